@@ -1,32 +1,31 @@
 import { hideLoading } from './dialogs';
 import { trigger } from './events';
+import type { Page } from './ownPage';
 import { pageInFront, stack } from './pages';
 import { LOGIN_FIRST, needsLogin } from './request';
 
-let waiting: ((loggedIn: boolean) => void)[] = [];
+/** Each hears whether somebody has logged in, and is back. */
+let waiting: { page: Page | null; hear: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
 /**
  * Offers the login, and goes on once somebody is logged in and back on the page as they left it. It ends for whoever
  * declines or goes elsewhere, and where somebody else logs in: the page begins anew for them.
  */
-export function awaitLogin() {
-  const top = pageInFront();
-  const version = top?.version;
+export async function awaitLogin() {
+  const page = pageInFront();
+  const version = page?.version;
   // It would cover the prompt.
   hideLoading();
   trigger('loginNeeded');
-  return new Promise<void>((resolve, reject) =>
-    waiting.push((loggedIn) =>
-      loggedIn && top === stack.top && version === top?.version ? resolve() : reject(LOGIN_FIRST),
-    ),
-  );
+  const isBack = await new Promise<boolean>((hear) => waiting.push({ page, hear }));
+  if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
 
-/** Somebody has logged in, or has declined to. */
-export function endWaiting(loggedIn: boolean) {
-  const all = waiting;
-  waiting = [];
-  all.forEach((hear) => hear(loggedIn));
+/** Somebody has logged in, or has declined to on one page. */
+export function endWaiting(isBack: boolean | Promise<boolean>, on?: Page | null) {
+  const ended = waiting.filter(({ page }) => !on || page === on);
+  waiting = waiting.filter((one) => !ended.includes(one));
+  ended.forEach(({ hear }) => hear(isBack));
 }
 
 /** Does what a person wants; where they have to log in for it, it is done again after the login. */

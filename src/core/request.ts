@@ -177,11 +177,12 @@ function fileBody(file: Blob, field = 'file', beside: Values = {}) {
   return body;
 }
 
-async function prepare(call: Call<never, unknown>, asked: Values) {
+async function prepare(call: Call<never, unknown>, asked: Values, { token }: How) {
   // Nothing is sent whose answer nobody could read.
   const reader = readerFor(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
+  if (token) headers.token = token;
   const { url, rest } = addressOf(call, asked);
   let body: BodyInit | undefined;
   let patience = PATIENCE_MS;
@@ -278,6 +279,8 @@ function judge(
 interface How {
   /** Nobody is told when the network fails: the screen does without the answer. */
   quiet?: boolean;
+  /** Of a login on the own server that isn't complete yet: nobody is known by it so far. */
+  token?: string;
 }
 type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [asked: Asked, how?: How];
 
@@ -348,14 +351,14 @@ async function askNow<Told>(
   again = false,
 ): Promise<Told> {
   const failed = (error: unknown, mayBeDone = false): never => {
-    throw reportFailure(error, how.quiet, mayBeDone);
+    throw error instanceof Refused ? error : reportFailure(error, how.quiet, mayBeDone);
   };
   // Nothing is sent in the name of somebody else, who has logged in while it waited.
   const by = lastPerson();
   const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
   if (arrival) await arrival;
   if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
-  const ready = await prepare(call, asked).catch(failed);
+  const ready = await prepare(call, asked, how).catch(failed);
   // Without a network it never leaves the phone.
   const isOffline = navigator.onLine === false;
   const sent = await send(call, ready).catch((error) =>

@@ -5,7 +5,7 @@ import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, saysNo } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
-import { ofTheLogin } from '@/session/logout';
+import { ofTheLogin } from '@/session/lapse';
 import { getInfo, isLogin } from '@/session/mallUser';
 import { phone } from '@/phone';
 import { readValue } from '@/resources/base/readValue';

@@ -1,9 +1,9 @@
-import { refuse } from '@/core/actions';
+import { LEFT, refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
 import { endWaiting } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { back, openPage, relaunch, stack } from '@/core/pages';
-import { ask, wordsOf } from '@/core/request';
+import { closePage, openPage, relaunch, stack } from '@/core/pages';
+import { ask, reportFailure, Unreachable, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { exchangeLogin } from './mallToken';
 import { forgetInfo } from './mallUser';
@@ -18,14 +18,31 @@ import {
 import { askForRole, certificationOf, myProfile } from '@/resources/account/role';
 import { store } from '@/store';
 import { nobody } from '@/store/user';
+import type { Call } from '@/resources/base/call';
 import { pictureUrl } from '@/core/settings';
 import { showToast } from '@/core/dialogs';
 
-/** The own server's. It stands for that of the mall as well, until that has come. */
-export function keepToken(token: string) {
-  store.user.accessToken = token;
-  setStorageSync('accessToken', token);
-  setStorageSync('ownToken', token);
+let giveUp = (_: string) => {};
+/** Whoever taps again to log in has given up the try before: it ends there, and nothing that it still hears counts. */
+export const giveUpTry = () => giveUp(LEFT);
+
+/** A login goes on with this answer, unless another try has taken its place. */
+export function inTry<T>(answer: Promise<T>) {
+  giveUpTry();
+  return new Promise<T>((resolve, reject) => {
+    giveUp = reject;
+    answer.then(resolve, reject);
+  });
+}
+
+/** Asks something for a login, with the token that it has got so far. */
+export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Asked, token?: string) {
+  try {
+    // Of a try that was given up, nobody hears that the network failed.
+    return await inTry(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
+  } catch (error) {
+    throw error instanceof Unreachable ? reportFailure(error.cause, false, error.mayBeDone) : error;
+  }
 }
 
 export function keepIdentity(userpower?: number | string | null) {
@@ -80,38 +97,57 @@ const isDoor = ({ route }: Page) => doors.includes(route);
 async function leaveLogin() {
   const top = stack.top!;
   if (!isDoor(top)) return;
-  const first = Math.min(...stack.pages.filter(isDoor).map((page) => page.depth));
-  await (first ? back(top.depth - first + 1) : relaunch('pages/my/my'));
+  const doors = stack.pages.filter(isDoor).map((page) => page.depth);
+  let first = top.depth;
+  while (doors.includes(first - 1)) first--;
+  await (first ? closePage(top, top.depth - first + 1) : relaunch('pages/my/my'));
   // After a reload those below it are only known once they are in front.
   if (stack.top !== top) await leaveLogin();
 }
 
 /**
- * Every login road ends here, with the person's record from the own server. They come back to where they were, and
- * what waited for the login goes on.
+ * Every login road ends here, with the own server's token and the person's record: nothing is stored of a login before.
+ * They come back to where they were, and what waited for the login goes on.
  */
-export async function completeLogin(account: Partial<Account>) {
+export async function completeLogin(
+  token: string,
+  account: Partial<Account>,
+  by: { userPhone?: string; openID?: string } = {},
+) {
   takeUp(
     account.id,
     stack.pages.filter((page) => !isDoor(page)),
   );
-  store.user.$patch({ hasLogin: true, hasLapsed: false, userId: account.id ?? '', showLoginModal: false });
+  // It stands for that of the mall as well, until that has come.
+  const stored = { accessToken: token, ownToken: token, ...by };
+  for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
+  store.user.$patch({
+    accessToken: token,
+    hasLogin: true,
+    hasLapsed: false,
+    userId: account.id ?? '',
+    showLoginModal: false,
+    loginMethods: (by.userPhone && 'phone') || (by.openID && 'wx') || '',
+    ...by,
+  });
+  // Whatever the mall says, the person is logged in: only its own calls wait for this.
+  exchangeLogin().catch(() => {});
   keepUserInfo(account);
   keepIdentity(account.userpower);
   forgetInfo();
   trigger('EVENT_USER_LOGIN');
-  await leaveLogin();
+  const left = leaveLogin();
   // The login's own action ends first: it belongs to a page that is gone.
-  setTimeout(() => endWaiting(true));
+  endWaiting(left.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
+  await left;
+  // Those under another page close once they are in front.
+  for (const { hooks } of stack.pages.filter(isDoor)) hooks.show.add(leaveLogin);
 }
 
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
-  const account = await ask(passwordLogin, { phone, pws });
+  const account = await askInTry(passwordLogin, { phone, pws });
   // The answer has no envelope, in which a no could stand.
   if (!account?.uuid) refuse(wordsOf(account));
-  keepToken(account.uuid);
-  // Whatever the mall says, the person is logged in: only its own calls wait for this.
-  exchangeLogin().catch(() => {});
-  await completeLogin({ ...account, phone: account.phone || phone });
+  await completeLogin(account.uuid, { ...account, phone: account.phone || phone });
   showToast({ title, icon: 'success' });
 }

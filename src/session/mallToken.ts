@@ -24,7 +24,7 @@ async function fetchToken(access_token: string) {
     setStorageSync('accessToken', told.access_token);
     return true;
   } catch (error) {
-    if (!(error instanceof Refused)) throw error;
+    if (!(error instanceof Refused) || error.unheard) throw error;
     declined ||= ownToken() === access_token;
     return false;
   }
@@ -46,7 +46,7 @@ export function exchangeLogin() {
 
 async function renew(refused: string, again: boolean) {
   const { user } = store;
-  // Somebody who is in the middle of a login isn't known to the mall yet.
+  // The login may have run out while it was asked.
   if (!user.hasLogin || declined) return false;
   declined = again;
   if (again) return false;

@@ -1,4 +1,5 @@
 import { awaitLogin, endWaiting } from '@/core/login';
+import { pageInFront } from '@/core/pages';
 import { ask } from '@/core/request';
 import { settled } from '@/core/start';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
@@ -8,10 +9,10 @@ const { user, page } = store;
 
 export const isLogin = () => Boolean(user.accessToken);
 
-/** The person has closed the prompt for a login, or for the certification. */
-export function loginDeclined() {
+/** The person has closed the prompt for a login, or for the certification, or has left its page. */
+export function loginDeclined(page = pageInFront()) {
   user.$patch({ showLoginModal: false, showAuthenModal: false });
-  endWaiting(false);
+  endWaiting(false, page);
 }
 
 let info: Promise<MallUser> | undefined;

@@ -1,12 +1,12 @@
 import { watch } from 'vue';
-import { endLogin } from './logout';
+import { endLogin, ofTheLogin } from './lapse';
 import { followMallLogin } from './mallToken';
 import { loginDeclined } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { onceLeft } from '@/core/pages';
+import { onceLeft, pageInFront } from '@/core/pages';
 import { ownToken } from '@/core/request';
-import { getStorageSync, setStorageSync } from '@/core/storage';
+import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
 
@@ -14,13 +14,14 @@ import { store } from '@/store';
 export function restoreLogin() {
   const { user } = store;
   const accessToken = getStorageSync('accessToken');
-  user.userInfo = getStorageSync('userInfo') || user.userInfo;
-  // Whoever left the app in the middle of a login can go on there, and is nobody yet.
-  if (accessToken && user.userInfo.id) {
+  const userInfo = getStorageSync('userInfo');
+  if (accessToken && userInfo.id) {
     const userPhone = getStorageSync('userPhone');
     user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
-    setStorageSync('lastPerson', user.userInfo.id);
-  }
+    user.userInfo = userInfo;
+    setStorageSync('lastPerson', userInfo.id);
+    // Earlier versions stored half a login, too: nobody is known by that.
+  } else ofTheLogin.forEach(removeStorageSync);
   user.identity = getStorageSync('identity');
   user.authentication = user.identity !== '' && user.identity !== identities[0];
 
@@ -28,7 +29,10 @@ export function restoreLogin() {
   // The prompt closes with the page that asked.
   watch(
     () => user.showLoginModal || user.showAuthenModal,
-    (open, _, onClose) => open && onClose(onceLeft(loginDeclined)),
+    (open, _, onClose) => {
+      const page = pageInFront();
+      if (open) onClose(onceLeft(() => loginDeclined(page)));
+    },
     { flush: 'sync' },
   );
   followMallLogin();

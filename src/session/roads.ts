@@ -1,125 +1,136 @@
-import { completeLogin, keepToken } from './login';
-import { dropLogin } from './logout';
-import { loginDeclined } from './mallUser';
-import { refuse, useAction } from '@/core/actions';
+import { askInTry, completeLogin, giveUpTry, inTry } from './login';
+import { endAction, LEFT, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
-import { listen } from '@/core/events';
-import { askPage } from '@/core/pages';
-import type { Values } from '@/core/routes';
-import { ask } from '@/core/request';
-import { setStorageSync } from '@/core/storage';
+import { endWaiting } from '@/core/login';
+import { askPage, onceLeft, pageInFront } from '@/core/pages';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
 import { store } from '@/store';
 
-/**
- * Logs in with the phone's own number, or in the way that the person chooses instead. It ends when they are
- * logged in or have given up, and whoever waits for the login hears of either.
- */
-export const { run: userPhoneLogin } = useAction(async (secret: string) => {
-  store.user.showLoginModal = false;
-  let isThrough = false;
-  const stop = listen('EVENT_USER_LOGIN', () => (isThrough = true));
+/** The phone asks on the page in front, or the login page is on its way: another tap there means the same. */
+let isAsking = false;
+const hasAsked = () => void (isAsking = false);
+
+async function chooseRoad(secret: string) {
+  isAsking = true;
+  onceLeft(hasAsked);
   try {
     const choice = await phone.oneTap(secret);
-    if (choice === 'password') await askPage('pages/owner/login/login');
-    else if (choice === 'weixin') await userWXLogin();
-    else if (choice) await loginByNumber(choice.token);
+    if (choice !== 'password') return choice;
+    await askPage('pages/owner/login/login');
   } finally {
-    stop();
-    if (!isThrough) loginDeclined();
+    hasAsked();
   }
-});
+}
+
+/**
+ * Logs in with the phone's own number, or in the way that the person chooses instead. It ends when they are
+ * logged in or have given up, and what waits for the login on this page hears of either.
+ */
+export async function userPhoneLogin(secret: string) {
+  store.user.showLoginModal = false;
+  if (isAsking) return;
+  const page = pageInFront();
+  giveUpTry();
+  try {
+    const choice = await chooseRoad(secret);
+    if (choice === 'weixin') await userWXLogin();
+    else if (choice) await loginByNumber(choice.token);
+  } catch (error) {
+    // It waits for the next try, which was begun on the same page.
+    if (error === LEFT && page === pageInFront()) return;
+    endAction(error);
+  }
+  endWaiting(false, page);
+}
 
 async function loginByNumber(accessToken: string) {
-  const { token, phone: userPhone, id } = await wait(ask(account.phoneLogin, { accessToken }));
-  keepToken(token);
-  const record = await finish(ask(account.phoneUpdate, { phone: userPhone, id }));
-  store.user.$patch({ userPhone, loginMethods: 'phone' });
-  setStorageSync('userPhone', userPhone);
-  await completeLogin({ ...record, id: record.id ?? id });
+  const { token, phone: userPhone, id } = await wait(askInTry(account.phoneLogin, { accessToken }));
+  const record = await wait(askInTry(account.phoneUpdate, { phone: userPhone, id }, token));
+  await complete(token, { ...record, id: record.id ?? id }, { userPhone });
 }
 
 const noProfile = (failure: string) => (why: unknown) =>
   refuse(typeof why === 'string' ? `${why}，请用手机号登录` : failure);
 
+/** A login with an outside account, as far as it has come. Nobody is logged in by it yet. */
+interface Begun<Profile> {
+  token: string;
+  /** The account's key there. */
+  openID: string;
+  profile: Profile;
+  /** Once one is bound. */
+  phone?: string;
+}
+interface WeixinLogin extends Begun<WeixinProfile> {
+  methods?: undefined;
+  id?: undefined;
+}
+interface AlipayLogin extends Begun<AlipayProfile> {
+  methods: 'zfb';
+  /** How the own server numbers the person. */
+  id: number;
+}
+export type OutsideLogin = WeixinLogin | AlipayLogin;
+
 /** Logs in with the person's WeChat account; one without a phone number gets it first. */
 export async function userWXLogin() {
-  const { code, profile } = await phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
+  const page = pageInFront();
+  const asked = phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
+  const { code, profile } = await inTry(asked);
   const { openId, unionId } = profile;
   // Servers know the second id under either name.
   const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
-  const login = await wait(ask(account.wxLogin, { ...ids, code }));
-  store.user.$patch({ openID: openId, loginMethods: 'wx' });
-  setStorageSync('openID', openId);
-  keepToken(login.token);
+  const told = await wait(askInTry(account.wxLogin, { ...ids, code }));
   // The server may know the account by another key than the phone does.
-  const openID = login.useruuid || unionId;
-  if (!account.hasPhone(login)) return bindPhone(profile, { openID });
-  await finish(wxLoginUpdate(profile, openID));
+  const login = { token: told.token, openID: told.useruuid || unionId, profile };
+  await (account.hasPhone(told) ? wxLoginUpdate(login) : bindPhone(login, page));
 }
 
 /** The same with Alipay. */
 export async function userZFBLogin() {
-  const { code, profile } = await phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
-  const login = await wait(ask(account.zfbLogin, { authCode: code }));
-  const { token, useruuid, phone: bound, id } = login;
-  keepToken(token);
-  if (!account.hasPhone(login)) return bindPhone(profile, { openID: useruuid, methods: 'zfb', id });
-  await finish(zfbLoginUpdate(profile, useruuid, bound!, id));
+  const page = pageInFront();
+  const asked = phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
+  const { code, profile } = await inTry(asked);
+  const told = await wait(askInTry(account.zfbLogin, { authCode: code }));
+  const { token, useruuid: openID, id } = told;
+  const login = { token, openID, methods: 'zfb', id, profile } as const;
+  await (account.hasPhone(told) ? zfbLoginUpdate({ ...login, phone: told.phone }) : bindPhone(login, page));
 }
 
-/** Hands the profile to the page that binds a phone number, and that ends the login. */
-async function bindPhone(profile: WeixinProfile | AlipayProfile, query: Values) {
-  const avatarUrl = 'avatar' in profile ? profile.avatar : profile.avatarUrl;
-  store.user.$patch({ hasLogin: false });
-  store.user.userInfo = { ...profile, avatarUrl };
-  setStorageSync('userInfo', store.user.userInfo);
-  await askPage('pages/owner/binding-phone/binding-phone', query);
-  if (!store.user.hasLogin) dropLogin();
+/** Hands the login to the page that binds a phone number, and ends it. Whoever has gone on meanwhile stays there. */
+async function bindPhone(login: OutsideLogin, page: ReturnType<typeof pageInFront>) {
+  if (page !== pageInFront()) throw LEFT;
+  const { openID, methods, id } = login;
+  await askPage('pages/owner/binding-phone/binding-phone', { openID, methods, id }, { secret: login });
 }
 
 /** Ends a WeChat login: the own server takes over the profile and answers the person's record. */
-export async function wxLoginUpdate(profile: Partial<WeixinProfile>, firstloginacc: string) {
+export async function wxLoginUpdate({ token, openID: firstloginacc, profile }: WeixinLogin) {
   const { nickName: name = '', gender: sex = '', avatarUrl: headerimg = '' } = profile;
-  const { country = '', city = '', province = '' } = profile;
+  const { country = '', city = '', province = '', openId: openID } = profile;
   const said = { name, sex, headerimg, country, city, province, firstloginacc };
-  await completeLogin(await ask(account.wxUserInsert, said));
+  const record = await wait(askInTry(account.wxUserInsert, said, token));
+  await complete(token, record, { openID });
 }
 
 /** Ends an Alipay login. */
-export async function zfbLoginUpdate(
-  profile: Partial<AlipayProfile>,
-  zfbuserid: string,
-  phone: string,
-  id: number | string,
-) {
+export async function zfbLoginUpdate({ token, openID: zfbuserid, profile, id, phone = '' }: AlipayLogin) {
   const { nickName: name = '', gender: sex = '', avatar: headerimg = '' } = profile;
   const { countryCode: country = '', city = '', province = '' } = profile;
   const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  const record = await ask(account.zfbUserInsert, said);
-  await completeLogin({ ...record, id: record.id ?? id });
+  const record = await wait(askInTry(account.zfbUserInsert, said, token));
+  await complete(token, { ...record, id: record.id ?? id });
 }
 
 /** What a login asks of the own server; a person sees that it runs. */
 async function wait<T>(question: Promise<T>) {
   const uncover = showLoading({ title: '登录中...', mask: true });
-  try {
-    return await question;
-  } finally {
-    uncover();
-  }
+  return question.finally(uncover);
 }
 
-/** The last question needs the new token. Without its answer nobody is logged in, and the token goes again. */
-async function finish<T>(question: Promise<T>) {
-  try {
-    const told = await wait(question);
-    showToast({ title: '登录成功' });
-    return told;
-  } catch (error) {
-    dropLogin();
-    throw error;
-  }
+async function complete(...login: Parameters<typeof completeLogin>) {
+  await completeLogin(...login);
+  showToast({ title: '登录成功' });
 }

@@ -1,13 +1,8 @@
-import { forgetAll, here, LAPSED, ofTheLogin, type Lapsed } from './logout';
+import { here, LAPSED, type Lapsed } from './lapse';
+import { forgetAll } from './logout';
 import type { Page } from '@/core/ownPage';
 import { restartPages } from '@/core/pages';
 import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
-
-/** The servers had ended the last login, and the phone didn't know. */
-function clearBefore() {
-  const login = clearPersonal().filter(([key]) => ofTheLogin.includes(key));
-  login.forEach(([key, value]) => setStorageSync(key, value));
-}
 
 /** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
 export function takeUp(id: number | undefined, open: Page[]) {
@@ -24,7 +19,8 @@ export function takeUp(id: number | undefined, open: Page[]) {
     for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
-    if (!before) clearBefore();
+    // The servers had ended the last login, and the phone didn't know.
+    if (!before) clearPersonal();
     if (hasLapsed) forgetAll();
     restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
   }

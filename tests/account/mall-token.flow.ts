@@ -7,13 +7,21 @@ const COUPONS = 'pages/coupon/index/index';
 
 /** A mall that knows only the tokens that it has given itself. */
 async function ownMall(page: Page) {
-  const mall = { given: new Set<string>(), asked: 0, refused: 0, declines: false, ready: Promise.resolve() };
+  const mall = {
+    given: new Set<string>(),
+    asked: 0,
+    refused: 0,
+    declines: false,
+    isBusy: false,
+    ready: Promise.resolve(),
+  };
   const no = { json: { code: -1, msg: '请先登录', data: null } };
   await page.route(/index\.php/, async (route, request) => {
     if (request.url().includes('loginr')) {
       mall.asked++;
       await mall.ready;
       if (mall.declines) return route.fulfill(no);
+      if (mall.isBusy) return route.fulfill({ status: 500, json: { code: 500, msg: '系统繁忙' } });
       const response = await route.fetch();
       mall.given.add((await response.json()).data.access_token);
       return route.fulfill({ response });
@@ -76,4 +84,19 @@ test('a mall that says no keeps nobody out, and its pages offer the login', asyn
   await expect(offer(page)).toHaveCount(0);
   await answered(page);
   expect(mall.asked).toBe(2);
+});
+
+test('a mall with too much to do has refused nobody', async ({ page }) => {
+  const phone = await register(page);
+  const mall = await ownMall(page);
+  mall.isBusy = true;
+  await open(page, LOGIN);
+  await loginByPassword(page, phone);
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await page.evaluate((route) => (location.hash = `/${route}`), ORDERS);
+  await expect(top(page).getByText('系统繁忙')).toBeVisible();
+  await expect(offer(page)).toHaveCount(0);
+  mall.isBusy = false;
+  await top(page).getByRole('button', { name: '重新加载' }).click();
+  await expect(top(page).getByText('暂无相关订单')).toBeVisible();
 });

@@ -1,5 +1,20 @@
-import { expect, test, type Page } from '@playwright/test';
-import { button, fault, isAt, newPhone, onlyFirst, open, smsCode, toast, top } from '../app';
+import { expect, test, type Page, type Route } from '@playwright/test';
+import {
+  answered,
+  button,
+  fault,
+  isAt,
+  loginByPassword,
+  newPhone,
+  onlyFirst,
+  open,
+  openAnew,
+  register,
+  smsCode,
+  toast,
+  toLogin,
+  top,
+} from '../app';
 import { inFull } from '../inFull';
 
 const widgets = 'workshop/widgets/widgets';
@@ -159,6 +174,154 @@ test('an Alipay account logs in, or binds its phone first', async ({ page }) => 
   await tap(page, '支付宝登录');
   await choose(page, '以“青山”登录');
   await expect(page).toHaveURL(/binding-phone\?openID=[^&]+&methods=zfb&id=\d+$/);
+});
+
+test.describe('a login is one try', () => {
+  const article = 'pages/forum/detail/detail?articleId=1';
+  const login = 'pages/owner/login/login';
+  const binding = 'pages/owner/binding-phone/binding-phone';
+  /** Nothing stored makes a server, or the next start, take this phone for somebody's. */
+  const stored = (page: Page) => page.evaluate(() => JSON.stringify(localStorage));
+
+  async function byWeixin(page: Page, person: string) {
+    await open(page, login);
+    await agree(page);
+    await tap(page, '微信登录');
+    await choose(page, person);
+  }
+
+  async function bind(page: Page) {
+    const phone = newPhone();
+    await top(page).getByPlaceholder('请输入手机号码').fill(phone);
+    await tap(page, '发送验证码');
+    await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+    await top(page)
+      .getByPlaceholder('请输入验证码')
+      .fill(await smsCode(page, phone));
+    await tap(page, '完成');
+  }
+
+  for (const end of ['continue', 'abort'] as const)
+    test(`who logs in by password while 微信 still answers stays themselves: ${end}`, async ({ page }) => {
+      const phone = await register(page);
+      const held: Route[] = [];
+      await page.route('**/wx/user', (route) => void held.push(route));
+      await open(page, mine);
+      await byWeixin(page, '以“林晓梅”登录');
+      await expect.poll(() => held.length).toBe(1);
+      await page.goBack();
+      await isAt(page, mine);
+      await tap(page, '点击登录');
+      await choose(page, '账号登录/注册');
+      await isAt(page, login);
+      await loginByPassword(page, phone);
+      const name = top(page).getByText(`居民${phone.slice(-4)}`);
+      await expect(name).toBeVisible();
+      await answered(page, /wx.user/);
+      const before = await stored(page);
+
+      await held[0]![end]();
+      await answered(page);
+      expect(await stored(page)).toBe(before);
+      await expect(name).toBeVisible();
+      await expect(page.getByRole('alertdialog')).toBeHidden();
+    });
+
+  test('微信 that never answers keeps nobody from the next try', async ({ page }) => {
+    const held: Route[] = [];
+    await page.route('**/local/outside', (route, request) =>
+      request.postData()?.includes('key=') ? void held.push(route) : route.continue(),
+    );
+    await open(page, mine);
+    await tap(page, '点击登录');
+    await agree(page);
+    await choose(page, '微信登录');
+    await choose(page, '以“青山”登录');
+    await expect.poll(() => held.length).toBe(1);
+    await tap(page, '点击登录');
+    await agree(page);
+    await choose(page, '本机号码一键登录');
+    await expect(top(page).getByText('林晓梅')).toBeVisible();
+    await held[0]!.continue();
+    await answered(page);
+    await isAt(page, mine);
+  });
+
+  test('an app that is ended before the phone is bound knows nobody', async ({ page }) => {
+    await byWeixin(page, '以“青山”登录');
+    await isAt(page, binding);
+    expect(await stored(page)).not.toMatch(/oken|userInfo/);
+    const next = await openAnew(page, mine);
+    await expect(top(next).getByText('点击登录')).toBeVisible();
+    // The address alone is no login.
+    await open(next, `${binding}?openID=somebody`);
+    await expect(button(next, '去登录')).toBeVisible();
+    await expect(button(next, '完成')).toBeHidden();
+  });
+
+  test('the phone is bound although the page was loaded anew meanwhile', async ({ page }) => {
+    await byWeixin(page, '以“青山”登录');
+    await isAt(page, binding);
+    await page.reload();
+    await bind(page);
+    await toast(page, '登录成功');
+    await isAt(page, mine);
+    await expect(top(page).getByText('青山')).toBeVisible();
+  });
+
+  test('a phone that is bound stays so where the rest of the login fails', async ({ page }) => {
+    await onlyFirst(page, '**/wx/user', (route) =>
+      route.fulfill({ status: 500, json: { code: 500, message: '系统繁忙' } }),
+    );
+    await byWeixin(page, '以“青山”登录');
+    await isAt(page, binding);
+    await bind(page);
+    await toast(page, '系统繁忙');
+    expect(await stored(page)).not.toMatch(/oken|userInfo/);
+    await tap(page, '完成');
+    await toast(page, '登录成功');
+  });
+
+  test('what a link opens over the login has its own, and what waits below goes on', async ({ page }) => {
+    const phone = await register(page);
+    const said = `回来再说 ${phone}`;
+    const say = () => top(page).getByRole('textbox', { name: '写评论' });
+    const link = (route: string) => page.evaluate((route) => (location.hash = `/${route}`), route);
+    const prompt = page.getByRole('dialog', { name: '登录提示' });
+    await open(page, article);
+    await say().fill(said);
+    await page.keyboard.press('Enter');
+    await toLogin(page);
+
+    // Who declines there can still log in below.
+    await link(`${article}&again=1`);
+    await isAt(page, 'pages/forum/detail/detail');
+    await say().fill('算了');
+    await page.keyboard.press('Enter');
+    await prompt.getByRole('button', { name: '关闭' }).click();
+    await page.goBack();
+    await isAt(page, login);
+    await loginByPassword(page, phone);
+    await expect(top(page).getByRole('article').filter({ hasText: said })).toHaveCount(1);
+  });
+
+  test('whoever logs in over a login page finds that closed', async ({ page }) => {
+    const phone = await register(page);
+    await open(page, mine);
+    await tap(page, '点击登录');
+    await choose(page, '账号登录/注册');
+    await isAt(page, login);
+    await page.evaluate((route) => (location.hash = `/${route}`), article);
+    await isAt(page, 'pages/forum/detail/detail');
+    await top(page).getByRole('textbox', { name: '写评论' }).fill(`在这里 ${phone}`);
+    await page.keyboard.press('Enter');
+    await toLogin(page);
+    await loginByPassword(page, phone);
+    await expect(top(page).getByRole('article').filter({ hasText: phone })).toHaveCount(1);
+    await page.goBack();
+    await isAt(page, mine);
+    await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  });
 });
 
 test('nobody logs in by naming an account', async ({ request }) => {

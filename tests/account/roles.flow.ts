@@ -168,14 +168,12 @@ test('binding the phone of a known resident joins the two accounts', async ({ pa
   const { data: operator } = await post(`/local/operator?phone=${phone}`);
   await post('/phone/loginbypt', { accessToken: operator.token });
   const key = `binding-${phone}`;
-  const { data: outside } = await post('/local/outside', { provider: 'weixin', key });
-  const { data: login } = await post('/wx/loginbypt', { code: outside.code });
-  expect(login.phone).toBe('0');
 
-  await page.addInitScript(() => localStorage.setItem('launchFlag', 'true'));
-  await open(page, `pages/owner/binding-phone/binding-phone?openID=${key}`);
-  // Their login is half-way: nobody is logged in before the phone is bound.
-  await page.evaluate((token) => localStorage.setItem('accessToken', JSON.stringify(token)), login.token);
+  await page.addInitScript((key) => localStorage.setItem('outsideAccount', JSON.stringify(key)), key);
+  await open(page, 'pages/owner/login/login');
+  await top(page).getByLabel('同意协议').check({ force: true });
+  await page.getByRole('button', { name: '微信登录' }).click();
+  await page.getByRole('button', { name: '以“青山”登录' }).click();
   await page.getByPlaceholder('请输入手机号码').fill(phone);
   await page.getByPlaceholder('请输入验证码').fill('000000');
   await finish(page);
