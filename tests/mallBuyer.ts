@@ -127,14 +127,8 @@ export async function newBuyer() {
     orders: orders().length,
     cart: rows('SELECT attr, num FROM mall_cart WHERE account = ?', me.id),
   });
-  /** What has come into their message centre, the oldest first. */
-  const heard = () =>
-    rows<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id', me.id).map(
-      ({ content }) => content,
-    );
   return {
     ...me,
-    heard,
     phone,
     address,
     newAddress,

@@ -1,6 +1,7 @@
 import { inFull } from './inFull';
 import { accountByPhone, newAccount, newSession } from '../server/base/accountRecords';
 import { mallServer, ownServer } from '../server/base/answer';
+import { rows } from '../server/base/database';
 import { newcomerName } from '@/resources/account/account';
 import type { Call } from '@/resources/base/call';
 
@@ -34,6 +35,11 @@ export function person(phone: string) {
   const headers = { token, 'content-type': 'application/json' };
   return {
     id,
+    /** What has come into their message centre, the oldest first. */
+    heard: () =>
+      rows<{ content: string }>('SELECT content FROM notices WHERE account = ? ORDER BY id', id).map(
+        ({ content }) => content,
+      ),
     askMall: <Asked>(call: Call<Asked, unknown>, asked: Asked | Partial<NoInfer<Asked>>, sharer?: string) =>
       askMall(call, asked, token, sharer),
     async ask(path: string, data?: object, method = data ? 'POST' : 'GET') {

@@ -92,6 +92,17 @@ interface Relation {
 export const words = (parts: TemplateStringsArray, ...said: string[]) =>
   parts.reduce((text, part, at) => text + plain(said[at - 1]!) + part);
 
+let isMadeUp = false;
+/** Does what the first records are made of: nobody is told of that. */
+export function untold(job: () => unknown) {
+  isMadeUp = true;
+  try {
+    job();
+  } finally {
+    isMadeUp = false;
+  }
+}
+
 /**
  * Puts a notice into somebody's message centre; belongs into the transaction of its cause. With a relation it
  * asks for an answer. One that is told for a later time shows then.
@@ -103,6 +114,7 @@ export function tell(
   relation?: Relation,
   at: Date | string | number = Date.now(),
 ) {
+  if (isMadeUp) return;
   const { from: sender, ...asked } = relation ?? {};
   insert('notices', {
     account,
@@ -116,6 +128,16 @@ export function tell(
 /** Tells what the office has done, after the time that it takes. */
 export const tellLater = (account: number, kind: NoticeKind, content: string) =>
   tell(account, kind, content, undefined, Date.now() + settings.operatorDelay);
+
+/** Tells somebody what has come of an application, as "成为队长": where there is a `reason`, it was refused. */
+export const tellAnswer = (account: number, what: string, reason: string, page: string) =>
+  tell(
+    account,
+    'system',
+    reason
+      ? `${words`您申请${what}没有通过审核（${reason}）。`}<a href="${page}">查看详情</a>`
+      : `您申请${what}已通过审核。<a href="${page}">去看看</a>`,
+  );
 
 /** Whether somebody has asked somebody for a relation, and waits for the answer. */
 export const waitsForRelation = (from: number, account: number) =>

@@ -72,6 +72,7 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(told.filter((said) => said === '申请已提交，请等待审核')).toHaveLength(1);
   expect(await me.askMall(mallLogin, { is_review_status: 1 })).toMatchObject({ mch: { review_status: 0 } });
   officeWorks();
+  expect(me.heard()).toEqual(['没有', '已'].map((how) => expect.stringContaining(`入驻商城${how}通过审核`)));
   const { mch, token } = await me.askMall(mallLogin, { is_review_status: 1 });
   expect(mch).toMatchObject({ name: '豆花小铺', review_status: 1 });
   expect(token).toBeTruthy();

@@ -12,6 +12,7 @@ import { insert, row, run, table, transaction } from '../base/database';
 import { list, maybe, newPassword, phoneNumber, text, whole } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { hashPassword } from '../base/password';
+import { tellAnswer } from '../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { countyAt } from '@/resources/base/region';
 import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/pages/formField';
@@ -98,9 +99,10 @@ function close(id: number, status: ReviewStatus, more: { transfer_rate?: number;
     id,
   );
   if (!closed.changes) throw new Refusal('申请已经处理过了');
+  tellAnswer(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
 }
 
-export const refuseMerchant = (id: number, reason: string) => close(id, 2, { reason });
+export const refuseMerchant = (id: number, reason: string) => transaction(() => close(id, 2, { reason }));
 
 /** Somebody is a merchant: they have a store with its first page, at the place that they have named. */
 export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>

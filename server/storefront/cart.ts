@@ -71,10 +71,20 @@ answer(
   ({ asked, user }) => transaction(() => change(user.id, asked.skuId, asked.goodsNum)),
 );
 
-/** These leave somebody's cart. */
-export const takeFromCart = (account: number, skus: number[]) =>
-  run(`DELETE FROM cart WHERE account = ? AND sku IN (${skus.map(Number).join()})`, account);
-
 answer(dropFromCart, v.array(id()) as never, ({ asked, user }) => {
-  takeFromCart(user.id, asked as number[]);
+  const skus = (asked as number[]).map(Number).join();
+  run(`DELETE FROM cart WHERE account = ? AND sku IN (${skus})`, user.id);
 });
+
+/** Some pieces leave somebody's cart; answers whether so many lay there. */
+export function takeFromCart(account: number, sku: number, num: number) {
+  const { changes } = run(
+    'UPDATE cart SET num = num - ? WHERE account = ? AND sku = ? AND num >= ?',
+    num,
+    account,
+    sku,
+    num,
+  );
+  run('DELETE FROM cart WHERE account = ? AND sku = ? AND num = 0', account, sku);
+  return changes > 0;
+}

@@ -58,6 +58,28 @@ test('a form that is sent ten times, and once more after its answer got lost, is
   expect(cart.flatMap(({ goods }) => goods.map(({ id }) => id))).toEqual([nextDoor]);
 });
 
+test('nothing is ordered at another price than the page has shown, nor what lies in the cart no more', async () => {
+  const all = { [ours]: 2 };
+  expect(await me.order(me.entry(all, { total: 66.65 }))).toBe('商品价格有变动，请确认后再提交');
+  expect(await me.order(me.entry({ [forPoints]: 1 }, { total: 299 }))).toBe('商品价格有变动，请确认后再提交');
+  // The coupon comes off what the goods cost.
+  const entries = [all, { [nextDoor]: 1 }].map((skus) =>
+    me.entry(skus, { total: 86.56, couponId: me.coupon, cart: true }),
+  );
+  const inCart = async (): Promise<number[]> =>
+    (await me.ask('/car/getCar', {})).flatMap(({ goods }: CartGroup) => goods.map(({ num }) => num));
+  await me.ask('/car/addCar', { skuId: ours, goodsNum: 1 });
+  await me.ask('/car/addCar', { skuId: nextDoor, goodsNum: 1 });
+  expect(await me.order(...entries)).toBe('购物车有变动，请查看购物车或订单');
+  expect([left(ours), left(nextDoor), await hasCoupon(), await inCart()]).toEqual([3, 3, true, [1, 1]]);
+
+  // What another phone has put there since stays.
+  await me.ask('/car/addCar', { skuId: ours, goodsNum: 2 });
+  expect(await me.order(...entries)).toHaveLength(2);
+  expect([left(ours), await inCart()]).toEqual([1, [1]]);
+  expect(await me.order(me.entry({ [forPoints]: 1 }, { total: 300 }))).toHaveLength(1);
+});
+
 test('of two bills for the same orders one is paid, and none for an order that is closed', async () => {
   const made = await me.order(me.entry({ [ours]: 1 }), me.entry({ [nextDoor]: 1 }));
   const [first, second] = made.map(({ id }) => id) as [number, number];

@@ -56,6 +56,7 @@ const entry = v.object({
   remark: text(200),
   skuIdMap: v.record(v.string(), pieces, '请选择商品'),
   cart: v.optional(v.boolean(), false),
+  total: v.optional(v.number()),
 });
 
 function addressOf({ id: account }: AccountRow, id: number, shown: string) {
@@ -75,17 +76,19 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
     if (all.some(({ payWay }) => (payWay === '2') !== forPoints)) throw new Refusal('请分开购买积分商品');
     if (forPoints && points.balance(user.id) < costOf(all)) throw new Refusal('分类积分不足');
 
+    const { couponId, total } = entries[0]!;
+    if (total !== undefined && Math.round(total * (forPoints ? 1 : 100)) !== costOf(all))
+      throw new Refusal('商品价格有变动，请确认后再提交');
+
     const batch = randomUUID();
-    const { couponId } = entries[0]!;
     const goods = all.map(({ goods }) => goods);
     if (couponId && !forPoints) takeOff(useCoupon(user.id, couponId, goods, costOf(all), batch), all);
     return entries.map(({ addressId, receiver, remark, cart }, at) => {
       const pieces = taken[at]!;
       const address = addressOf(user, addressId, receiver);
       const { id, payAble } = addOrder({ account: user.id, remark, batch }, address, pieces);
-      const skus = pieces.map(({ id }) => id);
-      // Another phone may have settled the same cart.
-      if (cart && takeFromCart(user.id, skus).changes < skus.length)
+      // Another phone may have settled the same cart, or put more into it.
+      if (cart && !pieces.every(({ id, num }) => takeFromCart(user.id, id, num)))
         throw new Refusal('购物车有变动，请查看购物车或订单');
       return { id, payAble: forPoints ? payAble : payAble / 100 };
     });

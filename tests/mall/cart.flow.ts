@@ -109,6 +109,17 @@ test('ticks by line, shop and all; they outlast a renewal and leave out what can
   await expect(top(page).getByText(honey)).toHaveCount(0);
 });
 
+test('what waits for its shop can be bought once that is open', async ({ page }) => {
+  await page.clock.install();
+  await closeFruit(page);
+  await openCart(page, pears);
+  await expect(line(page, pears)).toContainText('已打烊');
+  await page.unroute(/cart(%2F|\/)list/);
+  await page.clock.fastForward(15_000);
+  await tick(page, pears).click();
+  await expect(tick(page, pears)).toBeChecked();
+});
+
 test('pieces that are tapped and typed arrive, however soon one leaves', async ({ page }) => {
   const { counts } = await openCart(page, chilli, rice);
   await tick(page, chilli).click();

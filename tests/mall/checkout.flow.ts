@@ -394,6 +394,13 @@ test('what a rider brings, and what comes with it, goes to the address that the 
     .click();
   await expect(top(page)).toContainText('林国强');
   await expect(top(page)).not.toContainText('周小满');
+  // It stays chosen, whoever brings it.
+  for (const way of ['快递', '同城配送']) {
+    const chosen = shop(page, '邻里商城').getByRole('button', { name: way });
+    await chosen.click();
+    await expect(chosen).toHaveAttribute('aria-pressed', 'true');
+    await expect(top(page)).toContainText('林国强');
+  }
   const sent = page.waitForRequest(/order(%2F|\/)submit/);
   await submit(page);
   const { address_id, list } = formIn(await sent);
@@ -507,6 +514,13 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await top(page).getByRole('button', { name: '优惠券' }).click();
   await page.getByRole('checkbox', { name: '新客立减券' }).click();
   await tap(page, '确定');
+  await expect(total(page)).toContainText('51.80');
+  // A mall that has too much to do has said nothing of the coupon.
+  await onlyFirst(page, /order(%2F|\/)preview/, (route) =>
+    route.fulfill({ status: 429, json: { code: 1, msg: '请求太频繁' } }),
+  );
+  await shop(page, '邻里商城').getByRole('button', { name: '到店自提' }).click();
+  await toast(page, '请求太频繁');
   await expect(total(page)).toContainText('51.80');
 
   const usable = await mall('order/usable_coupon_list', {

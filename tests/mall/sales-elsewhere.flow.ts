@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, loginByPassword, mallAs, open, openAs, people, register, top } from '../app';
+import { isAt, loginByPassword, mallAs, open, openAs, people, register, toLogin, top } from '../app';
 import { queryOf } from '../examples';
 
 /** Sales against servers that tell less than the local ones, or something else. */
@@ -41,6 +41,39 @@ for (const [name, call, route, query, shows] of [
     await loginByPassword(page, phone);
     await isAt(page, route);
     await expect(page.getByText(shows).first()).toBeVisible();
+  });
+
+for (const [name, call, route, way, next] of [
+  [
+    'a bundle',
+    'composition/detail',
+    'plugins/composition/detail/detail?composition_id=7',
+    '立即购买',
+    '确认订单',
+  ],
+  ['a gift', 'gift/goods', 'plugins/gift/goods/goods?id=1', '加入礼包', '选择规格'],
+  ['a flash sale', 'flash_sale/(detail|goods)', 'plugins/flash_sale/index/index', '马上抢', '选择规格'],
+] as const)
+  test(`a mall that sells to nobody without a login: ${name} can be had after it`, async ({ page }) => {
+    const phone = await register(page);
+    await page.route(new RegExp(call.replace('/', '(%2F|/)')), async (route, request) => {
+      const response = await route.fetch();
+      const body = await response.text();
+      const isVisitor = !request.headers()['x-access-token'];
+      await route.fulfill({
+        response,
+        body: isVisitor ? body.replace(/"buy_goods_auth":true/g, '"buy_goods_auth":false') : body,
+      });
+    });
+    await open(page, route);
+    await button(page, way).first().click();
+    await toLogin(page);
+    await loginByPassword(page, phone);
+    const [title, picker] = (['heading', 'dialog'] as const).map((role) =>
+      page.getByRole(role, { name: next }),
+    );
+    await expect(title!.or(picker!)).toBeVisible();
+    await expect(page.getByText('您暂无权限购买该商品')).toHaveCount(0);
   });
 
 test('lines of a cart of sets have the names of their goods, and a rule without a price is told', async ({

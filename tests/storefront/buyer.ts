@@ -32,7 +32,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
 
   const made: { id: number }[] = [];
   page.on('response', async (answer) => {
-    if (answer.url().includes('/pointOrder/addOrders')) made.push(...(await answer.json()).data);
+    if (answer.url().includes('/pointOrder/addOrders')) made.push(...((await answer.json()).data ?? []));
   });
   const orders = async () =>
     (await Promise.all(made.map(({ id }) => ask('/pointOrder/getOrderh', { id })))).flatMap(

@@ -161,6 +161,42 @@ test('nobody pays another price than the page has shown', async ({ page }) => {
   expect(await orders()).toMatchObject([{ orderState: 0 }]);
 });
 
+test('a sale that begins or ends meanwhile is shown before anything is ordered, with the coupon that counts then', async ({
+  page,
+}) => {
+  const { ask, orders } = await newBuyer(page, 'pages/about/index/index');
+  await ask('/coupon/getUserGoodsCoupon', { id: 1, type: 1, shopId: 1 });
+  const [{ withAmount, usedAmount }] = await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 4 }]);
+  // The page before has asked while they cost enough for the coupon.
+  let asked = withAmount;
+  await page.route('**/pointGoods/getGoodOne', async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    const prices = asked && { activityPrice: asked, killPrice: asked };
+    const skuEntityList = data.skuEntityList.map((sku: object) => ({ ...sku, ...prices }));
+    await route.fulfill({ response, json: { ...rest, data: { ...data, ...prices, skuEntityList } } });
+  });
+  await open(page, `${PRODUCT}?goodsId=4`);
+  await tap(page, '立即购买');
+  const specs = sheet(page, '选择规格');
+  for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
+  await specs.getByRole('button', { name: '确定' }).click();
+  const bar = top(page).locator('.action-bar');
+  await expect(bar).toContainText((withAmount - usedAmount).toFixed(2));
+
+  asked = 0;
+  await tap(page, '提交订单');
+  const no = page.getByRole('alertdialog').filter({ hasText: '商品价格有变动，请确认后再提交' });
+  await no.getByRole('button', { name: '确定' }).click();
+  await expect(top(page)).toContainText('无可用');
+  expect(await orders()).toHaveLength(0);
+  const [now] = /\d+\.\d\d/.exec((await bar.textContent())!)!;
+  expect(Number(now)).toBeLessThan(withAmount);
+  await tap(page, '提交订单');
+  await page.getByRole('button', { name: '付款失败' }).click();
+  expect(await orders()).toMatchObject([{ payAble: Number(now), coupon: 0 }]);
+});
+
 test('who follows a link while they pay stays there, and finds the order on the way back', async ({
   page,
 }) => {

@@ -71,6 +71,7 @@ test('one applies once, hears why not, and has a point from the office’s yes o
   });
   expect(middleman.store_id).toBe(captainOf(me.id)!.store);
   expect(await me.askMall(applyAsCaptain, form)).toBe('您已经是团长了');
+  expect(me.heard()).toEqual(['没有', '已'].map((how) => expect.stringContaining(`成为团长${how}通过审核`)));
 });
 
 test('the menu leads everybody to the activities, and captains to their own', async () => {

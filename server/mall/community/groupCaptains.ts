@@ -9,6 +9,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { kilometres } from '../../town/places';
 import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
 import { daysAgo } from '../../base/days';
+import { tellAnswer } from '../../community/notice';
 import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
 import { lettersOf } from '@/resources/mall/pages/formField';
@@ -92,6 +93,7 @@ const review = officeForAll('community captain', (account) => {
     account,
   );
   if (!reason) openPoint(account);
+  tellAnswer(account, '成为团长', reason, '/plugins/community/apply/apply');
 });
 
 // Of two who become one the better standing counts, and orders wait at the point that stays.

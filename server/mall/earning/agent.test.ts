@@ -76,6 +76,10 @@ test('one applies once, as a distributor, and hears from the office why not', as
   officeWorks();
   expect(await me.askMall(bonusStatus, undefined)).toMatchObject({ captain: { status: 1, reason: '' } });
   expect(await me.askMall(bonusApply, who)).toBe('您的申请已通过，无需再次申请');
+  expect(me.heard()).toEqual([
+    '您申请成为队长没有通过审核（请填写真实姓名）。<a href="/plugins/bonus/index/index">查看详情</a>',
+    '您申请成为队长已通过审核。<a href="/plugins/bonus/index/index">去看看</a>',
+  ]);
 });
 
 test('a region has one agent, who can grow to its city and no further', async () => {

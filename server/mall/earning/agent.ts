@@ -9,6 +9,7 @@ import { insert, row, rows, run, table, transaction } from '../../base/database'
 import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
 import { daysAgo } from '../../base/days';
+import { tellAnswer } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
 import type { EarnedAs } from '@/resources/mall/earning/earning';
@@ -132,6 +133,14 @@ function whyNot(one: AgentRow) {
   return one.region && isTaken(one) ? TAKEN : '';
 }
 
+/** What somebody wants, and the page that tells what has come of it. */
+const asked: Record<AppliedAs, [what: string, page: string]> = {
+  bonus: ['成为队长', '/plugins/bonus/index/index'],
+  region: ['成为区域代理', '/plugins/region/index/index'],
+  stock: ['成为股东', '/plugins/stock/index/index'],
+  up: ['升级代理区域', '/plugins/region/update/update'],
+};
+
 const review = officeForAll('mall agent answered', (id) => {
   const one = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
   if (!one) return;
@@ -150,6 +159,8 @@ const review = officeForAll('mall agent answered', (id) => {
       one.region,
       one.account,
     );
+  const [what, page] = asked[one.earned_as];
+  tellAnswer(one.account, what, reason, page);
 });
 
 /** What somebody has earned, in yuan. */

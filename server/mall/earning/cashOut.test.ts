@@ -25,7 +25,7 @@ let phones = 0;
 /** Somebody who has earned so much. */
 function earner(cents: number, as: EarnedAs = 'share') {
   const phone = `137${String(++phones).padStart(8, '0')}`;
-  const { id, askMall, ask } = person(phone);
+  const { id, askMall, ask, heard } = person(phone);
   insert('outside_accounts', { provider: 'weixin', key: phone, account: id });
   earned(as, 'free').change(id, cents, '商城订单');
   return {
@@ -33,6 +33,7 @@ function earner(cents: number, as: EarnedAs = 'share') {
     phone,
     ask,
     askMall,
+    heard,
     has: () => earnedBy(as, id),
     asks: (price: string, more: Partial<CashForm> & { key?: string } = {}): Promise<string> =>
       askMall(askForCash[as], { price, type: 'auto', ...more }),
@@ -119,6 +120,11 @@ test('a wrong card is refused with the reason, and the money is free again', asy
     content: { reject_content: '银行卡号应为16到19位数字' },
   });
   expect(me.has()).toEqual({ pending: 0, free: 60_00, held: 0, paid: 20_00 });
+  const way = '<a href="/plugins/region/cash-detail/cash-detail">查看详情</a>';
+  expect(me.heard()).toEqual([
+    `您申请提现的30.00元没有通过审核（银行卡号应为16到19位数字），可以重新申请。${way}`,
+    `您申请提现的20.00元已打款，扣除手续费后是19.88元。${way}`,
+  ]);
 });
 
 test('whom people serve waits for them, and each of their steps happens once', async () => {

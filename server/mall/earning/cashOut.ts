@@ -8,11 +8,13 @@ import { limitOf } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
 import { maybe, paging, text } from '../../base/shapes';
 import { uploadedPicture } from '../../base/upload';
+import { tell, words } from '../../community/notice';
 import type { PageAsked } from '@/resources/base/call';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   amountFault,
   askForCash,
+  cashPage,
   CASH_SENT,
   cashRecords,
   feeOf,
@@ -142,6 +144,12 @@ const move = (id: number, from: string, status: CashStatus, reason = '') =>
     id,
   )[0];
 
+/** Its owner hears what has become of the money. */
+function tellOf({ account, earned_as, cents }: CashRow, then: string) {
+  const said = words`您申请提现的${centsText(cents)}元${then}。`;
+  tell(account, 'system', `${said}<a href="/${cashPage(earned_as)}">查看详情</a>`);
+}
+
 /** The office's three steps answer whether they were still to be taken. */
 export const passCash = (id: number) =>
   transaction(() => {
@@ -155,7 +163,10 @@ export const passCash = (id: number) =>
 export const refuseCash = (id: number, reason: string) =>
   transaction(() => {
     const refused = move(id, '0, 1', 3, reason);
-    if (refused) moveCash(refused, 'free');
+    if (refused) {
+      moveCash(refused, 'free');
+      tellOf(refused, `没有通过审核（${reason}），可以重新申请`);
+    }
     return Boolean(refused);
   });
 
@@ -166,6 +177,7 @@ export const payCash = (id: number) =>
     moveCash(paid, 'paid');
     if (paid.way === 'balance')
       mallMoney.change(paid.account, paid.cents - paid.fee, payWays.balance, `cash ${id}`);
+    tellOf(paid, paid.fee ? `已打款，扣除手续费后是${centsText(paid.cents - paid.fee)}元` : '已打款');
     return true;
   });
 

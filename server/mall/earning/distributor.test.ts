@@ -104,6 +104,10 @@ test('the office refuses a name of one letter, accepts whoever tries again, and 
   officeWorks();
   expect(await statusOf(me)).toBe(1);
   expect(await apply(me)).toBe('您已经是分销商了');
+  expect(me.heard()).toEqual([
+    expect.stringContaining('您申请成为分销商没有通过审核（姓名不完整，请填写真实姓名）。'),
+    expect.stringContaining('您申请成为分销商已通过审核。'),
+  ]);
 
   const friend = await newBuyer();
   await friend.askMall(mallUser, undefined, String(me.id));

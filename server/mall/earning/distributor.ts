@@ -7,6 +7,7 @@ import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { text, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
+import { tellAnswer } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import {
   DISTRIBUTOR_SPENDS,
@@ -115,8 +116,9 @@ export const removeDistributor = step(distributor, removed);
 
 const review = officeForAll('distributor', (account) => {
   const name = distributorOf(account)?.name ?? '';
-  if (lettersOf(name).length > 1) acceptDistributor(account);
-  else refuseDistributor(account, '姓名不完整，请填写真实姓名');
+  const reason = lettersOf(name).length > 1 ? '' : '姓名不完整，请填写真实姓名';
+  const isAnswered = reason ? refuseDistributor(account, reason) : acceptDistributor(account);
+  if (isAnswered) tellAnswer(account, '成为分销商', reason, '/pages/share/index/index');
 });
 
 type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;

@@ -4,7 +4,13 @@ import { findGoods, pickable } from '../goods/goods';
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
-import { addToMallCart, cartList, cartNums, deleteFromCart } from '@/resources/mall/orders/cart';
+import {
+  addToMallCart,
+  cartList,
+  cartNums,
+  deleteFromCart,
+  type CartShop,
+} from '@/resources/mall/orders/cart';
 
 let me: ReturnType<typeof person>;
 beforeAll(() => {
@@ -60,6 +66,18 @@ test('what one person may have counts over all kinds of some goods', async () =>
   expect(await add(goods, two!, 1)).toBe('加入购物车成功');
   expect(await add(goods, one!, 1)).toBe(`每人限购2${goods.unit}`);
   expect(await nums()).toBe(before + 2);
+});
+
+test('what isn’t on sale yet says how long that takes', async () => {
+  const goods = first(`${ORDINARY} ORDER BY id LIMIT 1 OFFSET 20`);
+  await add(goods, goods.attr[0]!, 1);
+  const line = async () =>
+    ((await me.askMall(cartList, undefined)) as { list: CartShop[] }).list
+      .flatMap(({ goods_list }) => goods_list)
+      .find(({ goods_id }) => goods_id === goods.id);
+  expect(await line()).not.toHaveProperty('changes_in');
+  run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + 90_000, goods.id);
+  expect(await line()).toMatchObject({ invalid: '该商品尚未开售', changes_in: expect.closeTo(90, -1) });
 });
 
 test('the id of a line that has gone is never that of another', async () => {

@@ -167,7 +167,10 @@ function shown(user: AccountRow, found: CartRow[]) {
   }
   return lines.map((line, at): CartLine & { mch: number } => {
     const { goods, pick, attr, num, sign } = line;
-    const change = changes.get(line)?.getTime();
+    const change = Math.min(
+      changes.get(line)?.getTime() ?? Infinity,
+      pick.sell_time ? Date.now() + pick.sell_time * 1000 : Infinity,
+    );
     return {
       id: line.cart,
       goods_id: goods.id,
@@ -187,7 +190,7 @@ function shown(user: AccountRow, found: CartRow[]) {
       min_number: pick.min_number,
       send_types: waysOf(goods),
       invalid: reasons.get(line) ?? '',
-      ...(change && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
+      ...(change < Infinity && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
     };
   });
 }

@@ -127,7 +127,7 @@ export const heldCards = `(
   FROM mall_cards_held JOIN mall_cards ON mall_cards.id = card WHERE until <> ''
 )`;
 
-const findCards = (where: string, ...values: number[]) =>
+const findCards = (where: string, ...values: (number | string)[]) =>
   rows<Held>(`SELECT * FROM ${heldCards} WHERE ${where} ORDER BY until, id`, now(), ...values);
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
@@ -153,6 +153,15 @@ export const takeCards = (cause: string, owner: number, paid: number, byShop = f
       if (stays && byShop) return 0;
       return (stays ? uses : uses - left) * worth;
     },
+  );
+
+/**
+ * What somebody has got for a cause, what they still have first. A card brings its cause along when it is given away: that
+ * one is its new owner's, and nobody else may read its number.
+ */
+export const cardsFrom = (account: number, cause: string) =>
+  findCards('account = ? AND cause = ?', account, cause).sort(
+    (one, other) => Number(Boolean(one.given_to)) - Number(Boolean(other.given_to)),
   );
 
 /** How many somebody holds that can still be used. */

@@ -30,6 +30,7 @@ import {
   myBargains,
   startBargain,
   startedBargain,
+  TOLD_AHEAD,
   type BargainGoods,
   type BargainProgress,
   type MyBargain,
@@ -219,6 +220,20 @@ test('once its time is over nobody cuts or buys, also while an order was open; t
   expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('砍价已结束');
   expect((await page()).bargain_info).toBeUndefined();
   expect(await begin()).not.toBe(bargain);
+});
+
+test('its owner hears in time that it ends, once, unless they have bought it by then', async () => {
+  const friend = await newBuyer();
+  const [bargain, bought] = [await begin(), await begin(friend)];
+  await cut(me, bargain);
+  const { now_price } = await look(bargain);
+  await friend.pay(await friend.order(entry(bought, 1, {}, friend), {}, 'bargain'));
+  sleep(DAY - TOLD_AHEAD - 1000);
+  expect(me.heard()).toEqual([]);
+  sleep(1001);
+  sleep(DAY);
+  const said = new RegExp(`的砍价将在.{16}结束，现在是${now_price}元。<a href=".*id=${bargain}">`);
+  expect([me.heard(), friend.heard()]).toEqual([[expect.stringMatching(said)], []]);
 });
 
 test('limits are told with a title, and what is sold out or still to come is not begun', async () => {

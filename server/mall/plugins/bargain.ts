@@ -22,12 +22,13 @@ import { begunBargains, cuttable } from '../seeds/bargain';
 import { giveTicket, ticket, toldBy } from '../tickets';
 import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, row, rows, run, table } from '../../base/database';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { limitOf, mallPageOf } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
-import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { tell, words } from '../../community/notice';
+import { centsText, dateText, minuteText, timeChange } from '@/resources/base/format';
 import { DAY, HOUR } from '@/resources/base/time';
 import { kindOf, whyNot } from '@/resources/mall/goods/goods';
 import {
@@ -46,6 +47,7 @@ import {
   nextCut,
   startBargain,
   startedBargain,
+  TOLD_AHEAD,
   whyClosed,
   type BargainProgress,
   type BargainStatus,
@@ -271,8 +273,25 @@ function begin(user: AccountRow, goods: number) {
   if (status === 1 && rest_number < 1) throw limit(text, '您已经买到了最多的数量，去看看别的商品吧');
   const reason = kind.stock ? whyNot(pick, kind, 1) : '已售罄';
   if (reason) throw new Refusal(reason);
-  return addBargain(user.id, terms, Math.min(Date.now() + terms.hours * HOUR, end));
+  const ends = Math.min(Date.now() + terms.hours * HOUR, end);
+  const wait = ends - TOLD_AHEAD - Date.now();
+  return transaction(() => {
+    const bargain = addBargain(user.id, terms, ends);
+    if (wait > 0) dueIn(wait, ENDS_SOON, bargain);
+    return bargain;
+  });
 }
+
+const ENDS_SOON = 'bargain ends soon';
+onDue(ENDS_SOON, (said) => {
+  const bargain = findBargain(Number(said));
+  // The servers may have been off until it was over.
+  if (whyNotBuy(bargain) || statusOf(bargain)) return;
+  const { id, account, goods, now, ends } = bargain;
+  const facts = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)] as const;
+  const told = words`“${facts[0]}”的砍价将在${facts[1]}结束，现在是${facts[2]}元。`;
+  tell(account, 'system', `${told}<a href="/plugins/bargain/activity/activity?id=${id}">去看看</a>`);
+});
 
 function addBargain(
   account: number,

@@ -15,6 +15,7 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { DAY, MINUTE } from '@/resources/base/time';
 import { goodsList } from '@/resources/mall/goods/goods';
 import { usableCoupons } from '@/resources/mall/orders/checkout';
+import { givenCard } from '@/resources/mall/people/card';
 import { callOff } from '@/resources/mall/orders/refund';
 import {
   claimFromCode,
@@ -254,6 +255,20 @@ test('codes and rewards follow whoever had two accounts', async () => {
   expect(me.has().money).toBe(before + 5_00);
   expect(await claim(code, card!, me)).toEqual({ token: '' });
   expect(rows('SELECT 1 FROM mall_codes WHERE buyer = ? AND account = ?', me.id, me.id)).toHaveLength(1);
+});
+
+test('a card that was given away is found as its giver has it, and never as its new owner does', async () => {
+  const code = await buy('街坊早餐');
+  const [card] = (await redeem(code, me)).list;
+  expect(await claim(code, card!, me)).toEqual({ token: '' });
+  const cardOf = async (who: MallBuyer) => (await look(code, who)).list[0]!.user_card_id;
+  const mine = Number(await cardOf(me));
+  const theirs = (await friend.askMall(givenCard, { cardId: mine, receive: 1 })).id;
+  expect(theirs).not.toBe(mine);
+  expect(await cardOf(me)).toBe(mine);
+  // Once it has come back there are two, and this one can be used.
+  const again = (await me.askMall(givenCard, { cardId: theirs, receive: 1 })).id;
+  expect(await cardOf(me)).toBe(again);
 });
 
 test('no more cards are sold than there are pieces for, until one of them was used or has lapsed', async () => {

@@ -128,12 +128,12 @@ answerAll(exchangeSetting, () => ({
   ),
 }));
 
-const shown = (found: CodeRow): CodeContents => ({
+const shown = (found: CodeRow, user?: AccountRow): CodeContents => ({
   code: writtenCode(found.code),
   exchange: found.account ? 1 : 0,
   mode: found.pick,
   r_raffled_at: minuteText(found.redeemed_at),
-  list: rewardsOf(found).map(shownReward),
+  list: rewardsOf(found).map((reward) => shownReward(reward, user?.id)),
 });
 
 const code = text(200, '请输入兑换码');
@@ -141,14 +141,14 @@ const code = text(200, '请输入兑换码');
 answerAll(codeContents, v.object({ code }), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   refuseGone(found, user);
-  return shown(found);
+  return shown(found, user);
 });
 
 const reward_id = id();
 answer(redeemCode, v.object({ code, reward_id }), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   redeem(found.id, user, asked.reward_id);
-  return shown(findCode(asked.code, user));
+  return shown(findCode(asked.code, user), user);
 });
 
 answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({

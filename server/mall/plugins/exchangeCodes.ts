@@ -4,8 +4,8 @@ import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside } from '../goods/stock';
 import { findOrder, isOver, linesOf, type LineRow } from '../orderRecords';
 import { closeByShop } from '../orders/orderSteps';
-import { cardOffer } from '../people/card';
-import { couponRecord } from '../people/coupon';
+import { cardOffer, cardsFrom } from '../people/card';
+import { couponRecord, couponsFrom } from '../people/coupon';
 import { payOut, type Reward } from '../people/rewards';
 import type { Prize } from './prizeSale';
 import { seedGoods } from '../seeds/fill';
@@ -345,16 +345,14 @@ function shownHeld({ type, what, num }: Thing) {
   }
 }
 
-const gotFor = (table: 'mall_coupons_taken' | 'mall_cards_held', reward: number) =>
-  row<{ id: number }>(`SELECT id FROM ${table} WHERE cause = ? ORDER BY id`, causeOf(reward))?.id ?? '';
-
-export const shownReward = (reward: RewardRow): CodeReward => ({
+/** The same to somebody, with what they have got by it themselves. */
+export const shownReward = (reward: RewardRow, account = 0): CodeReward => ({
   goods_id: 0,
   ...shownHeld(reward),
   id: reward.id,
   is_send: isClaimed(reward) ? 1 : 0,
-  user_coupon_id: gotFor('mall_coupons_taken', reward.id),
-  user_card_id: gotFor('mall_cards_held', reward.id),
+  user_coupon_id: couponsFrom(account, causeOf(reward.id))[0]?.id ?? '',
+  user_card_id: cardsFrom(account, causeOf(reward.id))[0]?.id ?? '',
 });
 
 /** What a gift card holds, for its page. */

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
 import { putAside, putBack } from '../goods/stock';
-import { cardOffer } from '../people/card';
+import { cardOffer, cardsFrom } from '../people/card';
 import { couponRecord } from '../people/coupon';
 import { payOut, undoReward } from '../people/rewards';
 import { friendsGot, over, running, type Prize } from '../seeds/fission';
@@ -230,7 +230,7 @@ export function goodsWon({ kind, what }: PrizeRow) {
 export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): InviteReward {
   const { id, kind, people, least, most, what } = prize;
   const won = wonBy(account, id);
-  const card = won && kind === 'card' && cardFrom(won);
+  const [card] = won && kind === 'card' ? cardsFrom(account, causeOf(won.id)) : [];
   return {
     ...giftOf(prize, won?.amount),
     type: people ? 1 : 0,
@@ -240,15 +240,9 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
     min_number: least / 100,
     max_number: most > least ? most / 100 : 0,
     ...(kind === 'coupon' && { coupon: { id: what } }),
-    ...(card && { card }),
+    ...(card && { card: { user_card_id: card.id } }),
   };
 }
-
-const cardFrom = ({ id }: Won) =>
-  row<{ user_card_id: number }>(
-    'SELECT id AS user_card_id FROM mall_cards_held WHERE cause = ?',
-    causeOf(id),
-  );
 
 /** The record that a name in the seeds means. */
 function named({ kind, what = '' }: Prize) {

@@ -23,8 +23,8 @@ import { openDatabase, row, rows, run } from '../../base/database';
 import { paymentOf, settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
-import { timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { timeChange, timeOf } from '@/resources/base/format';
+import { DAY, MINUTE } from '@/resources/base/time';
 import { recentPurchases, type RecentPurchase } from '@/resources/mall/goods/goods';
 import { payData } from '@/resources/mall/orders/checkout';
 import { confirmOrder, orderList } from '@/resources/mall/orders/order';
@@ -32,6 +32,7 @@ import {
   cancelGift,
   claimGift,
   claimPreview,
+  claimText,
   giftConfig,
   giftGoods,
   giftPayment,
@@ -42,6 +43,7 @@ import {
   sentGifts,
   sharedGift,
   turnGift,
+  wonGift,
   wonGifts,
   type GiftChoice,
   type SharedGift,
@@ -255,6 +257,19 @@ test('a draw has one winner for each piece; its time also comes while the server
   expect([await stateOf(ann), await stateOf(ben)].flat().sort()).toEqual(['待填写地址', '未中奖']);
   const won = await Promise.all([ann, ben].map((one) => one.askMall(wonGifts, { page: 1 })));
   expect(won.map(({ list }) => list.length).sort()).toEqual([0, 1]);
+
+  // The winner hears of it, and until when it waits for them.
+  const [winner, loser] = won[0]!.list.length ? [ann, ben] : [ben, ann];
+  const [{ id }] = (await winner.askMall(wonGifts, { page: 1 })).list;
+  const { claim_until } = (await winner.askMall(wonGift, { user_order_id: id })).detail;
+  expect(Math.round((timeOf(claim_until) - Date.now()) / MINUTE) * MINUTE).toBe(settings.giftBack);
+  const page = `/plugins/gift/detail/detail?gift_id=${id}&status=1`;
+  expect(winner.heard()).toEqual([
+    `恭喜您，抽中了邻居送的“彩虹风筝，三级风就能飞”，请在${claimText(claim_until)}，过期会退回。<a href="${page}">填写地址</a>`,
+  ]);
+  expect(loser.heard()).toEqual([]);
+  await claim(winner, id);
+  expect((await winner.askMall(wonGift, { user_order_id: id })).detail.claim_until).toBeUndefined();
 });
 
 test('people who never came together, and a time at which nobody had come, cost nothing', async () => {

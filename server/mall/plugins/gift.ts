@@ -1,9 +1,10 @@
 import * as v from 'valibot';
-import { flag, isBig, linesIn, logOf, nameOf, ownGift, senderOf, stateOfSent } from './giftLists';
+import { flag, isBig, linesIn, logOf, ownGift, senderOf, stateOfSent } from './giftLists';
 import {
   findGift,
   giftOfOrder,
   heldBy,
+  nameOf,
   open,
   overBecause,
   ownPart,

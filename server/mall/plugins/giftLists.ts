@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import {
   claimOrder,
+  claimUntil,
   findGift,
   findTake,
   heldBy,
@@ -61,7 +62,6 @@ function shownLine({ line, num }: { line: LineRow; num: number }) {
 export const linesIn = (gift: GiftRow, share?: ShareRow) => piecesOf(gift, share).map(shownLine);
 
 export const isBig = (lines: unknown[]) => flag(lines.length > 1);
-export const nameOf = (lines: ReturnType<typeof linesIn>) => (isBig(lines) ? '大礼包' : lines[0]!.name);
 
 export const personOf = (account: number) => {
   const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
@@ -150,6 +150,7 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
     notPayOrder: Boolean(order && !order.status),
     is_big_gift: isBig(detail),
     detail,
+    claim_until: status_num === 1 && !order ? claimUntil(take.id) : undefined,
     giftLog: logOf(gift, root),
     sendUser: senderOf(gift, take.by_turn),
     giftOrder: order ? [{ order_id: order.id }] : [],

@@ -17,6 +17,7 @@ import { row, run, table } from '../../base/database';
 import { settle, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
+import { untold } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { companies } from '@/resources/mall/orders/parcel';
@@ -78,9 +79,11 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   });
   if (!people) taken.forEach(({ take }) => give(sharesOf(gift.id).find(isFree)!, take));
   else if (taken.length === people)
-    draw(
-      gift,
-      taken.map(({ take }) => ({ id: take })),
+    untold(() =>
+      draw(
+        gift,
+        taken.map(({ take }) => ({ id: take })),
+      ),
     );
   for (const { user, step, take } of taken)
     if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);

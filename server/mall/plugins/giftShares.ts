@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { newNumber } from '../people/card';
 import { onOrder } from '../orderEvents';
-import { findOrder, linesOf, sumOf, type LineRow } from '../orderRecords';
+import { findOrder, linesOf, orderedGoods, sumOf, type LineRow } from '../orderRecords';
 import { finishOrder, giveBackPieces, saveRemark } from '../orders/orderSteps';
 import { addReturned, remarkOn, tellBuyer } from '../orders/returned';
 import { onJoin, type AccountRow } from '../../base/accountRecords';
@@ -9,9 +9,10 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue, timeUntil } from '../../base/due';
 import { settings } from '../../base/settings';
+import { tell, words } from '../../community/notice';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import type { GiftChoice } from '@/resources/mall/plugins/gift';
+import { claimText, type GiftChoice } from '@/resources/mall/plugins/gift';
 
 /**
  * Who gets what of a gift. Its pieces leave the stock when the giver orders; from then on each of them lies in one share,
@@ -116,6 +117,8 @@ export const piecesOf = ({ order_id }: GiftRow, share?: ShareRow) =>
     .map((line) => ({ line, num: share ? numIn(line, share) : line.num }))
     .filter(({ num }) => num);
 
+export const nameOf = (lines: { name: string }[]) => (lines.length > 1 ? '大礼包' : lines[0]!.name);
+
 type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
 
 /** Puts the pieces of an order into a gift. */
@@ -181,6 +184,12 @@ onDue(LAPSES, (said) => {
   if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
 });
 
+/** Until when they have to say where it goes; nothing where it waits for them. */
+export function claimUntil(take: number) {
+  const left = timeUntil(LAPSES, take);
+  return left ? timeChange(Date.now() + left) : undefined;
+}
+
 /**
  * The time of what somebody has goes on, whoever gets it next. Where less than a day is left they have that, but once, or
  * the giver could wait for the money without end.
@@ -196,6 +205,13 @@ export function give(share: ShareRow, take: number, time?: number) {
   waitForClaim(take, time);
 }
 
+function tellWinner(gift: GiftRow, share: ShareRow, take: number) {
+  const won = nameOf(piecesOf(gift, share).map(({ line }) => orderedGoods(line)));
+  const said = words`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
+  const page = `/plugins/gift/detail/detail?gift_id=${take}&status=1`;
+  tell(findTake(take)!.account, 'system', `${said}<a href="${page}">填写地址</a>`);
+}
+
 const byChance = (gift: number) =>
   rows<{ id: number }>('SELECT id FROM mall_gift_takes WHERE gift = ? ORDER BY random()', gift);
 
@@ -203,7 +219,10 @@ const byChance = (gift: number) =>
 export function draw(gift: GiftRow, people = byChance(gift.id)) {
   if (!run('UPDATE mall_gifts SET drawn = 1 WHERE id = ? AND NOT drawn', gift.id).changes) return;
   const shares = rows<ShareRow>('SELECT * FROM mall_gift_shares WHERE gift = ? ORDER BY random()', gift.id);
-  people.slice(0, shares.length).forEach(({ id }, at) => give(shares[at]!, id));
+  people.slice(0, shares.length).forEach(({ id }, at) => {
+    give(shares[at]!, id);
+    tellWinner(gift, shares[at]!, id);
+  });
   returnShares(gift, shares.slice(people.length));
 }
 onDue(DRAWS, (gift) => draw(findGift(Number(gift))!));

@@ -148,6 +148,10 @@ test.each([1, 5])(
     expect(entries.filter(({ list }) => list.status === 3)).toHaveLength(winners);
     expect(entries.filter(({ list }) => list.status === 2)).toHaveLength(3 - winners);
     expect(left(ours)).toBe(9 - winners);
+    people.forEach((who, at) => {
+      const how = entries[at]!.list.status === 3 ? '恭喜您' : '您没有抽中';
+      expect(who.heard()).toEqual([expect.stringMatching(`${how}.*lottery_id=${draw}"`)]);
+    });
     const { award } = await codes(draw);
     expect(award.map(({ code }) => code).sort()).toEqual(
       entries.flatMap(({ list }) => list.lucky_code || []).sort(),
@@ -269,6 +273,8 @@ test('there is always one that ends tonight, one to come and one that is over, a
   const mine = async (type: number) =>
     (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
   expect((await mine(2)).map(({ status }) => status)).toEqual([3, 4]);
+  // Nobody is told of what was over before the first start.
+  expect(resident().heard().join()).not.toContain('抽');
   for (const days of [0, 40]) {
     sleep(days * DAY);
     const tonight = new Date().setHours(24, 0, 0, 0);

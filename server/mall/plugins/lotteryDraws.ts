@@ -10,6 +10,7 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
+import { tell, words } from '../../community/notice';
 
 export const states = { coming: 0, runs: 1, drawn: 2, closed: 3 } as const;
 
@@ -216,6 +217,19 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
 const isSimulated = (id: number) =>
   !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideOf({ id });
 
+/** Tells everybody in it how it has ended. */
+function tellAll({ id, goods }: DrawRow) {
+  const page = `/plugins/lottery/detail/detail?lottery_id=${id}`;
+  const { name } = goodsOf(goods);
+  for (const { account, won } of rows<EntryRow>(`${entries} WHERE lottery = ?`, id)) {
+    if (isSimulated(account)) continue;
+    const said = won
+      ? `${words`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
+      : `${words`“${name}”已开奖，很遗憾，您没有抽中。`}<a href="${page}">查看详情</a>`;
+    tell(account, 'system', said);
+  }
+}
+
 /** Codes are drawn until the prizes are gone or everybody has one: nobody wins twice. What nobody fetches can be bought again. */
 export function drawWinners(id: number) {
   const draw = findDraw(id);
@@ -230,6 +244,7 @@ export function drawWinners(id: number) {
     if (winners.size < draw.stock && !winners.has(owner)) winners.set(owner, code);
   for (const [account, code] of winners)
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
+  tellAll(draw);
   const fetched = [...winners.keys()].filter((account) => !isSimulated(account)).length;
   if (fetched < draw.stock) putBack(draw.attr, draw.stock - fetched);
 }

@@ -19,6 +19,7 @@ import { PAST, series, wonBefore } from '../seeds/lottery';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
+import { untold } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
@@ -45,11 +46,11 @@ function endedBefore(days: number, wins: boolean) {
   if (wins) {
     enter(id, resident);
     enter(id, neighbour());
-    drawWinners(id);
+    untold(() => drawWinners(id));
   }
   neighboursEnter({ id, days: 1, place });
   if (wins) return id;
-  drawWinners(id);
+  untold(() => drawWinners(id));
   enter(id, resident);
   return id;
 }

@@ -4,6 +4,7 @@ import { earned, earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { run, table } from '../../base/database';
 import { daysAgo } from '../../base/days';
+import { untold } from '../../community/notice';
 import { centsText } from '@/resources/base/format';
 import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
@@ -35,8 +36,10 @@ export function askedBefore(
   const id = holdCash(as, person.id, centsText(cents), way, payeesOf(person)[way]);
   const asked = daysAgo(days);
   run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
-  if (status === 2) payCash(id);
-  if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
+  untold(() => {
+    if (status === 2) payCash(id);
+    if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
+  });
   run('UPDATE purse_log SET at = ? WHERE reference = ?', asked, `cash ${id}`);
 }
 

@@ -58,6 +58,8 @@ export interface OrderEntry {
   couponId: number | '';
   shopUser: number;
   shopId: number;
+  /** What the goods of all entries cost as the page shows it, in yuan or points: at another price nothing is ordered. */
+  total?: number;
   /** Pieces by the id of their SKU. */
   skuIdMap: Record<string, number>;
   remark: string;

@@ -14,6 +14,7 @@ import {
   type MallGoods,
 } from '@/resources/mall/goods/goods';
 import { requireLogin } from '@/session/required';
+import { store } from '@/store';
 
 /** The goods of a tapped card: the page in front has one picker for all its cards. */
 export const picking = reactive({
@@ -26,6 +27,10 @@ watch(
   () => (picking.goods = undefined),
   { flush: 'sync' },
 );
+
+/** What a visitor may buy shows only after the login: until then that is everything. */
+export const asKnown = <T extends Pick<MallGoods, 'buy_goods_auth'>>(goods: T): T =>
+  store.user.hasLogin ? goods : { ...goods, buy_goods_auth: true };
 
 /** Ends an action with goods that this person may not buy. Who a visitor is shows only after the login. */
 export function requireRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import type { EarnedAs } from './earning';
+import type { EarnedAs, Earning } from './earning';
 import { moneyText } from '../../base/format';
 
 /** The ways to be paid: by itself, by hand to one of three accounts, or to the balance at the mall. */
@@ -17,6 +17,13 @@ export const payWays: Record<PayWay, string> = {
 export const CASH_A_DAY = { shop: 5000_00, person: 500_00 };
 /** What that costs, in percent. */
 export const CASH_FEE = 0.6;
+
+/** The page that tells what has become of it. */
+export function cashPage(as: Earning) {
+  if (as === 'share') return 'pages/share/cash-detail/cash-detail';
+  const [, shop] = as.split(' ');
+  return shop ? `plugins/mch/mch/cash-log/cash-log?mch_id=${shop}` : `plugins/${as}/cash-detail/cash-detail`;
+}
 
 /** Who got the money; a code takes the place of name and account. */
 export interface Payee {

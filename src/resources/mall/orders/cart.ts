@@ -38,7 +38,7 @@ export interface CartLine extends Partial<SaleMarks> {
   sign: string;
   /** Why it can't be bought, in words; empty when it can. */
   invalid: string;
-  /** Seconds until its sale begins or is over. */
+  /** Seconds until it can be bought, or its sale begins or is over. */
   changes_in?: number;
 }
 

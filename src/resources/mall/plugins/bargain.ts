@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { HOUR } from '../../base/time';
 import {
   kindOf,
   type AttrGroup,
@@ -36,6 +37,9 @@ export const bargain: SaleEntry = {
     return text ? ['规格', text] : undefined;
   },
 };
+
+/** So long before a bargain ends its owner hears of it. */
+export const TOLD_AHEAD = 2 * HOUR;
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;

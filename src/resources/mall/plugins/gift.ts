@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { timeOf } from '../../base/format';
+import { dayText, timeOf } from '../../base/format';
 import { DAY } from '../../base/time';
 import { readValue } from '../../base/readValue';
 import type { Tone } from '../../base/status';
@@ -313,6 +313,9 @@ const tones: Record<GiftState, Tone> = {
 };
 export const giftTone = (state?: GiftState): Tone => (state ? tones[state] : 'waiting');
 
+/** "1月2日18:35前填写地址" */
+export const claimText = (until: string) => `${dayText(until.slice(0, 10))}${until.slice(11, 16)}前填写地址`;
+
 /** A gift that the caller has sent. */
 export interface SentGift extends GiftChoice {
   id: number;
@@ -333,6 +336,8 @@ export interface TakenGift {
   order_no?: string;
   status: string;
   status_num: GiftState;
+  /** It goes back then, unless its holder has said where it is to go. */
+  claim_until?: string;
   /** It is claimed, and the freight is still to be paid. */
   notPayOrder: boolean;
   is_big_gift: 0 | 1;

@@ -4,6 +4,7 @@ import {
   agentCash,
   askForCash,
   askForShopCash,
+  cashPage,
   shareCashSetting,
   shopCashSetting,
   type CashForm,
@@ -45,7 +46,7 @@ function agent(
     },
     send: (form) => ask(askForCash[as], form),
     call: askForCash[as],
-    records: `plugins/${as}/cash-detail/cash-detail`,
+    records: cashPage(as),
   };
 }
 
@@ -61,7 +62,7 @@ export const cashKinds = {
     free: async () => (await ask(brokerage)).list.money,
     send: (form) => ask(askForCash.share, form),
     call: askForCash.share,
-    records: 'pages/share/cash-detail/cash-detail',
+    records: cashPage('share'),
   },
   bonus: agent('bonus', 'captain'),
   region: agent('region', 'region'),
@@ -103,5 +104,5 @@ export const shopCash = (mch_id: string, free: CashKind['free']): CashKind => ({
       type_data: { cash_money: price, account: mobile, nickname: name, bank_name, qrcode },
     }),
   call: askForShopCash,
-  records: `plugins/mch/mch/cash-log/cash-log?mch_id=${mch_id}`,
+  records: cashPage(`mch ${Number(mch_id)}`),
 });
