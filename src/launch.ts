@@ -24,12 +24,6 @@ export function launch() {
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
-  // Of what was paid then, or before the login ran out, no page tells.
-  const tellOfLost = () => {
-    if (getStorageSync('payments'))
-      import('./lostPayments').then(({ tellPayments }) => tellPayments()).catch(() => {});
-  };
-  tellOfLost();
   listen('EVENT_USER_LOGIN', tellOfLost);
   document.addEventListener('error', noteMissing, true);
   addEventListener('online', () => trigger('retry'));
@@ -38,6 +32,12 @@ export function launch() {
   document.addEventListener('visibilitychange', () =>
     console.debug(document.hidden ? 'App Hide' : 'App Show'),
   );
+}
+
+/** Of what was paid before the app closed, or the login ran out, no page tells. */
+export function tellOfLost() {
+  if (getStorageSync('payments'))
+    import('./lostPayments').then(({ tellPayments }) => tellPayments()).catch(() => {});
 }
 
 /** Where it doesn't come, it follows with whatever else is asked for anew. */

@@ -314,14 +314,20 @@ export const paidElsewhere = (page: Page) =>
     void page.route('**/local/provider/pay', async (route) => void (await route.fetch(), resolve()));
   });
 
-/** The provider has taken the money, and the seller hasn't heard of it yet. */
+/** The provider has taken the money, and the seller hasn't heard of it yet: it does once what this answers is called. */
 export const paidUnheard = (page: Page) =>
-  new Promise<void>((resolve) => {
+  new Promise<() => Promise<unknown>>((resolve) => {
     void page.route('**/local/provider/pay', async (route) => {
+      const sent = route.request();
+      const { request } = page.context();
       await route.fulfill({ json: { data: null } });
-      resolve();
+      resolve(() => request.post(sent.url(), { headers: sent.headers(), data: sent.postData()! }));
     });
   });
+
+/** The person comes back from another app. */
+export const toFront = (page: Page) =>
+  page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
 
 /** What the app says of a payment whose page got lost, over whatever page is open. */
 export const lostPayment = (page: Page) => page.getByRole('alertdialog').filter({ hasText: '的付款 ¥' });

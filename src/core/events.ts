@@ -12,6 +12,8 @@ export interface AppEvents {
   locatedLate: void;
   /** The address book has a new entry. */
   refreshAddress: void;
+  /** A seller has heard of the money that somebody has paid. */
+  moneyCame: void;
   /** Requests may go through again: what failed is asked for anew. */
   retry: void;
   /** The network has failed something that the person wanted to do; true: only its answer got lost, maybe. */

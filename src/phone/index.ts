@@ -4,7 +4,7 @@ import type { Meant } from './links';
 import type { MapPlace } from './maps';
 import type { MiniProgram } from './miniProgram';
 import type { Press, SpeechOptions } from './speech';
-import type { Provider } from './payment';
+import type { requestPayment } from './payment';
 
 import { copy } from './clipboard';
 import { pickPhotos, pickVideo } from './files';
@@ -70,6 +70,6 @@ export const phone = {
   smallerPhoto: async (source: string, shorter?: number) =>
     (await import('./photos')).smaller(source, shorter),
   pickVideo,
-  requestPayment: async (provider: Provider, orderInfo: string | object) =>
-    (await facilities()).requestPayment(provider, orderInfo),
+  requestPayment: async (...wanted: Parameters<typeof requestPayment>) =>
+    (await facilities()).requestPayment(...wanted),
 };

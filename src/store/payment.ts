@@ -11,8 +11,8 @@ export const usePayment = defineStore('payment', {
     id: '' as number | string,
     /** The key of the page that asks for it: it is paid there, whatever a link has opened over it. */
     page: undefined as string | undefined,
-    /** An order that it pays for, by what it costs: that says whether it is paid where the mall doesn't say it of payments. */
-    orderFor: undefined as ((amount: number | string) => Promise<number | undefined>) | undefined,
+    /** The orders that it pays for, where they can be found. */
+    orders: undefined as Promise<number[] | undefined> | undefined,
     /** Where whoever has paid reads what comes of it. */
     result: undefined as Place | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,

@@ -301,7 +301,7 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
 
   const back = await openAnew(page, 'pages/order-submit/order-submit');
   await expect(top(back)).toContainText('没有要提交的商品，提交过的在订单里');
-  await toast(back, '¥37.90：结果确认中，请稍后查看订单');
+  await toast(back, '¥37.90：结果确认中，请稍后查看');
   await tap(back, '查看订单');
   await expect(panel(back)).toBeHidden();
   const pay = () => button(back, '付款').click();
@@ -309,6 +309,10 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
   await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要付款吗？');
   await tap(back, '再想想');
   await toast(back, '支付取消');
+  await button(back, '取消').click();
+  await tap(back, '取消订单');
+  await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要取消吗？');
+  await tap(back, '再想想');
   await pay();
   await tap(back, '仍要付款');
   await expect(panel(back)).toBeVisible();

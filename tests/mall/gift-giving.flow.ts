@@ -166,13 +166,14 @@ test('a gift that was paid right before the network was gone is sent, and the ne
   await button(page, '打包礼物').click();
   await button(page, '提交订单').click();
   await choosePayment(page, '支付宝');
-  await onlyFirst(page, /payment(%2F|\/)state/);
+  await page.route(/payment(%2F|\/)state/, (route) => route.abort());
   await page.getByRole('button', { name: '确认付款' }).click();
   await toast(page, '支付结果确认中，请稍后查看订单');
   await isAt(page, 'pages/order/index/index');
   await expect(button(page, '查看礼物')).toBeVisible();
   expect(cancelled).toEqual([]);
 
+  await page.unroute(/payment(%2F|\/)state/);
   await open(page, PACKING);
   await button(page, '打包礼物').click();
   await button(page, '提交订单').click();

@@ -79,7 +79,7 @@ test('an umbrella of the home costs the points and the money that its page names
   await expect.poll(has).toEqual([800, 800]);
 });
 
-test('whoever has paid for a coupon hears of it before they exchange again, in the words of a mall that knows less', async ({
+test('whoever has paid for a coupon hears of it before they exchange again, also from a mall that knows less', async ({
   page,
 }) => {
   const { has } = await neighbour(page, 5);
@@ -92,7 +92,7 @@ test('whoever has paid for a coupon hears of it before they exchange again, in t
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
   const back = await openAnew(page, coupon);
-  await expect(lostPayment(back)).toHaveAccessibleDescription(/^今天\d\d:\d\d的付款 ¥\d+\.\d\d：订单已支付$/);
+  await expect(lostPayment(back)).toHaveAccessibleDescription(/^今天\d\d:\d\d的付款 ¥\d+\.\d\d：已到账$/);
   await isAt(back, 'plugins/integral_mall/coupon/coupon');
   await lostPayment(back).getByRole('button', { name: '查看' }).click();
   await isAt(back, 'pages/coupon/index/index');

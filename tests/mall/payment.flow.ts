@@ -169,23 +169,13 @@ for (const { road, name, call, taps } of roads)
   test(`${road}: a payment whose answer is lost is made, once`, async ({ page }) => {
     const { id, outcome, isPaid } = await pay(page, road);
     await loseAnswer(page, call);
-    // Nor can the mall be asked: the person is told of the network, and tries again.
+    // Nor can the mall be asked at first.
     await onlyFirst(page, /payment(%2F|\/)state/);
     await submit(page, name);
     for (const one of taps) await tap(page, one);
-    await page
-      .getByRole('alertdialog', { name: '网络错误' })
-      .getByRole('button', { name: '刷新页面' })
-      .click();
-    expect(await outcome).toBe('');
+    expect(await outcome).toBe('支付成功');
     expect(await isPaid()).toBe(true);
     expect(await payOrder(page, id)).toBe('支付成功');
-
-    const next = await pay(page, road);
-    await loseAnswer(page, call);
-    await submit(page, name);
-    for (const one of taps) await tap(page, one);
-    expect(await next.outcome).toBe('支付成功');
   });
 
 test('where the mall can’t say whether something is paid, the provider’s word counts', async ({ page }) => {
@@ -271,6 +261,18 @@ test('whoever leaves before a payment is ready is asked nothing on another page'
   }
 });
 
+test('whoever logs out while a payment is prepared waits for nothing', async ({ page }) => {
+  const left = await pay(page, 'alipay');
+  await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
+  await hold(page, /payment(%2F|\/)pay_data/);
+  await submit(page, '支付宝');
+  await page.evaluate(() => (location.hash = '/pages/setting/index/index'));
+  await isAt(page, 'pages/setting/index/index');
+  await tap(page, '退出登录');
+  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
+});
+
 test('a payment that another one replaces while the mall takes the money holds up nothing', async ({
   page,
 }) => {
@@ -302,11 +304,11 @@ test('a payment that another one replaces while the mall takes the money holds u
   await isAt(page, 'pages/my/my');
 });
 
-test('after half an hour nobody waits for money any more; what has come before is told with its day', async ({
+test('after a day nobody waits for money any more; what has come before is told with its day', async ({
   page,
 }) => {
   /** Opens the app so many minutes after a payment whose page got lost. */
-  async function payAndLeave(money: typeof paidElsewhere, minutes: number) {
+  async function payAndLeave(money: (page: Page) => Promise<unknown>, minutes: number) {
     await pay(page, 'alipay');
     await submit(page, '支付宝');
     const paid = money(page);
@@ -322,7 +324,7 @@ test('after half an hour nobody waits for money any more; what has come before i
   const isForgotten = () =>
     expect.poll(() => page.evaluate(() => localStorage.getItem('payments'))).toBe(null);
 
-  await payAndLeave(paidUnheard, 31);
+  await payAndLeave(paidUnheard, 24 * 60 + 1);
   await isForgotten();
   await payAndLeave(paidElsewhere, 24 * 60);
   await expect(lostPayment(page)).toHaveAccessibleDescription(/^\d+月\d+日\d\d:\d\d的付款 ¥39.90：已到账$/);

@@ -12,8 +12,10 @@ import {
   openAnew,
   openAs,
   paidElsewhere,
+  paidUnheard,
   people,
   register,
+  toFront,
   toLogin,
   top,
 } from '../app';
@@ -236,7 +238,9 @@ test('who logs in to pay reads of their last payment before the new one goes on,
     await loginByPassword(back, isSame ? phone : other);
     if (isSame) {
       await expect(lostPayment(back)).toContainText('¥30.00：已到账');
-      await lostPayment(back).getByRole('button', { name: '知道了' }).click();
+      await lostPayment(back)
+        .getByRole('button', { name: /知道了|仍要付款/ })
+        .click();
     } else {
       // For somebody else the page begins anew.
       await expect.poll(() => back.evaluate(() => localStorage.getItem('payments'))).toBe(null);
@@ -245,6 +249,34 @@ test('who logs in to pay reads of their last payment before the new one goes on,
     await expect(back.getByRole('dialog', { name: '支付方式' })).toContainText('30.00');
     await expect(lostPayment(back)).toBeHidden();
   }
+});
+
+test('whose money is on its way pays nothing more at the counter unless they want to', async ({
+  browser,
+}) => {
+  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
+  await openAs(customer, await register(customer), counter);
+  await button(customer, '确认付款').click();
+  await choosePayment(customer, '支付宝');
+  const paid = paidUnheard(customer);
+  await customer.getByRole('button', { name: '确认付款' }).click();
+  const arrive = await paid;
+
+  const back = await openAnew(customer, counter);
+  const thinkAgain = async () => {
+    await expect(lostPayment(back)).toContainText('¥30.00：结果确认中，可能已经付过。仍要付款吗？');
+    await back.getByRole('button', { name: '再想想' }).click();
+  };
+  await button(back, '确认付款').click();
+  await thinkAgain();
+  await open(back, 'pages/user-center/user-center');
+  await button(back, '付款码').first().click();
+  await thinkAgain();
+  await isAt(back, 'pages/user-center/user-center');
+  await arrive();
+  await toFront(back);
+  await expect(lostPayment(back)).toContainText('¥30.00：已到账');
 });
 
 test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {

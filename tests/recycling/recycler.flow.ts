@@ -4,12 +4,16 @@ import {
   button,
   fault,
   isAt,
+  lostPayment,
   newPhone,
   onlyFirst,
   open,
   openAs,
+  paidElsewhere,
+  paidUnheard,
   register,
   toast,
+  toFront,
   top,
 } from '../app';
 import { inFull } from '../inFull';
@@ -70,6 +74,12 @@ async function pay({ page }: Person, amount: string) {
   const popup = page.getByRole('dialog', { name: '支付环保金' }).filter({ visible: true });
   await popup.getByLabel('支付金额').fill(amount);
   await popup.getByRole('button', { name: '支付', exact: true }).click();
+}
+
+async function buyFund(page: Page) {
+  await open(page, `${pages}/voucher-center/voucher-center`);
+  await tap(page, '30环保金 30元');
+  await tap(page, '充值');
 }
 
 test('a resident books, and the recycler who comes recharges and pays exactly the amount', async ({
@@ -160,20 +170,37 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await expect(top(page).locator('article')).toContainText(/充值成功￥50\.00充值单号/);
 
   // The phone may close the app while somebody pays.
-  await open(page, `${pages}/voucher-center/voucher-center`);
-  await tap(page, '30环保金 30元');
-  await tap(page, '充值');
-  const paid = new Promise<void>((resolve) => {
-    void page.route('**/provider/pay', (route) => route.fetch().then(() => resolve()));
-  });
+  await buyFund(page);
+  const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
   await page.reload();
-  await expect(top(page).getByText('充值成功')).toBeVisible();
+  await expect(lostPayment(page)).toContainText('¥30.00：已到账');
+  await lostPayment(page).getByRole('button', { name: '查看' }).click();
+  await expect(top(page)).toContainText('充值成功环保金已到账');
   expect(await balance(recycler)).toBe(49.45);
-  await open(page, `${pages}/voucher-center/voucher-center`);
-  await answered(page);
-  await expect(button(page, '充值')).toBeVisible();
+});
+
+test('eco-fund whose money comes late is paid once', async ({ browser }) => {
+  const recycler = await newRecycler(browser);
+  const { page } = recycler;
+  await buyFund(page);
+  const paid = paidUnheard(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  const arrive = await paid;
+  await expect(top(page)).toContainText('充值成功到账后会通知您');
+  await buyFund(page);
+  await expect(lostPayment(page)).toContainText('¥30.00：结果确认中，可能已经付过。仍要付款吗？');
+  await page.getByRole('button', { name: '再想想' }).click();
+  await toast(page, '支付取消');
+  await page.goBack();
+  await expect(top(page)).toContainText('到账后会通知您');
+  await arrive();
+  await toFront(page);
+  await expect(lostPayment(page)).toContainText('¥30.00：已到账');
+  await lostPayment(page).getByRole('button', { name: '知道了' }).click();
+  await expect(top(page)).toContainText('环保金已到账');
+  expect(await balance(recycler)).toBe(30);
 });
 
 test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', async ({ browser }) => {

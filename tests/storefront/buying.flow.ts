@@ -133,11 +133,12 @@ test('who has paid in another app, and comes back to the bare address, hears of 
 });
 
 test('whoever may have paid already is asked before they pay in the storefront again', async ({ page }) => {
-  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
   await toProvider(page);
   const paid = paidUnheard(page);
   await page.getByRole('button', { name: '确认付款' }).click();
   await paid;
+  const [first] = await orders();
   const back = await openAnew(page, `${PRODUCT}?goodsId=3`);
   await orderFirst(back);
   await expect(lostPayment(back)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
@@ -145,6 +146,19 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await toast(back, '支付取消');
   await isAt(back, /pay-succeed-order-detail/);
   await expect(back.getByRole('button', { name: '确认付款' })).toBeHidden();
+  // Nobody has paid for this one; the first may be paid.
+  const cancel = async () => {
+    await tap(back, '取消订单');
+    await back.getByRole('alertdialog').getByRole('button', { name: '取消订单' }).click();
+  };
+  await cancel();
+  await expect(top(back)).toContainText('已关闭');
+  await open(back, `pages/shop/order/pay-succeed-order-detail?orderId=${first!.id}`);
+  await cancel();
+  await expect(lostPayment(back)).toContainText('仍要取消吗？');
+  await back.getByRole('button', { name: '再想想' }).click();
+  await answered(back);
+  await expect(button(back, '去支付')).toBeVisible();
 });
 
 test('nobody pays another price than the page has shown', async ({ page }) => {

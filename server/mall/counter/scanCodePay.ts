@@ -1,15 +1,16 @@
 import * as v from 'valibot';
-import { addCounterSale, orderAtCounter } from './counterSale';
+import { addCounterSale, orderAtCounter, takenOf } from './counterSale';
 import { findShopCode } from './shopCode';
 import { goodsCalled } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
+import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
 import { couponsOf, giveCoupon, offBy as isGood, shownHeld } from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
-import { insert, rows, run, table } from '../../base/database';
+import { insert, rows, run, table, transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
 import {
@@ -74,18 +75,21 @@ answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
   return { shop_name: name, cover_url, price: price ? centsText(price) : '' };
 });
 
-/** Whoever begins anew has left the payment before: they have its coupon again, and no second bill. */
-function dropUnpaid(account: number) {
-  const unpaid = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
-  for (const { id } of rows<{ id: number }>(`SELECT id FROM mall_orders WHERE ${unpaid}`, account, sign))
-    closeOrder(id);
+/** What somebody has left unpaid at counters, and the coupons that they can use there. */
+function standingOf(account: number) {
+  const left = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
+  const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${left}`, account, sign);
+  const held = couponsOf(
+    account,
+    unpaid.map(({ id }) => id),
+  );
+  return { unpaid, coupons: held.filter((coupon) => coupon.sale === sign && isGood(coupon, [])) };
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
-  dropUnpaid(user.id);
   const off = (coupon: ReturnType<typeof shownHeld>) => offBy(coupon, sumOf(asked.price));
-  const held = couponsOf(user.id).filter((coupon) => coupon.sale === sign && isGood(coupon, []));
-  return { coupon_list: held.map(shownHeld).sort((one, other) => off(other) - off(one)) };
+  const { coupons } = standingOf(user.id);
+  return { coupon_list: coupons.map(shownHeld).sort((one, other) => off(other) - off(one)) };
 });
 
 const paying = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
@@ -93,7 +97,16 @@ answer(payCounter, paying, ({ asked: { code, price, ...chosen }, user }) => {
   const { store, price: fixed } = counterWith(code);
   const fault = !fixed && sumFault(price);
   if (fault) throw new Refusal(fault);
-  dropUnpaid(user.id);
-  const taken = { store, cents: fixed ?? sumOf(price), clerk: null };
-  return { token: orderAtCounter(sign, user, taken, chosen).no };
+  const cents = fixed ?? sumOf(price);
+  return transaction(() => {
+    const { unpaid, coupons } = standingOf(user.id);
+    const coupon = coupons.find(({ id }) => id === chosen.user_coupon_id);
+    // Whoever begins the same anew has left the payment before: there is no second bill, and the coupon is free again.
+    for (const order of unpaid) {
+      const taken = takenOf(order);
+      const isSame = taken.store === store && taken.cents === cents;
+      if (isSame || order.id === coupon?.used_for) closeOrder(order.id);
+    }
+    return { token: orderAtCounter(sign, user, { store, cents, clerk: null }, chosen).no };
+  });
 });

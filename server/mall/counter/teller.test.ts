@@ -277,8 +277,19 @@ test('a customer pays by the shop’s code with a coupon for that alone, and get
   // Whoever leaves the payment and begins anew has the coupon again.
   await pay(small!, '27.00');
   const left = me.last();
+  // Nothing else closes it: its money may be on the way.
+  const elsewhere = { code: shopCodeFor(ourStore, 30_00), price: '', total_price: '' };
+  await me.askMall(payCounter, { ...elsewhere, user_coupon_id: 0 });
+  const other = me.last();
+  const { coupon_list: still } = await me.askMall(counterCoupons, { price: '30' });
+  expect(still.map(({ id }: { id: number }) => id)).toEqual([small, large]);
+  const isClosed = (...orders: number[]) => orders.map((order) => findOrder(order)!.cancel_status);
+  expect(isClosed(left, other)).toEqual([0, 0]);
+  await me.askMall(payCounter, { ...elsewhere, code: shopCodeFor(ourStore, 40_00), user_coupon_id: small! });
+  expect(isClosed(left, other)).toEqual([1, 0]);
+  const again = me.last();
   const { id } = await me.askMall(payData, await pay(small!, '27.00'));
-  expect(findOrder(left)!.cancel_status).toBe(1);
+  expect(isClosed(again, other)).toEqual([1, 0]);
   await me.pay(id);
   expect(await me.result(id)).toMatchObject({ total_pay_price: '27.00', user_coupon_list: [] });
   expect(await me.detail()).toMatchObject({

@@ -312,6 +312,8 @@ export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
   cause: string;
   /** 1: it can be used, now or later. 2: it has been. 3: it is over. */
   status: 1 | 2 | 3;
+  /** The order that has it. */
+  used_for: number | null;
 }
 
 /** What somebody holds, by a condition on that; what was taken back is theirs no more. */
@@ -319,7 +321,7 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
   rows<Held>(
     `SELECT * FROM (
        SELECT mall_coupons_taken.id, account, coupon, since, until, cause, name, type,
-         coalesce(amount, off) AS off, least, most, level, category, goods, sale,
+         coalesce(amount, off) AS off, least, most, level, category, goods, sale, used_for,
          CASE WHEN used_for THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
        FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon WHERE account = ? AND until <> ''
      ) WHERE ${where} ORDER BY until, id`,
@@ -328,8 +330,9 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
     ...values,
   );
 
-/** All that somebody holds and hasn't used, also those that aren't good yet. */
-export const couponsOf = (account: number) => heldBy(account, 'status = 1');
+/** All that somebody holds and hasn't used, also those that aren't good yet, and what these `unpaid` orders would free. */
+export const couponsOf = (account: number, unpaid: number[] = []) =>
+  heldBy(account, `status = 1 OR (until > ? AND used_for IN (${unpaid.join()}))`, timeChange(Date.now()));
 
 /** What they got for a cause, what can be used first. */
 export const couponsFrom = (account: number, cause: string) =>

@@ -1,165 +1,177 @@
-import { confirm, showToast } from '@/core/dialogs';
-import { on } from '@/core/events';
+import { thinkAgainOr } from './cancelling';
+import { isForSame, isYoung, nameOf, settle, tries, type Bill, type Try } from './tries';
+import { LEFT, refuse } from '@/core/actions';
+import { confirm, showLoading, showToast } from '@/core/dialogs';
+import { trigger } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
-import { openPage, type Place } from '@/core/pages';
-import { Unreachable } from '@/core/request';
-import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import { dayText, minuteText, moneyText, timeChange } from '@/resources/base/format';
-
-/** A payment for which money may have gone, until its person has read what came of it. */
-interface Noted {
-  seller: string;
-  id: string;
-  /** In yuan. */
-  sum: number | string;
-  at: number;
-  /** Where its result stands. */
-  result: Place;
-  /** The payment app has said no: only the seller's yes still counts. */
-  declined?: true;
-  /** The person has been asked about it, and has paid for something else all the same. */
-  agreed?: true;
-}
-
-/** They wait for their person where the login has run out, and go when that person logs out. */
-const STORED = 'payments';
-const all = (): Noted[] => getStorageSync(STORED) || [];
-function write(payments: Noted[]) {
-  if (payments.length) setStorageSync(STORED, payments);
-  else removeStorageSync(STORED);
-}
-
-/** After this time nobody waits any more for the money of a payment that the seller hasn't heard of. */
-const HALF_AN_HOUR = 30 * 60_000;
-const isLate = ({ at }: Noted) => Date.now() - at > HALF_AN_HOUR;
-
-const ARRIVED = '已到账';
-
-/** "今天21:35的付款 ¥12.00" */
-function nameOf({ at, sum }: Noted) {
-  const [day = '', minute] = minuteText(timeChange(at)).split(' ');
-  const isToday = timeChange(Date.now()).startsWith(day);
-  return `${isToday ? '今天' : dayText(day)}${minute}的付款 ¥${moneyText(sum)}`;
-}
+import { newKey } from '@/core/once';
+import { acting, openPage, pageInFront } from '@/core/pages';
+import { mayBeDone, needsLogin, saysNo } from '@/core/request';
+import { lastPerson } from '@/core/storage';
+import type { Said } from '@/phone/payment';
+import { DAY, MINUTE } from '@/resources/base/time';
 
 /**
- * What somebody pays to a seller, noted on the phone: payment apps may send them back to a page that is loaded anew, or
- * to none. `endOf` asks the seller how a payment has ended: `true` when it is paid, or the seller's own words; nothing as
- * long as no money has come.
+ * How people pay, and hear what has come of it. Payment apps may send them back to a page that is loaded anew, or to none,
+ * and money can come late: only its seller knows that it has. So each try is noted on the phone, and the seller is asked
+ * about it until its person has read how it has ended.
  */
-export function notedPayments(seller: string, endOf: (id: string) => Promise<string | boolean>) {
-  /** Those that a page waits for, or that are being told. */
-  const awaited = new Set<string>();
-  /** The lines that are open, and the payments about which a question is: nobody reads of one twice. */
-  const lines = new Map<string, Promise<unknown>>();
-  const asked = new Set<string>();
-  const mine = () => all().filter((one) => one.seller === seller);
-  const find = (id: string) => mine().find((one) => one.id === id);
-  const forget = (id: string) => write(all().filter((one) => one.seller !== seller || one.id !== id));
-  const mark = (id: string, more: Partial<Noted>) =>
-    write(all().map((one) => (one.seller === seller && one.id === id ? { ...one, ...more } : one)));
 
-  /** How a payment has ended. One that no money will come for any more is forgotten. */
-  async function look(payment: Noted, times = 1) {
-    const isOver = () => Boolean(payment.declined) || isLate(payment);
-    const end = await keepAsking(() => endOf(payment.id), isOver() ? 1 : times);
-    if (!end && isOver()) forget(payment.id);
-    return end === true ? ARRIVED : end || undefined;
-  }
+/** Whether the money of a try has come, or the record that says so; nothing where the seller can't say. */
+type HasCome = (one: Try) => Promise<boolean | string | undefined>;
+const sellers = new Map<string, HasCome>();
 
-  async function tellOf(payment: Noted) {
-    const { id, result } = payment;
-    if (awaited.has(id)) return;
-    awaited.add(id);
-    try {
-      const end = await look(payment, 10);
-      const now = find(id);
-      // Nothing has come of it, or its person has heard meanwhile, or tries once more.
-      if (now?.at !== payment.at || asked.has(id)) return;
-      if (!end) {
-        if (now.agreed) return;
-        const title = `${nameOf(payment)}：结果确认中，请稍后查看订单`;
-        return showToast({ title, icon: 'none', duration: 5000 });
-      }
-      const words = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
-      const line = confirm(`${nameOf(payment)}：${end}`, words);
-      lines.set(id, line);
-      const wantsMore = await line;
-      forget(id);
-      const [page, values, luggage] = result;
-      // What rides along says that it is paid; the seller's own words may say something else.
-      if (wantsMore) await openPage(page, values, end === ARRIVED ? luggage : undefined);
-    } finally {
-      awaited.delete(id);
-      lines.delete(id);
-    }
-  }
+type End = 'paid' | 'unpaid' | 'unsure';
 
-  /** Without a network it is asked once there is one. */
-  async function tell(id: string): Promise<void> {
-    const payment = find(id);
-    if (!payment) return;
-    try {
-      await tellOf(payment);
-    } catch (error) {
-      if (!(error instanceof Unreachable)) return;
-      await on('retry');
-      return tell(id);
-    }
+/** Asks the seller how a try stands. One that no money will come for is forgotten. */
+async function look({ key }: Try): Promise<End> {
+  const before = tries.find(key);
+  if (!before || before.paid) return before ? 'paid' : 'unsure';
+  const answer = await sellers.get(before.seller)!(before).then(
+    (come) => ({ come }),
+    (error) => {
+      if (needsLogin(error)) throw error;
+      // A no to the question says nothing of the money, and a lost network nothing at all.
+      return saysNo(error) ? { come: undefined } : undefined;
+    },
+  );
+  const one = tries.find(key);
+  const end = one?.said === 'no' ? 'unpaid' : 'unsure';
+  if (!one || !answer) return end;
+  const { come = one.said === 'yes' } = answer;
+  if (!come) {
+    if (end === 'unpaid' || Date.now() - one.at > DAY) tries.forget(key);
+    return end;
   }
+  settle(one, typeof come === 'string' ? [come] : []);
+  trigger('moneyCame');
+  return 'paid';
+}
+
+/** Of these a page tells, or a question: nobody reads of one twice. */
+const inHand = new Set<string>();
+/** What the app tells by itself, until its person has read it. */
+const lines = new Map<string, Promise<void>>();
+const isFree = ({ key }: Try) => !inHand.has(key) && !lines.has(key);
+
+async function showLine(one: Try) {
+  const words = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
+  const wantsMore = await confirm(`${nameOf([one])}：已到账`, words);
+  tries.forget(one.key);
+  lines.delete(one.key);
+  if (wantsMore) await openPage(...one.result);
+}
+const tellPaid = () =>
+  tries.all().forEach((one) => one.paid && isFree(one) && lines.set(one.key, showLine(one)));
+
+let next: ReturnType<typeof setTimeout> | undefined;
+let turn = 0;
+
+/** Follows what no page does, and tells what comes of it: it looks so many times a second apart, then each half minute. */
+export async function follow(times = 10) {
+  clearTimeout(next);
+  const mine = ++turn;
+  // The phone's clock was ahead.
+  tries.write(tries.all().map((one) => ({ ...one, at: Math.min(one.at, Date.now()) })));
+  const held = tries.all().filter((one) => !isFree(one));
+  const free = tries.all().filter((one) => !held.some((other) => isForSame(one, other)));
+  await Promise.allSettled(free.map(look));
+  if (mine !== turn) return;
+  tellPaid();
+  const open = tries.all().filter((one) => isYoung(one) && !one.paid);
+  const untold = open.filter((one) => !one.told && isFree(one));
+  if (times <= 1 && untold.length) {
+    untold.forEach(({ key }) => tries.mark(key, { told: true }));
+    showToast({ title: `${nameOf(untold)}：结果确认中，请稍后查看`, duration: 5000 });
+  }
+  if (open.length) next = setTimeout(follow, times > 1 ? 1000 : MINUTE / 2, times - 1);
+}
+document.addEventListener('visibilitychange', () => document.hidden || void follow());
+
+/** How a payment goes by some way: as a payment app says it, also `later`; "paid" is the seller's own word. */
+type Road = (later: (said: Said) => void) => Promise<Said | 'paid'>;
+
+export function notedPayments(seller: string, hasCome: HasCome) {
+  sellers.set(seller, hasCome);
+  const ofSeller = () => tries.all().filter((one) => one.seller === seller);
 
   return {
-    /** Money may go from now on. Answers whether that was so before: then a no to this try says nothing of the earlier one. */
-    note(id: string, sum: number | string, result: Place) {
-      const before = find(id);
-      const again = Boolean(before && !before.declined);
-      forget(id);
-      awaited.add(id);
-      write([...all(), { seller, id, sum, at: Date.now(), result }]);
-      return again;
+    /** Those whose money hasn't come yet. */
+    open: () => ofSeller().filter(({ paid }) => !paid),
+
+    /** Who may have paid already is asked before they pay again, or cancel that order: whether they want it all the same. */
+    async mayGoOn(cancelled?: number) {
+      if (!ofSeller().length) return true;
+      const page = pageInFront();
+      const stay = () => page === pageInFront() || refuse(LEFT);
+      const isInDoubt = ({ paid, said, agreed, orders }: Try) =>
+        (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
+      const doubts = ofSeller().filter((one) => isYoung(one) && isInDoubt(one));
+      const free = doubts.filter(isFree);
+      free.forEach(({ key }) => inHand.add(key));
+      const uncover = showLoading({ mask: true });
+      try {
+        await Promise.all(ofSeller().map(look));
+        uncover();
+        tellPaid();
+        await Promise.all(lines.values());
+        stay();
+        const left = doubts.flatMap(({ key }) => tries.find(key) ?? []);
+        if (!left.length) return true;
+        const isPaid = left.every(({ paid }) => paid);
+        // There is nothing to cancel any more, as its line says.
+        if (isPaid && cancelled) return false;
+        const known = isPaid ? '已到账' : '结果确认中，可能已经付过';
+        const step = cancelled ? '仍要取消' : '仍要付款';
+        const agrees = await confirm(`${nameOf(left)}：${known}。${step}吗？`, thinkAgainOr(step));
+        stay();
+        for (const { key, agreed } of left)
+          if (isPaid) tries.forget(key);
+          else tries.mark(key, { told: true, agreed: agrees || agreed });
+        return agrees;
+      } finally {
+        uncover();
+        free.forEach(({ key }) => inHand.delete(key));
+        void follow(0);
+      }
     },
 
-    /** Its page has told how it ended, or no money has gone; `isOver` names others that are over with it. */
-    forget(id: string, isOver: (other: string) => boolean = () => false) {
-      awaited.delete(id);
-      for (const one of mine()) if (one.id === id || isOver(one.id)) forget(one.id);
-    },
-
-    /** The payment app has said no. */
-    decline: (id: string) => mark(id, { declined: true }),
-
-    /** No page waits for it any more. */
-    leave: (id: string) => void awaited.delete(id),
-
-    /** Tells what has come of those whose page got lost. Nobody waits for this, and nobody is asked to log in for it. */
-    tell: () => mine().forEach(({ id }) => void tell(id)),
-
-    /** Before something is paid: what puts the question whether to pay all the same, where earlier money may have gone. */
-    async doubts() {
-      const open = mine().filter(({ agreed }) => !agreed);
-      const ends = await Promise.all(open.map((payment) => look(payment).catch(() => undefined)));
-      const questions = open.flatMap((payment, at) => {
-        const end = ends[at];
-        const isOpen = find(payment.id) && (end || !(payment.declined || isLate(payment)));
-        return isOpen ? { payment, end } : [];
-      });
-      if (!questions.length) return undefined;
-      return async () => {
-        for (const { payment, end } of questions) {
-          const { id } = payment;
-          await lines.get(id);
-          if (!find(id)) continue;
-          asked.add(id);
-          const known = end ?? '结果确认中，可能已经付过';
-          const words = { cancelText: '再想想', confirmText: '仍要付款' };
-          const agrees = await confirm(`${nameOf(payment)}：${known}。仍要付款吗？`, words);
-          asked.delete(id);
-          if (!agrees) return false;
-          if (end) forget(id);
-          else mark(id, { agreed: true });
-        }
-        return true;
+    /** Pays a bill. The page tells its person what this answers; where they have left it, they hear it all the same. */
+    async pay(bill: Bill, road: Road): Promise<End> {
+      const [page, person] = [pageInFront(), lastPerson()];
+      const isHere = () => page === pageInFront() && person === lastPerson();
+      // Whoever has left the page that wants the money isn't asked for it on another.
+      if (acting.length && !acting.some((one) => one === page)) refuse(LEFT);
+      const key = newKey();
+      const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
+      tries.write([...tries.all(), one]);
+      inHand.add(key);
+      let refusal: unknown;
+      const later = (said: Said) => {
+        tries.mark(key, { said });
+        void follow(0);
       };
+      const said = await road(later).catch((error: unknown) => {
+        refusal = error;
+        return mayBeDone(error) ? 'unsure' : 'no';
+      });
+      if (said === 'paid') settle(one);
+      else tries.mark(key, { said });
+      const uncover = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
+      const isOver = async () => {
+        const end = await look(one).catch((): End => (said === 'no' ? 'unpaid' : 'unsure'));
+        return (end !== 'unsure' || !tries.find(key)) && end;
+      };
+      const end = (await keepAsking(isOver, 10)) || 'unsure';
+      uncover();
+      inHand.delete(key);
+      const isTold = isHere();
+      if (isTold && end === 'paid') tries.forget(key);
+      else if (isTold) tries.mark(key, { told: true });
+      void follow(isTold ? 0 : 1);
+      if (!isTold) refuse(LEFT);
+      if (end === 'unpaid' && refusal) throw refusal;
+      return end;
     },
   };
 }

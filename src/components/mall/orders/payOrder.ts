@@ -63,18 +63,19 @@ export async function payListed({ id }: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id });
   const result = resultOf(payment);
   const paid = await isPaid(payment.id, ({ result_page_url: late }) => late && openPage(late), {
-    orderFor: async () => id,
+    orderFor: async () => [id],
     result,
   });
   const [page, values, luggage] = result;
   if (paid) await openPage(page, values, luggage, true);
 }
 
-/** The last one of the orders that have just been made and cost so much together; a payment can be for something else. */
+/** The orders that have just been made and cost so much together; a payment can be for something else. */
 async function newestFor(amount: number | string) {
   const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
   let left = centsOf(amount);
-  return list.some(({ total_pay_price }) => !(left -= centsOf(total_pay_price))) ? list[0]!.id : undefined;
+  const last = list.findIndex(({ total_pay_price }) => !(left -= centsOf(total_pay_price)));
+  return last < 0 ? undefined : list.slice(0, last + 1).map(({ id }) => id);
 }
 
 type Following = (payment: Record<string, unknown>) => Place;

@@ -1,26 +1,27 @@
 import { notedPayments } from '@/components/base/notedPayments';
-import { ask, refusalText, saysNo, saysNoToBoth } from '@/core/request';
+import { ask, saysNo } from '@/core/request';
 import { paymentMethods, paymentState } from '@/resources/base/payment';
+import { orderDetail } from '@/resources/mall/orders/order';
 
 /** A lost answer is told once the mall has been asked what became of the payment. */
 export const quiet = { quiet: true };
 
 /** Whether a payment has gone through, as the mall knows it. */
-export const isPaid = async (id: number | string, how?: typeof quiet) =>
-  Boolean((await ask(paymentState, { id }, how)).is_pay);
+export const isPaid = async (id: number | string) => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
 
-/** What is paid in the mall. One that can't say whether it is paid takes no more money for it, and says why. */
-export const mallPayments = notedPayments('mall', async (id) => {
+/** What is paid in the mall. One that doesn't tell of payments tells of orders, or why it takes no more money. */
+export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
   try {
-    return await isPaid(id, quiet);
+    return await isPaid(id);
   } catch (error) {
     if (!saysNo(error)) throw error;
   }
-  try {
-    await ask(paymentMethods, { id }, quiet);
-    return false;
-  } catch (error) {
-    if (saysNoToBoth(error)) return refusalText(error);
-    throw error;
+  if (orders) {
+    const found = await Promise.all(orders.map((order) => ask(orderDetail, { id: order }, quiet)));
+    return found.every(({ detail }) => detail.is_pay);
   }
+  return ask(paymentMethods, { id }, quiet).then(
+    () => undefined,
+    (error) => (saysNo(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
+  );
 });

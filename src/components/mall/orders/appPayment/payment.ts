@@ -3,11 +3,10 @@ import { isPaid, mallPayments, quiet } from './noted';
 import { LEFT } from '@/core/actions';
 import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
-import { listen } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import { acting, pageInFront, stack, type Place } from '@/core/pages';
-import { ask, cameToNothing, mayBeDone, refusalText, Refused, saysNo } from '@/core/request';
+import { ask, mayBeDone, refusalText, reportFailure, saysNo, type Refused } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -21,7 +20,6 @@ import {
   type ProviderOrder,
 } from '@/resources/base/payment';
 import { sentText } from '@/resources/base/format';
-import { orderDetail } from '@/resources/mall/orders/order';
 import { store } from '@/store';
 
 const { payment } = store;
@@ -35,7 +33,8 @@ export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订
 const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
 
 interface Wanted {
-  orderFor?: typeof payment.orderFor;
+  /** The orders that it pays for, by what they cost together. */
+  orderFor?: (amount: number | string) => Promise<number[] | undefined>;
   /** Where its result stands, for whoever has lost the page that would tell it; else that is among the orders. */
   result?: Place;
 }
@@ -46,67 +45,53 @@ export function pay(id: number | string, { orderFor, result }: Wanted = {}) {
     const page = pageInFront();
     // Whoever has left the page that asks isn't shown the methods on another.
     if (acting.length && !acting.some((one) => one === page)) return reject({ errMsg: LEFT });
-    // One that still waits on another page is over with that.
-    fail({ errMsg: LEFT });
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
-    payment.$patch({ id, orderFor, page: page?.key, resolve, reject, payData: null, payType: null });
-    payment.result = result;
-    void step(showMethods);
+    payment.$patch({ id, page: page?.key, resolve, reject, payData: null, payType: null });
+    Object.assign(payment, { result, orders: undefined });
+    void step(() => showMethods(orderFor));
   });
 }
+
+// One in whose place another has come is over with that, and so are all once somebody has logged out.
+watch(
+  () => payment.reject,
+  (_, end) => end({ errMsg: LEFT }),
+  { flush: 'sync' },
+);
 
 const close = () => payment.$patch({ showPayment: false, printPassword: false });
 
 function fail(reason: unknown) {
   close();
-  mallPayments.leave(String(payment.id));
   payment.reject(reason);
 }
 
 function succeed() {
   close();
-  mallPayments.forget(String(payment.id));
   payment.resolve({ errMsg: '支付成功' });
 }
 
-/** Whether the money has gone all the same. */
-const paidAfterAll = (times: number) => {
-  const { id } = payment;
-  return busy(
-    '请求支付...',
-    keepAsking(() => isPaid(id), times),
-  );
-};
-
 /** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
 export const step = (run: () => Promise<unknown>) =>
-  withLogin(run).catch(async (error) => {
-    if (error === replaced) return;
-    if (!(error instanceof Error)) return fail(error);
-    const refusal = refusalText(error);
-    const { data } = error as Partial<Refused>;
-    // What got lost on its way may still arrive.
-    const isUnsure = mayBeDone(error);
-    await paidAfterAll(isUnsure ? 5 : 1).then(
-      (paid) => {
-        if (paid) return succeed();
-        fail(isUnsure ? unconfirmed : { ...data, errMsg: refusal || '支付失败' });
-      },
-      // A mall that doesn't take this question leaves it to its orders to tell.
-      (unsure) => {
-        if (unsure === replaced) return;
-        // Of a network that is down the person has been told.
-        const isTold = !(unsure instanceof Refused);
-        if (isUnsure && !isTold) return fail(unconfirmed);
-        fail({ ...data, isUnsure, errMsg: refusal || (isTold ? '' : '支付失败') });
-      },
-    );
-  });
+  withLogin(run)
+    .catch(async (error) => {
+      if (!(error instanceof Error) || refusalText(error) === LEFT) throw error;
+      // Only the answer may have got lost; or it was paid before, as on another phone.
+      const isUnsure = mayBeDone(error);
+      const { id } = payment;
+      const asked = keepAsking(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1);
+      if (await busy('请求支付...', asked)) return succeed();
+      if (isUnsure) throw unconfirmed;
+      const errMsg = refusalText(error);
+      if (!errMsg) reportFailure(error);
+      throw { ...(error as Partial<Refused>).data, errMsg };
+    })
+    .catch((reason) => reason === replaced || fail(reason));
 
 /** Waits for something; a payment that another one has replaced meanwhile goes no further. */
-async function wait<T>(answer: Promise<T>) {
+async function wait<T>(answer: T | Promise<T>) {
   const { resolve } = payment;
   await Promise.allSettled([answer]);
   if (payment.resolve !== resolve) throw replaced;
@@ -130,11 +115,13 @@ const askMethods = (id: typeof payment.id) =>
     throw error;
   });
 
-async function showMethods() {
-  const answers = Promise.all([askMethods(payment.id), mallPayments.doubts()]);
-  const [data, agreesToPay] = await busy('请求支付...', answers);
+async function showMethods(orderFor: Wanted['orderFor']) {
+  const data = await busy('请求支付...', askMethods(payment.id));
   const free = isNothing(data.amount);
-  if (!free && agreesToPay) await agreed(agreesToPay);
+  // Until it is paid, the order waits among the others.
+  payment.orders = orderFor?.(data.amount).catch(() => undefined);
+  stay();
+  if (!free && !(await wait(mallPayments.mayGoOn()))) throw cancelled;
   const list = data.list.map((method) => ({
     ...method,
     checked: free ? method.key === 'balance' : Boolean(method.checked),
@@ -185,18 +172,17 @@ function stay() {
   if (pageInFront()?.key !== payment.page) throw { errMsg: LEFT };
 }
 
-async function agreed(question: () => Promise<boolean>) {
+/** Takes money by such a road. Should this page get lost meanwhile, the app tells what has come of it. */
+async function payBy(road: Parameters<typeof mallPayments.pay>[1]) {
   stay();
-  if (await wait(question())) return;
-  stay();
-  throw cancelled;
-}
-
-/** The app tells what has come of it, should this page get lost from now on. */
-function note() {
-  const { id, payData, result = ['pages/order/index/index', { status: 0 }] } = payment;
-  const { amount } = payData!;
-  return !isNothing(amount) && mallPayments.note(String(id), amount, result);
+  const { id, result = ['pages/order/index/index', { status: 0 }] } = payment;
+  const bill = { id, result, sum: payment.payData!.amount, orders: await wait(payment.orders) };
+  const end = await wait(mallPayments.pay(bill, road));
+  if (end === 'paid') return succeed();
+  if (end === 'unsure') throw unconfirmed;
+  // Perhaps the mall has turned the money down: then it says why.
+  await busy('确认支付结果...', askMethods(id));
+  throw { errMsg: '支付失败' };
 }
 
 async function callBranch(data: PayData, password?: string) {
@@ -204,7 +190,10 @@ async function callBranch(data: PayData, password?: string) {
   const { order_amount = payment.payData!.amount, balance_amount } = data;
   if (isNothing(order_amount)) return payByBalance();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
-  await agreed(() => agree(question, { title: '余额支付确认' }));
+  stay();
+  const agrees = await wait(agree(question, { title: '余额支付确认' }));
+  stay();
+  if (!agrees) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
   if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });
@@ -212,12 +201,10 @@ async function callBranch(data: PayData, password?: string) {
 
 export async function payByBalance(pay_password = '') {
   close();
-  const { id } = payment;
   const is_need_pay_password = Number(Boolean(pay_password));
-  const again = note();
-  const paying = ask(payFromBalance, { id, pay_password, is_need_pay_password }, quiet);
-  paying.catch((error) => cameToNothing(error, again) && mallPayments.forget(String(id)));
-  await finish('支付中', paying);
+  const take = () => ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet);
+  if (isNothing(payment.payData!.amount)) return finish('支付中', take());
+  await payBy(() => busy('支付中', take()).then(() => 'paid'));
 }
 
 async function finish(doing: string, paying: Promise<unknown>) {
@@ -236,52 +223,16 @@ async function callPlatformPayment(order: ProviderOrder) {
 const orByBalance = () =>
   payment.payData!.list.some(({ key, disabled }) => key === 'balance' && !disabled) ? '，或使用余额' : '';
 
-/**
- * Whatever the provider's sheet says, the mall knows whether it is paid; it hears of it from the provider, maybe late.
- * Where the mall doesn't take the question, an order that was paid says it, and else the sheet's word counts.
- */
 async function callProvider(provider: Provider, orderInfo: string) {
-  stay();
-  const { id, orderFor, payData } = payment;
-  // As long as the sheet is open, the order still waits among the others.
-  const order = orderFor?.(payData!.amount).catch(() => undefined);
-  const again = note();
-  const said = await wait(
-    phone.requestPayment(provider, orderInfo).then(
-      () => ({ paid: true, times: 10, reason: unconfirmed }),
-      (why: unknown) => {
-        if (Object(why).isUnsure) return { paid: undefined, times: 10, reason: unconfirmed };
-        // Nobody was asked for money.
-        const isAsked = typeof why !== 'string';
-        if (!again) mallPayments[isAsked ? 'decline' : 'forget'](String(id));
-        if (!isAsked) throw { errMsg: why + orByBalance() };
-        return { paid: false, times: 2, reason: { errMsg: '支付失败' } };
-      },
-    ),
+  await payBy((later) =>
+    phone.requestPayment(provider, orderInfo, later).catch((why) => {
+      throw typeof why === 'string' ? { errMsg: why + orByBalance() } : why;
+    }),
   );
-  const isOrderPaid = async (id: number) => Boolean((await ask(orderDetail, { id }, quiet)).detail.is_pay);
-  const answer = keepAsking(() => isPaid(id, quiet), said.times)
-    .catch(async (error: unknown) => {
-      if (!saysNo(error)) throw error;
-      const paid = said.paid !== false && (await order);
-      return paid ? keepAsking(() => isOrderPaid(paid), said.times) : said.paid;
-    })
-    .catch(() => {
-      // Neither the network nor a login that has run out says that nobody has paid: the payment app isn't opened again.
-      throw said.reason;
-    });
-  if (await busy('确认支付结果...', answer)) return succeed();
-  if (said.paid !== false) throw unconfirmed;
-  if (!again) mallPayments.forget(String(id));
-  // Perhaps the mall has turned the money down: then it says why.
-  await busy('确认支付结果...', askMethods(id));
-  throw said.reason;
 }
 
-// Whoever logs out pays no more, nor does who has left the page for good.
-const leave = () => fail({ errMsg: LEFT });
-listen('loggedOut', leave);
+// Who has left the page for good pays no more.
 watch(
   () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
-  (isGone) => isGone && leave(),
+  (isGone) => isGone && fail({ errMsg: LEFT }),
 );

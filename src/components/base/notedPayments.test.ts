@@ -1,0 +1,359 @@
+import 'vue';
+import { beforeAll, expect, test, vi } from 'vitest';
+import type { Place } from '@/core/pages';
+import { clearPersonal, clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
+import type { Call } from '@/resources/base/call';
+import { moneyText, timeChange } from '@/resources/base/format';
+import { DAY, HOUR, MINUTE } from '@/resources/base/time';
+
+/** Walks every way that a payment can go, with the sellers' real rules for how their payments stand. */
+
+const SECOND = 1000;
+/** Whoever pays again a quarter of a minute later does so in the next minute: no two tries have the same name. */
+const NOON = new Date('2026-12-24T12:00:50').getTime();
+
+/** What somebody pays for. Orders can be paid by several payments, but once. */
+const things = {
+  'an order of the mall': { seller: 'mall', sum: '12.00', hasOrders: true },
+  'at a counter': { seller: 'mall', sum: '8.80', hasOrders: true, isMadeAnew: true },
+  'a member card': { seller: 'mall', sum: '99.00', isMadeAnew: true },
+  'an order of the storefront': { seller: 'storefront', sum: '31.90', hasOrders: true },
+  环保金: { seller: 'recycling', sum: 30, isMadeAnew: true },
+} satisfies Record<string, Thing>;
+interface Thing {
+  seller: 'mall' | 'storefront' | 'recycling';
+  sum: number | string;
+  hasOrders?: boolean;
+  /** Each payment is for a new one. */
+  isMadeAnew?: boolean;
+}
+
+interface Payment {
+  id: number;
+  thing: Thing;
+  order: number;
+  at: number;
+  /** When its seller hears of the money, if any has left. */
+  heardAt: number;
+}
+
+type Answer = 'yes' | 'no' | 'yes, but late' | 'nothing' | 'unsure';
+
+/** All that isn't the app: servers, payment app and person. */
+const world = {
+  payments: [] as Payment[],
+  paid: new Set<Payment>(),
+  /** Orders that are over without having been paid. */
+  closed: new Set<number>(),
+  canTell: true,
+  isLoggedIn: true,
+  front: {} as object,
+  answer: 'yes' as Answer,
+  /** What the person says to "仍要付款吗？". */
+  agrees: false,
+  questions: 0,
+  /** Of which payments they have said that they want to pay all the same. */
+  agreedTo: new Set<string>(),
+  /** The sums of which they have read that they are paid. */
+  read: [] as string[],
+  faults: [] as string[],
+  comeBack: () => {},
+};
+
+/** Sellers take money that has come by now, and give it back where nothing is left to pay. */
+function takeMoney() {
+  const due = world.payments.filter((one) => one.heardAt <= Date.now()).sort((a, b) => a.heardAt - b.heardAt);
+  for (const payment of due) {
+    const isOver =
+      world.closed.has(payment.order) || [...world.paid].some(({ order }) => order === payment.order);
+    if (!isOver) world.paid.add(payment);
+  }
+}
+function readPaid(sum: string) {
+  world.read.push(sum);
+  takeMoney();
+  const count = [...world.paid].filter(({ thing }) => moneyText(thing.sum) === sum).length;
+  const told = world.read.filter((one) => one === sum).length;
+  if (told > count && world.canTell) world.faults.push('told of a payment that has not come, or twice');
+}
+const isPaid = (by: (payment: Payment) => boolean) => {
+  takeMoney();
+  return [...world.paid].some(by);
+};
+
+vi.mock('@/core/request', async (load) => {
+  const real = await load<typeof import('@/core/request')>();
+  const no = (words: string) => {
+    throw new real.Refused(words);
+  };
+  const answers: Record<string, (asked: { id: number; searchTime: string }) => unknown> = {
+    'api/payment/state': ({ id }) =>
+      world.canTell ? { is_pay: Number(isPaid((one) => one.id === id)) } : no('尚未开放'),
+    'api/payment/get_payments': ({ id }) => {
+      const { order } = world.payments.find((one) => one.id === id)!;
+      return isPaid((one) => one.order === order) ? no('订单已支付') : { list: [] };
+    },
+    'api/order/detail': ({ id }) => ({ detail: { is_pay: Number(isPaid(({ order }) => order === id)) } }),
+    '/pointOrder/getOrderh': ({ id }) =>
+      world.canTell ? { list: [{ orderState: Number(isPaid(({ order }) => order === id)) }] } : no('404'),
+    '/recycle/getPayRecord?page=1&size=10000': ({ searchTime }) => {
+      if (!world.canTell) no('404');
+      takeMoney();
+      return [...world.paid]
+        .filter(
+          ({ thing, heardAt }) => thing.seller === 'recycling' && timeChange(heardAt).startsWith(searchTime),
+        )
+        .map(({ id, thing, heardAt }) => ({
+          orderId: `R${id}`,
+          money: thing.sum,
+          payTime: timeChange(heardAt),
+        }));
+    },
+  };
+  return {
+    ...real,
+    ask: async ({ path }: Call<never, unknown>, asked: never) =>
+      world.isLoggedIn ? answers[path]!(asked) : no('请先登录'),
+  };
+});
+vi.mock('@/core/pages', () => ({
+  acting: [],
+  pageInFront: () => world.front,
+  openPage: async () => {},
+}));
+vi.mock('@/core/dialogs', () => ({
+  showLoading: () => () => {},
+  showToast: () => {},
+  async confirm(text: string, { confirmText = '' }) {
+    const [, sum = text] = /^(?:今天|\d+月\d+日)\d\d:\d\d的付款 ¥([\d.]+)：/.exec(text) ?? [];
+    if (text.includes('已到账')) readPaid(sum);
+    if (!confirmText.startsWith('仍要')) return false;
+    const [name] = text.split('：') as [string];
+    if (world.agreedTo.has(name)) world.faults.push('asked again');
+    if (world.agrees) world.agreedTo.add(name);
+    world.questions++;
+    return world.agrees;
+  },
+}));
+vi.mock('@/phone/native', () => ({
+  nativePlugin: () => ({
+    requestPayment: () =>
+      new Promise<void>((resolve, reject) => {
+        const { answer } = world;
+        setTimeout(() => {
+          world.comeBack();
+          if (answer === 'yes') resolve();
+          if (answer === 'no') reject(new Error());
+          if (answer === 'unsure') reject(Object.assign(new Error(), { isUnsure: true }));
+          if (answer === 'yes, but late') setTimeout(resolve, MINUTE);
+        }, 3 * SECOND);
+      }),
+  }),
+}));
+vi.mock('@capacitor/app', () => ({
+  App: {
+    addListener: async (_: string, resume: () => void) => ((world.comeBack = resume), { remove() {} }),
+  },
+}));
+
+/** The app as it has been loaded last. */
+async function load() {
+  const now = Date.now();
+  vi.clearAllTimers();
+  vi.setSystemTime(now);
+  vi.resetModules();
+  vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }));
+  const { follow } = await import('./notedPayments');
+  const { mallPayments: mall } = await import('../mall/orders/appPayment/noted');
+  const { storefrontPayments: storefront } = await import('../storefront/noted');
+  const { fundPayments: recycling, recharged } = await import('../recycling/noted');
+  const { requestPayment } = await import('@/phone/payment');
+  return { follow, recharged, requestPayment, sellers: { mall, storefront, recycling } };
+}
+let app: Awaited<ReturnType<typeof load>>;
+
+/** The app is opened, or somebody logs in. */
+const start = () => void (getStorageSync('payments') && app.follow());
+const toFront = () => document.dispatchEvent(new Event('visibilitychange'));
+
+const result: Place = ['result'];
+let number = 0;
+
+/** Somebody taps "付款" once more; `late` says when the seller hears of the money. */
+async function pay(thing: Thing, answer: Answer, late: number) {
+  const { seller, sum, hasOrders, isMadeAnew } = thing;
+  const payments = app.sellers[seller];
+  if (!(await payments.mayGoOn())) return;
+  const before = world.payments.findLast((one) => one.thing === thing);
+  const id = ++number;
+  const order = before && !isMadeAnew ? before.order : id;
+  // The next one at a counter takes the place of the last.
+  takeMoney();
+  if (before && isMadeAnew && hasOrders && !world.paid.has(before)) world.closed.add(before.order);
+  const known = seller === 'recycling' ? await app.recharged(Date.now()) : undefined;
+  const payment: Payment = { id, thing, order, at: Date.now(), heardAt: Date.now() + late };
+  world.payments.push(payment);
+  world.answer = answer;
+  const bill = {
+    sum,
+    result,
+    ...(seller === 'mall' && { id }),
+    ...(hasOrders && { orders: [order] }),
+    known: known?.map(({ orderId }) => orderId),
+  };
+  const end = await payments.pay(bill, (later) => app.requestPayment('wxpay', {}, later)).catch(() => 'left');
+  if (end === 'paid') readPaid(moneyText(sum));
+  if (end === 'unpaid' && late < Infinity) world.faults.push('a payment was called none');
+}
+
+const answers: Answer[] = ['yes', 'no', 'yes, but late', 'nothing', 'unsure'];
+const times = { before: 0, '20 seconds later': 20 * SECOND, 'an hour later': HOUR, never: Infinity };
+
+/** What becomes of the page while the payment app is open. */
+const pages: Record<string, () => unknown> = {
+  stays: () => {},
+  'is covered': () => (world.front = {}),
+  async 'is loaded anew'() {
+    world.front = {};
+    app = await load();
+    start();
+  },
+  async 'is gone with the app'() {
+    world.front = {};
+    app = await load();
+    await vi.advanceTimersByTimeAsync(10 * SECOND);
+    start();
+  },
+  async 'is gone with the login'() {
+    world.front = {};
+    world.isLoggedIn = false;
+    const stored = clearPersonal();
+    await vi.advanceTimersByTimeAsync(10 * SECOND);
+    world.isLoggedIn = true;
+    stored.forEach(([key, value]) => setStorageSync(key, value));
+    start();
+  },
+};
+
+const hasRead = ({ sum }: Thing) => world.read.includes(moneyText(sum));
+
+/** Whoever knows that it is paid doesn't pay for it again. */
+async function again(thing: Thing, agrees: boolean, answer: Answer = 'yes') {
+  world.agrees = agrees;
+  if (hasRead(thing)) return;
+  void pay(thing, answer, answer === 'yes' ? 0 : Infinity);
+  await vi.advanceTimersByTimeAsync(15 * SECOND);
+  if (agrees) await app.sellers[thing.seller].mayGoOn();
+}
+
+const steps: Record<string, (thing: Thing) => unknown> = {
+  nothing: () => {},
+  'the same, and thinks again': (thing) => again(thing, false),
+  'the same all the same': (thing) => again(thing, true),
+  'the same, and calls that off': (thing) => again(thing, true, 'no'),
+  'something else': (thing) => again({ ...thing, sum: '5.50' }, true),
+  async 'cancels it'(thing) {
+    const { order } = world.payments.at(-1)!;
+    world.agrees = false;
+    if (!thing.hasOrders || hasRead(thing)) return;
+    const mayGoOn = await app.sellers[thing.seller].mayGoOn(order);
+    if (mayGoOn && !isPaid((one) => one.order === order)) world.closed.add(order);
+  },
+};
+
+/** What is wrong at the end, days later. */
+function faults(thing: Thing) {
+  takeMoney();
+  const { payments, paid, agreedTo, canTell, read } = world;
+  const hasAgreed = agreedTo.size > 0;
+  const left = payments.filter((one) => one.thing === thing && one.heardAt < Infinity);
+  const taken = left.filter((one) => paid.has(one)).length;
+  const told = read.filter((sum) => sum === moneyText(thing.sum)).length;
+  const mayBeUntold = !canTell && thing.seller !== 'mall';
+  return [
+    ...world.faults,
+    left.length > taken && !hasAgreed && 'money was turned away',
+    left.length > 1 && !hasAgreed && 'paid twice, unasked',
+    told > taken && 'told of a payment that never was, or twice',
+    told < taken && !mayBeUntold && 'never told',
+    read.some((sum) => !Number(sum)) && 'told without sum or time',
+  ].filter(Boolean);
+}
+
+interface Way {
+  thing: Thing;
+  canTell: boolean;
+  answer: Answer;
+  late: number;
+  become: () => unknown;
+  take: (thing: Thing) => unknown;
+}
+
+async function walk({ thing, canTell, answer, late, become, take }: Way) {
+  vi.setSystemTime(NOON);
+  clearStorage();
+  Object.assign(world, { canTell, isLoggedIn: true, front: {}, questions: 0, read: [], faults: [] });
+  Object.assign(world, { payments: [], paid: new Set(), closed: new Set(), agreedTo: new Set() });
+  void pay(thing, answer, late);
+  await vi.advanceTimersByTimeAsync(SECOND);
+  await become();
+  await vi.advanceTimersByTimeAsync(NOON + 19 * SECOND - Date.now());
+  await take(thing);
+  for (const wait of [MINUTE, 70 * MINUTE, DAY]) {
+    await vi.advanceTimersByTimeAsync(wait);
+    toFront();
+    await vi.advanceTimersByTimeAsync(MINUTE);
+  }
+  const { questions } = world;
+  const isFree = (await app.sellers[thing.seller].mayGoOn()) && world.questions === questions;
+  const isLeft = getStorageSync('payments');
+  return [...faults(thing), ...(isFree ? [] : ['kept from paying']), ...(isLeft ? ['left over'] : [])];
+}
+
+/** A yes without money, and a no whose money the seller hears of later, or can't tell of. */
+const cannotBe = ({ answer, late, canTell }: Way) =>
+  answer === 'no' ? late < Infinity && (late > 0 || !canTell) : answer.startsWith('yes') && late === Infinity;
+
+beforeAll(async () => {
+  vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
+  app = await load();
+});
+
+test('every way that a payment can go', async () => {
+  const failed: string[] = [];
+  for (const [name, thing] of Object.entries(things))
+    for (const canTell of [true, false])
+      for (const answer of answers)
+        for (const [time, late] of Object.entries(times))
+          for (const [page, become] of Object.entries(pages))
+            for (const [step, take] of Object.entries(steps)) {
+              const way = { thing, canTell, answer, late, become, take };
+              const found = cannotBe(way) ? [] : await walk(way);
+              const seller = canTell ? name : `${name}, whose seller can’t tell`;
+              if (found.length)
+                failed.push(
+                  `${seller}: says ${answer}, money ${time}, page ${page}, then ${step}: ${found.join(', ')}`,
+                );
+            }
+  expect(failed).toEqual([]);
+});
+
+test('several payments are one question, and a clock that was ahead keeps none of them', async () => {
+  vi.setSystemTime(NOON + 365 * DAY);
+  clearStorage();
+  Object.assign(world, { payments: [], paid: new Set(), canTell: true, agrees: true, agreedTo: new Set() });
+  for (const name of ['an order of the mall', 'a member card'] as const) {
+    void pay(things[name], 'unsure', Infinity);
+    await vi.advanceTimersByTimeAsync(MINUTE);
+  }
+  vi.setSystemTime(NOON);
+  toFront();
+  await vi.advanceTimersByTimeAsync(SECOND);
+  world.agreedTo.clear();
+  expect(await app.sellers.mall.mayGoOn(world.payments[0]!.order)).toBe(true);
+  expect([...world.agreedTo]).toEqual(['2笔付款，共¥111.00']);
+  await vi.advanceTimersByTimeAsync(DAY + MINUTE);
+  toFront();
+  await vi.advanceTimersByTimeAsync(SECOND);
+  expect(getStorageSync('payments')).toBe('');
+});
