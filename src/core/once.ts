@@ -77,8 +77,8 @@ interface Road<Told> {
   send: (key: string) => Promise<Told>;
   /** Asks whether an earlier one has arrived; where no server can say, the person may end it here. */
   arrivedBefore: (key: string) => Promise<boolean>;
-  /** Ends the person's action when it has. */
-  tellOfEarlier: () => never;
+  /** Ends the person's action when it has; `own`: it was sent from the same page. */
+  tellOfEarlier: (own: boolean) => never;
   /** Nothing became of this one, nor of those before it with the same key, where it was sent `again`. */
   cameToNothing: (error: unknown, again: boolean) => boolean;
 }
@@ -106,6 +106,8 @@ function askLater(about: string, form: Form) {
 
 export async function sendOnce<Told>(about: string, values: unknown, road: Road<Told>): Promise<Told> {
   const [said, page, by] = [JSON.stringify(values), pageInFront(), lastPerson()];
+  // After a reload its key tells from which page a form was sent. Not every server has room for a longer one.
+  const from = `${page}`.slice(0, 8);
   const last = lastOf(about, page);
   const goesOn = last?.state === 'on its way' && last.left !== 'closed';
   const again = last && !goesOn && last.said === said && last.page === page;
@@ -120,17 +122,18 @@ export async function sendOnce<Told>(about: string, values: unknown, road: Road<
   }
   if (last?.state === 'arrived') {
     forms.delete(about);
-    road.tellOfEarlier();
+    road.tellOfEarlier(true);
   }
   const open = last ? last.state === 'lost' && last.key : unanswered()[about];
   const hasArrived = open && (await road.arrivedBefore(open));
   if (open && !again) {
     forms.delete(about);
     drop(about);
-    if (hasArrived) road.tellOfEarlier();
+    if (hasArrived) road.tellOfEarlier(open.startsWith(from));
   }
 
-  const form: Form = { key: again ? last.key : newKey(), said, page, turn: ++turns, state: 'on its way' };
+  const key = again ? last.key : from + newKey();
+  const form: Form = { key, said, page, turn: ++turns, state: 'on its way' };
   forms.set(about, form);
   keep(about, form.key);
   try {

@@ -32,6 +32,8 @@ export interface Page {
   shares?: () => Shared | undefined;
   /** What it goes back with, unless it is told otherwise. */
   brings?: unknown;
+  /** It came to its end while another one lay over it: once that is gone, so many pages close. */
+  ends?: number;
   /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
   late?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */

@@ -118,6 +118,11 @@ async function sync(isTyped = false) {
   }
   page.query = query;
   page.depth = depth;
+  const { ends } = page;
+  if (ends) {
+    page.ends = 0;
+    return goDown(depth, ends);
+  }
   for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) putAway(one);
   if (stack.top && stack.top !== page) {
     stack.top.shown = false;
@@ -133,6 +138,13 @@ async function sync(isTyped = false) {
   writeKept(page);
   await nextTick();
   await guard();
+}
+
+/** Opened by a link there is nothing below, and home is where a person expects to land. */
+async function goDown(depth: number, count: number) {
+  if (!depth) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
+  await step(-Math.min(count, depth));
+  await sync();
 }
 
 /** A tab waits for the next visit; any other page is gone. */
@@ -248,14 +260,24 @@ export const acting: Page[] = [];
 const sameQuery = (one: Query, other: Query) =>
   String(new URLSearchParams(one)) === String(new URLSearchParams(other));
 
-/** Opens a page in place of the current one, or on top where an action ends whose page has been left. */
+/** A page that has come to its end below others closes once it is in front. */
+function endBelow(page: Page, count = 1) {
+  if (!isTab(page) && page.depth < depthNow()) page.ends = count;
+}
+
+/**
+ * Opens a page in place of the current one, or on top where an action ends whose page has been left, or lies below by
+ * now: then that one is at its end.
+ */
 export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   const by = [...acting];
+  const own = by.at(-1);
   return moveTo(address, async () => {
     const wanted = parseRoute(address);
-    const isHere = by.every((page) => stack.pages.includes(page));
+    const isHere = by.every((page) => stack.pages.includes(page)) && (!own || own === stack.top);
+    if (own) endBelow(own);
     // There is no way back from a page to itself: one that is kept stands in one place.
     const below = stack.pages.find(
       ({ kept, depth, route, query }) =>
@@ -321,16 +343,13 @@ export function back(count = 1, value?: unknown) {
   stopWaiting();
   goingBack ??= inTurn(async () => {
     const depth = depthNow();
-    // Opened by a link there is nothing below, and home is where a person expects to land.
-    if (depth === 0) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
     const target = Math.max(0, depth - count);
     const asked = stack.pages.find((page) => page.depth === target + 1 && !isTab(page));
     value ??= asked?.brings;
     const isLate = asked && value !== undefined && !answers.has(asked.key);
     returning = stack.pages.find((page) => page.depth === target);
     if (asked) answer(asked.key, value);
-    await step(target - depth);
-    await sync();
+    await goDown(depth, count);
     if (isLate) stack.top!.late = { route: asked.route, query: asked.query, value };
   }).finally(() => (goingBack = returning = undefined));
   return goingBack;
@@ -339,11 +358,13 @@ export function back(count = 1, value?: unknown) {
 /** Answers whoever has asked with a page, which still stays a while. */
 export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
 
-/** Closes a page that is at its end; whoever has gone on meanwhile stays where they are. */
+/** Closes a page that is at its end; whoever has gone on meanwhile stays where they are, and won't find it below. */
 export async function closePage(page: Page, count = 1, value?: unknown) {
   // It may have asked with another one, which still closes.
   await goingBack;
-  if (page === stack.top) await back(count, value);
+  if (page === stack.top) return back(count, value);
+  endBelow(page, count);
+  page.brings = value ?? page.brings;
 }
 
 /** Goes back to the nearest page of this route; without one it opens alone. */

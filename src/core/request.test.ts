@@ -384,6 +384,23 @@ test('another thing is no second try, and what got lost is still asked about', a
   }
 });
 
+test('the answer that got lost of one page is not that of another, after a reload either', async () => {
+  const order = own<{ sku: number }, number>('/order', { once: true });
+  for (const isAnew of [false, true])
+    for (const [page, isOwn] of [
+      ['first', true],
+      ['second', false],
+    ] as const) {
+      askForPage(() => 'first');
+      lose();
+      await ask(order, { sku: 1 }).catch(() => {});
+      if (isAnew) forms.clear();
+      askForPage(() => page);
+      answer('{"code":200,"data":true}');
+      await expect(ask(order, { sku: 2 })).rejects.toMatchObject({ own: isOwn });
+    }
+});
+
 test('what gets lost after a later one has come through is asked about, too', async () => {
   const add = own<{ sku: number }, number>('/trolley', { once: true });
   askForPage(() => 'tab');

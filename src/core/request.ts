@@ -35,9 +35,12 @@ class OfficeClosed extends Refused {
   }
 }
 
-/** Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. */
+/**
+ * Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. Where it wasn't this page's
+ * `own`, this one is still to be sent.
+ */
 export class SentBefore extends Refused {
-  constructor() {
+  constructor(readonly own = false) {
     super('上次已提交成功。还要提交，请再点一次');
   }
 }
@@ -338,8 +341,8 @@ const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
       return askNow(call, keyed as Values);
     },
     arrivedBefore,
-    tellOfEarlier: () => {
-      throw new SentBefore();
+    tellOfEarlier: (own) => {
+      throw new SentBefore(own);
     },
     cameToNothing,
   });

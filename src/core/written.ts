@@ -1,17 +1,32 @@
 import { inject, onBeforeUnmount, onMounted, provide, watch, type InjectionKey, type Ref } from 'vue';
-import { pageKey, type Page } from './ownPage';
+import { listen } from './events';
+import { pageKey, usePage, type Page } from './ownPage';
+import { lastPerson } from './storage';
 
 /** What stands in the fields of a page, by their names. */
 export type Written = Record<string, unknown>;
 
 const fields = new WeakMap<Page, Map<string, Ref>>();
-/** What fields get as soon as they are there. */
-const earlier = new WeakMap<Page, Written>();
 
-function fill(page: Page, name: string, field: Ref) {
-  const { [name]: written, ...others } = earlier.get(page) ?? {};
+const STORED = 'written';
+/** What was written when the browser last dropped the app, or loaded it anew. */
+function readStored(): Record<string, Written> {
+  try {
+    const { by, pages } = JSON.parse(sessionStorage.getItem(STORED)!);
+    return !by || by === lastPerson() ? pages : {};
+  } catch {
+    return {};
+  }
+}
+/** What fields get as soon as they are there, by the keys of their pages. */
+let earlier = readStored();
+/** Who writes here: in another tab somebody else may have logged in since. */
+let person = lastPerson();
+
+function fill({ key }: Page, name: string, field: Ref) {
+  const { [name]: written, ...others } = earlier[key] ?? {};
   if (written === undefined) return;
-  earlier.set(page, others);
+  earlier[key] = others;
   field.value = written;
 }
 
@@ -56,6 +71,48 @@ export const writtenOn = (page: Page): Written =>
   Object.fromEntries([...(fields.get(page) ?? [])].map(([name, { value }]) => [name, value]));
 
 export function writeAgain(page: Page, written: Written) {
-  earlier.set(page, written);
+  earlier[page.key] = written;
   fields.get(page)?.forEach((field, name) => fill(page, name, field));
 }
+
+/** The pages whose fields outlive a reload, as long as there is something to lose. */
+const lasting = new Set<{ page: Page; isWritten: () => boolean }>();
+
+function store() {
+  const pages = { ...earlier };
+  for (const { page, isWritten } of lasting)
+    if (isWritten()) pages[page.key] = { ...earlier[page.key], ...writtenOn(page) };
+  try {
+    sessionStorage.setItem(STORED, JSON.stringify({ by: person, pages }));
+  } catch {
+    // The browser keeps nothing, or no more.
+  }
+}
+
+/**
+ * What is kept of this page outlives a reload: browsers drop pages behind the camera or another app. It goes with the page,
+ * and once nothing `isWritten` any more. Forms that ask before they are left have it from there.
+ */
+export function outliveReload(isWritten = () => true) {
+  const page = usePage();
+  const mine = { page, isWritten };
+  lasting.add(mine);
+  function forget() {
+    delete earlier[page.key];
+    store();
+  }
+  watch(isWritten, (is) => is || forget());
+  onBeforeUnmount(() => {
+    lasting.delete(mine);
+    forget();
+  });
+}
+
+addEventListener('pagehide', store);
+document.addEventListener('visibilitychange', () => document.hidden && store());
+listen('EVENT_USER_LOGIN', () => (person = lastPerson()));
+listen('loggedOut', () => {
+  [earlier, person] = [{}, undefined];
+  lasting.clear();
+  store();
+});

@@ -38,7 +38,7 @@ export interface PhotosWanted {
   from?: PhotoSource;
 }
 
-/** Hands over the addresses of new or chosen photos, to show them; `smallerPhoto` makes them ready to be sent. */
+/** Hands over the addresses of new or chosen photos, to show them; `smaller` (photos.ts) makes them ready to be sent. */
 export async function pickPhotos({ count = 1, from }: PhotosWanted, take: (photos: string[]) => void) {
   function hand(photos: string[]) {
     if (photos.length) take(photos.slice(0, count));

@@ -46,8 +46,6 @@ export const phone = {
   copy,
   preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
     (await import('./preview')).preview(pictures, start, closed),
-  choosePlace: async (near?: { longitude: number; latitude: number }) =>
-    (await import('./place')).choosePlace(near),
   locate: async (patience?: number) => (await facilities()).locate(patience),
   /** A short tick under the finger. */
   vibrate: async () => (await facilities()).vibrate(),
@@ -67,8 +65,6 @@ export const phone = {
   subscribe: async (templates: string[]) => (await facilities()).subscribe(templates),
   scan: async () => (await import('./scan')).scan(),
   pickPhotos,
-  smallerPhoto: async (source: string, shorter?: number) =>
-    (await import('./photos')).smaller(source, shorter),
   pickVideo,
   requestPayment: async (...wanted: Parameters<typeof requestPayment>) =>
     (await facilities()).requestPayment(...wanted),

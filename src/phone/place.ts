@@ -1,4 +1,3 @@
-import { askPage } from '@/core/pages';
 import { localUrl } from '@/core/settings';
 
 export interface Spot {
@@ -29,6 +28,3 @@ export async function findPlaces(keyword: string, near?: Spot) {
   if (!Array.isArray(found)) throw '暂时查不到地点，请在地图上点出位置，并写下地址';
   return found as Place[];
 }
-
-/** Lets the person pick a place on the map; undefined when they change their mind. */
-export const choosePlace = (near?: Spot) => askPage<Place>('pages/map/place/place', {}, { secret: near });

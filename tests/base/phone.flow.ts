@@ -262,7 +262,9 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
   await start(page, { photo: ALARM });
   await expect(top(page).getByRole('button', { name: '查看照片1' })).toBeVisible();
-  for (const [name, text] of Object.entries(said)) await expect(field(name)).toHaveValue(text);
+  // The code isn't kept on the phone.
+  for (const [name, text] of Object.entries({ ...said, 验证码: '' }))
+    await expect(field(name)).toHaveValue(text);
   await expect(top(page).getByRole('button', { name: '茶杯' })).toHaveAttribute('aria-pressed', 'true');
 
   await follow(page, `${APP}/#/pages/mall-index/mall-index?page_id=10`);

@@ -94,6 +94,21 @@ async function toProvider(page: Page) {
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
 }
 
+test('an order whose answer got lost does not pass for the next one', async ({ page }) => {
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
+  await onlyFirst(page, /addOrders/, async (route) => void (await route.fetch(), await route.abort()));
+  await orderFirst(page);
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await open(page, `${PRODUCT}?goodsId=2`);
+  await orderFirst(page);
+  const told = page.getByRole('alertdialog').filter({ hasText: '上次已提交成功' });
+  await told.getByRole('button', { name: '确定' }).click();
+  expect(await orders()).toHaveLength(0);
+  await tap(page, '提交订单');
+  await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
+  expect(await orders()).toHaveLength(1);
+});
+
 test('who has paid is told so once the server has heard of it', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
   await page.route('**/local/provider/pay', async (route) => {

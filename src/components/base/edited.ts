@@ -1,6 +1,7 @@
 import { computed, ref, shallowRef, type Ref } from 'vue';
-import { askBeforeLeaving } from './unsaved';
+import { askBeforeLeaving, noteWhoWaits } from './unsaved';
 import { useData } from '@/core/data';
+import { usePage } from '@/core/ownPage';
 import { keepAsOne, onceThere } from '@/core/written';
 
 const textsOf = (fields: object) =>
@@ -15,6 +16,7 @@ export function useEdited<Data, Fields extends object>(
   fieldsOf: (data: Data) => Fields,
   empty: Fields,
 ) {
+  const page = usePage();
   const form = ref(empty) as Ref<Fields>;
   const saved = shallowRef(textsOf(empty));
   const changed = computed(() => {
@@ -51,7 +53,10 @@ export function useEdited<Data, Fields extends object>(
     source,
     changed,
     async renew() {
-      source.data = take(await read(), changed.value);
+      const stay = noteWhoWaits(page);
+      const now = await read();
+      stay();
+      source.data = take(now, changed.value);
       return source.data;
     },
     /** All of it is saved. */

@@ -1,7 +1,10 @@
 import { computed, ref, watch } from 'vue';
+import { LEFT, refuse } from '@/core/actions';
 import { answerModal, showModal } from '@/core/dialogs';
-import { usePage } from '@/core/ownPage';
-import { closePage, layOver } from '@/core/pages';
+import { usePage, type Page } from '@/core/ownPage';
+import { closePage, layOver, stack } from '@/core/pages';
+import { lastPerson } from '@/core/storage';
+import { outliveReload } from '@/core/written';
 
 /** Asks whether what is neither saved nor sent may go, as long as there is something. */
 export const mayGo = (isChanged = () => true) =>
@@ -19,12 +22,24 @@ export const mayGo = (isChanged = () => true) =>
     const stop = watch(isChanged, (changed) => changed || answerModal(id, undefined));
   });
 
-/** Whoever leaves with something that is neither saved nor sent is asked first. */
+/**
+ * For what waits before it is sent: the answer ends the action where the page has been closed since, or somebody else is
+ * there. A visitor who logs in is nobody else.
+ */
+export function noteWhoWaits(page: Page) {
+  const by = lastPerson();
+  return () => {
+    if (!stack.pages.includes(page) || (by && by !== lastPerson())) refuse(LEFT);
+  };
+}
+
+/** Whoever leaves with something that is neither saved nor sent is asked first; a reload leaves it as it is. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
   async function leave() {
     if (!isChanged() || (await mayGo(isChanged))) await closePage(page);
   }
+  outliveReload(isChanged);
   const { popups } = page;
   watch(
     isChanged,

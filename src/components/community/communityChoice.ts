@@ -1,26 +1,32 @@
 import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue';
 import { refuse, useAction } from '@/core/actions';
+import { useChoice } from '@/core/choice';
 import { showLoading } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
-import { askPage } from '@/core/pages';
 import { keepWritten } from '@/core/written';
 import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
+
+const MAP = 'pages/map/index/index';
+type Take = (chosen: Community) => unknown;
 
 /**
  * The map with the communities around. It begins with the one that is chosen, which a form may know by its `placeText`
  * alone, or else with the person's own.
  */
-export const chooseOnMap = (chosen?: Community | string) =>
-  askPage<Community>('pages/map/index/index', {}, { record: chosen });
+export function useMap(take: Take) {
+  const choose = useChoice(({ route }) => route === MAP, take);
+  return (chosen?: Community | string) => choose(MAP, {}, { record: chosen });
+}
 
 /**
  * The same for whoever has to be located first; `asksLocation` where the phone may not say where it is. Once it may, the map
  * follows. The person's own community is known as soon as the phone is located.
  */
-export function useMapHere() {
+export function useMapHere(take: Take) {
   const { userLocal } = store;
   const page = usePage();
+  const chooseOnMap = useMap(take);
   watch(
     () => userLocal.hasLocal && !userLocal.residentialList.length,
     (unknown) => unknown && userLocal.setViliage().catch(() => {}),
@@ -41,7 +47,7 @@ export function useMapHere() {
         await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
       }
       // Whoever has gone on meanwhile does something else.
-      if (mayLook() && page.shown) return chooseOnMap(chosen);
+      if (mayLook() && page.shown) await chooseOnMap(chosen);
     },
   });
   // Who leaves the page has answered, too.
@@ -55,12 +61,13 @@ export function useCommunityChoice() {
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepWritten({ community: chosen });
+  const chooseOnMap = useMap((one) => (chosen.value = one));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const choose = useAction(async () => {
     // Whoever is faster than the network.
     if (!userLocal.residentialList.length) await userLocal.setViliage();
     if (!userLocal.residentialList.length) refuse('暂无小区数据，请稍后重试');
-    chosen.value = (await chooseOnMap(chosen.value)) ?? chosen.value;
+    await chooseOnMap(chosen.value);
   });
   return { community, choose };
 }

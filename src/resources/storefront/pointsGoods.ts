@@ -38,4 +38,8 @@ export const payShopGoods = points<{
   parmuuid: string;
   shopnum: number;
   shopjifen: number;
-}>('/web/shoppointsmallorder/integralpay', { once: true, accepts: (answer) => answer === '成功' });
+}>('/web/shoppointsmallorder/integralpay', {
+  once: true,
+  about: ({ orderuuid }) => orderuuid,
+  accepts: (answer) => answer === '成功',
+});

@@ -9,4 +9,8 @@ const keyboards: Record<string, Record<string, string>> = {
   mobile: { type: 'tel', inputmode: 'numeric', 'data-takes': 'mobile' },
 };
 
+/** Numbers of ID cards, passwords and codes are kept nowhere on the phone. */
+export const isSecret = (type?: string, autocomplete?: unknown) =>
+  type === 'password' || type === 'idcard' || autocomplete === 'one-time-code';
+
 export const keyboardOf = (type?: string) => (type ? (keyboards[type] ?? { type }) : {});

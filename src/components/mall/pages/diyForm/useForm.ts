@@ -1,5 +1,8 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
+import { askBeforeLosing } from '@/components/base/unsaved';
 import { refuse } from '@/core/actions';
+import { usePage } from '@/core/ownPage';
+import { isTab } from '@/core/routes';
 import { keepWritten, onceThere } from '@/core/written';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
@@ -42,10 +45,13 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
     values.value = after.values;
     hidden.value = after.hidden;
   }
+  /** A tab is there again as it was left. */
+  const nothingToLose = isTab(usePage()) ? () => {} : askBeforeLosing(() => values.value);
   function reset() {
     tried.value = false;
     const { items, said = [] } = given();
     take({ ...startValues(items), ...valuesFrom(items, said) });
+    nothingToLose();
   }
   // Other words or prices leave what has been typed; other fields begin anew.
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
@@ -53,11 +59,15 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
 
   keepWritten({
     form: computed({
-      get: () => values.value,
+      // The field of a phone number sees to it itself: its code is nothing to keep.
+      get: () =>
+        Object.fromEntries(
+          Object.entries(values.value).filter(([at]) => given().items[Number(at)]?.id !== 'phone'),
+        ),
       set: (written) =>
         onceThere(
           () => given().items.length,
-          () => take(written),
+          () => take({ ...values.value, ...written }),
         ),
     }),
   });

@@ -1,0 +1,188 @@
+import { expect, test, type Page } from '@playwright/test';
+import {
+  answered,
+  button,
+  isAt,
+  openAs,
+  people,
+  register,
+  reload,
+  saveAddress,
+  tap,
+  toast,
+  top,
+} from '../app';
+import { inFull } from '../inFull';
+
+const my = 'pages/my/my';
+const result = 'pages/result/index/index';
+const pickup = 'pages/recycled-goods/recycle-form/recycle-form';
+const photo = 'server/images/avatars/1.png';
+
+const follow = async (page: Page, route: string) => {
+  await page.evaluate((route) => (location.hash = `/${route}`), route);
+  await isAt(page, route.replace(/\?.*/, ''));
+};
+const field = (page: Page, name: string) => top(page).getByLabel(name, { exact: true });
+const leave = async (page: Page) => {
+  await page.goBack();
+  await page.getByRole('button', { name: '离开' }).click();
+};
+
+/** Keeps such calls back until they are let go. */
+async function hold(page: Page, calls: string | RegExp) {
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  await page.route(calls, (route) => held.then(() => route.continue()));
+  return () => letGo();
+}
+
+async function addAddress(page: Page, token: string, userName: string, detailed: string) {
+  const place = { address: detailed, longitude: '116.395', latitude: '39.91' };
+  const data = inFull('/recycle/addAddress', { userName, detailed, phone: '13912345678', ...place });
+  await page.request.post('/recycle/addAddress', { headers: { token }, data });
+  const { data: book } = await (
+    await page.request.post('/recycle/address', { headers: { token }, data: {} })
+  ).json();
+  return book.at(-1).id as number;
+}
+
+test('a certification outlives a reload, but for what nobody else may find, and goes with its page', async ({
+  page,
+}) => {
+  const certification = 'pages/owner/certification/certification';
+  await openAs(page, await register(page), my);
+  await follow(page, `${certification}?identy=owner&single=false`);
+  const said = { 姓名: '周小满', 手机号: '13912345678', 楼号: '3', 房号: '02' };
+  const secret = { 身份证号: '11010119900307002X', 验证码: '000999' };
+  await tap(page, /^身份/);
+  await page.getByRole('option', { name: '租户' }).click();
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /确[定认]/ })
+    .click();
+  await tap(page, /^小区/);
+  await button(page, /滨江花园 距离/).click();
+  await tap(page, '返回');
+  for (const [name, text] of Object.entries({ ...said, ...secret })) await field(page, name).fill(text);
+
+  // The second time nothing has been typed since.
+  for (let times = 0; times < 2; times++) {
+    await reload(page);
+    for (const [name, text] of Object.entries(said)) await expect(field(page, name)).toHaveValue(text);
+    for (const name of Object.keys(secret)) await expect(field(page, name)).toHaveValue('');
+    await expect(button(page, /^小区/)).toContainText('滨江花园');
+    await expect(button(page, /^身份/)).toContainText('租户');
+  }
+  const stored = () => page.evaluate(() => sessionStorage.getItem('written'));
+  for (const text of Object.values(secret)) expect(await stored()).not.toContain(text);
+
+  // Another page is loaded anew over it.
+  await follow(page, 'pages/about/index/index');
+  await reload(page);
+  await page.goBack();
+  await expect(field(page, '姓名')).toHaveValue('周小满');
+
+  await leave(page);
+  await isAt(page, my);
+  expect(await stored()).not.toContain('周小满');
+  await page.goForward();
+  await expect(field(page, '姓名')).toHaveValue('');
+});
+
+test('a pickup that is left while its photos go up is not booked', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), my);
+  const id = await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
+  await page.request.post('/recycle/tolerant', { headers: { token: uuid }, data: { id } });
+  let booked = 0;
+  page.on('request', (request) => void (request.url().endsWith('/recycleOrder/addOrder') && booked++));
+
+  async function fillIn() {
+    await follow(page, pickup);
+    await tap(page, /添加物品/);
+    await tap(page, '旧报纸');
+    await tap(page, '5-10kg');
+    await tap(page, '添加');
+    await tap(page, /预约时间/);
+    await tap(page, '明天');
+    await tap(page, '关闭');
+    const chooser = page.waitForEvent('filechooser');
+    await tap(page, '添加照片');
+    await (await chooser).setFiles(photo);
+  }
+  const letGo = await hold(page, '**/facility/upload');
+  await fillIn();
+  await tap(page, '提交订单');
+  await expect(top(page).locator('footer [aria-busy=true]')).toBeVisible();
+  await leave(page);
+  await isAt(page, my);
+  letGo();
+  await answered(page);
+  expect(booked).toBe(0);
+
+  await fillIn();
+  await tap(page, '提交订单');
+  await isAt(page, result);
+  expect(booked).toBe(1);
+});
+
+test('goods that are left while their pictures go up are not saved, which is told', async ({ page }) => {
+  await openAs(page, people.admin, my);
+  await follow(page, 'pages/goods-edit/goods-form/goods-form');
+  const letGo = await hold(page, /upload/);
+  const chooser = page.waitForEvent('filechooser');
+  await tap(page, '添加照片');
+  await (await chooser).setFiles(photo);
+  await tap(page, '保存');
+  await page.goBack();
+  await isAt(page, my);
+  letGo();
+  await toast(page, '商品尚未保存');
+});
+
+test('the address that is chosen after a reload counts, also after the next one', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), my);
+  for (const [userName, detailed] of [
+    ['周梅', '和平里小区5号楼301室'],
+    ['周姨', '翠竹苑2号楼101室'],
+  ] as const) {
+    await addAddress(page, uuid, userName, detailed);
+    await saveAddress(page, uuid, { name: userName, detail: detailed });
+  }
+  const afterReload = async (book: string) => {
+    await isAt(page, book);
+    await reload(page);
+    await button(page, /^周姨/).click();
+    for (let times = 0; times < 2; times++) {
+      await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
+      await reload(page);
+    }
+    await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();
+  };
+  await follow(page, pickup);
+  await tap(page, /地址簿$/);
+  await afterReload('pages/shop/address-list/address-list');
+
+  const goods = { id: 12, goods_attr_id: 41, attrs: [], num: 1, cat_id: 0 as const };
+  await page.evaluate(
+    (goods) => void window.vorn.openOrder([{ mch_id: 0, goods_list: [goods] }] as never),
+    goods,
+  );
+  await tap(page, /和平里小区/);
+  await afterReload('pages/order-submit/address-pick');
+});
+
+test('a form that was sent is not below the page that was opened over it', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  await follow(page, 'pages/advice/advice');
+  await top(page).getByRole('textbox').fill('楼道的灯坏了');
+  const letGo = await hold(page, '**/opinion/**');
+  await tap(page, '提交');
+  await follow(page, 'pages/about/index/index');
+  letGo();
+  await isAt(page, result);
+  await page.goBack();
+  await isAt(page, 'pages/about/index/index');
+  await page.goBack();
+  await isAt(page, my);
+});
