@@ -50,7 +50,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await page.goForward();
   const order = card(page, '年货礼篮');
   await expect(order).toContainText('已付定金');
-  await expect(order).toContainText('￥276.00');
+  await expect(order).toContainText('¥276.00');
 
   await page.request.post('/local/deposits-end', { data: { goods: BASKET } });
   await page.reload();

@@ -117,7 +117,7 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   );
   await tap(page, '提交订单');
   await tap(page, '去充值');
-  await expect(balance(page)).toContainText('￥0.00');
+  await expect(balance(page)).toContainText('¥0.00');
   await top(page).getByRole('button', { name: '200元' }).click();
   await tap(page, '立即充值');
   await rechargeBy(page, '微信支付');

@@ -243,7 +243,7 @@ test('a sale that tells no seconds counts by the clock, and asks nothing meanwhi
     flash_sale = { ...flash_sale, start_at: at(start), end_at: at(end) };
     await show(page, goods, `&from=${start}`);
     await expect(button(page, /^限时抢购/)).toHaveText(says);
-    await expect(top(page).getByRole('button', { name: /^送至/ })).toBeVisible();
+    await expect(top(page).getByText('送至', { exact: true })).toBeVisible();
   }
   asked = 0;
   await page.waitForTimeout(2500);

@@ -68,7 +68,7 @@ test('the mall’s office passes a cash-out and pays it, and refuses another wit
   await expect(top(page).getByText('没有任何申请哦~')).toBeVisible();
   await top(page).getByRole('tab', { name: '未打款' }).click();
   await card('675.92').getByRole('button', { name: '打款' }).click();
-  await expect(page.getByRole('dialog')).toContainText('￥675.92');
+  await expect(page.getByRole('dialog')).toContainText('¥675.92');
   await answer('已打款');
   await expect(card('675.92')).toHaveCount(0);
 

@@ -159,7 +159,7 @@ test('the recycling centre shows what a pickup brought, to both who were there',
 
 test('without a login the centre has its guide and no money', async ({ page }) => {
   await open(page, CENTRE);
-  await expect(button(page, '环保金余额')).toContainText('￥0');
+  await expect(button(page, '环保金余额')).toContainText('¥0');
   const answers = top(page).locator('details');
   await answers.nth(0).locator('summary').click();
   await answers.nth(1).locator('summary').click();

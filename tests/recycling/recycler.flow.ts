@@ -167,7 +167,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await tap(page, '收支明细');
   await expect(top(page).getByText('暂无记录')).toBeVisible();
   await top(page).getByRole('tab', { name: '充值' }).click();
-  await expect(top(page).locator('article')).toContainText(/充值成功￥50\.00充值单号/);
+  await expect(top(page).locator('article')).toContainText(/充值成功¥50\.00充值单号/);
 
   // The phone may close the app while somebody pays.
   await buyFund(page);

@@ -314,7 +314,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await top(page).getByRole('checkbox', { name: '全选' }).click();
   await tap(page, '结算');
   const total = (apples + strawberries - 10).toFixed(2);
-  await expect(top(page).getByText('-￥10.00')).toBeVisible();
+  await expect(top(page).getByText('-¥10.00')).toBeVisible();
   // A tap anywhere on a ticket takes the coupon, or none.
   await top(page)
     .getByRole('button', { name: /^优惠券/ })

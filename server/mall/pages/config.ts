@@ -140,7 +140,7 @@ answerAll(mallConfig, () => ({
   share_setting: shareSetting(),
   share_setting_custom: shareWording,
   recharge_page_custom: {
-    balance_title: '账户余额(元)',
+    balance_title: '账户余额',
     recharge_amount_title: '充值金额',
     recharge_explanation_title: '充值说明',
     recharge_btn_title: '立即充值',

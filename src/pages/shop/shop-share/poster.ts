@@ -50,7 +50,7 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
   const [left, top] = [(goods.width - side) / 2, (goods.height - side) / 2];
   paper.drawImage(goods, left, top, side, side, 0, 0, WIDTH, WIDTH);
 
-  const sign = write('¥', EDGE, PRICE_LINE, FIGURES.replace('60', '38'), '--theme');
+  const sign = write('¥', EDGE, PRICE_LINE, FIGURES.replace('60px', '38px'), '--theme');
   const asked = write(moneyText(activityPrice), sign + 2, PRICE_LINE, FIGURES, '--theme');
   if (Number(price) !== Number(activityPrice)) {
     const end = write(`¥${moneyText(price)}`, asked + 14, PRICE_LINE, fontOf(24), '--ink-3');
