@@ -182,6 +182,9 @@ export const isAt = (page: Page, route: string | RegExp) =>
 export const button = (page: Page, name: string | RegExp) =>
   top(page).getByRole('button', { name, exact: true });
 export const tap = (page: Page, name: string | RegExp) => button(page, name).click();
+/** The same in what lies over the page: sheets and questions. */
+export const tapAnywhere = (page: Page, name: string) =>
+  page.getByRole('button', { name, exact: true }).click();
 
 /** What a form says under its fields. */
 export const fault = (page: Page, text: string) =>
@@ -287,7 +290,7 @@ export async function choosePayment(page: Page, method: PayMethod) {
 /** Pays for what the mall's panel shows. */
 export async function payBy(page: Page, method: PayMethod) {
   await choosePayment(page, method);
-  for (const name of agreements[method]) await page.getByRole('button', { name, exact: true }).click();
+  for (const name of agreements[method]) await tapAnywhere(page, name);
 }
 
 /** A finger moves over something, from right to left or down. */

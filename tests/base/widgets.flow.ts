@@ -1,28 +1,27 @@
-import { expect, test, type Page } from '@playwright/test';
-import { copied, isAt, open, openAs, people, toast, top } from '../app';
+import { expect, test } from '@playwright/test';
+import { copied, isAt, open, openAs, people, tapAnywhere, toast, top } from '../app';
 
 const SHEET = 'workshop/widgets/widgets';
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 test('the frame lays over the page what any part of the app asks for', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await open(page, SHEET);
   const frame = top(page).locator('.frame');
 
-  await tap(page, '错误报告');
+  await tapAnywhere(page, '错误报告');
   const report = page.getByRole('alertdialog', { name: '出错了' });
   await report.getByRole('button', { name: '复制错误' }).click();
   await expect(report).toBeHidden();
   await copied(page, '找不到这件商品（404）');
 
-  await tap(page, '优惠券');
+  await tapAnywhere(page, '优惠券');
   const coupons = page.getByRole('dialog', { name: '新人礼包已到账' });
   await expect(coupons).toContainText('满59元可用');
   await coupons.getByRole('button', { name: '知道了' }).click();
   await expect(coupons).toBeHidden();
 
   // Leaving the page takes its loading overlay along.
-  await tap(page, '全屏加载');
+  await tapAnywhere(page, '全屏加载');
   await expect(frame.getByText('加载中...')).toBeVisible();
   await page.evaluate(() => (location.hash = '#/pages/guide/guide'));
   await isAt(page, 'pages/guide/guide');
@@ -56,7 +55,7 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await expect(sheet).toBeHidden();
   await expect(row).toBeFocused();
 
-  await tap(page, '操作菜单');
+  await tapAnywhere(page, '操作菜单');
   const ways = page.getByRole('dialog', { name: '头像' });
   await expect(ways).toBeVisible();
   await page.keyboard.press('Escape');
@@ -138,7 +137,7 @@ test('a code is scanned into its field', async ({ page }) => {
 test('the header bar shares a page by its own address', async ({ page, context, baseURL }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await open(page, SHEET);
-  await tap(page, '分享');
+  await tapAnywhere(page, '分享');
   await toast(page, '链接已复制，快去发给好友吧');
   await copied(page, `${baseURL}/#/${SHEET}`);
 });

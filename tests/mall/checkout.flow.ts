@@ -4,7 +4,6 @@ import {
   choosePayment,
   loginByPassword,
   lostPayment,
-  type Mall,
   mallAs,
   onlyFirst,
   openAnew,
@@ -12,13 +11,15 @@ import {
   orderGoods,
   paidUnheard,
   payBy,
-  type PayMethod,
   people,
   register,
   saveAddress,
+  tapAnywhere,
   toast,
   toLogin,
   top,
+  type Mall,
+  type PayMethod,
 } from '../app';
 import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout';
 
@@ -50,7 +51,6 @@ const total = (page: Page) => top(page).locator('footer .sum');
 const shop = (page: Page, name: string) => top(page).getByRole('region', { name });
 const submit = (page: Page) => top(page).getByRole('button', { name: '提交订单' }).click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 const isAt = (page: Page, route: RegExp) => expect(page).toHaveURL(route);
 
 async function begin(page: Page, phone: string) {
@@ -118,7 +118,7 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
     await order(page, [entry(0, oranges)]);
     await submit(page);
     await choosePayment(page, method);
-    for (const name of taps) await tap(page, name);
+    for (const name of taps) await tapAnywhere(page, name);
     await isAt(page, follows);
     await page.goBack();
     await isAt(page, /mall-index/);
@@ -133,7 +133,7 @@ test('every road of the panel leads on, and never back to the form', async ({ pa
 
   await order(page, [entry(0, oranges)]);
   await submit(page);
-  await tap(page, '去充值');
+  await tapAnywhere(page, '去充值');
   await isAt(page, /balance\/recharge/);
   await page.goBack();
   await isAt(page, /order\/index\/index\?status=1/);
@@ -294,7 +294,7 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
   await submit(page);
   await choosePayment(page, '支付宝');
   const paid = paidUnheard(page);
-  await tap(page, '确认付款');
+  await tapAnywhere(page, '确认付款');
   await paid;
   await page.reload();
   await isAt(page, /order\/index\/index\?status=0/);
@@ -302,19 +302,19 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
   const back = await openAnew(page, 'pages/order-submit/order-submit');
   await expect(top(back)).toContainText('没有要提交的商品，提交过的在订单里');
   await toast(back, '¥37.90：结果确认中，请稍后查看');
-  await tap(back, '查看订单');
+  await tapAnywhere(back, '查看订单');
   await expect(panel(back)).toBeHidden();
   const pay = () => button(back, '付款').click();
   await pay();
   await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要付款吗？');
-  await tap(back, '再想想');
+  await tapAnywhere(back, '再想想');
   await toast(back, '支付取消');
   await button(back, '取消').click();
-  await tap(back, '取消订单');
+  await tapAnywhere(back, '取消订单');
   await expect(lostPayment(back)).toContainText('¥37.90：结果确认中，可能已经付过。仍要取消吗？');
-  await tap(back, '再想想');
+  await tapAnywhere(back, '再想想');
   await pay();
-  await tap(back, '仍要付款');
+  await tapAnywhere(back, '仍要付款');
   await expect(panel(back)).toBeVisible();
   await panel(back).getByRole('button', { name: '关闭' }).click();
   await pay();
@@ -322,9 +322,9 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
 
   await back.evaluate(() => localStorage.clear());
   const forgotten = await openAnew(back, 'pages/order-submit/order-submit');
-  await tap(forgotten, '查看订单');
-  await tap(forgotten, '去登录');
-  await tap(forgotten, '账号登录/注册');
+  await tapAnywhere(forgotten, '查看订单');
+  await tapAnywhere(forgotten, '去登录');
+  await tapAnywhere(forgotten, '账号登录/注册');
   await loginByPassword(forgotten, phone);
   await expect(top(forgotten).locator('article.card')).toHaveCount(1);
 });
@@ -435,7 +435,7 @@ test('a pickup asks for its store, and an order is paid once the mall has heard 
   });
 
   await order(page, [entry(0, oranges)]);
-  await tap(page, '到店自提');
+  await tapAnywhere(page, '到店自提');
   await expect(top(page).getByText('请选择', { exact: true })).toBeVisible();
   await submit(page);
   await expect(top(page).getByRole('alert')).toHaveText('请选择自提门店');
@@ -517,7 +517,7 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await expect(total(page)).toContainText('59.80');
   await top(page).getByRole('button', { name: '优惠券' }).click();
   await page.getByRole('checkbox', { name: '新客立减券' }).click();
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   await expect(total(page)).toContainText('51.80');
   // A mall that has too much to do has said nothing of the coupon.
   await onlyFirst(page, /order(%2F|\/)preview/, (route) =>
@@ -570,7 +570,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   for (const reward of ['100积分', '10元余额红包', '暖冬生鲜券'])
     await expect(top(page).getByRole('region', { name: '恭喜你获得' })).toContainText(reward);
   // So large a purchase invites to more.
-  await tap(page, '暂不申请');
+  await tapAnywhere(page, '暂不申请');
   await page.goBack();
   await isAt(page, /mall-index/);
 
@@ -580,7 +580,7 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await submit(page);
   await payBy(page, '支付宝');
   await isAt(page, /pay-result/);
-  await tap(page, '查看订单');
+  await tapAnywhere(page, '查看订单');
   await isAt(page, /workshop\/widgets/);
 });
 

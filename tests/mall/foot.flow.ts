@@ -1,12 +1,11 @@
 import { expect, test, type Page } from '@playwright/test';
-import { open, openAs, people, register, toast, top } from '../app';
+import { open, openAs, people, register, tapAnywhere, toast, top } from '../app';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 
 const LIST = 'pages/foot/index/index';
 const SUMMARY = 'pages/foot/summary/summary';
 
 const entry = (page: Page, name: string) => top(page).locator('article').filter({ hasText: name });
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
 
 test('what one has looked at is found by its day, kept, and forgotten', async ({ page }) => {
   await openAs(page, await register(page), LIST);
@@ -19,19 +18,19 @@ test('what one has looked at is found by its day, kept, and forgotten', async ({
   await open(page, LIST);
   const today = top(page).getByRole('region', { name: '今日' });
   await expect(today.locator('article')).toHaveText([/蜜橘/, /围巾/]);
-  await tap(page, '昨日');
+  await tapAnywhere(page, '昨日');
   await expect(today).toBeHidden();
-  await tap(page, '自定义时间');
-  await tap(page, '确认');
+  await tapAnywhere(page, '自定义时间');
+  await tapAnywhere(page, '确认');
   await expect(today).toBeVisible();
   await expect(top(page).getByRole('button', { pressed: true })).toHaveText(/^(\d{4}-\d\d-\d\d至?){2}$/);
 
   const menu = (name: string) => entry(page, name).getByRole('button', { name: /^更多/ }).click();
   await menu('蜜橘');
-  await tap(page, '收藏');
+  await tapAnywhere(page, '收藏');
   await toast(page, '收藏成功');
   await menu('围巾');
-  await tap(page, '删除');
+  await tapAnywhere(page, '删除');
   await page.getByRole('alertdialog').getByRole('button', { name: '确认' }).click();
   await expect(entry(page, '围巾')).toBeHidden();
   await entry(page, '蜜橘')
@@ -100,10 +99,10 @@ test('the summary is swiped through to its poster, also with nothing bought yet'
   await page.waitForTimeout(1000);
   await pull(page, -200);
   await says(page, '高于本店铺');
-  await tap(page, '分享海报');
+  await tapAnywhere(page, '分享海报');
   await expect(page.getByRole('img', { name: '海报' })).toBeVisible();
   await page.keyboard.press('Escape');
-  await tap(page, '去商城逛逛');
+  await tapAnywhere(page, '去商城逛逛');
   await expect(page).toHaveURL(/mall-index\/mall-index$/);
 });
 

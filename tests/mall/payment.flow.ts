@@ -8,6 +8,7 @@ import {
   paidElsewhere,
   paidUnheard,
   register,
+  tapAnywhere,
   toast,
 } from '../app';
 import { inFull } from '../inFull';
@@ -43,38 +44,36 @@ async function pay(page: Page, road: string) {
   return { id: id as number, outcome, isPaid };
 }
 
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).click();
-
 async function submit(page: Page, method: string) {
   await page.getByRole('radio', { name: method }).click();
-  await tap(page, '提交订单');
+  await tapAnywhere(page, '提交订单');
 }
 
 const type = (page: Page, title: string, digits: string) => page.getByLabel(title).fill(digits);
 
 test('the balance pays once a pay password is set, and then only with it', async ({ page }) => {
   const first = await pay(page, 'balance');
-  await tap(page, '提交订单');
+  await tapAnywhere(page, '提交订单');
   await expect(page.getByText('请选择支付方式')).toBeVisible();
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   await submit(page, '账户余额');
-  await tap(page, '确认');
+  await tapAnywhere(page, '确认');
   await type(page, '请设置余额支付密码', '135790');
   await type(page, '请确认余额支付密码', '135799');
   await toast(page, '两次输入的密码不一致');
   await type(page, '请设置余额支付密码', '135790');
   await type(page, '请确认余额支付密码', '135790');
   await expect(page.getByRole('alertdialog')).toHaveAccessibleDescription('账户余额：39.90，支付金额：39.90');
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   expect(await first.outcome).toBe('支付成功');
   expect(await first.isPaid()).toBe(true);
 
   const second = await pay(page, 'balance');
   await submit(page, '账户余额');
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   await type(page, '请输入余额支付密码', '000000');
   await expect(page.getByText('支付密码错误')).toBeVisible();
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   expect(await second.isPaid()).toBe(false);
   await type(page, '请输入余额支付密码', '135790');
   expect(await second.outcome).toBe('支付成功');
@@ -84,15 +83,15 @@ test('the balance pays once a pay password is set, and then only with it', async
 test('who sets no pay password pays all the same, or changes their mind', async ({ page }) => {
   const left = await pay(page, 'balance');
   await submit(page, '账户余额');
-  await tap(page, '暂不设置');
-  await tap(page, '取消');
+  await tapAnywhere(page, '暂不设置');
+  await tapAnywhere(page, '取消');
   expect(await left.outcome).toBe('支付取消');
   expect(await left.isPaid()).toBe(false);
 
   const paid = await pay(page, 'balance');
   await submit(page, '账户余额');
-  await tap(page, '暂不设置');
-  await tap(page, '确定');
+  await tapAnywhere(page, '暂不设置');
+  await tapAnywhere(page, '确定');
   expect(await paid.outcome).toBe('支付成功');
   expect(await paid.isPaid()).toBe(true);
 });
@@ -120,7 +119,7 @@ test('cash on delivery, and an order that costs nothing', async ({ page }) => {
 test('a balance that is too low can be left for a recharge', async ({ page }) => {
   const { outcome } = await pay(page, 'short');
   await expect(page.getByRole('radio', { name: '账户余额不足' })).toBeDisabled();
-  await tap(page, '去充值');
+  await tapAnywhere(page, '去充值');
   expect(await outcome).toMatch(/^[0-9a-f]{32}$/);
 });
 
@@ -129,13 +128,13 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
     const failed = await pay(page, road);
     await submit(page, name);
     await expect(page.getByText(`${name}：向邻里商城支付 ¥39.90`)).toBeVisible();
-    await tap(page, '取消');
+    await tapAnywhere(page, '取消');
     expect(await failed.outcome).toBe('支付失败');
     expect(await failed.isPaid()).toBe(false);
 
     const paid = await pay(page, road);
     await submit(page, name);
-    await tap(page, '确认付款');
+    await tapAnywhere(page, '确认付款');
     expect(await paid.outcome).toBe('支付成功');
     expect(await paid.isPaid()).toBe(true);
     // It opens no page.
@@ -172,7 +171,7 @@ for (const { road, name, call, taps } of roads)
     // Nor can the mall be asked at first.
     await onlyFirst(page, /payment(%2F|\/)state/);
     await submit(page, name);
-    for (const one of taps) await tap(page, one);
+    for (const one of taps) await tapAnywhere(page, one);
     expect(await outcome).toBe('支付成功');
     expect(await isPaid()).toBe(true);
     expect(await payOrder(page, id)).toBe('支付成功');
@@ -186,7 +185,7 @@ test('where the mall can’t say whether something is paid, the provider’s wor
   ] as const) {
     const { outcome } = await pay(page, 'alipay');
     await submit(page, '支付宝');
-    await tap(page, answer);
+    await tapAnywhere(page, answer);
     expect(await outcome).toBe(told);
   }
   const { outcome } = await pay(page, 'huodao');
@@ -204,7 +203,7 @@ test('a provider that has been paid is never told as a failure, however late the
   await onlyFirst(page, /payment(%2F|\/)state/, (route) =>
     route.fulfill({ json: { code: 0, data: { is_pay: 0 } } }),
   );
-  await tap(page, '确认付款');
+  await tapAnywhere(page, '确认付款');
   expect(await outcome).toBe('支付成功');
 });
 
@@ -250,7 +249,7 @@ test('whoever leaves before a payment is ready is asked nothing on another page'
     const left = await pay(page, road);
     const answer = await hold(page, /payment(%2F|\/)pay_data/);
     await submit(page, method);
-    if (road === 'balance') await tap(page, '暂不设置');
+    if (road === 'balance') await tapAnywhere(page, '暂不设置');
     await expect(page.getByText('请求支付...')).toBeVisible();
     await page.evaluate(() => (location.hash = '/pages/my/my'));
     await isAt(page, 'pages/my/my');
@@ -268,7 +267,7 @@ test('whoever logs out while a payment is prepared waits for nothing', async ({ 
   await submit(page, '支付宝');
   await page.evaluate(() => (location.hash = '/pages/setting/index/index'));
   await isAt(page, 'pages/setting/index/index');
-  await tap(page, '退出登录');
+  await tapAnywhere(page, '退出登录');
   await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
   expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
 });
@@ -280,9 +279,9 @@ test('a payment that another one replaces while the mall takes the money holds u
   const replaced = await pay(page, 'balance');
   const answer = await hold(page, /pay_buy_balance/);
   await submit(page, '账户余额');
-  await tap(page, '暂不设置');
+  await tapAnywhere(page, '暂不设置');
   const taken = page.waitForResponse(/pay_buy_balance/);
-  await tap(page, '确定');
+  await tapAnywhere(page, '确定');
   await expect(page.getByText('支付中')).toBeVisible();
   const other = await pay(page, 'huodao');
   expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
@@ -290,7 +289,7 @@ test('a payment that another one replaces while the mall takes the money holds u
   await (await taken).finished();
   // Nobody has told of the first one.
   await expect(lostPayment(page)).toContainText('仍要付款吗？');
-  await tap(page, '仍要付款');
+  await tapAnywhere(page, '仍要付款');
   await submit(page, '货到付款');
   expect(await other.outcome).toBe('支付成功');
   expect(await replaced.isPaid()).toBe(true);
@@ -312,7 +311,7 @@ test('after a day nobody waits for money any more; what has come before is told 
     await pay(page, 'alipay');
     await submit(page, '支付宝');
     const paid = money(page);
-    await tap(page, '确认付款');
+    await tapAnywhere(page, '确认付款');
     await paid;
     await page.evaluate((minutes) => {
       const [noted] = JSON.parse(localStorage.getItem('payments')!);
@@ -331,7 +330,7 @@ test('after a day nobody waits for money any more; what has come before is told 
   // It stays until it is closed, whatever page opens.
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
   await isAt(page, 'pages/about/index/index');
-  await tap(page, '知道了');
+  await tapAnywhere(page, '知道了');
   await isForgotten();
   await isAt(page, 'pages/about/index/index');
 });
@@ -340,7 +339,7 @@ test('a payment app whose answer gets lost has not said no', async ({ page }) =>
   await page.route('**/local/provider/pay', (route) => route.abort());
   const { outcome } = await pay(page, 'alipay');
   await submit(page, '支付宝');
-  await tap(page, '确认付款');
+  await tapAnywhere(page, '确认付款');
   expect(await outcome).toBe('支付结果确认中，请稍后查看订单');
   await pay(page, 'alipay');
   await expect(lostPayment(page)).toContainText('可能已经付过。仍要付款吗？');
