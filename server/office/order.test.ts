@@ -230,6 +230,7 @@ test('a buyer who wants to cancel is answered: refused with a reason, then agree
   expect(await answer(2)).toBe('请填写拒绝原因，买家会看到');
   await answer(2, '已经装车');
   expect(await me.detail()).toMatchObject({ cancel_status: 0, cancel_data: { merchant_remark: '已经装车' } });
+  expect(me.heard()).toEqual([expect.stringMatching(/”的取消申请被拒绝（已经装车），订单继续有效。/)]);
   await ask();
   await answer(1);
   expect(await answer(1)).toBe('订单已关闭');
@@ -268,6 +269,7 @@ test('what is paid at the door can be made cheaper before it leaves, and comes b
   expect((await read()).action_status).toMatchObject({ is_coerce_cancel: 1, is_confirm_order: 1 });
   await office(forceCancel, { ...at(), status: 1, remark: '拒收' });
   expect([left(ours) - before, me.has().money]).toEqual([2, 500_00]);
+  expect(me.heard()).toEqual([expect.stringMatching(/”已由商家取消（拒收）。/)]);
   expect(await office(confirmForBuyer, at())).toBe('订单已关闭');
 });
 

@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
+  answered,
   button,
   isAt,
   loginByPassword,
@@ -114,6 +115,12 @@ test('what waits for its shop can be bought once that is open', async ({ page })
   await closeFruit(page);
   await openCart(page, pears);
   await expect(line(page, pears)).toContainText('已打烊');
+  // The first time the network is down.
+  await page.route(/cart(%2F|\/)list/, (asked) => asked.abort());
+  const lost = page.waitForEvent('requestfailed');
+  await page.clock.fastForward(15_000);
+  await lost;
+  await answered(page);
   await page.unroute(/cart(%2F|\/)list/);
   await page.clock.fastForward(15_000);
   await tick(page, pears).click();

@@ -323,10 +323,21 @@ const withRemark = (id: number, merchant_remark: string) =>
 export const saveRemark = (id: number, merchant_remark: string) =>
   run('UPDATE mall_orders SET cancel_data = ? WHERE id = ?', withRemark(id, merchant_remark), id);
 
+/**
+ * What was to be paid at the door leaves nothing to give back, and its buyer waits for it all the same. Of a deposit its
+ * sale tells.
+ */
+function tellCancelled(id: number, why: string, returned?: Returned) {
+  if (!returned) return;
+  const { cents, points, kept } = returned;
+  if (cents || points || kept) tellBuyer(id, why, returned);
+  else if (!paidFor(id)) tellHow(id, why);
+}
+
 /** The shop agrees to what the buyer has asked. */
 export const callOffOrder = (id: number, merchant_remark = '') =>
   transaction(() => {
-    tellBuyer(id, '已按您的申请取消', undo(id, 'cancel_status = 2', 'as asked'));
+    tellCancelled(id, '已按您的申请取消', undo(id, 'cancel_status = 2', 'as asked'));
     if (merchant_remark) saveRemark(id, merchant_remark);
   });
 
@@ -337,7 +348,7 @@ export const closeByShop = (
   why = `已由商家取消（${merchant_remark}）`,
 ) =>
   transaction(() => {
-    if (!closeOrder(id, why, 'by shop')) tellBuyer(id, why, undo(id, 'cancel_status = 0', 'by shop'));
+    if (!closeOrder(id, why, 'by shop')) tellCancelled(id, why, undo(id, 'cancel_status = 0', 'by shop'));
     saveRemark(id, merchant_remark);
   });
 
@@ -426,6 +437,7 @@ export const keepOrder = (id: number, merchant_remark = '') =>
     const { waits } = findOrder(id)!;
     const said = merchant_remark ? withRemark(id, merchant_remark) : '{}';
     if (!move(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', said)) return false;
+    if (merchant_remark) tellHow(id, `的取消申请被拒绝（${merchant_remark}），订单继续有效`);
     if (!waits) tell('toSend', id);
     return true;
   });

@@ -26,7 +26,13 @@ const atDoor = (id: number) => me.askMall(payOnDelivery, { id });
 test.each<
   [name: string, pay: (payment: number) => unknown, end: () => unknown, points: 0 | 1, told?: string]
 >([
-  ['paid, and closed by its shop', paid, close, 1, '已由商家取消（&lt;b>断货&lt;/b>），61.66元和500积分'],
+  [
+    'paid, and closed by its shop',
+    paid,
+    close,
+    1,
+    '已由商家取消（&lt;b>断货&lt;/b>），61.66元和500积分已退回',
+  ],
   [
     'paid, and called off by its buyer',
     paid,
@@ -35,25 +41,25 @@ test.each<
       callOffOrder(me.last());
     },
     0,
-    '已按您的申请取消，66.66元',
+    '已按您的申请取消，66.66元已退回',
   ],
-  ['to be paid at the door, and closed by its shop', atDoor, close, 0],
+  ['to be paid at the door, and closed by its shop', atDoor, close, 0, '已由商家取消（&lt;b>断货&lt;/b>）'],
   ['unpaid when its time is over', unpaid, () => sleep(settings.orderClose + 1), 0],
-  ['unpaid, with points', unpaid, () => sleep(settings.orderClose + 1), 1, '未付款，已关闭，500积分'],
+  ['unpaid, with points', unpaid, () => sleep(settings.orderClose + 1), 1, '未付款，已关闭，500积分已退回'],
   [
     'unpaid, with points, and cancelled',
     unpaid,
     () => me.askMall(cancelOrder, { id: me.last() }),
     1,
-    '已取消，500积分',
+    '已取消，500积分已退回',
   ],
-])('of an order %s its buyer hears what has come back', async (_name, pay, end, use_integral, told) => {
+])('of an order %s its buyer hears what has become of it', async (_name, pay, end, use_integral, told) => {
   const before = me.has();
   await pay(await me.order([me.shop(ours, 2, { use_integral })]));
   for (let times = 0; times < 2; times++) await end();
   expect(me.has()).toEqual({ ...before, orders: 1 });
   const page = `/pages/order/order-detail/order-detail?id=${me.last()}&sign=`;
   expect(me.heard()).toEqual(
-    told ? [`您的订单“彩虹风筝，三级风就能飞”${told}已退回。<a href="${page}">查看详情</a>`] : [],
+    told ? [`您的订单“彩虹风筝，三级风就能飞”${told}。<a href="${page}">查看详情</a>`] : [],
   );
 });

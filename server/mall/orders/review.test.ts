@@ -1,9 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './review';
-import { deliver, fillShelves, newBuyer, often, ours, type MallBuyer } from '../../../tests/mallBuyer';
+import { linesOf } from '../orderRecords';
+import { cancelRest, sendLines } from './orderSteps';
+import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { keepPicture } from '../../base/upload';
 import {
+  linesToReview,
   mallComments,
   reviewOf,
   reviewOrder,
@@ -70,4 +73,22 @@ test('the grade becomes stars, foreign pictures stay out, and who wants it stays
   await send([{ ...review, pic_list, grade_level: 2, is_anonymous: true }]);
   expect(row('SELECT stars FROM mall_comments')).toEqual({ stars: 3 });
   expect(await comments()).toMatchObject([{ nickname: '匿名用户', avatar: '', pic_url: [own] }]);
+});
+
+test('nobody says anything of what its shop has never sent', async () => {
+  const entry = me.shop(stock('加厚毛圈袜', 20_00), 1);
+  entry.goods_list.push(...me.shop(ours, 1).goods_list);
+  await me.pay(await me.order([entry]));
+  id = me.last();
+  const [socks, kite] = linesOf(id).map((line) => line.id);
+  sendLines(id, [kite!], { express: '四季物流', express_no: 'SJ2041' });
+  cancelRest(id, '没货了');
+  deliver(id);
+  const order = await me.detail(id);
+  expect(linesToReview(order).map((line) => line.id)).toEqual([kite]);
+  expect(await send(order.detail.map(reviewOf))).toBe('评价的商品与订单不符');
+  expect(await send(linesToReview(order).map(reviewOf))).toBe('');
+  expect(row('SELECT count(*) AS all_of_it FROM mall_comments WHERE line = ?', socks!)).toEqual({
+    all_of_it: 0,
+  });
 });

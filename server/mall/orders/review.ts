@@ -45,7 +45,7 @@ answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({
     if (reason && order.commented && JSON.stringify(saidOf(order.id)) === JSON.stringify(said)) return;
     if (reason) throw new Refusal(reason);
 
-    const lines = linesOf(order.id);
+    const lines = linesOf(order.id).filter(({ gone, num }) => gone < num);
     if (said.length !== lines.length || lines.some(({ id }, at) => id !== said[at]!.line))
       throw new Refusal('评价的商品与订单不符');
     run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);

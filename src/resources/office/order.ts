@@ -7,6 +7,7 @@ import {
   deliveriesOf,
   isCashOpen,
   isClosed,
+  leftBehind,
   textBefore,
   type OrderInFull,
   type OrderLine,
@@ -42,13 +43,8 @@ export interface OfficeOrder extends OrderInFull {
   why_not?: string;
 }
 
-/** The lines that haven't left where others have; a shop can cancel these alone. */
-export function restOf({ is_send, detail, detailExpressRelation }: OfficeOrder) {
-  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
-  return is_send || !sent.size
-    ? []
-    : detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard');
-}
+/** What is still to be sent where a part has left; a shop can cancel this alone. */
+export const restOf = (order: OfficeOrder) => (order.is_send ? [] : leftBehind(order));
 
 /** Of what comes several times: the period that the office has to see to. */
 export const periodOf = (order: OfficeOrder) => deliveriesOf(order)?.toSee;

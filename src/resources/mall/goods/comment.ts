@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { goodsShown, type MallOrder, type OrderLine } from '../orders/order';
+import { goodsShown, leftBehind, type MallOrder, type OrderLine } from '../orders/order';
 
 /** What a buyer says of some goods. */
 export interface MallComment {
@@ -73,6 +73,12 @@ export const reviewOf = (line: OrderLine): Review => ({
   is_anonymous: false,
 });
 
+/** What can be said something of: not what its shop has cancelled after the rest had left. */
+export function linesToReview(order: MallOrder) {
+  const cancelled = leftBehind(order);
+  return order.detail.filter((line) => !cancelled.includes(line));
+}
+
 /** Why nobody can review an order; empty when its buyer can. */
 export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pay_type' | 'action_status'>) {
   const { is_confirm, is_pay, pay_type, action_status } = order;
@@ -81,7 +87,7 @@ export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pa
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';
 }
 
-/** Says something of all lines of an order, once. */
+/** Says something of all lines of an order that have come, once. */
 export const reviewOrder = mall<{
   order_id: number | string;
   appraiseData: (Review & { grade: ReturnType<typeof gradesWith> })[];

@@ -297,6 +297,12 @@ export function canCallOff(order: MallOrder) {
   );
 }
 
+/** The lines that haven't left where others have: codes need no parcel. */
+export function leftBehind({ detail, detailExpressRelation }: MallOrder) {
+  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
+  return sent.size ? detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard') : [];
+}
+
 /** What can be done for a line that has come: to apply, or to see the application. */
 export function afterSalesFor(order: MallOrder, line: OrderLine | undefined) {
   if (!order.is_send || !line) return;
