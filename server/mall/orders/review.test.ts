@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './review';
 import { linesOf } from '../orderRecords';
-import { cancelRest, sendLines } from './orderSteps';
+import { cancelRest, giveBackPieces, sendLines } from './orderSteps';
 import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { keepPicture } from '../../base/upload';
@@ -91,4 +91,15 @@ test('nobody says anything of what its shop has never sent', async () => {
   expect(row('SELECT count(*) AS all_of_it FROM mall_comments WHERE line = ?', socks!)).toEqual({
     all_of_it: 0,
   });
+});
+
+test('what came and went back can be reviewed with the rest', async () => {
+  const entry = me.shop(stock('加厚毛圈袜', 20_00), 1);
+  entry.goods_list.push(...me.shop(ours, 1).goods_list);
+  await me.pay(await me.order([entry]));
+  id = me.last();
+  deliver(id);
+  giveBackPieces(linesOf(id)[0]!, 1);
+  expect(await send(linesToReview(await me.detail(id)).map(reviewOf))).toBe('');
+  expect(row('SELECT count(*) AS said FROM mall_comments')).toEqual({ said: 2 });
 });

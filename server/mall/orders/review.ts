@@ -7,7 +7,13 @@ import { insert, rows, run, transaction } from '../../base/database';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/upload';
 import { timeChange } from '@/resources/base/format';
-import { REVIEW_LENGTH, REVIEW_PICTURES, reviewOrder, whyNoReview } from '@/resources/mall/goods/comment';
+import {
+  linesToReview,
+  REVIEW_LENGTH,
+  REVIEW_PICTURES,
+  reviewOrder,
+  whyNoReview,
+} from '@/resources/mall/goods/comment';
 import { kindOf } from '@/resources/mall/goods/goods';
 
 const review = v.pipe(
@@ -40,12 +46,14 @@ answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({
   transaction(() => {
     const order = orderOf(user, asked.order_id);
     const said = asked.appraiseData.sort((one, other) => one.line - other.line);
-    const reason = whyNoReview(shown(order));
+    const told = shown(order);
+    const reason = whyNoReview(told);
     // Whoever sends the same again hasn't heard that it has come through.
     if (reason && order.commented && JSON.stringify(saidOf(order.id)) === JSON.stringify(said)) return;
     if (reason) throw new Refusal(reason);
 
-    const lines = linesOf(order.id).filter(({ gone, num }) => gone < num);
+    const wanted = linesToReview(told).map(({ id }) => id);
+    const lines = linesOf(order.id).filter(({ id }) => wanted.includes(id));
     if (said.length !== lines.length || lines.some(({ id }, at) => id !== said[at]!.line))
       throw new Refusal('评价的商品与订单不符');
     run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);
