@@ -273,11 +273,9 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   const by = [...acting];
-  const own = by.at(-1);
-  return moveTo(address, async () => {
+  const opened = await moveTo(address, async () => {
     const wanted = parseRoute(address);
-    const isHere = by.every((page) => stack.pages.includes(page)) && (!own || own === stack.top);
-    if (own) endBelow(own);
+    const isHere = by.every((page) => page === stack.top);
     // There is no way back from a page to itself: one that is kept stands in one place.
     const below = stack.pages.find(
       ({ kept, depth, route, query }) =>
@@ -289,6 +287,9 @@ export async function replacePage(route: string, values?: Values, luggage: Lugga
       ? enter(address, luggage, 'replace', depthNow())
       : enter(address, luggage, 'push', depthNow() + 1);
   });
+  // Where an action goes on it was another one that ends here: its own form may still be refused.
+  setTimeout(() => opened && by.forEach((page) => acting.includes(page) || endBelow(page)));
+  return opened;
 }
 
 /** Opens a page in place of another, and of all that stands over that. */

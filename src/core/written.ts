@@ -20,6 +20,8 @@ function readStored(): Record<string, Written> {
 }
 /** What fields get as soon as they are there, by the keys of their pages. */
 let earlier = readStored();
+/** The same, until something is written there again: some forms take it only once they have their record. */
+let found = { ...earlier };
 /** Who writes here: in another tab somebody else may have logged in since. */
 let person = lastPerson();
 
@@ -79,7 +81,7 @@ export function writeAgain(page: Page, written: Written) {
 const lasting = new Set<{ page: Page; isWritten: () => boolean }>();
 
 function store() {
-  const pages = { ...earlier };
+  const pages = { ...earlier, ...found };
   for (const { page, isWritten } of lasting)
     if (isWritten()) pages[page.key] = { ...earlier[page.key], ...writtenOn(page) };
   try {
@@ -99,6 +101,7 @@ export function outliveReload(isWritten = () => true) {
   lasting.add(mine);
   function forget() {
     delete earlier[page.key];
+    delete found[page.key];
     store();
   }
   watch(isWritten, (is) => is || forget());
@@ -112,7 +115,7 @@ addEventListener('pagehide', store);
 document.addEventListener('visibilitychange', () => document.hidden && store());
 listen('EVENT_USER_LOGIN', () => (person = lastPerson()));
 listen('loggedOut', () => {
-  [earlier, person] = [{}, undefined];
+  [earlier, found, person] = [{}, {}, undefined];
   lasting.clear();
   store();
 });

@@ -2,6 +2,7 @@ import { createApp, watch } from 'vue';
 import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
 import { askStandIn } from './standIn';
+import { listen } from '@/core/events';
 import { pageKey } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 
@@ -10,8 +11,10 @@ import { stack } from '@/core/pages';
  * password is the way in.
  */
 export async function oneTap() {
-  const phone = await askStandIn<{ number: string; token: string }>('operator');
   const page = stack.top;
+  const phone = await askStandIn<{ number: string; token: string }>('operator');
+  // Whoever has gone on meanwhile does something else.
+  if (page !== stack.top) return undefined;
   // In the page, so that the agreements open over it and it is there again after them.
   const place = document.querySelector('section[data-route]:not(.covered)');
   if (!phone || !page || !place) return 'password';
@@ -21,6 +24,7 @@ export async function oneTap() {
     let answer = () => resolve(undefined);
     function close() {
       forget();
+      stop();
       sheet.unmount();
       root.remove();
       answer();
@@ -32,6 +36,8 @@ export async function oneTap() {
       onClosed: close,
     });
     const forget = watch(() => stack.pages.includes(page) && page.version, close);
+    // On a page over this one, somebody may have logged in.
+    const stop = listen('EVENT_USER_LOGIN', close);
     sheet.provide(pageKey, page).mount(root);
   });
 }

@@ -322,6 +322,26 @@ test.describe('a login is one try', () => {
     await isAt(page, mine);
     await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
   });
+
+  test('nobody who has logged in over it is asked again by the phone', async ({ page }) => {
+    const phone = await register(page);
+    const profile = 'pages/setting/index/index';
+    await open(page, profile);
+    await tap(page, '个人资料');
+    await choose(page, '去登录');
+    await expect(page.getByRole('button', { name: '本机号码一键登录' })).toBeVisible();
+    await page.evaluate((route) => (location.hash = `/${route}`), article);
+    await isAt(page, 'pages/forum/detail/detail');
+    await top(page).getByRole('textbox', { name: '写评论' }).fill(`先说 ${phone}`);
+    await page.keyboard.press('Enter');
+    await toLogin(page);
+    await loginByPassword(page, phone);
+    await expect(top(page).getByRole('article').filter({ hasText: phone })).toHaveCount(1);
+    await page.goBack();
+    await isAt(page, profile);
+    await answered(page);
+    await expect(page.getByRole('button', { name: '本机号码一键登录' })).toBeHidden();
+  });
 });
 
 test('nobody logs in by naming an account', async ({ request }) => {

@@ -1,4 +1,4 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Page, type Route } from '@playwright/test';
 import {
   answered,
   button,
@@ -30,12 +30,18 @@ const leave = async (page: Page) => {
 };
 
 /** Keeps such calls back until they are let go. */
-async function hold(page: Page, calls: string | RegExp) {
+async function hold(
+  page: Page,
+  calls: string | RegExp,
+  answer: (route: Route) => Promise<void> = (route) => route.continue(),
+) {
   let letGo = () => {};
   const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route(calls, (route) => held.then(() => route.continue()));
+  await page.route(calls, (route) => held.then(() => answer(route)));
   return () => letGo();
 }
+
+const refused = (route: Route) => route.fulfill({ status: 500, json: { code: 500, message: '系统繁忙' } });
 
 async function addAddress(page: Page, token: string, userName: string, detailed: string) {
   const place = { address: detailed, longitude: '116.395', latitude: '39.91' };
@@ -185,4 +191,57 @@ test('a form that was sent is not below the page that was opened over it', async
   await isAt(page, 'pages/about/index/index');
   await page.goBack();
   await isAt(page, my);
+});
+
+test('a form that is refused is still there for whoever has gone on meanwhile', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  await follow(page, 'pages/advice/advice');
+  await top(page).getByRole('textbox').fill('楼道的灯坏了');
+  const letGo = await hold(page, '**/opinion/**', refused);
+  await tap(page, '提交');
+  await follow(page, 'pages/foot/index/index');
+  await top(page).getByText('账单总结').click();
+  await isAt(page, 'pages/foot/summary/summary');
+  letGo();
+  await toast(page, '系统繁忙');
+  await page.goBack();
+  await isAt(page, 'pages/foot/index/index');
+  await page.goBack();
+  await isAt(page, 'pages/advice/advice');
+  await expect(top(page).getByRole('textbox')).toHaveValue('楼道的灯坏了');
+});
+
+test('of two forms that are on their way only the one that arrives closes', async ({ page }) => {
+  await openAs(page, await register(page), my);
+  await follow(page, 'pages/advice/advice');
+  await top(page).getByRole('textbox').fill('楼道的灯坏了');
+  const arrives = await hold(page, '**/opinion/**');
+  await tap(page, '提交');
+  await follow(page, 'pages/household/add/add');
+  await field(page, '房间号').fill('301');
+  await expect(button(page, /^小区名称/)).not.toContainText('请添加');
+  const fails = await hold(page, '**/creatorbuilding', refused);
+  await tap(page, '添加');
+  arrives();
+  await isAt(page, result);
+  fails();
+  await toast(page, '系统繁忙');
+  await page.goBack();
+  await isAt(page, 'pages/household/add/add');
+  await expect(field(page, '房间号')).toHaveValue('301');
+  await leave(page);
+  await isAt(page, my);
+});
+
+test('what was changed of a record waits for it, however often the page is loaded anew', async ({ page }) => {
+  await openAs(page, people.admin, my);
+  await follow(page, 'pages/goods-edit/cat-edit/cat-edit');
+  await field(page, '分类名称').fill('早餐');
+  const letGo = await hold(page, /index\.php/);
+  for (let times = 0; times < 2; times++) {
+    await page.reload();
+    await isAt(page, 'pages/goods-edit/cat-edit/cat-edit');
+  }
+  letGo();
+  await expect(field(page, '分类名称')).toHaveValue('早餐');
 });

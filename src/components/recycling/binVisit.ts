@@ -35,7 +35,7 @@ const visitPage = () => stack.pages.find(({ route }) => route === DELIVERING);
 /** Whoever has gone on from there stays where they are. */
 async function closeVisit() {
   const page = visitPage();
-  if (page) await closePage(page);
+  if (page?.shown) await closePage(page);
 }
 
 /**
