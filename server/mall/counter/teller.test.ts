@@ -5,7 +5,7 @@ import '../earning/commission';
 import '../../office/orderActions';
 import { fillShelves, newBuyer, often, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { demo } from '../../base/accountRecords';
+import { changePassword, demo } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { shopCodeFor } from './shopCode';
 import { earnedBy } from '../earning/ledger';
@@ -184,6 +184,15 @@ test('a code is good for its owner’s money alone, as long as it is the last on
   expect(new Set(await Promise.all(guesses))).toEqual(new Set(['付款码不存在，请核对后重新输入']));
   expect(await take(pay_code, '1')).toBe('付款码错误次数过多，请十分钟后再试');
   expect(me.has().money).toBe(500_00);
+});
+
+test('a new password ends the code that somebody else may still show', async () => {
+  const pay_code = await newCode();
+  await clerk.askMall(payerOf, { pay_code });
+  changePassword(me.phone, '');
+  expect(await take(pay_code, '1')).toMatch('已失效');
+  const next = (await person(me.phone).askMall(payCode, undefined)) as PayCode;
+  expect(await take(next.pay_code, '1')).toMatchObject({ price: '1.00' });
 });
 
 test('a clerk who asks again reads what they have taken, and everybody when it has gone back', async () => {

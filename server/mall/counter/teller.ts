@@ -7,7 +7,7 @@ import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
 import { join } from '../plugins';
 import { codeFor } from '../scene';
-import { type AccountRow } from '../../base/accountRecords';
+import { onNewPassword, type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { settle } from '../../base/payments';
@@ -56,6 +56,15 @@ table(
 );
 
 const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
+
+// One may still be shown on somebody else's phone.
+onNewPassword((account) =>
+  run(
+    'UPDATE mall_pay_codes SET until = ?1, held = ?1 WHERE account = ?2 AND order_id IS NULL AND until > ?1',
+    Date.now(),
+    account,
+  ),
+);
 
 const shown = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
   pay_code: code,

@@ -2,7 +2,7 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { changePassword, joinAccounts } from '../../base/accountRecords';
 import { insert, openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { keepPicture } from '../../base/upload';
@@ -105,6 +105,18 @@ test('money goes by itself only to an account at WeChat or Alipay', async () => 
   expect((await me.setting()).pay_type).toEqual(['balance', 'wechat', 'alipay', 'bank']);
   expect(await me.asks('20')).toMatch('没有绑定微信或支付宝');
   expect(me.has()).toMatchObject({ free: 80_00, held: 0 });
+});
+
+test('a new password stops what is on its way to an account that is no longer bound', async () => {
+  const me = earner(80_00);
+  await me.asks('20');
+  await me.asks('10', { type: 'balance' });
+  changePassword(me.phone, '');
+  officeWorks(2);
+  expect(me.has()).toEqual({ pending: 0, free: 70_00, held: 0, paid: 10_00 });
+  expect(me.heard()[0]).toMatch(
+    '20.00元没有通过审核（设置新密码后，微信和支付宝需要重新绑定），可以重新申请',
+  );
 });
 
 test('a wrong card is refused with the reason, and the money is free again', async () => {

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { earnedBy, moveEarned } from './ledger';
 import { office } from '../simulatedOffice';
 import { outsideOf } from '../../account/outsideLogin';
+import { onNewPassword } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
@@ -180,6 +181,14 @@ export const payCash = (id: number) =>
     tellOf(paid, paid.fee ? `已打款，扣除手续费后是${centsText(paid.cents - paid.fee)}元` : '已打款');
     return true;
   });
+
+// It would go to an account at WeChat or Alipay that is tied no more, and may be somebody else's.
+onNewPassword((account) =>
+  rows<{ id: number }>(
+    "SELECT id FROM mall_cash WHERE account = ? AND way = 'auto' AND status = 0",
+    account,
+  ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定')),
+);
 
 const review = office('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
