@@ -78,6 +78,18 @@ test.describe('one-tap login', () => {
   });
 });
 
+/** Binds a phone number to an outside account. */
+async function bind(page: Page) {
+  const phone = newPhone();
+  await top(page).getByPlaceholder('请输入手机号码').fill(phone);
+  await tap(page, '发送验证码');
+  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
+  await top(page)
+    .getByPlaceholder('请输入验证码')
+    .fill(await smsCode(page, phone));
+  await tap(page, '完成');
+}
+
 test('whoever waits for a login hears of it, or that it was declined', async ({ page }) => {
   await open(page, 'pages/result/index/index');
   // Two widgets of the mall ask at the same time.
@@ -140,14 +152,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
 
   await tap(page, '微信登录');
   await choose(page, '以“青山”登录');
-  const phone = newPhone();
-  await top(page).getByPlaceholder('请输入手机号码').fill(phone);
-  await tap(page, '发送验证码');
-  await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
-  await top(page)
-    .getByPlaceholder('请输入验证码')
-    .fill(await smsCode(page, phone));
-  await tap(page, '完成');
+  await bind(page);
   // What the login was asked for goes on by itself.
   await isAt(page, profile);
   await expect(top(page).getByLabel('名字')).toHaveValue('青山');
@@ -188,17 +193,6 @@ test.describe('a login is one try', () => {
     await agree(page);
     await tap(page, '微信登录');
     await choose(page, person);
-  }
-
-  async function bind(page: Page) {
-    const phone = newPhone();
-    await top(page).getByPlaceholder('请输入手机号码').fill(phone);
-    await tap(page, '发送验证码');
-    await expect(top(page).getByRole('button', { name: /^\d+秒$/ })).toBeVisible();
-    await top(page)
-      .getByPlaceholder('请输入验证码')
-      .fill(await smsCode(page, phone));
-    await tap(page, '完成');
   }
 
   for (const end of ['continue', 'abort'] as const)
