@@ -285,11 +285,13 @@ test('a payment that another one replaces while the mall takes the money holds u
   await expect(page.getByText('支付中')).toBeVisible();
   const other = await pay(page, 'huodao');
   expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
+  await expect(lostPayment(page)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
+  await tap(page, '仍要付款');
   answer();
   await (await taken).finished();
-  // Nobody has told of the first one.
-  await expect(lostPayment(page)).toContainText('仍要付款吗？');
-  await tapAnywhere(page, '仍要付款');
+  // Its page waits for the next one, and tells nothing of the first.
+  await expect(lostPayment(page)).toContainText('已到账');
+  await tapAnywhere(page, '知道了');
   await submit(page, '货到付款');
   expect(await other.outcome).toBe('支付成功');
   expect(await replaced.isPaid()).toBe(true);
@@ -319,6 +321,7 @@ test('after a day nobody waits for money any more; what has come before is told 
       localStorage.setItem('payments', JSON.stringify([noted]));
     }, minutes);
     await page.reload();
+    await isAt(page, 'pages/result/index/index');
   }
   const isForgotten = () =>
     expect.poll(() => page.evaluate(() => localStorage.getItem('payments'))).toBe(null);

@@ -5,12 +5,14 @@ import {
   fault,
   isAt,
   lostPayment,
+  mallAs,
   newPhone,
   onlyFirst,
   open,
   openAs,
   paidElsewhere,
   paidUnheard,
+  payBy,
   register,
   toast,
   toFront,
@@ -194,6 +196,13 @@ test('eco-fund whose money comes late is paid once', async ({ browser }) => {
   await page.getByRole('button', { name: '再想想' }).click();
   await toast(page, '支付取消');
   await page.goBack();
+  await expect(top(page)).toContainText('到账后会通知您');
+  // What comes for something else says nothing of it.
+  await page.unrouteAll();
+  const { id } = await mallAs(page, recycler.token)('workshop/payment', { road: 'alipay' });
+  const other = page.evaluate((id) => window.vorn.pay(id), id as number);
+  await payBy(page, '支付宝');
+  await other;
   await expect(top(page)).toContainText('到账后会通知您');
   await arrive();
   await toFront(page);

@@ -47,6 +47,7 @@ const world = {
   closed: new Set<number>(),
   canTell: true,
   isLoggedIn: true,
+  hasNetwork: true,
   front: {} as object,
   answer: 'yes' as Answer,
   /** What the person says to "仍要付款吗？". */
@@ -112,8 +113,10 @@ vi.mock('@/core/request', async (load) => {
   };
   return {
     ...real,
-    ask: async ({ path }: Call<never, unknown>, asked: never) =>
-      world.isLoggedIn ? answers[path]!(asked) : no('请先登录'),
+    async ask({ path }: Call<never, unknown>, asked: never) {
+      if (!world.hasNetwork) throw new real.Unreachable();
+      return world.isLoggedIn ? answers[path]!(asked) : no('请先登录');
+    },
   };
 });
 vi.mock('@/core/pages', () => ({
@@ -356,4 +359,24 @@ test('several payments are one question, and a clock that was ahead keeps none o
   toFront();
   await vi.advanceTimersByTimeAsync(SECOND);
   expect(getStorageSync('payments')).toBe('');
+});
+
+test('in an app that stays open people hear of what comes late, and a lost network says nothing', async () => {
+  vi.setSystemTime(NOON);
+  clearStorage();
+  Object.assign(world, { payments: [], paid: new Set(), canTell: true, read: [], hasNetwork: false });
+  void pay(things['a member card'], 'yes', 5 * MINUTE);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(world.read).toEqual([]);
+  world.hasNetwork = true;
+  await vi.advanceTimersByTimeAsync(5 * MINUTE);
+  expect(world.read).toEqual(['99.00']);
+
+  // Where the seller can't say, the payment app's word counts, also a late one.
+  world.canTell = false;
+  void pay(things['an order of the storefront'], 'yes, but late', 0);
+  await vi.advanceTimersByTimeAsync(30 * SECOND);
+  expect(world.read).toEqual(['99.00']);
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(world.read).toEqual(['99.00', '31.90']);
 });

@@ -136,10 +136,13 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       }
     },
 
-    /** Pays a bill. The page tells its person what this answers; where they have left it, they hear it all the same. */
-    async pay(bill: Bill, road: Road): Promise<End> {
+    /**
+     * Pays a bill. The page tells its person what this answers; where they have left it, or it waits for the answer no more,
+     * they hear it all the same.
+     */
+    async pay(bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
       const [page, person] = [pageInFront(), lastPerson()];
-      const isHere = () => page === pageInFront() && person === lastPerson();
+      const isHere = () => page === pageInFront() && person === lastPerson() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
       if (acting.length && !acting.some((one) => one === page)) refuse(LEFT);
       const key = newKey();

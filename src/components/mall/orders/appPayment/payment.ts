@@ -90,11 +90,17 @@ export const step = (run: () => Promise<unknown>) =>
     })
     .catch((reason) => reason === replaced || fail(reason));
 
+/** Tells later whether it is still this payment that somebody waits for. */
+function awaited() {
+  const { resolve } = payment;
+  return () => payment.resolve === resolve;
+}
+
 /** Waits for something; a payment that another one has replaced meanwhile goes no further. */
 async function wait<T>(answer: T | Promise<T>) {
-  const { resolve } = payment;
+  const isAwaited = awaited();
   await Promise.allSettled([answer]);
-  if (payment.resolve !== resolve) throw replaced;
+  if (!isAwaited()) throw replaced;
   return answer;
 }
 
@@ -177,7 +183,7 @@ async function payBy(road: Parameters<typeof mallPayments.pay>[1]) {
   stay();
   const { id, result = ['pages/order/index/index', { status: 0 }] } = payment;
   const bill = { id, result, sum: payment.payData!.amount, orders: await wait(payment.orders) };
-  const end = await wait(mallPayments.pay(bill, road));
+  const end = await wait(mallPayments.pay(bill, road, awaited()));
   if (end === 'paid') return succeed();
   if (end === 'unsure') throw unconfirmed;
   // Perhaps the mall has turned the money down: then it says why.
