@@ -286,7 +286,7 @@ test('a payment that another one replaces while the mall takes the money holds u
   const other = await pay(page, 'huodao');
   expect(await replaced.outcome).toMatch(/^[0-9a-f]{32}$/);
   await expect(lostPayment(page)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
-  await tap(page, '仍要付款');
+  await tapAnywhere(page, '仍要付款');
   answer();
   await (await taken).finished();
   // Its page waits for the next one, and tells nothing of the first.
