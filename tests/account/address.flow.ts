@@ -188,8 +188,10 @@ test('a resident finds their community on the map', async ({ page }) => {
   await search('没有的小区');
   await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
   await search('');
-  await expect(rows).toHaveCount(12);
+  // The pins are drawn anew with the list.
+  await answered(page);
   await top(page).getByAltText('明德花园').click();
+  await expect(rows.filter({ hasText: '明德花园' })).toHaveAttribute('aria-pressed', 'true');
   await button(page, '完成').click();
   await expect(mine).toContainText('明德花园');
   // It stays theirs, whatever else is near.

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { button, isAt, loginByPassword, open, people, tap, top } from '../app';
+import { answered, button, isAt, loginByPassword, open, people, reload, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 /** What the phone app carries within itself; everything else comes over the network. */
@@ -18,8 +18,10 @@ test('cut off at its start, the app says so once, and all of it is there when re
   const start = async () => {
     cut = true;
     await page.goto('/#/pages/index/index');
-    await page.reload();
+    await reload(page);
     await expect(retry).toBeVisible();
+    // What fails later says so again.
+    await answered(page);
     await expect(told).toHaveCount(1);
   };
   const recovers = async () => {

@@ -94,7 +94,7 @@ test('the shop’s code asks for the sum that is set, and is saved; of several s
   await set('0');
   await toast(page, '金额应大于0，最多两位小数');
   await set('8');
-  await expect(top(page)).toContainText('￥8.00');
+  await expect(top(page)).toContainText('¥8.00');
   await expect(code).not.toHaveAttribute('src', shown);
   await tap(page, '保存图片');
   expect(await shownToKeep(page)).not.toHaveLength(0);
