@@ -188,17 +188,17 @@ test('a resident finds their community on the map', async ({ page }) => {
   await search('没有的小区');
   await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
   await search('');
-  // The pins are drawn anew with the list.
-  await answered(page);
-  await top(page).getByAltText('明德花园').click();
-  await expect(rows.filter({ hasText: '明德花园' })).toHaveAttribute('aria-pressed', 'true');
+  await expect(rows).toHaveCount(12);
+  // It stands well within the map: what lies at its edge a finger would have to bring there first.
+  await top(page).getByAltText('翠竹苑').click();
+  await expect(rows.filter({ hasText: '翠竹苑' })).toHaveAttribute('aria-pressed', 'true');
   await button(page, '完成').click();
-  await expect(mine).toContainText('明德花园');
+  await expect(mine).toContainText('翠竹苑');
   // It stays theirs, whatever else is near.
   await mine.click();
   await search('');
   await button(page, '返回').click();
-  await expect(mine).toContainText('明德花园');
+  await expect(mine).toContainText('翠竹苑');
 });
 
 test('an entry that is opened after its owner’s login has run out is never saved for somebody else', async ({

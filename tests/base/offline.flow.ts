@@ -17,10 +17,11 @@ test('cut off at its start, the app says so once, and all of it is there when re
   const retry = page.getByRole('button', { name: '重新加载' });
   const start = async () => {
     cut = true;
-    await page.goto('/#/pages/index/index');
+    await open(page, 'pages/index/index');
     await reload(page);
     await expect(retry).toBeVisible();
-    // What fails later says so again.
+    // What fails later says so again, and the phone looks where it is some time after the first page.
+    await expect.poll(() => page.evaluate(() => localStorage.getItem('localtions'))).not.toBeNull();
     await answered(page);
     await expect(told).toHaveCount(1);
   };
