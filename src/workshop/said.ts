@@ -3,7 +3,7 @@ export {};
 const said = new Set<string>();
 
 function note() {
-  for (const { textContent } of document.querySelectorAll('[role=status]')) said.add(textContent);
+  for (const { textContent: words } of document.querySelectorAll('[role=status]')) if (words) said.add(words);
 }
 
 declare global {
