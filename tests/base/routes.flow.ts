@@ -72,6 +72,12 @@ for (const person of Object.values(people)) {
         'X-Access-Token': session.uuid,
         'Mch-Access-Token': Object(session).token ?? session.uuid,
       };
+      // Of a visit to a bin that is over, only the photo shows.
+      const photo = `${test.info().project.use.baseURL}/images/drops/1.png`;
+      await page.evaluate(
+        (message) => localStorage.setItem('delivered', JSON.stringify({ btnIndex: 0, message })),
+        photo,
+      );
       for (const screen of some) {
         const query = await queryOf(screen, page, own);
         route = screen.route;
