@@ -5,8 +5,9 @@ import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { trigger } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { newKey } from '@/core/once';
-import { acting, openPage, pageInFront } from '@/core/pages';
+import { openPage, pageInFront } from '@/core/pages';
 import { mayBeDone, needsLogin, saysNo } from '@/core/request';
+import { isStillHere } from '@/core/stillHere';
 import { lastPerson } from '@/core/storage';
 import type { Said } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
@@ -144,7 +145,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       const [page, person] = [pageInFront(), lastPerson()];
       const isHere = () => page === pageInFront() && person === lastPerson() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
-      if (acting.length && !acting.some((one) => one === page)) refuse(LEFT);
+      if (!isStillHere()) refuse(LEFT);
       const key = newKey();
       const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
       tries.write([...tries.all(), one]);

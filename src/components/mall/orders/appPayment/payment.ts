@@ -5,9 +5,10 @@ import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
-import { acting, pageInFront, stack, type Place } from '@/core/pages';
+import { pageInFront, stack, type Place } from '@/core/pages';
 import { ask, mayBeDone, refusalText, reportFailure, saysNo, type Refused } from '@/core/request';
 import { settled } from '@/core/start';
+import { isStillHere } from '@/core/stillHere';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -44,7 +45,7 @@ export function pay(id: number | string, { orderFor, result }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     const page = pageInFront();
     // Whoever has left the page that asks isn't shown the methods on another.
-    if (acting.length && !acting.some((one) => one === page)) return reject({ errMsg: LEFT });
+    if (!isStillHere()) return reject({ errMsg: LEFT });
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
