@@ -65,13 +65,14 @@ async function guard() {
   putEntry('push', { ...now, over: true });
 }
 
+const MOMENT_MS = 300;
 let settled: ReturnType<typeof setTimeout>;
 /** Many people tap twice, and the second tap isn't meant for what the first one has brought up. */
 function settle() {
   const { classList } = document.documentElement;
   classList.add('settling');
   clearTimeout(settled);
-  settled = setTimeout(() => classList.remove('settling'), 300);
+  settled = setTimeout(() => classList.remove('settling'), MOMENT_MS);
 }
 
 function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
@@ -116,13 +117,10 @@ async function sync(isTyped = false) {
     } while (!screen);
     page = addPage({ key, depth, route, query, record: secrets.get(key) ?? recordIn(now), screen });
   }
-  page.query = query;
-  page.depth = depth;
-  const { ends } = page;
-  if (ends) {
-    page.ends = 0;
-    return goDown(depth, ends);
-  }
+  // One that is kept may have been opened anew since it ended.
+  const ends = page.depth === depth && page.ends;
+  Object.assign(page, { query, depth, ends: 0 });
+  if (ends) return goDown(depth, ends);
   for (const one of [...stack.pages]) if (one !== page && one.depth >= depth) putAway(one);
   if (stack.top && stack.top !== page) {
     stack.top.shown = false;
@@ -207,14 +205,10 @@ async function awaitScreen(route: string, elsewhere: Promise<void>) {
 }
 
 /**
- * Moves once the screen is there. Who has gone elsewhere before doesn't want that page any more; what an action opens at
- * its end `stays` wanted, and comes to where they are.
+ * Moves once the screen is there. Who has gone elsewhere before doesn't want that page any more; what `stays` wanted
+ * comes to where they are.
  */
-async function moveTo<T>(
-  address: string,
-  move: () => Promise<T>,
-  stays = acting.length > 0,
-): Promise<T | undefined> {
+async function moveTo<T>(address: string, move: () => Promise<T>, stays = false): Promise<T | undefined> {
   // Of two pages that are tapped one after the other, the second one is wanted.
   if (!stays) stopWaiting();
   const elsewhere = wentElsewhere;
@@ -228,11 +222,7 @@ async function moveTo<T>(
 
 const onTheWay = new Set<string>();
 
-/**
- * Opens a page on top. A second tap while it is on its way opens nothing. Whoever goes elsewhere before it is there doesn't
- * want it any more, unless it `stays` wanted.
- */
-export async function openPage(route: string, values?: Values, luggage: Luggage = {}, stays = false) {
+async function openOnTop(stays: boolean, ...[route, values, luggage = {}]: Place) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   if (onTheWay.has(address)) return;
@@ -244,10 +234,19 @@ export async function openPage(route: string, values?: Values, luggage: Luggage 
   }
 }
 
+/**
+ * Opens a page on top. A second tap while it is on its way opens nothing, and whoever goes elsewhere before it is there
+ * doesn't want it any more.
+ */
+export const openPage = (...place: Place) => openOnTop(false, ...place);
+
+/** Opens what a person has to see wherever they have gone meanwhile, such as how a payment has ended. */
+export const bringPage = (...place: Place) => openOnTop(true, ...place);
+
 /** Opens a page and waits for what it goes back with; undefined when it just closes. */
-export async function askPage<T>(route: string, values?: Values, luggage?: Luggage) {
+export async function askPage<T>(...place: Place) {
   const theme = stack.top?.theme;
-  const key = await openPage(route, values, luggage);
+  const key = await openPage(...place);
   if (!key) return undefined;
   // It belongs to what asks.
   stack.top!.theme ??= theme;
@@ -260,48 +259,52 @@ export const acting: Page[] = [];
 const sameQuery = (one: Query, other: Query) =>
   String(new URLSearchParams(one)) === String(new URLSearchParams(other));
 
-/** A page that has come to its end below others closes once it is in front. */
-function endBelow(page: Page, count = 1) {
+/** A page that has come to its end below others closes once it is in front, with so many in all. */
+function endBelow(page: Page, count: number) {
   if (!isTab(page) && page.depth < depthNow()) page.ends = count;
 }
 
 /**
- * Opens a page in place of the current one, or on top where an action ends whose page has been left, or lies below by
- * now: then that one is at its end.
+ * Opens a page in place of one that has come to its end, and of those right below it where `count` says so. Whoever has
+ * gone on from there finds it on top, and skips what has ended on their way back; a tab takes nobody away from there.
  */
-export async function replacePage(route: string, values?: Values, luggage: Luggage = {}) {
+export async function replacePage(
+  page: Page,
+  route: string,
+  values?: Values,
+  luggage: Luggage = {},
+  count = 1,
+) {
   const address = toAddress(route, values);
-  if (isTab(parseRoute(address))) return relaunch(route, values);
-  const by = [...acting];
-  const opened = await moveTo(address, async () => {
-    const wanted = parseRoute(address);
-    const isHere = by.every((page) => page === stack.top);
+  const wanted = parseRoute(address);
+  if (isTab(wanted)) return isStillHere(page) ? relaunch(route, values) : endBelow(page, count);
+  const replace = async () => {
+    const now = depthNow();
+    if (page !== stack.top) {
+      endBelow(page, count);
+      return enter(address, luggage, 'push', now + 1);
+    }
+    const depth = Math.max(0, now - count + 1);
     // There is no way back from a page to itself: one that is kept stands in one place.
     const below = stack.pages.find(
-      ({ kept, depth, route, query }) =>
-        route === wanted.route &&
-        (kept ? depth < depthNow() : isHere && depth === depthNow() - 1 && sameQuery(query, wanted.query)),
+      (one) =>
+        one.route === wanted.route &&
+        (one.kept ? one.depth < depth : one.depth === depth - 1 && sameQuery(one.query, wanted.query)),
     );
-    if (below) await step(below.depth - depthNow());
-    return below || isHere
-      ? enter(address, luggage, 'replace', depthNow())
-      : enter(address, luggage, 'push', depthNow() + 1);
-  });
-  // Where an action goes on it was another one that ends here: its own form may still be refused.
-  setTimeout(() => opened && by.forEach((page) => acting.includes(page) || endBelow(page)));
-  return opened;
+    await step((below?.depth ?? depth) - now);
+    return enter(address, luggage, 'replace', depthNow());
+  };
+  // What an action ends with also comes to whoever has left before it was there.
+  return moveTo(address, replace, acting.includes(page));
 }
 
-/** Opens a page in place of another, and of all that stands over that. */
-export function replaceFrom({ depth }: Pick<Page, 'depth'>, route: string, values?: Values) {
-  const address = toAddress(route, values);
-  return moveTo(address, async () => {
-    const now = depthNow();
-    // They have gone back from there by now.
-    if (now < depth) return enter(address, {}, 'push', now + 1);
-    await step(depth - now);
-    return enter(address, {}, 'replace', depth);
-  });
+/** How many pages lie on top of each other that are such, from the one in front down. */
+export function countOnTop(isSuch: (page: Page) => boolean) {
+  const { depth } = stack.top!;
+  const such = new Set(stack.pages.filter(isSuch).map((page) => page.depth));
+  let count = 0;
+  while (such.has(depth - count)) count++;
+  return count;
 }
 
 /** Closes every page and opens this one; a tab comes back as it was left. */
@@ -320,6 +323,12 @@ let returning: Page | undefined;
 
 /** The page that whatever opens now belongs to. */
 export const pageInFront = () => returning ?? stack.top;
+
+/**
+ * Whether somebody is still where they have tapped. Who has gone on meanwhile does something else: nothing may open in
+ * front of them for it.
+ */
+export const isStillHere = (page: Page) => page === pageInFront();
 
 /** Another page lies over it, and the way back leads there. */
 export const isCovered = (page: Page) => page !== pageInFront() && stack.pages.includes(page);
@@ -361,12 +370,22 @@ export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
 
 /** Closes a page that is at its end; whoever has gone on meanwhile stays where they are, and won't find it below. */
 export async function closePage(page: Page, count = 1, value?: unknown) {
-  // It may have asked with another one, which still closes.
-  await goingBack;
-  if (page === stack.top) return back(count, value);
+  // They may be on their way back from it, or on to another one; and what it has asked with still closes.
+  await moves;
+  if (page === stack.top) {
+    closedAt = Infinity;
+    await back(count, value);
+    closedAt = Date.now();
+    return;
+  }
   endBelow(page, count);
   page.brings = value ?? page.brings;
 }
+
+/** When a page has closed by itself last. */
+let closedAt = 0;
+/** Whoever goes back in the moment in which a page closes by itself means that page. */
+const justClosed = () => Date.now() - closedAt < MOMENT_MS;
 
 /** Goes back to the nearest page of this route; without one it opens alone. */
 export function backTo(route: string) {
@@ -436,17 +455,19 @@ export function goBack() {
   stopWaiting();
   if (close) close();
   else if (!top || isTab(top)) return false;
-  else void back();
+  else if (!justClosed()) void back();
   return true;
 }
 
 function onTravel(isTyped: boolean) {
   stopWaiting();
   ownEntry();
+  const isMeantBefore = !isTyped && justClosed();
   void inTurn(async () => {
     const top = stack.top;
     const close = top?.popups.at(-1);
     const now = ownEntry();
+    if (isMeantBefore && now.depth < top!.depth) return step(top!.depth - now.depth);
     // A typed address leads on.
     if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
       close();

@@ -18,7 +18,7 @@ const note = vi.hoisted(
 vi.mock('@/core/pages', async (original) => ({
   ...(await original<object>()),
   openPage: note('open'),
-  replacePage: note('replace'),
+  replacePage: (_: unknown, ...place: unknown[]) => note('replace')(...place),
   relaunch: note('relaunch'),
   back: note('back'),
   remountPage: note('refresh'),

@@ -1,6 +1,16 @@
 import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
-import { back, openPage, relaunch, remountPage, replacePage } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import {
+  back,
+  isStillHere,
+  openPage,
+  pageInFront,
+  relaunch,
+  remountPage,
+  replacePage,
+  type Place,
+} from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, saysNo } from '@/core/request';
 import { oneUrl } from '@/core/settings';
@@ -52,7 +62,7 @@ function pairsOf({ params = [] }: Link): Pair[] {
 }
 
 /** A page of the app, or a web page shown inside it. Other addresses, of scripts or other apps, stay closed. */
-async function openAddress(url = '', open: typeof relaunch = openPage) {
+async function openAddress(url = '', open: (...place: Place) => unknown = openPage) {
   if (isRoute(url)) await open(url);
   else if (isWebAddress(url)) await open('pages/web/web', { url });
 }
@@ -69,26 +79,29 @@ async function openMiniProgram(link: Link) {
 export const openChat = (url?: string) =>
   openPage('pages/web/web', { url }, { record: { title: '在线客服' } });
 
-async function openCustomerService(id: Link['id'] = '') {
+async function openCustomerService(page: Page, id: Link['id'] = '') {
   const chat = await ask(customerService, { id }).catch((error: unknown) => {
     if (!saysNo(error)) throw error;
   });
+  if (!isStillHere(page)) return;
   // A mall without a chat of its own leaves that to the residents' one.
   if (!chat?.url) return openPage('pages/web-view/web-view', { type: 'kf' });
   // The local server names its chat by the path alone.
   await openChat(new URL(chat.url, oneUrl).href);
 }
 
-async function follow(link: Link) {
+/** `page`: the one on which it was tapped. */
+async function follow(page: Page, link: Link) {
   const { url, latitude = 0, longitude = 0, address } = link;
   switch (link.open_type) {
     case 'navigate':
     case 'web':
       return openAddress(url);
     case 'redirect':
-      return openAddress(url, replacePage);
+      return openAddress(url, (...place) => replacePage(page, ...place));
     case 'app_admin':
-      if (isLogin() && Number((await getInfo()).identity?.is_admin) === 1) await openAddress(url);
+      if (isLogin() && Number((await getInfo()).identity?.is_admin) === 1 && isStillHere(page))
+        await openAddress(url);
       return;
     case 'tel':
       return phone.call(pairsOf(link)[0]?.value ?? link.number);
@@ -101,14 +114,15 @@ async function follow(link: Link) {
     case 'reload':
       return remountPage();
     case 'customer_service':
-      return openCustomerService(link.id);
+      return openCustomerService(page, link.id);
   }
 }
 
 /** Follows a link that a screen has built or got from the server. */
 export async function jump(link: Link) {
+  const page = pageInFront()!;
   if (link.form) collectFormId(link.e);
-  await withLogin(() => follow(link)).catch(endAction);
+  await withLogin(() => follow(page, link)).catch(endAction);
 }
 
 async function cleanCache() {
@@ -122,6 +136,7 @@ async function cleanCache() {
 
 /** Follows the link of a tapped `app-jump-button`. Page templates have rules of their own for some kinds. */
 export async function followButton(link: Link) {
+  const page = pageInFront()!;
   const { open_type, url = '' } = link;
   const pairs = pairsOf(link);
   const { route, query } = parseRoute(url);
@@ -145,13 +160,13 @@ export async function followButton(link: Link) {
       return cleanCache();
     case 'customer_service': {
       const id = pairs.length ? pairs.find(({ key }) => key === 'id')?.value : query.id;
-      return follow({ open_type, id });
+      return follow(page, { open_type, id });
     }
     case 'redirect':
     case 'app':
     case 'map':
     case 'app_admin':
-      return follow(link);
+      return follow(page, link);
   }
 }
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { share, shareAppMessage, shareLink } from './share';
 import type { Page, Shared } from '@/core/ownPage';
-import { acting, stack } from '@/core/pages';
+import { stack } from '@/core/pages';
 import { phone } from '@/phone';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
@@ -55,8 +55,10 @@ test('a page shares itself, or the page that it names', async () => {
   vi.stubGlobal('document', { title: '社区活动' });
   vi.stubGlobal('location', { hash: '#/pages/activity/detail?id=3' });
   const sent = vi.spyOn(phone, 'share').mockResolvedValue(undefined);
-  await share({ desc: '活动室见' });
-  await share({ title: '礼盒', path: home });
+  stack.top = { key: 'activity' } as Page;
+  const page = stack.top;
+  await share(page, { desc: '活动室见' });
+  await share(page, { title: '礼盒', path: home });
   expect(sent.mock.calls).toEqual([
     [{ title: '社区活动', text: '活动室见', url: 'http://127.0.0.1/#/pages/activity/detail?id=3' }],
     [{ title: '礼盒', text: undefined, url: `http://127.0.0.1/#${home}?user_id=12` }],
@@ -65,14 +67,12 @@ test('a page shares itself, or the page that it names', async () => {
 
 test('who has gone on before the link is complete gets no sheet', async () => {
   const sent = vi.spyOn(phone, 'share').mockReset();
-  const page = { key: 'goods' } as Page;
-  stack.top = page;
-  acting.push(page);
+  stack.top = { key: 'goods' } as Page;
+  const page = stack.top;
   vi.mocked(getInfo).mockImplementationOnce(async () => {
     stack.top = { key: 'next' } as Page;
     return { options: { user_id: 12 } } as never;
   });
-  await share({ title: '礼盒', path: goods });
+  await share(page, { title: '礼盒', path: goods });
   expect(sent).not.toHaveBeenCalled();
-  acting.pop();
 });

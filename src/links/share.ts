@@ -1,9 +1,9 @@
 import { showToast } from '@/core/dialogs';
-import type { Shared } from '@/core/ownPage';
+import type { Page, Shared } from '@/core/ownPage';
+import { isStillHere } from '@/core/pages';
 import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
-import { isStillHere } from '@/core/stillHere';
 import { phone } from '@/phone';
 import { getInfo, isLogin } from '@/session/mallUser';
 import { remindOf } from '@/resources/mall/goods/sellTime';
@@ -47,10 +47,11 @@ export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
   return `${appUrl}/${address}`;
 }
 
-/** Hands to the phone what a page shares; without a `path` that is the page in front. */
-export async function share(payload: Shared) {
+/** Hands to the phone what a page shares; without a `path` that is the page itself. */
+export async function share(page: Page, payload: Shared) {
   const url = payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`;
-  if (isStillHere()) await phone.share({ title: payload.title || document.title, text: payload.desc, url });
+  if (isStillHere(page))
+    await phone.share({ title: payload.title || document.title, text: payload.desc, url });
 }
 
 /** Asks for messages by their templates; whoever asks goes on, also when the person doesn't want them. */

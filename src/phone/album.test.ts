@@ -1,11 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { answerModal, dialogs } from '@/core/dialogs';
 import { batchSave } from './album';
+import type { Page } from '@/core/ownPage';
+import { stack } from '@/core/pages';
 import * as album from './albumFiles';
 
 vi.mock('./albumFiles', async (original) => ({ ...(await original<typeof album>()), saveToAlbum: vi.fn() }));
 vi.mock('./permissions', () => ({ openAppSettings: vi.fn() }));
 const { saveToAlbum } = vi.mocked(album);
+stack.top = { key: 'poster' } as Page;
+const page = stack.top;
 const denied = { code: 'accessDenied' };
 
 beforeEach(() => {
@@ -21,7 +25,7 @@ async function agree(content: string) {
 
 test('saving goes on once the album is allowed in the settings', async () => {
   saveToAlbum.mockRejectedValueOnce(denied);
-  const saved = batchSave(['a.png', 'b.png']);
+  const saved = batchSave(page, ['a.png', 'b.png']);
   await agree('您好,请先授权保存到相册权限');
   await expect(saved).resolves.toBe(true);
   expect(saveToAlbum.mock.calls.map(([url]) => url)).toEqual(['a.png', 'a.png', 'b.png']);
@@ -29,7 +33,7 @@ test('saving goes on once the album is allowed in the settings', async () => {
 
 test('nothing is saved when the album stays closed', async () => {
   saveToAlbum.mockRejectedValue(denied);
-  const saved = expect(batchSave('a.png')).resolves.toBe(false);
+  const saved = expect(batchSave(page, 'a.png')).resolves.toBe(false);
   await agree('您好,请先授权保存到相册权限');
   await agree('授权失败，请稍后重新获取');
   await saved;
@@ -38,6 +42,6 @@ test('nothing is saved when the album stays closed', async () => {
 
 test('one failed picture is a failure, and the person hears of it', async () => {
   saveToAlbum.mockResolvedValueOnce(undefined).mockRejectedValueOnce(new Error('HTTP 404'));
-  await expect(batchSave(['a.png', 'b.png'])).resolves.toBe(false);
+  await expect(batchSave(page, ['a.png', 'b.png'])).resolves.toBe(false);
   expect([dialogs.toast?.title, dialogs.loading]).toEqual(['下载失败', []]);
 });

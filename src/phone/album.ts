@@ -2,7 +2,8 @@ import { isRefusal, keepable, saveToAlbum } from './albumFiles';
 import { openAppSettings } from './permissions';
 import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
-import { isStillHere } from '@/core/stillHere';
+import type { Page } from '@/core/ownPage';
+import { isStillHere } from '@/core/pages';
 
 /** Answers what failed. */
 async function covered(title: string, job: () => Promise<void>): Promise<unknown> {
@@ -23,22 +24,22 @@ const save = (urls: string[], kind: string) =>
   });
 
 /** Whoever holds a picture under their finger can save it in any browser. */
-const show = (urls: string[]) =>
+const show = (page: Page, urls: string[]) =>
   covered('图片加载中', async () => {
     const [{ preview }, pictures] = await Promise.all([import('./preview'), Promise.all(urls.map(keepable))]);
-    if (isStillHere()) preview(pictures, 0, undefined, '长按图片保存');
+    if (isStillHere(page)) preview(pictures, 0, undefined, '长按图片保存');
   });
 
 /**
  * Saves pictures or videos to the phone's album, all or none counted as done. It tells by itself how that went,
  * and answers whether it did; nothing where the person saves the pictures that they are shown.
  */
-export async function batchSave(urls: string | string[], kind = 'image') {
+export async function batchSave(page: Page, urls: string | string[], kind = 'image') {
   // Browsers on phones may refuse downloads, and no page hears of that.
   const byHand = kind === 'image' && isPhoneBrowser();
-  let failure = await (byHand ? show([urls].flat()) : save([urls].flat(), kind));
+  let failure = await (byHand ? show(page, [urls].flat()) : save([urls].flat(), kind));
   if (byHand && !failure) return;
-  if (isRefusal(failure) && isStillHere()) {
+  if (isRefusal(failure) && isStillHere(page)) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();
     failure = await save([urls].flat(), kind);

@@ -6,6 +6,7 @@ import type { MiniProgram } from './miniProgram';
 import type { Press, SpeechOptions } from './speech';
 import type { requestPayment } from './payment';
 
+import type { Page } from '@/core/ownPage';
 import { copy } from './clipboard';
 import { pickPhotos, pickVideo } from './files';
 import { share } from './share';
@@ -42,7 +43,8 @@ export const phone = {
   allow: async (permission: string) =>
     (shell() === 'web' && /camera/i.test(permission)) || (await facilities()).allow(permission),
   openAppSettings: async () => (await facilities()).openAppSettings(),
-  batchSave: async (urls: string | string[], kind?: string) => (await facilities()).batchSave(urls, kind),
+  batchSave: async (page: Page, urls: string | string[], kind?: string) =>
+    (await facilities()).batchSave(page, urls, kind),
   copy,
   preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
     (await import('./preview')).preview(pictures, start, closed),

@@ -2,7 +2,7 @@ import { LEFT, refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
 import { endWaiting } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { closePage, openPage, relaunch, stack } from '@/core/pages';
+import { closePage, countOnTop, openPage, replacePage, stack } from '@/core/pages';
 import { ask, reportFailure, Unreachable, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { exchangeLogin } from './mallToken';
@@ -68,13 +68,14 @@ export async function renewIdentity() {
 
 /**
  * Acts in another role from now on, and answers what the server says of it. Who doesn't hold the role yet is
- * taken to its certification instead.
+ * taken to its certification instead, from the `page` where they have asked.
  */
-export async function switchRole(role: Role) {
+export async function switchRole(page: Page, role: Role) {
   const held = await ask(askForRole, { status: role });
   if (!held.userpower) {
     if (role === store.user.role) keepIdentity();
-    return void openPage('pages/owner/certification/certification', certificationOf(role));
+    if (page.shown) await openPage('pages/owner/certification/certification', certificationOf(role));
+    return undefined;
   }
   keepIdentity(role);
   return held;
@@ -97,10 +98,8 @@ const isDoor = ({ route }: Page) => doors.includes(route);
 async function leaveLogin() {
   const top = stack.top!;
   if (!isDoor(top)) return;
-  const doors = stack.pages.filter(isDoor).map((page) => page.depth);
-  let first = top.depth;
-  while (doors.includes(first - 1)) first--;
-  await (first ? closePage(top, top.depth - first + 1) : relaunch('pages/my/my'));
+  const count = countOnTop(isDoor);
+  await (count <= top.depth ? closePage(top, count) : replacePage(top, 'pages/my/my'));
   // After a reload those below it are only known once they are in front.
   if (stack.top !== top) await leaveLogin();
 }

@@ -1,7 +1,7 @@
 import { showToast } from '@/core/dialogs';
 import type { AppEvents } from '@/core/events';
 import type { Page } from '@/core/ownPage';
-import { replaceFrom, stack } from '@/core/pages';
+import { closePage, countOnTop, isStillHere, replacePage, stack } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import type { ShopLogin } from '@/resources/account/account';
 
@@ -24,28 +24,26 @@ const isOfShop = ({ route, query }: Page) =>
   route.startsWith('plugins/mch/mch/') ||
   (/^pages\/(app_admin|goods-edit)\//.test(route) && Number(query.mch_id) > 0);
 
-/** Puts a page in place of all that is open of the office; whoever has gone elsewhere meanwhile stays there. */
-async function replaceOffice(route: string) {
-  const [lowest] = stack.pages
-    .filter((page) => page.depth <= stack.top!.depth && isOfShop(page))
-    .sort((one, other) => one.depth - other.depth);
-  if (lowest) await replaceFrom(lowest, route);
-}
+/** Puts a page in place of all that lies in front of the office. */
+const replaceOffice = (page: Page, route: string) => replacePage(page, route, {}, {}, countOnTop(isOfShop));
 
-export async function enterOffice(login: ShopLogin) {
+/** Whoever has left the `page` of the login meanwhile stays where they are. */
+export async function enterOffice(page: Page, login: ShopLogin) {
   showToast({ title: '登陆成功', icon: 'success' });
   keepShopLogin(login);
-  await replaceOffice(HOME);
+  await (isStillHere(page) ? replaceOffice(page, HOME) : closePage(page));
 }
 
 let leaving = false;
 /** The office is closed: its login takes the place of its pages, once for all that they have asked. */
 export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
   const now = shopLoginNow()?.token;
-  if (leaving || stack.top?.route === LOGIN || (now && now !== token)) return;
+  const page = stack.top!;
+  // What lies under another page asks again once somebody comes back to it.
+  if (leaving || !isOfShop(page) || page.route === LOGIN || (now && now !== token)) return;
   leaving = true;
   try {
-    await replaceOffice(LOGIN);
+    await replaceOffice(page, LOGIN);
     showToast({ title: words, icon: 'none' });
   } finally {
     leaving = false;

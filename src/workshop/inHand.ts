@@ -1,10 +1,12 @@
 import { pay } from '@/components/mall/orders/appPayment/payment';
 import { openOrder } from '@/components/mall/orders/order';
-import { openPage } from '@/core/pages';
+import { openPage, pageInFront } from '@/core/pages';
 import { jump } from '@/links/jump';
 import { getInfo } from '@/session/mallUser';
 
-const inHand = { pay, openOrder, openPage, jump, getInfo };
+/** Pays on the page in front, as its buttons do. */
+const payHere = (id: number) => pay(pageInFront()!, id);
+const inHand = { pay: payHere, openOrder, openPage, jump, getInfo };
 
 declare global {
   interface Window {

@@ -204,8 +204,7 @@ test('a form that is refused is still there for whoever has gone on meanwhile', 
   await isAt(page, 'pages/foot/summary/summary');
   letGo();
   await toast(page, '系统繁忙');
-  await page.goBack();
-  await isAt(page, 'pages/foot/index/index');
+  // The bill has taken the place of the footprints.
   await page.goBack();
   await isAt(page, 'pages/advice/advice');
   await expect(top(page).getByRole('textbox')).toHaveValue('楼道的灯坏了');

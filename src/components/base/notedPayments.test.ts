@@ -1,5 +1,6 @@
 import 'vue';
 import { beforeAll, expect, test, vi } from 'vitest';
+import type { Page } from '@/core/ownPage';
 import type { Place } from '@/core/pages';
 import { clearPersonal, clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { Call } from '@/resources/base/call';
@@ -48,7 +49,7 @@ const world = {
   canTell: true,
   isLoggedIn: true,
   hasNetwork: true,
-  front: {} as object,
+  front: {} as Page,
   answer: 'yes' as Answer,
   /** What the person says to "仍要付款吗？". */
   agrees: false,
@@ -120,8 +121,8 @@ vi.mock('@/core/request', async (load) => {
   };
 });
 vi.mock('@/core/pages', () => ({
-  acting: [],
   pageInFront: () => world.front,
+  isStillHere: (page: unknown) => page === world.front,
   openPage: async () => {},
 }));
 vi.mock('@/core/dialogs', () => ({
@@ -204,7 +205,9 @@ async function pay(thing: Thing, answer: Answer, late: number) {
     ...(hasOrders && { orders: [order] }),
     known: known?.map(({ orderId }) => orderId),
   };
-  const end = await payments.pay(bill, (later) => app.requestPayment('wxpay', {}, later)).catch(() => 'left');
+  const end = await payments
+    .pay(world.front, bill, (later) => app.requestPayment('wxpay', {}, later))
+    .catch(() => 'left');
   if (end === 'paid') readPaid(moneyText(sum));
   if (end === 'unpaid' && late < Infinity) world.faults.push('a payment was called none');
 }
@@ -215,20 +218,20 @@ const times = { before: 0, '20 seconds later': 20 * SECOND, 'an hour later': HOU
 /** What becomes of the page while the payment app is open. */
 const pages: Record<string, () => unknown> = {
   stays: () => {},
-  'is covered': () => (world.front = {}),
+  'is covered': () => (world.front = {} as Page),
   async 'is loaded anew'() {
-    world.front = {};
+    world.front = {} as Page;
     app = await load();
     start();
   },
   async 'is gone with the app'() {
-    world.front = {};
+    world.front = {} as Page;
     app = await load();
     await vi.advanceTimersByTimeAsync(10 * SECOND);
     start();
   },
   async 'is gone with the login'() {
-    world.front = {};
+    world.front = {} as Page;
     world.isLoggedIn = false;
     const stored = clearPersonal();
     await vi.advanceTimersByTimeAsync(10 * SECOND);

@@ -5,9 +5,9 @@ import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { trigger } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { newKey } from '@/core/once';
-import { openPage, pageInFront } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { isStillHere, openPage, pageInFront } from '@/core/pages';
 import { mayBeDone, needsLogin, saysNo } from '@/core/request';
-import { isStillHere } from '@/core/stillHere';
 import { lastPerson } from '@/core/storage';
 import type { Said } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
@@ -141,11 +141,11 @@ export function notedPayments(seller: string, hasCome: HasCome) {
      * Pays a bill. The page tells its person what this answers; where they have left it, or it waits for the answer no more,
      * they hear it all the same.
      */
-    async pay(bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
-      const [page, person] = [pageInFront(), lastPerson()];
-      const isHere = () => page === pageInFront() && person === lastPerson() && isAwaited();
+    async pay(page: Page, bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
+      const person = lastPerson();
+      const isHere = () => isStillHere(page) && person === lastPerson() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
-      if (!isStillHere()) refuse(LEFT);
+      if (!isStillHere(page)) refuse(LEFT);
       const key = newKey();
       const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
       tries.write([...tries.all(), one]);

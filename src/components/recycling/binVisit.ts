@@ -1,6 +1,6 @@
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { closePage, openPage, stack } from '@/core/pages';
+import { bringPage, closePage, isStillHere, openPage, pageInFront, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { scannedPage } from '@/links/target';
@@ -152,7 +152,7 @@ class BinSession {
   private async show() {
     if (visitPage()) return;
     this.isComing = true;
-    await openPage(DELIVERING, {}, {}, true);
+    await bringPage(DELIVERING);
     this.isComing = false;
     // The piece of the app for it may be missing.
     if (!visitPage()) void this.tellLater?.();
@@ -188,6 +188,7 @@ listen('loggedOut', () => binSession.stop());
 
 /** Scans a smart bin's code and registers the resident with the bin. Other codes of ours open their page. */
 export async function scanBin() {
+  const page = pageInFront()!;
   binSession.connect();
   try {
     const text = await phone.scan();
@@ -195,8 +196,8 @@ export async function scanBin() {
     const code = readBinCode(text);
     if (code) return binSession.register(code.id);
     binSession.end();
-    const page = await scannedPage(text);
-    await openPage(...(page ?? refuse('这不是智能回收箱的二维码')));
+    const meant = (await scannedPage(text)) ?? refuse('这不是智能回收箱的二维码');
+    if (isStillHere(page)) await openPage(...meant);
   } catch (error) {
     binSession.end();
     throw error;

@@ -40,7 +40,8 @@ export function useGoods(id: string, payWay: PointGoods['payWay']) {
       // Some servers don't say how they are paid: then this page is as good as the other.
       const goods = { ...told, payWay: told.payWay || payWay, unit: told.unit ?? '' };
       // An old link may lead to the page of the other kind.
-      if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown) await replacePage(...pageOf(goods));
+      if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown)
+        await replacePage(page, ...pageOf(goods));
       return goods;
     } catch (error) {
       if (error instanceof Refused) return null;

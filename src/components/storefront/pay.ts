@@ -1,5 +1,6 @@
 import { storefrontPayments } from './noted';
 import { refuse } from '@/core/actions';
+import type { Page } from '@/core/ownPage';
 import type { Place } from '@/core/pages';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
@@ -14,11 +15,11 @@ interface Bill {
 }
 
 /** Pays some orders of the storefront together; ends the action with the reason when they aren't paid. */
-export async function payOrders(provider: Provider, { orderIds: orders, ...bill }: Bill) {
+export async function payOrders(page: Page, provider: Provider, { orderIds: orders, ...bill }: Bill) {
   if (!(await storefrontPayments.mayGoOn())) refuse('支付取消');
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   const order = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
-  const end = await storefrontPayments.pay({ ...bill, orders }, (later) =>
+  const end = await storefrontPayments.pay(page, { ...bill, orders }, (later) =>
     phone.requestPayment(provider, order, later),
   );
   if (end === 'unpaid') refuse('付款未完成');

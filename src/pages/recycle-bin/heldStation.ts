@@ -14,6 +14,6 @@ export async function heldStation(page: Page, id?: string) {
   const wanted = id ?? String(recycleSite.currentSite.id);
   const station = all.find((one) => String(one.id) === wanted) ?? all[0];
   if (station) recycleSite.currentSite = station;
-  else if (page.shown) await replacePage('pages/recycle-bin/site-apply/site-apply');
+  else if (page.shown) await replacePage(page, 'pages/recycle-bin/site-apply/site-apply');
   return station ?? null;
 }

@@ -46,7 +46,7 @@ test.each([
       isUnsure: Object(told).isUnsure,
     });
   await payOrder({ token: 'T' }, stack.top!, how as object);
-  expect(vi.mocked(replacePage).mock.lastCall![0]).toBe(page);
+  expect(vi.mocked(replacePage).mock.lastCall![1]).toBe(page);
 });
 
 test.each([

@@ -3,7 +3,7 @@ import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import type { Page } from '@/core/ownPage';
-import { keepRecord, openPage, replacePage, stack, type Place } from '@/core/pages';
+import { bringPage, keepRecord, openPage, replacePage, stack, type Place } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { askByTicket } from '@/core/taken';
 import { centsOf } from '@/resources/base/format';
@@ -11,13 +11,13 @@ import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orde
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
 import { saleWithOrders } from '@/resources/mall/sale';
 
-const openOrders = (tab: string) =>
-  replacePage('pages/order/index/index', { status: orderTabs.indexOf(tab) });
+const openOrders = (page: Page, tab: string) =>
+  replacePage(page, 'pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** The orders that wait for their money. */
-export const openUnpaid = () => openOrders('待付款');
+export const openUnpaid = (page: Page) => openOrders(page, '待付款');
 /** Where an order stands, paid or not; `list` is what a sale has of its own. */
-export const openOrdersOf = (list?: string) =>
-  list ? replacePage(saleWithOrders(list)?.orders?.page ?? list) : openOrders('全部');
+export const openOrdersOf = (page: Page, list?: string) =>
+  list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
 /** Where whoever has paid reads what comes of it. */
 function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
@@ -41,12 +41,13 @@ interface Unpaid {
  * to the page that the mall names, where it is too late for that.
  */
 export async function isPaid(
+  page: Page,
   id: number,
   toOrders?: (why: Unpaid) => unknown,
-  wanted?: Parameters<typeof pay>[1],
+  wanted?: Parameters<typeof pay>[2],
 ) {
   try {
-    await pay(id, wanted);
+    await pay(page, id, wanted);
     return true;
   } catch (reason) {
     // Whoever has logged out is led elsewhere.
@@ -59,15 +60,14 @@ export async function isPaid(
 }
 
 /** Has one order paid that waits for its money in a list; the list stays below what follows. */
-export async function payListed({ id }: Pick<MallOrder, 'id'>) {
+export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id });
   const result = resultOf(payment);
-  const paid = await isPaid(payment.id, ({ result_page_url: late }) => late && openPage(late), {
+  const paid = await isPaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
     orderFor: async () => [id],
     result,
   });
-  const [page, values, luggage] = result;
-  if (paid) await openPage(page, values, luggage, true);
+  if (paid) await bringPage(...result);
 }
 
 /** The orders that have just been made and cost so much together; a payment can be for something else. */
@@ -85,8 +85,8 @@ interface Paying {
   payment?: typeof payData;
   /** Where it leads. */
   after?: { paid?: Following; unpaid?: Following; unsure?: Following };
-  /** How that opens; what isn't a form stays below it. */
-  follow?: typeof openPage;
+  /** What isn't a form stays below that. */
+  stays?: boolean;
   /** Where it can be paid later, as its page is called. */
   orders?: string;
   /** The sale's own list of orders: not every mall names it. */
@@ -100,8 +100,9 @@ interface Paying {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, follow = replacePage, orders = '我的订单', list }: Paying = {},
+  { payment = payData, after, stays, orders = '我的订单', list }: Paying = {},
 ) {
+  const follow = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
   const told = await keepAsking(async () => {
     const answer = await askByTicket(payment, submitted);
     if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
@@ -110,11 +111,11 @@ export async function payOrder(
   const { id, show_pay_result, result_page_url } = told ?? {};
   const order_page_url = told?.order_page_url || list;
   const toUnpaid = ({ result_page_url: late, isUnsure, isRefused }: Unpaid = {}) => {
-    if (late) return replacePage(late);
+    if (late) return replacePage(page, late);
     const next = isUnsure ? after?.unsure : after?.unpaid;
     if (next) return follow(...next({ ...submitted, ...told }));
     // What may be paid, or can't be, needn't be among those that wait for it.
-    return order_page_url || isUnsure || isRefused ? openOrdersOf(order_page_url) : openUnpaid();
+    return order_page_url || isUnsure || isRefused ? openOrdersOf(page, order_page_url) : openUnpaid(page);
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
@@ -125,5 +126,5 @@ export async function payOrder(
   let result = resultOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...told });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  if (await isPaid(id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
+  if (await isPaid(page, id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
 }

@@ -3,7 +3,7 @@ import { hearing } from './followButton/follow';
 import { useData } from '@/core/data';
 import { confirm } from '@/core/dialogs';
 import { usePage, type Page } from '@/core/ownPage';
-import { closePage, openPage, replaceFrom, replacePage, stack } from '@/core/pages';
+import { closePage, openPage, replacePage, stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { openChat } from '@/links/jump';
 import { phone } from '@/phone';
@@ -30,10 +30,14 @@ export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undef
   return lowest && { depth: Object(lowest.record).entrance ?? lowest.depth };
 }
 
-/** Opens a page of a store. Whoever is in there already finds it at the entrance: one step back leaves the store. */
-export function enterStore(mch_id: number | string, url = STORE, open = openPage) {
+/**
+ * Opens a page of a store in place of this one, unless that `stays` below. Whoever is in there already finds it at the
+ * entrance: one step back leaves the store.
+ */
+export function enterStore(page: Page, mch_id: number | string, url = STORE, stays = false) {
   const entrance = entranceOf(mch_id);
-  return entrance ? replaceFrom(entrance, url, { mch_id }) : open(url, { mch_id });
+  if (stays && !entrance) return openPage(url, { mch_id });
+  return replacePage(page, url, { mch_id }, {}, entrance && page.depth - entrance.depth + 1);
 }
 
 /**
@@ -69,8 +73,9 @@ export function useMerchant(id: string, { leaves = false } = {}) {
 
 /** What can be done with a store, wherever a page shows it. */
 export function useMerchantWays(of: () => MerchantInFull | undefined) {
+  const page = usePage();
   const record = () => of()!.detail;
-  const openStore = () => enterStore(record().id, STORE, replacePage);
+  const openStore = () => enterStore(page, record().id);
   const openMap = () => phone.openMap(record().store);
   const call = () => phone.call(record().mobile);
   /** How this merchant is asked; nothing where nobody answers. */

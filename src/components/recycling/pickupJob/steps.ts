@@ -1,5 +1,6 @@
 import { cancelling } from '@/components/base/cancelling';
 import { confirm } from '@/core/dialogs';
+import { usePage } from '@/core/ownPage';
 import { openPage, replacePage } from '@/core/pages';
 import { ask, mayBeDone } from '@/core/request';
 import { changePickup, type Pickup } from '@/resources/recycling/pickup';
@@ -12,19 +13,21 @@ export const openPickup = (id: Pickup['id'], type: PickupList) =>
   openPage('pages/recycler-about/order-detail/order-detail', { id, type });
 
 /** Takes a pickup; `renew` runs when somebody else was faster. */
-export const useTake = (renew: () => unknown, fromPool = false) =>
-  useAction(async (id: number) => {
+export function useTake(renew: () => unknown, fromPool = false) {
+  const page = usePage();
+  return useAction(async (id: number) => {
     try {
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void renew();
       // It may be theirs by now, and then the pool has it no more.
-      if (fromPool && mayBeDone(error)) await openPickup(id, '2');
+      if (fromPool && mayBeDone(error) && page.shown) await openPickup(id, '2');
       throw error;
     }
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
-    await replacePage('pages/result/index/index', result);
+    await replacePage(page, 'pages/result/index/index', result);
   });
+}
 
 /** Gives a pickup back once the recycler is sure. */
 export const useGiveBack = (renew: () => unknown) =>

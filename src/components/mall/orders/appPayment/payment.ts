@@ -5,10 +5,10 @@ import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
-import { pageInFront, stack, type Place } from '@/core/pages';
+import type { Page } from '@/core/ownPage';
+import { isStillHere, pageInFront, stack, type Place } from '@/core/pages';
 import { ask, mayBeDone, refusalText, reportFailure, saysNo, type Refused } from '@/core/request';
 import { settled } from '@/core/start';
-import { isStillHere } from '@/core/stillHere';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -41,15 +41,14 @@ interface Wanted {
 }
 
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
-export function pay(id: number | string, { orderFor, result }: Wanted = {}) {
+export function pay(page: Page, id: number | string, { orderFor, result }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
-    const page = pageInFront();
     // Whoever has left the page that asks isn't shown the methods on another.
-    if (!isStillHere()) return reject({ errMsg: LEFT });
+    if (!isStillHere(page)) return reject({ errMsg: LEFT });
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
-    payment.$patch({ id, page: page?.key, resolve, reject, payData: null, payType: null });
+    payment.$patch({ id, page: page.key, resolve, reject, payData: null, payType: null });
     Object.assign(payment, { result, orders: undefined });
     void step(() => showMethods(orderFor));
   });
@@ -176,15 +175,17 @@ async function prepare(payType: string, password?: string) {
 
 /** Nobody is asked on a page that wants no payment: whom a link has led elsewhere, or the way back, stays there. */
 function stay() {
-  if (pageInFront()?.key !== payment.page) throw { errMsg: LEFT };
+  const page = pageInFront()!;
+  if (page.key !== payment.page) throw { errMsg: LEFT };
+  return page;
 }
 
 /** Takes money by such a road. Should this page get lost meanwhile, the app tells what has come of it. */
-async function payBy(road: Parameters<typeof mallPayments.pay>[1]) {
+async function payBy(road: Parameters<typeof mallPayments.pay>[2]) {
   stay();
   const { id, result = ['pages/order/index/index', { status: 0 }] } = payment;
   const bill = { id, result, sum: payment.payData!.amount, orders: await wait(payment.orders) };
-  const end = await wait(mallPayments.pay(bill, road, awaited()));
+  const end = await wait(mallPayments.pay(stay(), bill, road, awaited()));
   if (end === 'paid') return succeed();
   if (end === 'unsure') throw unconfirmed;
   // Perhaps the mall has turned the money down: then it says why.

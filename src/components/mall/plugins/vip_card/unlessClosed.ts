@@ -11,7 +11,7 @@ export async function unlessClosed<T>(page: Page, answer: Promise<T>) {
   } catch (error) {
     if (error instanceof Refused && Object.values(closedCard).includes(error.message)) {
       showRefusal(error);
-      setTimeout(() => page === stack.top && replacePage('pages/mall-index/mall-index'), 1000);
+      setTimeout(() => page === stack.top && replacePage(page, 'pages/mall-index/mall-index'), 1000);
     }
     throw error;
   }
