@@ -123,6 +123,8 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await expect(top(page)).toContainText('￥10.00');
   await page.goBack();
 
+  // The order hears of it as somebody comes back.
+  await expect(entry).toHaveCount(1);
   await entry.click();
   await top(page).getByRole('button', { name: '换货' }).click();
   await top(page).getByLabel('换货原因').fill('想换成朱红的');
