@@ -1,5 +1,7 @@
+import { outline } from '../server/mall/posters/outline';
 import {
   badge,
+  channels,
   pageTop,
   colours,
   cutout,
@@ -8,6 +10,7 @@ import {
   invitation,
   golden,
   hillside,
+  land,
   marker,
   scene,
   stillLife,
@@ -45,6 +48,18 @@ const winterWalk: Drawing = {
   ...winterThings,
   body: `<rect width="686" height="343" fill="${tints.blue}"/>${winterThings.body}`,
 };
+
+/** Of the storefront: the app has it, and the local server among its banners. */
+const yearEnd = invitation(
+  '邻里年货节',
+  '楼下自提，当天送到',
+  [
+    ['full-basket', 392, 140],
+    ['wrapped-gift', 500, 100],
+    ['teddy-bear', 588, 126],
+  ],
+  300,
+);
 
 const tabUnderline: Drawing = {
   width: 31,
@@ -305,16 +320,7 @@ export const appPictures: Record<string, Drawing> = {
       ['deciduous-tree', 480, 120],
     ],
   }),
-  'static/image/banners/shop-1': invitation(
-    '邻里年货节',
-    '楼下自提，当天送到',
-    [
-      ['full-basket', 392, 140],
-      ['wrapped-gift', 500, 100],
-      ['teddy-bear', 588, 126],
-    ],
-    300,
-  ),
+  'static/image/banners/shop-1': yearEnd,
   'static/image/goods/alarm': stillLife(['alarm-clock', 'cookie'], ['#FBF1E4', '#F1DFC8', '#D9BE9B']),
   'static/image/goods/wicker': stillLife(
     ['full-basket', 'red-apple', 'tangerine'],
@@ -324,6 +330,136 @@ export const appPictures: Record<string, Drawing> = {
   'images/1460060802915631104': logo,
   'images/mall/home/to-reduce': cutout('yen-bag', 56),
   'images/mall/topics/boots-2': winterWalk,
+  'images/mall/goods/gift-card-tea': giftCard('#8A5233', tints.orange, ['bubble-tea', 'cookie']),
+  'images/banners/shop-1': yearEnd,
+
+  'images/items/plain/bin-kitchen': cutout('bin-kitchen'),
+  'images/items/plain/bin-harmful': cutout('bin-harmful'),
+  'images/items/plain/bin-other': cutout('bin-other'),
+  'images/activities/compost': outdoors(750, 480, [
+    ['leafy-green', 211, 132],
+    ['bin-kitchen', 322, 168],
+    ['potted-plant', 434, 192],
+    ['seedling', 551, 108],
+  ]),
+  'images/posts/peel': outdoors(600, 400, [
+    ['banana', 150, 104],
+    ['leafy-green', 274, 116],
+    ['bin-kitchen', 424, 156],
+  ]),
+  'images/articles/1': outdoors(
+    600,
+    400,
+    [
+      ['bin-recyclable', 270, 84],
+      ['bin-kitchen', 356, 84],
+      ['bin-harmful', 442, 84],
+      ['bin-other', 528, 84],
+    ],
+    ['bare-houses', 130, 170],
+  ),
+  'images/articles/4': outdoors(
+    600,
+    400,
+    [
+      ['banana', 110, 90],
+      ['seedling', 220, 80],
+      ['bin-kitchen', 320, 90],
+    ],
+    ['bare-houses', 440, 180],
+  ),
+
+  // Lists show 467 of their width.
+  'images/places/food': outdoors(
+    560,
+    350,
+    [
+      ['tomato', 312, 60],
+      ['leafy-green', 378, 76],
+      ['fish', 454, 76],
+    ],
+    ['convenience-store', 190, 170],
+  ),
+  'images/places/school': outdoors(
+    560,
+    350,
+    [
+      ['paintbrush', 384, 80],
+      ['musical-notes', 456, 70],
+      ['evergreen-tree', 96, 100],
+    ],
+    ['school', 230, 190],
+  ),
+  // And of these the square in the middle.
+  'images/mall/stores/garden-1': outdoors(
+    750,
+    350,
+    [
+      ['deciduous-tree', 112, 130],
+      ['shopping-cart', 500, 84],
+      ['evergreen-tree', 640, 120],
+    ],
+    ['convenience-store', 375, 190],
+  ),
+  'images/mall/stores/corner-1': outdoors(
+    750,
+    350,
+    [
+      ['evergreen-tree', 120, 120],
+      ['bicycle', 494, 96],
+      ['deciduous-tree', 660, 130],
+    ],
+    ['house-with-garden', 350, 190],
+  ),
+  'images/mall/stores/grain-1': outdoors(
+    750,
+    350,
+    [
+      ['evergreen-tree', 110, 120],
+      ['rice-sack', 246, 80],
+      ['rice-sack', 498, 90],
+      ['deciduous-tree', 660, 130],
+    ],
+    ['department-store', 375, 190],
+  ),
+  'images/mall/stores/flowers-1': outdoors(
+    750,
+    350,
+    [
+      ['sunflower', 130, 100],
+      ['tulip', 240, 76],
+      ['potted-plant', 506, 90],
+      ['hibiscus', 620, 70],
+    ],
+    ['bare-houses', 375, 190],
+  ),
+  'images/mall/stores/south-1': outdoors(
+    750,
+    350,
+    [
+      ['evergreen-tree', 110, 120],
+      ['package', 504, 76],
+      ['delivery-truck', 650, 140],
+    ],
+    ['office-building', 360, 190],
+  ),
+  'images/mall/stores/orchard-1': outdoors(
+    750,
+    350,
+    [
+      ['evergreen-tree', 120, 120],
+      ['tangerine-crate', 490, 96],
+      ['deciduous-tree', 660, 130],
+    ],
+    ['house', 330, 190],
+  ),
+
+  'images/mall/foot/open_bg': tallSky('#A8283A', '#FF8A5C'),
+  'images/mall/foot/day_bg': tallSky('#2459DB', '#9CC3FF', ['#1FB873', '#3ECB8A']),
+  'images/mall/foot/total_bg': tallSky('#0A5F7D', '#94DDE8'),
+  'images/mall/foot/buy_bg': tallSky('#5A3BB8', '#C3A8FA', ['#FFB3C7', '#FFC4D3']),
+  'images/mall/foot/high_bg': tallSky('#A62D55', '#FF9FB0'),
+  'images/mall/foot/coupon_bg': tallSky('#0B6B45', '#7ADBA8'),
 };
 
 /** Homes on green hills under the top of a page. */
@@ -358,4 +494,55 @@ function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 11
 /** The same for the mall: on golden hills that leave the left to the words. */
 function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
   return hillside(750, 212, golden([450, 122, 330, 190], [770, 106, 400, 170]), [before, thing, beside]);
+}
+
+/** Things before a house, in the sun. */
+function outdoors(width: number, height: number, near: Thing[], house?: Thing) {
+  return scene({ width, height, ground: height * 0.27, sky: 'day', far: house && [house], near });
+}
+
+/** Behind a phone's whole screen: dark where white words stand, bright over the hills. */
+function tallSky(dark: string, bright: string, [far, near] = ['#FFC368', '#FFB54D']): Drawing {
+  const [width, height] = [750, 1800];
+  const [from, to] = [dark, bright].map(channels);
+  const stops = Array.from({ length: 11 }, (_, at) => {
+    const part = at / 10;
+    const mixed = from!.map((channel, c) => Math.round(channel + (to![c]! - channel) * part ** 1.4));
+    return `<stop offset="${part}" stop-color="rgb(${mixed})"/>`;
+  });
+  const hills = [
+    { x: 560, top: height - 330, rx: 560, ry: 330, colour: far! },
+    { x: 170, top: height - 290, rx: 640, ry: 330, colour: near! },
+  ];
+  return {
+    width,
+    height,
+    allColours: true,
+    body: `<linearGradient id="sky" gradientUnits="userSpaceOnUse" x2="0" y1="750" y2="1475">${stops.join('')}</linearGradient>
+      <rect width="${width}" height="${height}" fill="url(#sky)"/>
+      <circle cx="610" cy="${height - 470}" r="330" fill="#FFF" opacity=".1"/>
+      <circle cx="610" cy="${height - 470}" r="210" fill="#FFF" opacity=".12"/>
+      ${land(hills)}`,
+  };
+}
+
+function giftCard(colour: string, ground: string, [main, other]: [string, string]): Drawing {
+  const at = (x: number, y: number, { body }: Drawing) => `<g transform="translate(${x} ${y})">${body}</g>`;
+  return {
+    width: 480,
+    height: 480,
+    body: `<rect width="480" height="480" fill="${ground}"/>
+      <g transform="rotate(-5 240 240)">
+        <rect x="44" y="124" width="392" height="256" rx="28" fill="#1F3460" fill-opacity=".12"/>
+        <clipPath id="card"><rect x="44" y="112" width="392" height="256" rx="28"/></clipPath>
+        <g clip-path="url(#card)">
+          <rect x="44" y="112" width="392" height="256" fill="${colour}"/>
+          <circle cx="356" cy="300" r="150" fill="#FFF" fill-opacity=".16"/>
+          <circle cx="356" cy="300" r="104" fill="#FFF" fill-opacity=".18"/>
+        </g>
+        <g transform="translate(76 186)" fill="#FFF">${outline('礼品卡', 44, 700).body}</g>
+        <rect x="78" y="206" width="60" height="6" rx="3" fill="#FFF" fill-opacity=".7"/>
+        ${at(264, 196, cutout(main, 172))}${at(184, 270, cutout(other, 92))}
+      </g>`,
+  };
 }

@@ -12,6 +12,8 @@ export interface Drawing {
   width: number;
   height: number;
   body: string;
+  /** It has so long a gradient that few colours would make stripes of it. */
+  allColours?: boolean;
 }
 
 /** A picture standing at `x`; `size` is its longer side. */
@@ -64,12 +66,13 @@ export const svg = ({ width, height, body }: Drawing) =>
 
 // --- single pictures ---
 
-const bin = (colour: string) => `
+/** As on real ones, but for the cross of harmful waste: it would read as "wrong". */
+const bin = (colour: string, sign: string) => `
   <rect x="5" y="8" width="22" height="22" rx="3" fill="${colour}"/>
   <rect x="3" y="4" width="26" height="5" rx="2" fill="${colour}"/>
   <rect x="3" y="4" width="26" height="5" rx="2" fill="#000" opacity=".22"/>
   <rect x="12" y="2" width="8" height="2.5" rx="1" fill="${colour}"/>
-  <g transform="translate(9.5 12.5) scale(.05)">${glyph('recycle-bold', '#FFF')}</g>`;
+  <g transform="translate(9.5 12.5) scale(.05)">${glyph(sign, '#FFF')}</g>`;
 
 const disc = (colour: string, name: string) => `
   <circle cx="16" cy="16" r="15" fill="${colour}"/>
@@ -79,10 +82,10 @@ const part = (name: string, x: number, y: number, scale: number) =>
   `<g transform="translate(${x} ${y}) scale(${scale})">${emoji.icons[name]!.body}</g>`;
 
 const ownPictures: Record<string, string> = {
-  'bin-recyclable': bin('#2F6BEB'),
-  'bin-kitchen': bin('#12995A'),
-  'bin-harmful': bin('#E0483F'),
-  'bin-other': bin('#7A8194'),
+  'bin-recyclable': bin('#2F6BEB', 'recycle-bold'),
+  'bin-kitchen': bin('#12995A', 'fish-simple-bold'),
+  'bin-harmful': bin('#E0483F', 'skull-bold'),
+  'bin-other': bin('#7A8194', 'arrows-split-bold'),
   'smart-bin': `
     <rect x="3" y="5" width="26" height="24" rx="1.5" fill="#E3E9F3"/><path d="M3 24h26v4H3z" fill="#C5CEDF"/>
     <path d="M5 28h4v2H5zM23 28h4v2h-4z" fill="#4B5670"/><rect x="1" y="3" width="30" height="4" rx="1.5" fill="#4B5670"/>
@@ -101,8 +104,21 @@ const ownPictures: Record<string, string> = {
     part('grapes', 10.5, 3.5, 0.38),
     part('basket', 0, 0, 1),
   ].join(''),
+  'tangerine-crate': [
+    part('tangerine', 1.5, 2, 0.36),
+    part('tangerine', 19, 2, 0.36),
+    part('tangerine', 10, 0, 0.38),
+    `<path d="M2 12h28v18H2z" fill="#8F5A2E"/>
+    <path d="M1 11.5h30v5H1zM1 18h30v5H1zM1 24.5h30v5H1z" fill="#E0A15C"/>
+    <path d="M3 11.5h3.5v18H3zM25.5 11.5H29v18h-3.5z" fill="#C98442"/>`,
+  ].join(''),
+  'rice-sack': `
+    <path d="M8 6c-1-2-1.5-4 0-4h16c1.5 0 1 2 0 4 4 5 5.5 11 5 18-.3 4-2 6-5 6H8c-3 0-4.7-2-5-6-.5-7 1-13 5-18" fill="#E6D3AE"/>
+    <path d="M8 6c-4 5-5.5 11-5 18 .3 4 2 6 5 6h2C5 24 6 12 11 6z" fill="#D3BB8E"/><path d="M8 5h16v2H8z" fill="#B5462F"/>
+    <circle cx="16" cy="18" r="7" fill="#FFF6E2"/>${part('sheaf-of-rice', 11, 13, 0.31)}`,
   // Without their lawn, whose green is none of the hills'.
-  'bare-house': emoji.icons['house-with-garden']!.body.replace(/<path fill="#00f397"[^>]*>/, ''),
+  'bare-house': withoutLawn('house-with-garden'),
+  'bare-houses': withoutLawn('houses'),
   // Other countries have another sign on it.
   'yen-bag': `${emoji.icons['money-bag']!.body.replace(/m1\.72 11\.88[^"]*/, '')}
     <path d="M12.5 17.2l3.34 4.3 3.34-4.3M15.84 21.5v5.2M12.8 21.9h6.08M12.8 24.2h6.08" fill="none"
@@ -112,6 +128,10 @@ const ownPictures: Record<string, string> = {
   waiting: disc('#F08A00', 'clock-bold'),
   ended: disc('#8B92A3', 'minus-bold'),
 };
+
+function withoutLawn(name: string) {
+  return emoji.icons[name]!.body.replace(/<path fill="#00f397"[^>]*>/, '');
+}
 
 function glyph(name: string, colour: string) {
   const icon = phosphor.icons[name];
@@ -318,7 +338,7 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
   };
 }
 
-const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
+export const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
 
 /** What lies behind the top of a page. Its stripes are too alike to see: with a true gradient the file is twice as large. */
 export function pageTop(height: number): Drawing {

@@ -9,9 +9,9 @@ import { mallPictures } from './mall';
 import { sortingPictures } from './sorting';
 
 /** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
-function compact(png: Buffer) {
+function compact(png: Buffer, allColours = false) {
   const image = UPNG.decode(new Uint8Array(png).buffer);
-  return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, 256));
+  return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, allColours ? 0 : 256));
 }
 
 /** Apple's store takes no icon that could be transparent: without this part, none of its colours is. */
@@ -38,7 +38,7 @@ function draw(path: string, drawing: Drawing, zoom: number) {
     font: { loadSystemFonts: false },
   });
   mkdirSync(dirname(file), { recursive: true });
-  const png = compact(image.render().asPng());
+  const png = compact(image.render().asPng(), drawing.allColours);
   writeFileSync(file, path.includes('AppIcon') ? opaque(png) : png);
 }
 

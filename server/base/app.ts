@@ -10,6 +10,8 @@ import { settings } from './settings';
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
   // In a page of others, a tap could be made to mean something else, and one that has opened the app could go on leading it.
+  // The second goes to everybody: a reload doesn't tell how the page was opened, and where it brings another header than
+  // before, the browser loads the app anew on the way back, in the middle of what a tap does.
   server.use((c, next) => {
     c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
     c.env.outgoing.setHeader('Cross-Origin-Opener-Policy', 'same-origin');

@@ -16,7 +16,7 @@ import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
 import { text } from '../../base/shapes';
-import { numbered } from '../../base/markup';
+import { numbered, paragraphs } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
 import { cityOf, countyAt, regionAt, regionText } from '@/resources/base/region';
 import {
@@ -52,12 +52,10 @@ answerAll(regionSetting, ({ user }) => ({
   ...settingOf('region', user, '区域代理协议', rules),
   apply_type: 1,
   profit_content: `自营商品的订单送到您的区域，您得实付金额的${REGION_RATE}%`,
-  level_up_content: [
-    '区代理可以申请升级为市代理，之后全市自营商品的订单会带来分红。',
-    '升级需要审核，审核期间现有区域的分红不受影响。',
-    '一个城市只有一位市代理。升级后，您原来的区会开放给其他邻居申请。',
-    '城市里的区代理继续得到本区的分红，与市代理互不影响。',
-  ].join('\n'),
+  level_up_content: paragraphs(`区代理可以申请升级为市代理，之后全市自营商品的订单会带来分红。
+    升级需要审核，审核期间现有区域的分红不受影响。
+    一个城市只有一位市代理。升级后，您原来的区会开放给其他邻居申请。
+    城市里的区代理继续得到本区的分红，与市代理互不影响。`),
 }));
 
 answerAll(regionStatus, ({ user }) => {

@@ -311,7 +311,7 @@ answer(memberCardPoster, ({ user, root }) => {
   refuseClosed();
   const { price, days } = kinds().reduce((least, kind) => (kind.price < least.price ? kind : least));
   const shared = {
-    says: '一起来加入会员',
+    says: '邀请你一起加入会员',
     goods_name: NAME,
     pics: [`${PICTURES}/cover.png`],
     price: `¥${centsText(price)}`,
