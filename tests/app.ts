@@ -328,9 +328,15 @@ export const paidUnheard = (page: Page) =>
     });
   });
 
-/** The person comes back from another app. */
+/** The person has looked at another app, and comes back. */
 export const toFront = (page: Page) =>
-  page.evaluate(() => void document.dispatchEvent(new Event('visibilitychange')));
+  page.evaluate(async () => {
+    for (const value of [true, false]) {
+      Object.defineProperty(document, 'hidden', { configurable: true, value });
+      document.dispatchEvent(new Event('visibilitychange'));
+      await new Promise((resolve) => setTimeout(resolve));
+    }
+  });
 
 /** What the app says of a payment whose page got lost, over whatever page is open. */
 export const lostPayment = (page: Page) => page.getByRole('alertdialog').filter({ hasText: '的付款 ¥' });

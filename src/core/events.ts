@@ -12,7 +12,7 @@ export interface AppEvents {
   locatedLate: void;
   /** The address book has a new entry. */
   refreshAddress: void;
-  /** A seller has heard of the money that somebody has paid. */
+  /** Somebody reads that money has come which no page waited for. */
   moneyCame: void;
   /** Requests may go through again: what failed is asked for anew. */
   retry: void;

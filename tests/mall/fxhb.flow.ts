@@ -1,18 +1,8 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, loginByPassword, openAs, register, tap, toast, toLogin, top } from '../app';
+import { isAt, loginByPassword, openAs, register, tap, toast, toFront, toLogin, top } from '../app';
 
 const closed = (page: Page) => page.getByRole('dialog', { name: '红包' });
 const asking = (page: Page) => page.getByRole('dialog', { name: '邀请好友' });
-
-/** Somebody has looked at another app, and is back. */
-const comeBack = (page: Page) =>
-  page.evaluate(async () => {
-    for (const value of [true, false]) {
-      Object.defineProperty(document, 'hidden', { configurable: true, value });
-      document.dispatchEvent(new Event('visibilitychange'));
-      await new Promise((resolve) => setTimeout(resolve));
-    }
-  });
 
 test('three neighbours open a red packet together; a fourth reads that it is gone, and opens the next', async ({
   browser,
@@ -36,13 +26,13 @@ test('three neighbours open a red packet together; a fourth reads that it is gon
   await toLogin(second);
   await loginByPassword(second, phone);
   await expect(asking(second)).toContainText('还差1个人即可拆红包');
-  await comeBack(first);
+  await toFront(first);
   await expect(top(first)).toContainText('还差1人');
 
   await openAs(third, await register(third));
   await third.goto(link);
   await expect(top(third)).toContainText('恭喜您，已成功瓜分红包');
-  await comeBack(first);
+  await toFront(first);
   await expect(top(first)).toContainText('恭喜您，已成功瓜分红包');
   const sums = await top(first).getByRole('listitem').locator('.sum').allTextContents();
   expect(sums.reduce((sum, text) => sum + parseFloat(text), 0)).toBeCloseTo(20);

@@ -13,6 +13,7 @@ import {
   saveAddress,
   tap,
   toast,
+  toFront,
   toLogin,
   top,
 } from '../app';
@@ -92,11 +93,7 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   expect(await depth()).toBe(before);
 
   // Whoever comes back from sharing sees it without a reload.
-  for (const hidden of [true, false])
-    await first.evaluate((value) => {
-      Object.defineProperty(document, 'hidden', { value, configurable: true });
-      document.dispatchEvent(new Event('visibilitychange'));
-    }, hidden);
+  await toFront(first);
   await expect(top(first)).toContainText('已成团');
   await isSent(first);
   await isSent(second);

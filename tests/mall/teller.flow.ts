@@ -272,6 +272,10 @@ test('whose money is on its way pays nothing more at the counter unless they wan
   await thinkAgain();
   await open(back, 'pages/user-center/user-center');
   await button(back, '付款码').first().click();
+  await expect(lostPayment(back)).toBeVisible();
+  // They look into the payment app first.
+  await toFront(back);
+  await expect(lostPayment(back)).toHaveCount(1);
   await thinkAgain();
   await isAt(back, 'pages/user-center/user-center');
   await arrive();

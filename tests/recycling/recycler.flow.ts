@@ -204,12 +204,18 @@ test('eco-fund whose money comes late is paid once', async ({ browser }) => {
   await payBy(page, '支付宝');
   await other;
   await expect(top(page)).toContainText('到账后会通知您');
+  const stack = page.locator('section[data-route]');
+  const before = await stack.count();
   await arrive();
   await toFront(page);
   await expect(lostPayment(page)).toContainText('¥30.00：已到账');
-  await lostPayment(page).getByRole('button', { name: '知道了' }).click();
+  await lostPayment(page).getByRole('button', { name: '查看' }).click();
   await expect(top(page)).toContainText('环保金已到账');
-  expect(await balance(recycler)).toBe(30);
+  // It is the page that stood there.
+  await expect(stack).toHaveCount(before);
+  await tap(page, '返回钱包');
+  await isAt(page, /recycle-my/);
+  await expect(top(page)).toContainText('30.00环保金');
 });
 
 test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', async ({ browser }) => {

@@ -13,6 +13,7 @@ import {
   sameHour,
   tap,
   toast,
+  toFront,
   top,
 } from '../app';
 
@@ -152,7 +153,7 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await toProvider(page);
   const paid = paidUnheard(page);
   await page.getByRole('button', { name: '确认付款' }).click();
-  await paid;
+  const arrive = await paid;
   const [first] = await orders();
   const back = await openAnew(page, `${PRODUCT}?goodsId=3`);
   await orderFirst(back);
@@ -174,6 +175,26 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await back.getByRole('button', { name: '再想想' }).click();
   await answered(back);
   await expect(button(back, '去支付')).toBeVisible();
+  // Once they read that it is paid, nothing asks for the money.
+  await arrive();
+  await toFront(back);
+  await expect(lostPayment(back)).toContainText('已到账');
+  await expect(button(back, '去支付')).toBeHidden();
+});
+
+test('whoever goes back while a payment is looked into stays there, and hears of it', async ({ page }) => {
+  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await toProvider(page);
+  const paid = paidUnheard(page);
+  await page.getByRole('button', { name: '确认付款' }).click();
+  const arrive = await paid;
+  await expect(page.getByText('确认支付结果...')).toBeVisible();
+  await page.goBack();
+  await isAt(page, PRODUCT);
+  await arrive();
+  await lostPayment(page).getByRole('button', { name: '知道了' }).click();
+  await answered(page);
+  await isAt(page, PRODUCT);
 });
 
 test('nobody pays another price than the page has shown', async ({ page }) => {

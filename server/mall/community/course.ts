@@ -76,7 +76,7 @@ function endGroup(activity: ActivityRow, captain: number) {
   for (const order of ordersIn(activity.id, captain)) {
     if (closeOrder(order) || isOn) continue;
     run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
-    dropOrder(order, activity.down ? '所在的活动已下架' : why);
+    dropOrder(order, activity.down ? '所在的活动已下架' : undefined);
   }
 }
 

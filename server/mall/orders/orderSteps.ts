@@ -267,10 +267,14 @@ export function isTimeOver(id: number) {
   return Boolean(isOver && !finishesBySale(id));
 }
 
-/** Until when something of an order that has come can be asked back: "2026-12-24 08:05"; empty where nobody can say. */
+/**
+ * Until when something of an order that has come can be asked back: "2026-12-24 08:05"; empty where nobody can say, or it is
+ * too late, though another request keeps the order open.
+ */
 export function lastToAsk(id: number) {
   const { is_confirm, is_pay, is_sale, received_at } = findOrder(id)!;
   if (!is_confirm || !is_pay || is_sale || finishesBySale(id) || isWithout(id, 'returns')) return '';
+  if (isTimeOver(id)) return '';
   return minuteText(timeChange(timeOf(received_at) + settings.afterSales));
 }
 
@@ -352,10 +356,15 @@ export const closeByShop = (
     saveRemark(id, merchant_remark);
   });
 
-/** What a paid order has waited for never came; `why` says so to its buyer. */
-export const dropOrder = (id: number, why = '未成团') =>
+/**
+ * What a paid order has waited for never came: its group hasn't filled, or the mall has `ended` the sale, for the reason that
+ * its buyer reads. Only then they don't pay for gifts that others have by now: else groups that nobody joins would bring
+ * gifts for nothing.
+ */
+export const dropOrder = (id: number, ended?: string) =>
   transaction(() => {
-    const returned = undo(id, 'waits = 1 AND cancel_status <> 1', 'dropped');
+    const why = ended ?? '未成团';
+    const returned = undo(id, 'waits = 1 AND cancel_status <> 1', ended ? 'by shop' : 'dropped');
     if (!returned) return;
     saveRemark(id, remarkOn(why, returned));
     tellBuyer(id, why, returned);

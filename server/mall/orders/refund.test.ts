@@ -306,6 +306,19 @@ test.each<[name: string, asks: number, ends: number, left: number]>([
   },
 );
 
+test('nobody reads that they can ask again until a day that is past, while another request keeps the order open', async () => {
+  await me.ask('/local/office', { phone: me.phone });
+  await me.pay(await me.order([oddOrder()]));
+  deliver(me.last());
+  const lines = linesOf(me.last()).map(({ id }) => id);
+  for (const line of lines) refuseRefund(await apply(line), '照片看不清');
+  const [first, last] = [await apply(lines[0]!), await apply(lines[1]!)];
+  sleep(settings.afterSales + DAY);
+  refuseRefund(first, '照片看不清');
+  expect(me.heard().at(-1)).toMatch('的售后申请被拒绝（照片看不清）。<a');
+  expect((await shownRefund(last)).is_last).toBe(1);
+});
+
 test('what isn’t sent back in time is closed, stays on the order’s page, and can be asked for again', async () => {
   await me.ask('/local/office', { phone: me.phone });
   await me.pay(await me.order([me.shop(ours, 1)]));

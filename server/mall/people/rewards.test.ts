@@ -3,7 +3,7 @@ import { cardsHeld } from './card';
 import { couponsOf } from './coupon';
 import { LAUNDRY } from '../seeds/cards';
 import { linesOf } from '../orderRecords';
-import { closeByShop, handOver } from '../orders/orderSteps';
+import { closeByShop, dropOrder, handOver } from '../orders/orderSteps';
 import { agreeToRefund, endRefund } from '../orders/refund';
 import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, rows, run } from '../../base/database';
@@ -111,22 +111,26 @@ test.each([
   expect(cardsHeld(friend.id)).toBe(given.used ? 0 : 1);
 });
 
-test.each([0, 1])(
-  'a shop that cancels takes no card away from a friend, who has used it %i times',
-  async (used) => {
-    const coat = stock('羊羔绒短外套', 239_00);
-    run(
-      "UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?",
-      LAUNDRY,
-      coat.goods,
-    );
-    const before = wealth();
-    await me.pay(await me.order([me.shop(coat, 1)]));
-    const friend = await giveCardAway(used);
-    closeByShop(me.last(), '没货了');
-    expect([wealth(), cardsHeld(friend.id)]).toEqual([before, 1 - used]);
-  },
-);
+const cancel = (id: number) => closeByShop(id, '没货了');
+const drop = (ended?: string) => (id: number) => {
+  run('UPDATE mall_orders SET waits = 1 WHERE id = ?', id);
+  dropOrder(id, ended);
+};
+test.each([
+  ['its shop cancels', 0, 0, cancel],
+  ['its shop cancels', 1, 0, cancel],
+  ['the mall ends the sale', 1, 0, drop('所在的活动已下架')],
+  // Or groups that nobody joins would bring cards for nothing.
+  ['its group doesn’t fill', 1, 25_00, drop()],
+])('of an order whose card a friend has: %s, used %i times, costs %i cents', async (_, used, costs, end) => {
+  const coat = stock('羊羔绒短外套', 239_00);
+  run("UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?", LAUNDRY, coat.goods);
+  const before = wealth();
+  await me.pay(await me.order([me.shop(coat, 1)]));
+  const friend = await giveCardAway(used);
+  end(me.last());
+  expect([wealth(), cardsHeld(friend.id)]).toEqual([before - costs, 1 - used]);
+});
 
 test('a card that was over before its friend used it costs nothing', async () => {
   const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);

@@ -339,20 +339,38 @@ test.each([
   expect(me.heard().at(-1)).toMatch(/商家取消了您预订的“防滑短靴.*”，10.00元已退回/);
 });
 
-test('what comes back from the door unpaid can be ordered again, with the deposit that was paid', async () => {
+test.each([
+  [
+    'called off before it leaves',
+    async () => {
+      await me.askMall(callOff, { id: me.last(), ...unwanted });
+      officeWorks();
+    },
+  ],
+  [
+    'back from the door unpaid',
+    () => {
+      const all = linesOf(me.last()).map(({ id }) => id);
+      sendLines(me.last(), all, {});
+      closeByShop(me.last(), '没人在家');
+    },
+  ],
+])('what is %s can be ordered again, and its buyer hears until when', async (_, comeBack) => {
   const { detail, kind, payment } = await order('防滑短靴');
   await me.pay(payment);
   untilEnd(detail);
   const due = await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance');
   await me.askMall(payOnDelivery, { id: due });
-  sendLines(
-    me.last(),
-    linesOf(me.last()).map(({ id }) => id),
-    {},
+  const { end_prepayment_at, pay_limit } = detail.advanceGoods;
+  const last = `${dateText(new Date(timeOf(end_prepayment_at) + pay_limit! * DAY))} 23:59`;
+  expect(advance.orders!.loses!(await me.detail())).toBe(
+    `取消后请在${last}前重新支付尾款，否则定金10.00元不退`,
   );
-  closeByShop(me.last(), '没人在家');
+  const pieces = left(kind);
+  await comeBack();
   expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
-  expect(left(kind)).toBe(4);
+  expect(left(kind)).toBe(pieces);
+  expect(me.heard().at(-1)).toMatch(`的尾款订单已取消，定金为您保留，请在${last}前付清，过期定金不退。`);
 });
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {

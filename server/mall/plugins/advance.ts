@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  askForRest,
   closeIn,
   findAdvance,
   findRound,
@@ -10,6 +11,7 @@ import {
   move,
   openRound,
   termsOf,
+  untilOf,
   type AdvanceRow,
   type Round,
   type Terms,
@@ -189,16 +191,21 @@ join({
     frees(order, byShop) {
       const advance = forRest(order);
       if (advance?.status !== 3) return;
+      const { is_send, pay_type } = findOrder(order)!;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', advance.id);
       // Nobody keeps a deposit for what the shop doesn't send. What came back from the door can still be ordered anew.
-      const isCalledOff = byShop && !findOrder(order)!.is_send;
+      const isCalledOff = byShop && !is_send;
       if (isCalledOff || isLate(advance)) giveUp(advance, isCalledOff);
+      // Whoever was to pay at the door has seen no clock so far.
+      else if (pay_type === 2) askForRest(advance, '的尾款订单已取消，定金为您保留');
     },
     says({ id, plugin_data }) {
       const said = JSON.parse(plugin_data) as SaidOfOrder;
       const advance = forRest(id);
-      if (advance?.status !== 3 || !isLate(advance)) return said;
-      return { ...said, lost_deposit: centsText(advance.deposit * advance.num) };
+      if (advance?.status !== 3) return said;
+      const rest_until = isLate(advance) ? undefined : untilOf(advance);
+      if (rest_until === '') return said;
+      return { ...said, rest_until, lost_deposit: centsText(advance.deposit * advance.num) };
     },
     whyNotPay({ id }) {
       const advance = forRest(id);

@@ -10,7 +10,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
@@ -144,12 +144,17 @@ export function giveUp(order: AdvanceRow, calledOff = false) {
   }
 }
 
-/** The rest can be paid from now on, unless the servers were off until it was too late. */
-function askForRest(order: AdvanceRow) {
-  const last = lastDayOf(findRound(order.round)!);
-  if (!move(order.id, 3, 2) || last <= Date.now()) return;
-  const until = last < Infinity ? `，请在${timeChange(last).slice(0, 16)}前付清` : '';
-  const said = words`您预订的“${nameOf(order)}”可以支付尾款了${until}。`;
+/** Until when the rest of an order can be paid: "2026-12-24 23:59"; empty without an end. */
+export function untilOf({ round }: AdvanceRow) {
+  const last = lastDayOf(findRound(round)!);
+  return last < Infinity ? minuteText(timeChange(last)) : '';
+}
+
+/** Tells somebody why the rest is theirs to pay now, and until when. */
+export function askForRest(order: AdvanceRow, why: string) {
+  const last = untilOf(order);
+  const until = last && `，请在${last}前付清，过期定金不退`;
+  const said = words`您预订的“${nameOf(order)}”${why}${until}。`;
   tell(order.account, 'system', `${said}<a href="${ORDERS}">去支付尾款</a>`);
 }
 
@@ -183,7 +188,9 @@ const inRound = (round: string, status: AdvanceState) =>
 
 onDue(ENDS, (round) => {
   inRound(round, 1).forEach(close);
-  inRound(round, 2).forEach(askForRest);
+  // Unless the servers were off until it was too late.
+  for (const order of inRound(round, 2))
+    if (move(order.id, 3, 2) && !isLate(order)) askForRest(order, '可以支付尾款了');
   const { id: _over, ...next } = findRound(Number(round))!;
   if (!next.days) return;
   // Whoever was away for weeks has missed some.

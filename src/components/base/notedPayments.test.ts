@@ -47,15 +47,23 @@ const world = {
   /** Orders that are over without having been paid. */
   closed: new Set<number>(),
   canTell: true,
+  /** The next question breaks the seller's server down. */
+  stumbles: false,
   isLoggedIn: true,
   hasNetwork: true,
+  /** It swallows whatever is asked. */
+  isDead: false,
   front: {} as Page,
   answer: 'yes' as Answer,
-  /** What the person says to "仍要付款吗？". */
+  /** What the person says to "仍要付款吗？", and to "仍要取消吗？". */
   agrees: false,
   questions: 0,
+  /** What the last one was about. */
+  askedAbout: '',
   /** Of which payments they have said that they want to pay all the same. */
   agreedTo: new Set<string>(),
+  /** They have cancelled what may be paid. */
+  hasCancelled: false,
   /** The sums of which they have read that they are paid. */
   read: [] as string[],
   faults: [] as string[],
@@ -115,7 +123,12 @@ vi.mock('@/core/request', async (load) => {
   return {
     ...real,
     async ask({ path }: Call<never, unknown>, asked: never) {
+      if (world.isDead) await new Promise(() => {});
       if (!world.hasNetwork) throw new real.Unreachable();
+      if (world.stumbles && world.payments.length) {
+        world.stumbles = false;
+        throw new real.Unreachable();
+      }
       return world.isLoggedIn ? answers[path]!(asked) : no('请先登录');
     },
   };
@@ -133,6 +146,8 @@ vi.mock('@/core/dialogs', () => ({
     if (text.includes('已到账')) readPaid(sum);
     if (!confirmText.startsWith('仍要')) return false;
     const [name] = text.split('：') as [string];
+    world.askedAbout = name;
+    if (confirmText === '仍要取消') return world.agrees;
     if (world.agreedTo.has(name)) world.faults.push('asked again');
     if (world.agrees) world.agreedTo.add(name);
     world.questions++;
@@ -213,6 +228,11 @@ async function pay(thing: Thing, answer: Answer, late: number) {
 }
 
 const answers: Answer[] = ['yes', 'no', 'yes, but late', 'nothing', 'unsure'];
+const sellers = {
+  'can tell': { canTell: true, stumbles: false },
+  'can’t tell': { canTell: false, stumbles: false },
+  'stumbles once': { canTell: true, stumbles: true },
+};
 const times = { before: 0, '20 seconds later': 20 * SECOND, 'an hour later': HOUR, never: Infinity };
 
 /** What becomes of the page while the payment app is open. */
@@ -252,25 +272,39 @@ async function again(thing: Thing, agrees: boolean, answer: Answer = 'yes') {
   if (agrees) await app.sellers[thing.seller].mayGoOn();
 }
 
+/** Taps "取消" on the order that they have tried to pay. */
+async function cancel({ seller, ...thing }: Thing, agrees: boolean) {
+  const { order } = world.payments.at(-1)!;
+  world.agrees = agrees;
+  if (!thing.hasOrders || hasRead({ seller, ...thing })) return;
+  const wasPaid = isPaid((one) => one.order === order);
+  if (!(await app.sellers[seller].mayGoOn(order)) || wasPaid) return;
+  world.closed.add(order);
+  world.hasCancelled = agrees;
+}
+
 const steps: Record<string, (thing: Thing) => unknown> = {
   nothing: () => {},
   'the same, and thinks again': (thing) => again(thing, false),
   'the same all the same': (thing) => again(thing, true),
   'the same, and calls that off': (thing) => again(thing, true, 'no'),
   'something else': (thing) => again({ ...thing, sum: '5.50' }, true),
-  async 'cancels it'(thing) {
-    const { order } = world.payments.at(-1)!;
-    world.agrees = false;
-    if (!thing.hasOrders || hasRead(thing)) return;
-    const mayGoOn = await app.sellers[thing.seller].mayGoOn(order);
-    if (mayGoOn && !isPaid((one) => one.order === order)) world.closed.add(order);
+  'cancels it, and thinks again': (thing) => cancel(thing, false),
+  'cancels it all the same': (thing) => cancel(thing, true),
+  async 'cancels another order all the same, and wants the same again'(thing) {
+    if (thing.seller === 'recycling') return;
+    // The money may have come meanwhile, and nobody has looked.
+    await vi.advanceTimersByTimeAsync(2 * SECOND);
+    world.agrees = true;
+    if (!(await app.sellers[thing.seller].mayGoOn(++number))) world.faults.push('kept from cancelling');
+    await again(thing, false);
   },
 };
 
 /** What is wrong at the end, days later. */
 function faults(thing: Thing) {
   takeMoney();
-  const { payments, paid, agreedTo, canTell, read } = world;
+  const { payments, paid, agreedTo, hasCancelled, canTell, read } = world;
   const hasAgreed = agreedTo.size > 0;
   const left = payments.filter((one) => one.thing === thing && one.heardAt < Infinity);
   const taken = left.filter((one) => paid.has(one)).length;
@@ -278,9 +312,9 @@ function faults(thing: Thing) {
   const mayBeUntold = !canTell && thing.seller !== 'mall';
   return [
     ...world.faults,
-    left.length > taken && !hasAgreed && 'money was turned away',
+    left.length > taken && !hasAgreed && !hasCancelled && 'money was turned away',
     left.length > 1 && !hasAgreed && 'paid twice, unasked',
-    told > taken && 'told of a payment that never was, or twice',
+    told > taken && (canTell || !hasCancelled) && 'told of a payment that never was, or twice',
     told < taken && !mayBeUntold && 'never told',
     read.some((sum) => !Number(sum)) && 'told without sum or time',
   ].filter(Boolean);
@@ -289,17 +323,27 @@ function faults(thing: Thing) {
 interface Way {
   thing: Thing;
   canTell: boolean;
+  stumbles: boolean;
   answer: Answer;
   late: number;
   become: () => unknown;
   take: (thing: Thing) => unknown;
 }
 
-async function walk({ thing, canTell, answer, late, become, take }: Way) {
+async function walk({ thing, canTell, stumbles, answer, late, become, take }: Way) {
   vi.setSystemTime(NOON);
   clearStorage();
-  Object.assign(world, { canTell, isLoggedIn: true, front: {}, questions: 0, read: [], faults: [] });
+  Object.assign(world, {
+    canTell,
+    stumbles,
+    isLoggedIn: true,
+    front: {},
+    questions: 0,
+    read: [],
+    faults: [],
+  });
   Object.assign(world, { payments: [], paid: new Set(), closed: new Set(), agreedTo: new Set() });
+  world.hasCancelled = false;
   void pay(thing, answer, late);
   await vi.advanceTimersByTimeAsync(SECOND);
   await become();
@@ -328,17 +372,16 @@ beforeAll(async () => {
 test('every way that a payment can go', async () => {
   const failed: string[] = [];
   for (const [name, thing] of Object.entries(things))
-    for (const canTell of [true, false])
+    for (const [manner, seller] of Object.entries(sellers))
       for (const answer of answers)
         for (const [time, late] of Object.entries(times))
           for (const [page, become] of Object.entries(pages))
-            for (const [step, take] of Object.entries(steps)) {
-              const way = { thing, canTell, answer, late, become, take };
+            for (const [step, take] of Object.entries(seller.stumbles ? { nothing() {} } : steps)) {
+              const way = { thing, ...seller, answer, late, become, take };
               const found = cannotBe(way) ? [] : await walk(way);
-              const seller = canTell ? name : `${name}, whose seller can’t tell`;
               if (found.length)
                 failed.push(
-                  `${seller}: says ${answer}, money ${time}, page ${page}, then ${step}: ${found.join(', ')}`,
+                  `${name}, whose seller ${manner}: says ${answer}, money ${time}, page ${page}, then ${step}: ${found.join(', ')}`,
                 );
             }
   expect(failed).toEqual([]);
@@ -355,13 +398,25 @@ test('several payments are one question, and a clock that was ahead keeps none o
   vi.setSystemTime(NOON);
   toFront();
   await vi.advanceTimersByTimeAsync(SECOND);
-  world.agreedTo.clear();
   expect(await app.sellers.mall.mayGoOn(world.payments[0]!.order)).toBe(true);
-  expect([...world.agreedTo]).toEqual(['2笔付款，共¥111.00']);
+  expect(world.askedAbout).toBe('2笔付款，共¥111.00');
   await vi.advanceTimersByTimeAsync(DAY + MINUTE);
   toFront();
   await vi.advanceTimersByTimeAsync(SECOND);
   expect(getStorageSync('payments')).toBe('');
+});
+
+test('on a dead line people wait ten seconds for what has come of a payment', async () => {
+  clearStorage();
+  Object.assign(world, { payments: [], paid: new Set(), isDead: true });
+  const ends: unknown[] = [];
+  for (const said of ['yes', 'no'] as const)
+    void app.sellers.mall
+      .pay(world.front, { sum: 5, result, id: said }, async () => said)
+      .then((end) => ends.push(end));
+  await vi.advanceTimersByTimeAsync(11 * SECOND);
+  world.isDead = false;
+  expect(ends).toEqual(['unsure', 'unpaid']);
 });
 
 test('in an app that stays open people hear of what comes late, and a lost network says nothing', async () => {

@@ -6,9 +6,11 @@ import { trigger } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { newKey } from '@/core/once';
 import type { Page } from '@/core/ownPage';
-import { isStillHere, openPage, pageInFront } from '@/core/pages';
+import { isStillHere, openPage, pageInFront, type Place } from '@/core/pages';
 import { mayBeDone, needsLogin, saysNo } from '@/core/request';
+import { parseRoute, toAddress } from '@/core/routes';
 import { lastPerson } from '@/core/storage';
+import { inTime, NO_ANSWER } from '@/phone/patience';
 import type { Said } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
 
@@ -37,15 +39,14 @@ async function look({ key }: Try): Promise<End> {
     },
   );
   const one = tries.find(key);
-  const end = one?.said === 'no' ? 'unpaid' : 'unsure';
-  if (!one || !answer) return end;
+  if (!one || !answer) return 'unsure';
   const { come = one.said === 'yes' } = answer;
   if (!come) {
+    const end = one.said === 'no' ? 'unpaid' : 'unsure';
     if (end === 'unpaid' || Date.now() - one.at > DAY) tries.forget(key);
     return end;
   }
   settle(one, typeof come === 'string' ? [come] : []);
-  trigger('moneyCame');
   return 'paid';
 }
 
@@ -55,21 +56,32 @@ const inHand = new Set<string>();
 const lines = new Map<string, Promise<void>>();
 const isFree = ({ key }: Try) => !inHand.has(key) && !lines.has(key);
 
+/** Whether a page is in front already; it may have been told more. */
+function isInFront([page, values]: Place) {
+  const { route, query } = parseRoute(toAddress(page, values));
+  const front = pageInFront();
+  return front?.route === route && Object.keys(query).every((name) => front.query[name] === query[name]);
+}
+
 async function showLine(one: Try) {
   const words = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
   const wantsMore = await confirm(`${nameOf([one])}：已到账`, words);
   tries.forget(one.key);
   lines.delete(one.key);
-  if (wantsMore) await openPage(...one.result);
+  if (wantsMore && !isInFront(one.result)) await openPage(...one.result);
 }
-const tellPaid = () =>
-  tries.all().forEach((one) => one.paid && isFree(one) && lines.set(one.key, showLine(one)));
+function tellPaid() {
+  const news = tries.all().filter((one) => one.paid && isFree(one));
+  news.forEach((one) => lines.set(one.key, showLine(one)));
+  // What lies below may still ask for the money.
+  if (news.length) trigger('moneyCame');
+}
 
 let next: ReturnType<typeof setTimeout> | undefined;
 let turn = 0;
 
-/** Follows what no page does, and tells what comes of it: it looks so many times a second apart, then each half minute. */
-export async function follow(times = 10) {
+/** Looks at what no page follows, and tells what comes of it: each second for a while, then each half minute. */
+async function keepLooking(seconds: number) {
   clearTimeout(next);
   const mine = ++turn;
   // The phone's clock was ahead.
@@ -81,16 +93,24 @@ export async function follow(times = 10) {
   tellPaid();
   const open = tries.all().filter((one) => isYoung(one) && !one.paid);
   const untold = open.filter((one) => !one.told && isFree(one));
-  if (times <= 1 && untold.length) {
+  if (seconds <= 1 && untold.length) {
     untold.forEach(({ key }) => tries.mark(key, { told: true }));
     showToast({ title: `${nameOf(untold)}：结果确认中，请稍后查看`, duration: 5000 });
   }
-  if (open.length) next = setTimeout(follow, times > 1 ? 1000 : MINUTE / 2, times - 1);
+  if (open.length) next = setTimeout(keepLooking, seconds > 1 ? 1000 : MINUTE / 2, seconds - 1);
 }
+/** Somebody has come back, maybe from the payment app: they hear soon. */
+export const follow = () => keepLooking(10);
+/** They have just heard how it stands, or do something else. */
+const followOn = () => void keepLooking(0);
 document.addEventListener('visibilitychange', () => document.hidden || void follow());
 
 /** How a payment goes by some way: as a payment app says it, also `later`; "paid" is the seller's own word. */
 type Road = (later: (said: Said) => void) => Promise<Said | 'paid'>;
+
+/** Whoever pays waits ten seconds for what helps to know, on a dead line, too; then they go on without it. */
+export const soon = <T>(answer: Promise<T>) =>
+  inTime(answer, 10_000).catch((error) => (error === NO_ANSWER ? undefined : Promise.reject(error)));
 
 export function notedPayments(seller: string, hasCome: HasCome) {
   sellers.set(seller, hasCome);
@@ -117,23 +137,28 @@ export function notedPayments(seller: string, hasCome: HasCome) {
         tellPaid();
         await Promise.all(lines.values());
         stay();
-        const left = doubts.flatMap(({ key }) => tries.find(key) ?? []);
+        const found = doubts.flatMap(({ key }) => tries.find(key) ?? []);
+        const isFor = ({ orders }: Try) => Boolean(cancelled && orders?.includes(cancelled));
+        // There is nothing to cancel any more, as its line says.
+        if (found.some((one) => one.paid && isFor(one))) return false;
+        // What has come for something else is told by itself.
+        const left = found.filter(({ paid }) => !paid || !cancelled);
         if (!left.length) return true;
         const isPaid = left.every(({ paid }) => paid);
-        // There is nothing to cancel any more, as its line says.
-        if (isPaid && cancelled) return false;
         const known = isPaid ? '已到账' : '结果确认中，可能已经付过';
         const step = cancelled ? '仍要取消' : '仍要付款';
         const agrees = await confirm(`${nameOf(left)}：${known}。${step}吗？`, thinkAgainOr(step));
         stay();
-        for (const { key, agreed } of left)
-          if (isPaid) tries.forget(key);
-          else tries.mark(key, { told: true, agreed: agrees || agreed });
+        // Whoever cancels an order hasn't said that they would pay for something else twice.
+        const isAgreed = (one: Try) => agrees && (!cancelled || isFor(one));
+        for (const one of left)
+          if (isPaid) tries.forget(one.key);
+          else tries.mark(one.key, { told: true, agreed: one.agreed || isAgreed(one) });
         return agrees;
       } finally {
         uncover();
         free.forEach(({ key }) => inHand.delete(key));
-        void follow(0);
+        followOn();
       }
     },
 
@@ -153,7 +178,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       let refusal: unknown;
       const later = (said: Said) => {
         tries.mark(key, { said });
-        void follow(0);
+        followOn();
       };
       const said = await road(later).catch((error: unknown) => {
         refusal = error;
@@ -163,16 +188,19 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       else tries.mark(key, { said });
       const uncover = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
       const isOver = async () => {
-        const end = await look(one).catch((): End => (said === 'no' ? 'unpaid' : 'unsure'));
+        const end = await look(one);
         return (end !== 'unsure' || !tries.find(key)) && end;
       };
-      const end = (await keepAsking(isOver, 10)) || 'unsure';
+      const isNo = said === 'no';
+      // Whoever has paid nothing, as the payment app says, waits less for a seller who doesn't answer.
+      const told = await soon(keepAsking(isOver, isNo ? 3 : 10)).catch(() => undefined);
+      const end = told || (isNo ? 'unpaid' : 'unsure');
       uncover();
       inHand.delete(key);
       const isTold = isHere();
       if (isTold && end === 'paid') tries.forget(key);
       else if (isTold) tries.mark(key, { told: true });
-      void follow(isTold ? 0 : 1);
+      followOn();
       if (!isTold) refuse(LEFT);
       if (end === 'unpaid' && refusal) throw refusal;
       return end;

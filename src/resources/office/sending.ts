@@ -2,6 +2,7 @@ import { eitherCall, officeCall, shopCall, type OfficeCall } from './call';
 import { periodOf, type OfficeOrder } from './order';
 import { mall, type Call } from '../base/call';
 import type { ShippingForm } from '../mall/people/address';
+import { linesIn } from '../mall/orders/order';
 import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
@@ -122,9 +123,7 @@ export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
 
 /** The parcel that a line has left in. */
 export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, line: number) =>
-  detailExpress.find(({ expressRelation }) =>
-    expressRelation.some(({ orderDetail, order_detail_id = orderDetail?.id }) => order_detail_id === line),
-  );
+  detailExpress.find((parcel) => linesIn(parcel).includes(line));
 
 /** The lines that can be ticked: codes need no parcel, and nothing has a second one, unless it comes several times. */
 export const linesToSend = (order: OfficeOrder) =>

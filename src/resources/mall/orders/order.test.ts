@@ -3,6 +3,7 @@ import {
   afterSalesFor,
   canCallOff,
   goodsShown,
+  leftBehind,
   orderLook,
   orderSteps,
   searchText,
@@ -118,6 +119,14 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
     way && `> ${way[0].split('/').at(-1)}`,
   ];
   expect(all.filter(Boolean).join(' ')).toBe(comes);
+});
+
+test('parcels say what was left behind: links to them may name no line', () => {
+  const [kite, socks] = [{ id: 1 }, { id: 2 }] as OrderLine[];
+  const order = { ...parcels(1), detail: [kite, socks] } as MallOrder;
+  expect(leftBehind(order)).toEqual([]);
+  order.detailExpress[0]!.expressRelation = [{ orderDetail: kite }];
+  expect(leftBehind(order)).toEqual([socks]);
 });
 
 /** What some servers tell of a line, and how it reads. */

@@ -297,9 +297,13 @@ export function canCallOff(order: MallOrder) {
   );
 }
 
+/** The numbers of the lines in a parcel. */
+export const linesIn = ({ expressRelation }: Pick<Parcel, 'expressRelation'>) =>
+  expressRelation.flatMap(({ orderDetail, order_detail_id = orderDetail?.id }) => order_detail_id || []);
+
 /** The lines that haven't left where others have: codes need no parcel. */
-export function leftBehind({ detail, detailExpressRelation }: MallOrder) {
-  const sent = new Set(detailExpressRelation.map(({ order_detail_id }) => order_detail_id));
+export function leftBehind({ detail, detailExpress }: MallOrder) {
+  const sent = new Set(detailExpress.flatMap(linesIn));
   return sent.size ? detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard') : [];
 }
 

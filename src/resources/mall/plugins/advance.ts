@@ -21,6 +21,8 @@ declare module '../orders/order' {
   interface SaleOfOrder {
     /** The deposit that nobody gets back any more who calls it off: "10.00" */
     lost_deposit?: string;
+    /** It is theirs once more if they order the rest anew until then: "2026-12-24 23:59" */
+    rest_until?: string;
   }
 }
 
@@ -35,8 +37,12 @@ export const advance: SaleEntry = {
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: {
     onlyTotal: true,
-    loses: ({ plugin_data: { lost_deposit } }) =>
-      lost_deposit && `已过支付尾款的期限，取消后定金${moneyText(lost_deposit)}元不退`,
+    loses({ plugin_data: { lost_deposit, rest_until } }) {
+      const isLost = lost_deposit && `定金${moneyText(lost_deposit)}元不退`;
+      if (!isLost) return;
+      if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
+      return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
+    },
     // What has left can come back from the door: then the rest can still be paid.
     unpaid: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',

@@ -1,5 +1,6 @@
 import { watch } from 'vue';
 import { isPaid, mallPayments, quiet } from './noted';
+import { soon } from '@/components/base/notedPayments';
 import { LEFT } from '@/core/actions';
 import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
@@ -81,7 +82,7 @@ export const step = (run: () => Promise<unknown>) =>
       // Only the answer may have got lost; or it was paid before, as on another phone.
       const isUnsure = mayBeDone(error);
       const { id } = payment;
-      const asked = keepAsking(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1);
+      const asked = soon(keepAsking(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
       if (await busy('请求支付...', asked)) return succeed();
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
@@ -125,7 +126,7 @@ async function showMethods(orderFor: Wanted['orderFor']) {
   const data = await busy('请求支付...', askMethods(payment.id));
   const free = isNothing(data.amount);
   // Until it is paid, the order waits among the others.
-  payment.orders = orderFor?.(data.amount).catch(() => undefined);
+  payment.orders = orderFor && soon(orderFor(data.amount)).catch(() => undefined);
   stay();
   if (!free && !(await wait(mallPayments.mayGoOn()))) throw cancelled;
   const list = data.list.map((method) => ({
@@ -189,7 +190,7 @@ async function payBy(road: Parameters<typeof mallPayments.pay>[2]) {
   if (end === 'paid') return succeed();
   if (end === 'unsure') throw unconfirmed;
   // Perhaps the mall has turned the money down: then it says why.
-  await busy('确认支付结果...', askMethods(id));
+  await busy('确认支付结果...', soon(askMethods(id)));
   throw { errMsg: '支付失败' };
 }
 
