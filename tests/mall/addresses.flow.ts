@@ -17,12 +17,16 @@ async function add(page: Page, way: string) {
   await isAt(page, 'pages/address/address-edit');
 }
 
-async function chooseArea(page: Page, county = '东城区') {
+async function chooseArea(page: Page, ...names: string[]) {
   await button(page, '所在地区').click();
   const wheels = page.getByRole('dialog', { name: '所在地区' });
-  const wanted = wheels.getByRole('option', { name: county });
-  await wanted.click();
-  await expect(wanted).toHaveClass(/selected/);
+  for (const name of names) {
+    const wanted = wheels.getByRole('option', { name, exact: true });
+    // It may stand further down on the wheel.
+    await wanted.dispatchEvent('click');
+    await expect(wanted).toHaveClass(/selected/);
+    await expect(wanted).toBeInViewport({ ratio: 0.9 });
+  }
   await wheels.getByRole('button', { name: '确定' }).click();
 }
 
@@ -41,7 +45,9 @@ test('a first address is typed with its flat, the next one pasted', async ({ pag
   await button(page, '保存地址').click();
   await fault(page, '请选择所在地区');
   await fault(page, '请输入详细地址');
-  await chooseArea(page);
+  // However long the names beside it are, a county is there to read.
+  await chooseArea(page, '河南省', '郑州市', '二七区');
+  await chooseArea(page, '北京市', '东城区');
   await fill(page, { '街道、小区、楼栋和门牌号': '和平路36号滨江花园3号楼2单元1102室' });
   await button(page, '保存地址').click();
   // Whoever had none has chosen.
@@ -131,7 +137,7 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
     await button(page, '手动添加').click();
     await isAt(page, 'pages/address/address-edit');
     await fill(page, { 收货人: name!, 联系电话: phone!, '街道、小区、楼栋和门牌号': '和平路36号' });
-    await chooseArea(page);
+    await chooseArea(page, '东城区');
     await button(page, '保存地址').click();
     await expect(entries(page).filter({ hasText: name })).toBeVisible();
   }

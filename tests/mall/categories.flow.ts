@@ -146,6 +146,22 @@ test('an address leads to its category, and a chip to its goods alone', async ({
   await expect(top(page).getByText('暂无更多商品')).toBeVisible();
 });
 
+test('an arrow unfolds the kinds where they do not all fit', async ({ page }) => {
+  const kinds = Array.from({ length: 9 }, (_, at) => category(11 + at, `${at + 1}号水果`));
+  await build(page, 10, [category(1, '水果', ...kinds), tree[1]!]);
+  await open(page, CATS);
+  const last = chips(page).getByRole('button').last();
+  const arrow = top(page).getByRole('button', { name: '全部分类' });
+  await expect(last).not.toBeInViewport();
+  await arrow.click();
+  await expect(last).toBeInViewport();
+  await arrow.click();
+  await expect(last).not.toBeInViewport();
+  await entry(page, '粮油').click();
+  await expect(last).toHaveText('面粉');
+  await expect(arrow).toBeHidden();
+});
+
 test('the end of a category leads on to the next one, also after a failure', async ({ page }) => {
   await build(page, 9);
   await onlyFirst(page, /goods_list.*cat_id=2/, (route) =>

@@ -9,5 +9,5 @@ test('sums that come back read as the mall has written them', () => {
     reality_refund_price: '12',
   };
   const sums = refundFacts({ ...refund, type: 3 } as Parameters<typeof refundFacts>[0]);
-  expect(sums.flatMap(({ value }) => (/￥/.test(String(value)) ? value : []))).toEqual(['￥12.5', '￥12']);
+  expect(sums.flatMap(({ value }) => (/¥/.test(String(value)) ? value : []))).toEqual(['¥12.5', '¥12']);
 });
