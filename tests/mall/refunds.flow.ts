@@ -120,7 +120,7 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await isAt(page, DETAIL);
   // Nothing has to be sent back for the money alone.
   await stands(page, '退款成功');
-  await expect(top(page)).toContainText('￥10.00');
+  await expect(top(page)).toContainText('¥10.00');
   await page.goBack();
 
   // The order hears of it as somebody comes back.
