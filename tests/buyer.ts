@@ -13,7 +13,7 @@ let phones = 0;
 /** Somebody who buys without the app, and has an address, 500 points and a coupon: 10 yuan off 50. */
 export async function newBuyer() {
   const phone = `136${String(++phones).padStart(8, '0')}`;
-  const { id, ask } = person(phone);
+  const { id, ask, heard } = person(phone);
   const coupon = row<{ id: number }>('SELECT id FROM coupons WHERE withAmount = 5000')!.id;
   await ask('/recycle/addAddress', { userName: '林晓梅', phone, detailed: '和平路36号' });
   await ask('/coupon/getUserGoodsCoupon', { id: coupon });
@@ -51,7 +51,7 @@ export async function newBuyer() {
     else await pay(bill);
     return { id, bill };
   };
-  return { id, phone, ask, address, coupon, order, entry, orderOf, billFor, pay, buy };
+  return { id, phone, ask, heard, address, coupon, order, entry, orderOf, billFor, pay, buy };
 }
 export type Buyer = Awaited<ReturnType<typeof newBuyer>>;
 

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { endRequests, settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
+import { endRequests, settleRelation, tell, tellLater, waitsForRelation, warnInvited, words } from './notice';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -149,11 +149,11 @@ export function joinHousehold(account: number, room: number, role: number) {
     tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处${noLongerIn([left])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
-  endRequests(
-    account,
-    role,
-    homesOf(account).map((home) => home.room),
-  );
+  const homes = homesOf(account);
+  const ids = homes.map((home) => home.room);
+  endRequests(account, role, ids);
+  const joined = nameOf(homes.find((home) => home.room === room)!);
+  warnInvited(account, role, ids, words`您后来加入了${joined}，同意后就不再属于那里。`);
 }
 
 answer(myHousehold, ({ user }) => {

@@ -158,6 +158,18 @@ export const endRequests = (from: number, joinsAs: number, homes: number[]) =>
     JSON.stringify(homes),
   );
 
+/** Whoever has joined a home reads in the invitations still open what accepting one of them would end. */
+export const warnInvited = (account: number, joinsAs: number, homes: number[], warning: string) =>
+  run(
+    `UPDATE notices SET content = content || ?
+     WHERE account = ? AND joinsAs = ? AND state = ? AND roomId NOT IN (SELECT value FROM json_each(?))`,
+    `<p>${warning}</p>`,
+    account,
+    joinsAs,
+    WAITS,
+    JSON.stringify(homes),
+  );
+
 /**
  * Takes somebody's answer to a request, once, and answers what was asked; belongs into one transaction with what
  * follows from it.

@@ -91,9 +91,11 @@ test('what comes back line by line adds up to what was paid, to the cent', async
   officeWorks();
   expect(await detailsOf(returning)).toMatchObject({ orderState: '2', refundMoney: 57.7, num: 2 });
   expect(await sendBack(returning, ' ')).toBe('请填写快递单号');
+  expect(me.heard().at(-1)).toMatch(/退货申请已通过，请寄回商品.*orderId=/);
   await sendBack(returning);
   officeWorks(3);
   expect([await refunded(bill), await stateOf(id)]).toEqual(['57.70', 3]);
+  expect(me.heard().at(-1)).toMatch('退款成功，57.70元已退回');
 
   await apply(id, {}, grapesSold ? 1 : 0);
   expect(await stateOf(id)).toBe(-1);
@@ -121,6 +123,7 @@ test('an exchange and its refund leave the points as they were, and both stand i
   await apply(id);
   officeWorks(2);
   expect([points.balance(me.id), left(bag)]).toEqual([500, 3]);
+  expect(me.heard()).toEqual([expect.stringMatching('300积分已退回')]);
   const { list }: { list: Exchange[] } = await me.ask('/payStatement/getReceiving', { page: 1, size: 20 });
   const { goodsName } = await lineOf(id);
   const title = goodsName.split(' ')[0];
@@ -173,6 +176,7 @@ test('the reason “其他” needs a text, and the order goes on without one', 
     { orderState: '6', beiZhu: expect.stringContaining('没有说明') },
     { orderState: '4', beiZhu: '' },
   ]);
+  expect(me.heard()).toEqual([expect.stringMatching('没有说明具体情况），订单继续发货')]);
   officeWorks();
   expect([await stateOf(vague.id), await stateOf(clear.id)]).toEqual([2, -3]);
   // Who was refused can say more.

@@ -14,10 +14,11 @@ import { refund } from '../base/payments';
 import { settings } from '../base/settings';
 import { id, list, sizedPaging, text, unread, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
+import { tell, words } from '../community/notice';
 import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
 import { daysAgo } from '../base/days';
-import { timeChange, timeOf } from '@/resources/base/format';
+import { centsText, timeChange, timeOf } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
 import {
   afterSales,
@@ -160,26 +161,48 @@ onDue('refund moves on', (reference) => {
   const { state, type, refundWay, refundInstructions } = application;
   if (state === reviewing) {
     const vague = refundReasons[refundWay - 1] === '其他' && !refundInstructions;
-    if (vague) move(application, reviewing, refused, { beiZhu: NO_REASON });
-    else move(application, reviewing, type === GOES_BACK ? returning : agreed);
+    if (vague) {
+      move(application, reviewing, refused, { beiZhu: NO_REASON });
+      const goesOn = neverLeft(application) ? '，订单继续发货' : '';
+      tellAsker(application, `的售后申请被驳回（${NO_REASON}）${goesOn}`);
+    } else if (type === GOES_BACK) {
+      move(application, reviewing, returning);
+      tellAsker(application, '的退货申请已通过，请寄回商品，并填写快递单号');
+    } else move(application, reviewing, agreed);
   }
   if (state === returned) move(application, returned, agreed);
-  if (state === agreed && move(application, agreed, refunded)) payBack(application);
+  if (state === agreed && move(application, agreed, refunded)) {
+    payBack(application);
+    const line = findLine(application.line)!;
+    const isMoney = find(line.orderId)!.payWay === 1;
+    const sum = isMoney ? `${centsText(paidFor(line))}元` : `${paidFor(line)}积分`;
+    tellAsker(application, `退款成功，${sum}已退回`);
+  }
 });
 
+/** Tells the buyer how their application stands, in words that follow the name of the goods. */
+function tellAsker({ id, line: of }: ApplicationRow, how: string) {
+  const line = findLine(of)!;
+  const said = words`您的订单“${nameOf(line)}”${how}。`;
+  const page = `/pages/shop/order/refund-order-detail?orderId=${id}`;
+  tell(find(line.orderId)!.account, 'system', `${said}<a href="${page}">查看详情</a>`);
+}
+
+const neverLeft = ({ originalState }: ApplicationRow) => originalState === orderStates.paid;
+
 /** The line's share of what was paid goes back as it came, and its pieces into the stock, if they are here. */
-function payBack({ line: id, type, originalState }: ApplicationRow, at?: string) {
+function payBack(application: ApplicationRow, at?: string) {
+  const { line: id, type } = application;
   const line = findLine(id)!;
   const { account, payWay, payment, batch } = find(line.orderId)!;
   if (payWay === 2)
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
   else refund(payment!, paidFor(line), `line ${id}`);
-  const neverLeft = originalState === orderStates.paid;
-  if (type === GOES_BACK || neverLeft) {
+  if (type === GOES_BACK || neverLeft(application)) {
     returnPieces(line);
     run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
   }
-  if (!neverLeft) return;
+  if (!neverLeft(application)) return;
   // There is nothing to comment on, and the order doesn't wait for it.
   run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
   returnCouponWithLast(batch);

@@ -107,6 +107,7 @@ test.each([
   `${app}pages/app_admin/send/send?id=57`,
   `${app}plugins/mch/mch/send/send?id=57&mch_id=3`,
   `${app}pages/app_admin/cash/cash`,
+  `${app}pages/recycler-about/order-detail/order-detail?id=57&confirmOrder=1`,
   `${app}pages/mall-index/mall-index?${sharing({ path: order, id: 57 })}`,
   `${app}pages/mall-index/mall-index?${sharing({ path: `/${order}?id=57` })}`,
   `${app}pages/mall-index/mall-index?${sharing({ path: card, cardId: 57 })}`,

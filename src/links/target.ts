@@ -63,9 +63,9 @@ export async function meaningOf(
   return { ...data, path };
 }
 
-/** Where orders and cards are handed over, and all that offices and captains see of other people. */
+/** Where orders and cards are handed over, and all that offices, captains and recyclers see of other people. */
 const isCounter = (address: string) =>
-  /\/(clerk|app_admin|mch\/mch|community\/order)\//.test(parseRoute(address).route);
+  /\/(clerk|app_admin|mch\/mch|community\/order|recycler-about)\//.test(parseRoute(address).route);
 
 /** The page for which a code is that a camera has read; none for codes of others. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {

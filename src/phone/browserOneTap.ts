@@ -3,15 +3,14 @@ import type { OneTapChoice } from './oneTapChoice';
 import OneTapSheet from './OneTapSheet.vue';
 import { askStandIn } from './standIn';
 import { listen } from '@/core/events';
-import { pageKey } from '@/core/ownPage';
+import { pageKey, type Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 
 /**
  * A browser has no number of its own. Among the local servers one stands for the operator; without it the
  * password is the way in.
  */
-export async function oneTap() {
-  const page = stack.top;
+export async function oneTap(page: Page | null) {
   const phone = await askStandIn<{ number: string; token: string }>('operator');
   // Whoever has gone on meanwhile does something else.
   if (page !== stack.top) return undefined;

@@ -55,7 +55,7 @@ export const phone = {
   record: async (longest: number, stopped: AbortSignal, begun?: () => void) =>
     (await import('./record')).record(longest, stopped, begun),
   sound,
-  oneTap: async (secret: string) => (await import('./oneTap')).oneTap(secret),
+  oneTap: async (secret: string, page: Page | null) => (await import('./oneTap')).oneTap(secret, page),
   outsideLogin: async <P extends keyof Profiles>(provider: P) => (await facilities()).outsideLogin(provider),
   cacheSize: async () => (await import('./cache')).cacheSize(),
   clearCache: async () => (await import('./cache')).clearCache(),

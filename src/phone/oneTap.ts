@@ -3,6 +3,7 @@ import { Toast } from '@capacitor/toast';
 import { nativePlugin } from './native';
 import { ONE_TAP_FAILED, type OneTapChoice } from './oneTapChoice';
 import { fullScreen } from './oneTapPage';
+import type { Page } from '@/core/ownPage';
 
 interface Result {
   resultCode: string;
@@ -33,11 +34,11 @@ const CLOSED = '700000';
 const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
 
 /** Asks the phone's operator for its number; nothing comes back when the person closes the page. */
-export async function oneTap(secret: string): Promise<OneTapChoice> {
+export async function oneTap(secret: string, page: Page | null): Promise<OneTapChoice> {
   if (plugin) return askOperator(plugin, secret);
   // Only a browser has somebody who stands in for the operator.
   if (Capacitor.isNativePlatform()) return 'password';
-  return (await import('./browserOneTap')).oneTap();
+  return (await import('./browserOneTap')).oneTap(page);
 }
 
 async function askOperator(plugin: OneTapPlugin, secret: string) {

@@ -2,6 +2,7 @@ import { askInTry, completeLogin, giveUpTry, inTry } from './login';
 import { endAction, LEFT, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
 import { endWaiting } from '@/core/login';
+import type { Page } from '@/core/ownPage';
 import { askPage, onceLeft, pageInFront } from '@/core/pages';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
@@ -12,11 +13,11 @@ import { store } from '@/store';
 let isAsking = false;
 const hasAsked = () => void (isAsking = false);
 
-async function chooseRoad(secret: string) {
+async function chooseRoad(secret: string, page: Page | null) {
   isAsking = true;
   onceLeft(hasAsked);
   try {
-    const choice = await phone.oneTap(secret);
+    const choice = await phone.oneTap(secret, page);
     if (choice !== 'password') return choice;
     await askPage('pages/owner/login/login');
   } finally {
@@ -28,13 +29,14 @@ async function chooseRoad(secret: string) {
  * Logs in with the phone's own number, or in the way that the person chooses instead. It ends when they are
  * logged in or have given up, and what waits for the login on this page hears of either.
  */
-export async function userPhoneLogin(secret: string) {
+export async function userPhoneLogin(secret: string, page: Page | null) {
+  // On a slow line whoever has tapped may have gone on.
+  if (page !== pageInFront()) return;
   store.user.showLoginModal = false;
   if (isAsking) return;
-  const page = pageInFront();
   giveUpTry();
   try {
-    const choice = await chooseRoad(secret);
+    const choice = await chooseRoad(secret, page);
     if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
   } catch (error) {

@@ -1,5 +1,18 @@
 import { expect, test, type Route } from '@playwright/test';
-import { fault, isAt, newPhone, onlyFirst, open, PASSWORD, register, smsCode, tap, toast, top } from '../app';
+import {
+  answered,
+  fault,
+  isAt,
+  newPhone,
+  onlyFirst,
+  open,
+  PASSWORD,
+  register,
+  smsCode,
+  tap,
+  toast,
+  top,
+} from '../app';
 
 test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
@@ -127,4 +140,22 @@ test("the mall's late answer logs nobody in who has logged out", async ({ page }
   await (await exchanged).finished();
   await page.reload();
   await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
+});
+
+test('a login that was slow to come opens on no page that somebody has gone on to', async ({ page }) => {
+  await open(page, 'pages/my/my');
+  const held: Route[] = [];
+  await page.route('**/assets/browserOneTap-*.js', (route) => void held.push(route));
+  await tap(page, '点击登录');
+  await expect.poll(() => held.length).toBe(1);
+  await tap(page, '设置');
+  await isAt(page, 'pages/setting/index/index');
+  const asked = page.waitForResponse(/operator/);
+  await held[0]!.continue();
+  await (await asked).finished();
+  await answered(page);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  await page.goBack();
+  await tap(page, '点击登录');
+  await expect(page.getByRole('button', { name: '账号登录/注册' })).toBeVisible();
 });

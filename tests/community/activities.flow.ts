@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { newPhone, open, openAs, register, top } from '../app';
+import { isAt, loginByPassword, newPhone, open, openAs, register, toLogin, top } from '../app';
 
 const CENTRE = 'pages/activity/index/index';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
@@ -64,7 +64,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
 
   const route = new URL(theirs.url()).hash.slice(2);
   const neighbour = await (await browser.newContext()).newPage();
-  await openAs(neighbour, await register(neighbour), route);
+  const { phone } = await openAs(neighbour, await register(neighbour), route);
   await tap(neighbour, '报名');
   await expect(top(neighbour).getByRole('heading', { name: '活动报名' })).toBeVisible();
   await neighbour.reload();
@@ -77,6 +77,11 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await expect(top(neighbour).getByRole('heading', { name: '活动中心' })).toBeVisible();
   await open(neighbour, route);
   await expect(top(neighbour).getByRole('button', { name: '已报名' })).toBeDisabled();
+  // So does the form, for whoever has logged in only now.
+  await toLogin(theirs);
+  await loginByPassword(theirs, phone);
+  await isAt(theirs, 'subpack/Registration-activities/Registration-activities');
+  await expect(top(theirs).getByRole('button', { name: '已报名' })).toBeDisabled();
 
   // There is another place.
   await open(mine, route);

@@ -27,8 +27,11 @@ test('neighbours read, comment and like', async ({ browser }) => {
     .click();
   const bar = top(writer!).locator('form').getByRole('button', { name: /^点赞/ });
   const liked = (await bar.getAttribute('aria-pressed'))!;
-  await top(writer!).getByRole('textbox', { name: '写评论' }).fill(said);
-  await writer!.keyboard.press('Enter');
+  const field = top(writer!).getByRole('textbox', { name: '写评论' });
+  await field.fill(said);
+  await reload(writer!);
+  await expect(field).toHaveValue(said);
+  await field.press('Enter');
   const comment = (page: typeof writer) => top(page!).getByRole('article').filter({ hasText: said }).last();
   await expect(comment(writer)).toBeVisible();
   await expect(bar).toHaveAttribute('aria-pressed', liked);

@@ -85,6 +85,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   await tap(guest.page, '解绑');
   await agree(guest.page);
   await toast(guest.page, '解除绑定成功');
+  await expect(guest.page.getByRole('alertdialog')).toHaveCount(0);
 
   await open(owner.page, FAMILY);
   await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();

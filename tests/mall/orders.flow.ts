@@ -1,5 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, mallAs, openAs, orderGoods, payBy, people, register, saveAddress, toast, top } from '../app';
+import {
+  button,
+  mallAs,
+  openAs,
+  orderGoods,
+  payBy,
+  people,
+  register,
+  reload,
+  saveAddress,
+  toast,
+  top,
+} from '../app';
 
 const LIST = 'pages/order/index/index';
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -104,6 +116,8 @@ test('orders are found by goods and days, on every tab', async ({ page }) => {
   await bar.click();
   await word.fill('草莓');
   await find();
+  await expect(bar).toHaveText('草莓');
+  await reload(page);
   await expect(bar).toHaveText('草莓');
   await expect(top(page).locator('article.card')).toHaveCount(1);
   await expect(card(page, '草莓')).toContainText('(含运费￥8.00)');

@@ -14,6 +14,7 @@ import {
   payOutside,
   people,
   register,
+  reload,
   saveAddress,
   tap,
   top,
@@ -91,6 +92,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await fault(page, '请填写快递单号');
   await choose(page, '快递公司', '山雀速运');
   await scanParcel(page, 'SQ20418837205');
+  await reload(page);
   await expect(top(page).getByLabel('快递单号')).toHaveValue('SQ20418837205');
   await tap(page, '提交');
   await expect(top(page).getByRole('button', { name: '物流' })).toBeVisible();

@@ -1,5 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { fault, isAt, open, openAs, openOfficeAs, PASSWORD, people, register, toast, top } from '../app';
+import {
+  fault,
+  isAt,
+  open,
+  openAs,
+  openOfficeAs,
+  PASSWORD,
+  people,
+  register,
+  reload,
+  toast,
+  top,
+} from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
@@ -25,6 +37,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await fill(page, '经营内容', '豆花和豆浆');
   await tap(page, /^店铺位置/);
   await isAt(page, 'pages/map/place/place');
+  await reload(page);
   await top(page).getByText('滨江花园', { exact: true }).first().click();
   await tap(page, '完成');
   await expect(top(page).getByLabel('详细地址')).toHaveValue(/滨江/);

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { newBuyer } from './buyer';
-import { button, open, tap, toast, top } from '../app';
+import { button, open, reload, tap, toast, top } from '../app';
 
 /** Somebody new has bought these with a coupon, and they are on their way. */
 async function buyTwo(page: Page, ...names: [string, string]) {
@@ -53,6 +53,8 @@ test('one of two things goes back, and exactly its share of what was paid comes 
   await tap(page, '确认发货');
   await toast(page, '请填写快递单号');
   await top(page).getByLabel('快递单号').fill('SF1023498761');
+  await reload(page);
+  await expect(top(page).getByLabel('快递单号')).toHaveValue('SF1023498761');
   await button(page, '确认发货').dblclick();
   await expect(top(page).getByText('已寄回')).toBeVisible();
 

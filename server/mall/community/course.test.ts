@@ -98,6 +98,7 @@ test('an order waits for its group, comes with all others of it, and is handed o
   expect(handOver(me.last(), { clerk: captain.id })).toBe(false);
   officeWorks();
   expect([await state(me), await state(friend)]).toEqual(['待提货', '待提货']);
+  expect(captain.heard().at(-1)).toContain('已送到您的提货点，请通知邻居们来提货');
 
   expect(await other.askMall(remind, { id: activity })).toEqual(expect.any(String));
   await often(() => captain.askMall(remind, { id: activity }));

@@ -96,7 +96,11 @@ export function arrive(activity: number) {
     if (status !== 1 || arrived) continue;
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
     ordersIn(activity, captain).forEach(startOrder);
-    if (canLogIn(captain)) continue;
+    if (canLogIn(captain)) {
+      const said = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
+      tell(captain, 'system', `${said}<a href="/plugins/community/index/index">去通知</a>`);
+      continue;
+    }
     stepIn(activity);
     pickUp(activity, timeChange(Date.now() + PICKED_UP));
   }

@@ -89,7 +89,7 @@ export function cashSetting(as: Earning, account: number) {
   // Of each way, that with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
-     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') GROUP BY way`,
+     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND status <> 3 GROUP BY way`,
     account,
     as,
   ).map(({ way, payee }) => {
@@ -182,12 +182,21 @@ export const payCash = (id: number) =>
     return true;
   });
 
-// It would go to an account at WeChat or Alipay that is tied no more, and may be somebody else's.
+// Whoever had the old password may have asked for it, to an account of their own. WeChat and Alipay are tied no more.
 onNewPassword((account) =>
-  rows<{ id: number }>(
-    "SELECT id FROM mall_cash WHERE account = ? AND way = 'auto' AND status = 0",
+  rows<Pick<CashRow, 'id' | 'way'>>(
+    `SELECT id, way FROM mall_cash AS asked WHERE account = ? AND status = 0 AND way <> 'balance' AND (
+       way = 'auto' OR NOT EXISTS (
+         SELECT 1 FROM mall_cash WHERE account = asked.account AND status = 2 AND way = asked.way AND payee = asked.payee
+       )
+     )`,
     account,
-  ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定')),
+  ).forEach(({ id, way }) =>
+    refuseCash(
+      id,
+      way === 'auto' ? '设置新密码后，微信和支付宝需要重新绑定' : '设置了新密码，为了资金安全已退回',
+    ),
+  ),
 );
 
 const review = office('review cash', accountOf, (id) => {

@@ -11,6 +11,7 @@ export const things: Record<string, GoodsSeed[]> = {
       sold: 18,
       unit: '盆',
       stock: 36,
+      services: ['不新鲜包退'],
       detail: `叶子厚，三天忘了浇水也不会生气。
 冬天放在室内有光的地方，开春再搬回阳台。`,
     },
@@ -167,6 +168,7 @@ export const things: Record<string, GoodsSeed[]> = {
       sold: 25,
       unit: '箱',
       stock: 40,
+      services: ['不新鲜包退'],
       detail: `一箱十二个左右，个头差不多大。
 放在阴凉处可以吃两周，和土豆放在一起更耐放。`,
     },

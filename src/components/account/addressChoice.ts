@@ -26,6 +26,8 @@ export function useAddressChoice(last?: number) {
       book.data?.find((entry) => entry.id === id.value) ??
       book.data?.find(({ acquiescent }) => acquiescent === '2'),
   );
+  /** What stands in the way of whoever goes on without one. */
+  const missing = computed(() => (book.state === 'failed' ? '地址未能加载，请重试' : '请添加地址'));
   const askBook = useChoice<Address>(
     ({ route }) => route === BOOK || route === FORM,
     (chosen) => {
@@ -40,5 +42,5 @@ export function useAddressChoice(last?: number) {
     if (book.state === 'failed') return book.reload();
     await askBook(book.data?.length ? BOOK : FORM, { isChoose: true });
   });
-  return reactive({ id, book, address, choose });
+  return reactive({ id, book, address, missing, choose });
 }

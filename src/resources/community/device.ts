@@ -50,7 +50,7 @@ export const devices = own<Filter & { page: number; size: number }, { list: Devi
 /** Reports a repair, with what the repairman has corrected of the device. */
 export const reportRepair = own<
   Pick<Device, 'id' | 'facilityName' | 'model'> & { address: string; remark: string }
->('/wx/addmaintainRecord', { once: true });
+>('/wx/addmaintainRecord', { once: true, about: ({ id }) => id });
 
 export interface Cleaning {
   time: string;

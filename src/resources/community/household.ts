@@ -142,7 +142,10 @@ export const addHouse = own<{
   housingName: string;
   element: string;
   room: string;
-}>('/attestation/creatorbuilding', { once: true });
+}>('/attestation/creatorbuilding', {
+  once: true,
+  about: ({ housingName, element, room }) => [housingName, element, room],
+});
 
 /** Who rents a house. With `id` it is that very house: two communities can both have a room 101 in unit 1. */
 export const tenantsOf = own<

@@ -3,18 +3,23 @@ import { confirm } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { openPage, replacePage } from '@/core/pages';
 import { ask, mayBeDone } from '@/core/request';
+import { prefetch } from '@/core/screens';
 import { changePickup, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
 
 /** Which list a pickup stands in: "1" is the recycler's own, "2" the pool of what waits for anybody. */
 export type PickupList = '1' | '2';
 
-export const openPickup = (id: Pickup['id'], type: PickupList) =>
-  openPage('pages/recycler-about/order-detail/order-detail', { id, type });
+const DETAIL = 'pages/recycler-about/order-detail/order-detail';
+const RESULT = 'pages/result/index/index';
+
+export const openPickup = (id: Pickup['id'], type: PickupList) => openPage(DETAIL, { id, type });
 
 /** Takes a pickup; `renew` runs when somebody else was faster. */
 export function useTake(renew: () => unknown, fromPool = false) {
   const page = usePage();
+  // Where the network goes with the answer, the pickup is theirs, and its page has to be here.
+  void prefetch(DETAIL, RESULT);
   return useAction(async (id: number) => {
     try {
       await ask(changePickup, { id, orderStatus: 2 });
@@ -25,7 +30,7 @@ export function useTake(renew: () => unknown, fromPool = false) {
       throw error;
     }
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
-    await replacePage(page, 'pages/result/index/index', result);
+    await replacePage(page, RESULT, result);
   });
 }
 

@@ -1,3 +1,4 @@
+import type { Found } from '@/core/data';
 import type { Values } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appName } from '@/resources/base/operator';
@@ -5,7 +6,7 @@ import { forumArticles } from '@/resources/community/forum';
 import { findStations } from '@/resources/recycling/station';
 import { findShopGoods } from '@/resources/storefront/pointsGoods';
 
-export interface Found {
+interface Hit {
   title: string;
   note?: string;
   page: string;
@@ -13,7 +14,7 @@ export interface Found {
 }
 
 /** The app's own screens, by the names people look for. */
-export const pageList: Found[] = [
+export const pageList: Hit[] = [
   { title: '公告', page: 'pages/notice/index/index' },
   { title: '知识', page: 'pages/knowledge/index/index' },
   { title: `${appName}商城`, page: 'pages/shop/vorn-mall-index/vorn-mall-index' },
@@ -35,7 +36,7 @@ interface Search {
   /** What stands where nothing was found, and who may know it. */
   nothing?: string;
   elsewhere?: { label: string; page: string };
-  find: (text: string) => Promise<Found[]>;
+  find: (text: string, page: number, size: number) => Promise<Found<Hit>>;
 }
 
 /** By the `type` that a page opens the search with. */
@@ -57,10 +58,13 @@ export const searches: Record<string, Search> = {
   },
   3: {
     placeText: '搜索标题',
-    find: async (likeName) =>
-      (await ask(forumArticles, { likeName })).list.map(({ id: articleId, title }) => {
+    find: async (likeName, page, size) => {
+      const found = await ask(forumArticles, { likeName, page, size });
+      const list = found.list.map(({ id: articleId, title }) => {
         return { title, page: 'pages/forum/detail/detail', query: { articleId } };
-      }),
+      });
+      return { ...found, list };
+    },
   },
   4: {
     placeText: '搜索站点名称',

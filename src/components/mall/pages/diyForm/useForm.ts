@@ -25,6 +25,9 @@ interface Given {
   price?: number;
 }
 
+/** The field of a phone number sees to it itself: its code is nothing to keep. Nor is the number of an identity card. */
+const isKept = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== 4;
+
 /**
  * A form that is being filled in: what its fields say, which of them a rule hides, and what is wrong with them once the
  * person has tried to send it. `stops` and `keys` are those of `checkForm`.
@@ -59,11 +62,8 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
 
   keepWritten({
     form: computed({
-      // The field of a phone number sees to it itself: its code is nothing to keep.
       get: () =>
-        Object.fromEntries(
-          Object.entries(values.value).filter(([at]) => given().items[Number(at)]?.id !== 'phone'),
-        ),
+        Object.fromEntries(Object.entries(values.value).filter(([at]) => isKept(given().items[Number(at)]))),
       set: (written) =>
         onceThere(
           () => given().items.length,
