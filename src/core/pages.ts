@@ -298,15 +298,6 @@ export async function replacePage(
   return moveTo(address, replace, acting.includes(page));
 }
 
-/** How many pages lie on top of each other that are such, from the one in front down. */
-export function countOnTop(isSuch: (page: Page) => boolean) {
-  const { depth } = stack.top!;
-  const such = new Set(stack.pages.filter(isSuch).map((page) => page.depth));
-  let count = 0;
-  while (such.has(depth - count)) count++;
-  return count;
-}
-
 /** Closes every page and opens this one; a tab comes back as it was left. */
 export function relaunch(route: string, values?: Values) {
   const address = toAddress(route, values);

@@ -1,8 +1,9 @@
 import { LEFT, refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
 import { endWaiting } from '@/core/login';
+import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
-import { closePage, countOnTop, openPage, replacePage, stack } from '@/core/pages';
+import { closePage, openPage, replacePage, stack } from '@/core/pages';
 import { ask, reportFailure, Unreachable, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { exchangeLogin } from './mallToken';

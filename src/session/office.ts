@@ -1,7 +1,8 @@
 import { showToast } from '@/core/dialogs';
 import type { AppEvents } from '@/core/events';
+import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
-import { closePage, countOnTop, isStillHere, replacePage, stack } from '@/core/pages';
+import { closePage, isStillHere, replacePage, stack } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import type { ShopLogin } from '@/resources/account/account';
 
