@@ -101,7 +101,7 @@ for (const server of [ownServer, pointsServer])
   server.onError((error, c) => {
     if (error instanceof Refusal) return c.json({ status: 500, message: error.message }, error.status);
     console.error(error);
-    return c.json({ status: 500, message: '服务器开小差了，请稍后重试' }, 500);
+    return c.json({ code: 503, message: '服务器开小差了，请稍后重试' }, 503);
   });
 
 interface Operation extends Pick<Call, 'worded' | 'merchant'> {

@@ -1,7 +1,7 @@
 import { shallowReactive, watch } from 'vue';
 import { listen, trigger } from './events';
 import { onPageShow } from './ownPage';
-import { refusalText, Refused } from './request';
+import { refusalText, Refused, saysNo } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 
 export type LoadState = 'loading' | 'ready' | 'failed';
@@ -32,6 +32,7 @@ function retryTogether(reload: () => unknown) {
 const failure = (error: unknown) => ({
   state: 'failed' as const,
   reason: refusalText(error),
+  saidNo: saysNo(error),
   forGood: error instanceof Refused && error.forGood,
 });
 
@@ -87,6 +88,8 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     data: last,
     /** Why it failed, in the server's words. */
     reason: '',
+    /** They are a no, and those of one that is busy aren't. */
+    saidNo: false,
     /** Loading again can't help. */
     forGood: false,
     async reload(): Promise<void> {

@@ -21,8 +21,6 @@ export class Refused extends Error {
     readonly data: Record<string, unknown> = {},
     /** Asking again brings the same no: it isn't there, or isn't theirs to see. */
     readonly forGood = false,
-    /** The server has broken down over it, or has too much to do: it hasn't looked at what was asked. */
-    readonly unheard = false,
   ) {
     super(words);
   }
@@ -45,7 +43,7 @@ export class SentBefore extends Refused {
   }
 }
 
-/** No answer came, or one that no server of ours wrote. The person has been told. */
+/** Nobody has said yes or no: no answer came, or one that no server of ours wrote. The person has been told. */
 export class Unreachable extends Error {
   readonly code = 400;
   constructor(
@@ -56,6 +54,9 @@ export class Unreachable extends Error {
     super(words, options);
   }
 }
+
+/** The server has too much to do, or has broken down over it. People read its words, and no dialog tells of the network. */
+export class Busy extends Unreachable {}
 
 /** A network that swallows requests is down as well. */
 const PATIENCE_MS = 60_000;
@@ -68,7 +69,7 @@ export const mayBeDone = (error: unknown) => error instanceof Unreachable && err
  * went out `again`, the earlier one may still have arrived.
  */
 export const cameToNothing = (error: unknown, again: boolean) =>
-  saysNoToBoth(error) || (!again && !mayBeDone(error));
+  saysNo(error) || (!again && !mayBeDone(error));
 
 let formIds: string[] = [];
 /** Ids of tapped forms travel with the next request. */
@@ -227,6 +228,8 @@ function isWhole(
   answer: unknown,
 ) {
   if (status >= 502) return Object(answer).code !== undefined;
+  // Where a release goes out, or a network has a login of its own, a page stands in the way.
+  if (status === 401 || status === 403) return !/^\s*</.test(text);
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
   // Where a yes has words of its own, so may a no.
@@ -246,9 +249,9 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
 }
 
 /** What an answer that says no tells the person. */
-export function wordsOf(answer: unknown): string {
+export function wordsOf(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
   const { message, msg } = Object(answer);
-  return message || msg || '操作失败，请稍后重试';
+  return message || msg || otherwise;
 }
 
 /** What people read where the thing that they asked for isn't in the answer. */
@@ -258,19 +261,29 @@ function goneText({ gone }: Call<never, unknown>, told: unknown) {
   return Object.keys(Object(thing)).length ? undefined : words;
 }
 
-/** The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. */
-function judge(
-  { server, bare, accepts, worded, login }: Call<never, unknown>,
-  status: number,
-  answer: unknown,
-) {
+/** Whether a server has words for people: what it breaks down over is said in another language, if at all. */
+const HAS_WORDS = /\p{Script=Han}/u;
+
+/**
+ * The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. The own server may
+ * also say no with the statuses of one that is busy, but then in words.
+ */
+function judge(call: Call<never, unknown>, status: number, answer: unknown) {
+  const { server, bare, accepts, worded, login } = call;
   const { code, message, msg, data } = Object(answer);
+  const hasWords = HAS_WORDS.test(message || msg);
+  const mayBeNo = server !== 'mall' && status <= 500 && hasWords;
+  if ((status === 429 || status >= 500) && !mayBeNo) {
+    // What came too soon hasn't been looked at.
+    const mayBeDone = status !== 429 && changes(call);
+    throw new Busy(wordsOf(answer, '系统繁忙，请稍后重试'), undefined, mayBeDone);
+  }
   const said = wordsOf(answer);
   // Where somebody logs in, it's the password that is wrong.
   const isUnknown = !login && [status, Number(code)].includes(401);
   const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
-  const isForGood = status === 403 || status === 404;
-  const refused = () => new Refused(words, Object(data), isForGood, status === 429 || status >= 500);
+  const isForGood = hasWords && (status === 403 || status === 404);
+  const refused = () => new Refused(words, Object(data), isForGood);
   if (status >= 400) throw refused();
   // A no has its envelope all the same.
   if (bare && !(Number(code) >= 400)) return answer;
@@ -313,7 +326,8 @@ export async function hasArrived(key: string): Promise<boolean | undefined> {
     const told: unknown = await ask(sentBefore, { key }, { quiet: true });
     return typeof told === 'boolean' ? told : undefined;
   } catch (error) {
-    if (saysNo(error)) return undefined;
+    // Some break down over calls that they don't know.
+    if (saysNo(error) || error instanceof Busy) return undefined;
     if (error instanceof Unreachable) {
       if (error.cause instanceof TypeError && (await answersUnread(sentBefore))) return undefined;
       tellFailure(error);
@@ -354,7 +368,9 @@ async function askNow<Told>(
   again = false,
 ): Promise<Told> {
   const failed = (error: unknown, mayBeDone = false): never => {
-    throw error instanceof Refused ? error : reportFailure(error, how.quiet, mayBeDone);
+    throw error instanceof Refused || error instanceof Busy
+      ? error
+      : reportFailure(error, how.quiet, mayBeDone);
   };
   // Nothing is sent in the name of somebody else, who has logged in while it waited.
   const by = lastPerson();
@@ -401,7 +417,7 @@ export const isNetworkError = (error: unknown) => error instanceof Error && unfe
 /** The text that tells a person why something was refused; empty where the network is to blame. */
 export function refusalText(error: unknown): string {
   if (typeof error === 'string') return error;
-  if (error instanceof Unreachable) return '';
+  if (error instanceof Unreachable && !(error instanceof Busy)) return '';
   if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
   const { errMsg } = Object(error) as { errMsg?: string };
   return errMsg ?? '操作失败，请稍后重试';
@@ -410,5 +426,3 @@ export function refusalText(error: unknown): string {
 export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
 /** A no to what was asked, which no login would change. */
 export const saysNo = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;
-/** The same to an earlier try, or call, that this one follows: that may have come through. */
-export const saysNoToBoth = (error: unknown) => saysNo(error) && !error.unheard;

@@ -1,5 +1,5 @@
 import { drop, forms, refusedTickets, unanswered } from './once';
-import { ask, hasArrived, saysNoToBoth } from './request';
+import { ask, hasArrived, saysNo } from './request';
 import type { Call } from '@/resources/base/call';
 
 /**
@@ -24,7 +24,7 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
   try {
     return await ask(call, ticket);
   } catch (error) {
-    if (saysNoToBoth(error)) refusedTickets.add(ticket);
+    if (saysNo(error)) refusedTickets.add(ticket);
     throw error;
   }
 }

@@ -24,7 +24,7 @@ async function fetchToken(access_token: string) {
     setStorageSync('accessToken', told.access_token);
     return true;
   } catch (error) {
-    if (!(error instanceof Refused) || error.unheard) throw error;
+    if (!(error instanceof Refused)) throw error;
     declined ||= ownToken() === access_token;
     return false;
   }

@@ -523,9 +523,12 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await onlyFirst(page, /order(%2F|\/)preview/, (route) =>
     route.fulfill({ status: 429, json: { code: 1, msg: '请求太频繁' } }),
   );
-  await shop(page, '邻里商城').getByRole('button', { name: '到店自提' }).click();
+  const way = (name: string) => shop(page, '邻里商城').getByRole('button', { name });
+  await way('到店自提').click();
   await toast(page, '请求太频繁');
   await expect(total(page)).toContainText('51.80');
+  await expect(way('到店自提')).toHaveAttribute('aria-pressed', 'true');
+  await way('快递').click();
 
   const usable = await mall('order/usable_coupon_list', {
     form_data: JSON.stringify({ ...two, send_type: '' }),

@@ -1,6 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
   button,
+  isAt,
   logIn,
   loginByPassword,
   onlyFirst,
@@ -112,6 +113,28 @@ test('a friend who scans the poster of a draw with the home’s scanner brings i
 
   await open(page, `plugins/lottery/lucky-code/lucky-code?lottery_id=${draw}`);
   await expect(top(page).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
+});
+
+test('in the second of a draw the mall has too much to do, and the page of the draw stays', async ({
+  page,
+}) => {
+  const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
+  await openAs(page, await register(page), pageOf(draw));
+  await tap(page, '立即抽奖');
+  await openBox(page);
+  await operate(page, { id: draw, seconds: 12 });
+  const DETAIL = 'plugins/lottery/detail/detail';
+  await open(page, `${DETAIL}?lottery_id=${draw}`);
+  await expect(top(page).getByRole('heading', { name: '等待开奖' })).toBeVisible();
+  const asked = new Set<string>();
+  await page.route(/index\.php/, (route, request) => {
+    if (asked.has(request.url())) return route.fallback();
+    asked.add(request.url());
+    return route.fulfill({ status: 500 });
+  });
+  await expect.poll(() => asked.size).toBeGreaterThan(0);
+  await expect(top(page).getByRole('heading', { name: /中奖了|未中奖/ })).toBeVisible();
+  await isAt(page, DETAIL);
 });
 
 test('who lacks points reads how many', async ({ page }) => {

@@ -53,6 +53,8 @@ const world = {
   hasNetwork: true,
   /** It swallows whatever is asked. */
   isDead: false,
+  /** The question over which the sellers break down. */
+  breaksDownOver: '',
   front: {} as Page,
   answer: 'yes' as Answer,
   /** What the person says to "仍要付款吗？", and to "仍要取消吗？". */
@@ -129,6 +131,7 @@ vi.mock('@/core/request', async (load) => {
         world.stumbles = false;
         throw new real.Unreachable();
       }
+      if (path === world.breaksDownOver) throw new real.Busy('系统繁忙');
       return world.isLoggedIn ? answers[path]!(asked) : no('请先登录');
     },
   };
@@ -438,3 +441,23 @@ test('in an app that stays open people hear of what comes late, and a lost netwo
   await vi.advanceTimersByTimeAsync(MINUTE);
   expect(world.read).toEqual(['99.00', '31.90']);
 });
+
+test.each([
+  ['a member card', 'api/payment/state', '99.00'],
+  ['环保金', '/recycle/getPayRecord?page=1&size=10000', '30.00'],
+] as const)(
+  'a seller that breaks down over %s hasn’t said that it can’t tell',
+  async (thing, question, sum) => {
+    vi.setSystemTime(NOON);
+    clearStorage();
+    Object.assign(world, { payments: [], paid: new Set(), canTell: true, read: [] });
+    void pay(things[thing], 'yes', 5 * MINUTE);
+    await vi.advanceTimersByTimeAsync(SECOND);
+    world.breaksDownOver = question;
+    await vi.advanceTimersByTimeAsync(MINUTE);
+    expect(world.read).toEqual([]);
+    world.breaksDownOver = '';
+    await vi.advanceTimersByTimeAsync(5 * MINUTE);
+    expect(world.read).toEqual([sum]);
+  },
+);

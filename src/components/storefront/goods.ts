@@ -44,7 +44,7 @@ export function useGoods(id: string, payWay: PointGoods['payWay']) {
         await replacePage(page, ...pageOf(goods));
       return goods;
     } catch (error) {
-      if (error instanceof Refused) return null;
+      if (error instanceof Refused && error.forGood) return null;
       throw error;
     }
   });

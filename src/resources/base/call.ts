@@ -58,9 +58,12 @@ export const own = <Asked = void, Told = null>(
   ...manner,
 });
 
+/** What people read of a photo for which no server says where it stands. */
+export const NOT_KEPT = '上传失败，请重试';
+
 /** Sends a picked photo, by the address that the phone gave it. */
 export const upload = <Told = string>(path: string, manner: Manner<{ file: string }> = {}) =>
-  own<{ file: string }, Told>(path, { sends: 'file', bare: true, ...manner });
+  own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: NOT_KEPT, ...manner });
 
 /** A call of the older points shop, a service of its own. */
 export const points = <Asked = void, Told = null>(

@@ -1,4 +1,4 @@
-import { mall, upload } from './call';
+import { mall, NOT_KEPT, upload } from './call';
 
 /** The most that a picture, a video and a sound can have. */
 export const PICTURE_MB = 10;
@@ -15,6 +15,7 @@ export interface FileToKeep {
 export const keepFile = mall<FileToKeep, { url: string }>('upload.file', {
   sends: 'file',
   changes: false,
+  gone: { url: NOT_KEPT },
   megabytes: VIDEO_MB,
 });
 

@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import { countCart } from './cart';
-import { endAction } from '@/core/actions';
+import { endAction, showRefusal } from '@/core/actions';
 import { withLogin } from '@/core/login';
 import { listen } from '@/core/events';
 import { newKey } from '@/core/once';
@@ -93,7 +93,10 @@ async function arrives({ key, list }: Parcel, of?: number): Promise<boolean> {
       async () => void (await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }))),
     );
   } catch (error) {
-    if (error instanceof Unreachable) return false;
+    if (error instanceof Unreachable) {
+      showRefusal(error);
+      return false;
+    }
     if (list.length === 1 || refusalText(error) === LOGIN_FIRST) {
       refusals++;
       endAction(error);

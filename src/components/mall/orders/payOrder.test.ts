@@ -4,7 +4,7 @@ import { payOrder } from './payOrder';
 import type { Page } from '@/core/ownPage';
 import { replacePage, stack } from '@/core/pages';
 import { refusedTickets } from '@/core/once';
-import { ask, Refused } from '@/core/request';
+import { ask, Busy, Refused } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
 vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
@@ -51,13 +51,13 @@ test.each([
 
 test.each([
   ['the mall refuses to name a payment', new Refused('库存不足'), true],
-  ['the mall has broken down', new Refused('请稍后重试', {}, false, true), false],
+  ['the mall has broken down', new Busy('请稍后重试'), false],
   ['the login has run out', new Refused('请先登录'), false],
   ['the page was left', undefined, false],
 ])('where %s, the order may stand or not', async (_, error, isNone) => {
   if (error) vi.mocked(ask).mockRejectedValueOnce(error);
   else vi.mocked(ask).mockResolvedValueOnce({});
   const submitted = { token: 'T' };
-  await expect(payOrder(submitted, { ...page })).rejects.toBeInstanceOf(Refused);
+  await expect(payOrder(submitted, { ...page })).rejects.toThrow();
   expect(refusedTickets.has(submitted)).toBe(isNone);
 });

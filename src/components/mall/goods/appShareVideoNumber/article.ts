@@ -1,6 +1,6 @@
 import { reactive } from 'vue';
 import { confirm, showLoading } from '@/core/dialogs';
-import { ask, refusalText } from '@/core/request';
+import { ask, refusalText, Refused } from '@/core/request';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
 const MOST_TRIES = 15;
@@ -58,11 +58,8 @@ export function useArticle(close: () => void) {
     };
     interval = setInterval(() => {
       if (++number > MOST_TRIES) void fail('获取视频号链接异常,请稍后重试');
-      void tryOnce().catch((error: unknown) => {
-        // An answer that gets lost is made up for by the next.
-        const reason = refusalText(error);
-        if (reason) void fail(reason);
-      });
+      // An answer that gets lost is made up for by the next.
+      void tryOnce().catch((error: unknown) => void (error instanceof Refused && fail(error.message)));
     }, 1000);
   }
 

@@ -1,5 +1,5 @@
 import { notedPayments } from '@/components/base/notedPayments';
-import { ask, saysNo } from '@/core/request';
+import { ask, Busy, saysNo } from '@/core/request';
 import { paymentMethods, paymentState } from '@/resources/base/payment';
 import { orderDetail } from '@/resources/mall/orders/order';
 
@@ -9,19 +9,22 @@ export const quiet = { quiet: true };
 /** Whether a payment has gone through, as the mall knows it. */
 export const isPaid = async (id: number | string) => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
 
-/** What is paid in the mall. One that doesn't tell of payments tells of orders, or why it takes no more money. */
+/**
+ * What is paid in the mall. One that doesn't tell of payments, or breaks down over the question, tells of orders, or why it
+ * takes no more money.
+ */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
-  try {
-    return await isPaid(id);
-  } catch (error) {
-    if (!saysNo(error)) throw error;
-  }
+  const told = await isPaid(id).catch((error: unknown) => {
+    if (saysNo(error) || error instanceof Busy) return error;
+    throw error;
+  });
+  if (typeof told === 'boolean') return told;
   if (orders) {
     const found = await Promise.all(orders.map((order) => ask(orderDetail, { id: order }, quiet)));
     return found.every(({ detail }) => detail.is_pay);
   }
   return ask(paymentMethods, { id }, quiet).then(
-    () => undefined,
+    () => (told instanceof Busy ? Promise.reject(told) : undefined),
     (error) => (saysNo(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
   );
 });
