@@ -378,13 +378,6 @@ let closedAt = 0;
 /** Whoever goes back in the moment in which a page closes by itself means that page. */
 const justClosed = () => Date.now() - closedAt < MOMENT_MS;
 
-/** Goes back to the nearest page of this route; without one it opens alone. */
-export function backTo(route: string) {
-  const { depth } = stack.top!;
-  const page = stack.pages.findLast((one) => one.route === route && one.depth < depth);
-  return page ? back(depth - page.depth) : relaunch(route);
-}
-
 /**
  * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is `open` is no
  * personal data, and outlives a reload also where the rest doesn't.
@@ -491,13 +484,6 @@ export async function standBy(route: string, full = false) {
     if (full) void quiet().then(() => renewPage(page));
   });
 }
-
-/** Where the person is, as links write it. */
-export const platDiff = {
-  route: () => `/${stack.top?.route ?? ''}`,
-  routeWithOption: () => location.hash.slice(1),
-  tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
-};
 
 // A new screen file changes this module, and half an app with an old page stack is none.
 import.meta.hot?.accept(() => location.reload());
