@@ -71,7 +71,7 @@ export function tellNetworkError(failure: Unreachable) {
         void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
       }
       if (confirm && piece) return void loadAnew(piece);
-      if (title && !cancel) showToast({ title, icon: 'none' });
+      if (title && !cancel) showToast({ title });
       // Only what failed is asked for again: what the person has typed stays. What waits for a piece says so again.
       if (confirm || (cancel && piece)) trigger('retry');
     },

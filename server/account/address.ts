@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
-import { insert, row, rows, run, table } from '../base/database';
+import { insert, row, rows, run, table, update } from '../base/database';
 import { id, maybe, number, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
 import {
@@ -70,8 +70,7 @@ answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
   // Without a newly picked place the old one keeps its name.
   const { address } = addressOf(user.id, id);
   entry.address ||= address;
-  const changes = Object.keys(entry).map((field) => `${field} = ?`);
-  run(`UPDATE addresses SET ${changes} WHERE id = ? AND account = ?`, ...Object.values(entry), id, user.id);
+  update('addresses', entry, 'id = ? AND account = ?', id, user.id);
   return ADDED;
 });
 

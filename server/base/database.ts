@@ -87,6 +87,13 @@ export function insert(into: string, record: Record<string, Value>) {
   return run(`INSERT INTO ${into} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(record)).id;
 }
 
+/** Changes the records that a condition finds, by their column names, as `insert` does; answers how many. */
+export function update(table: string, record: Record<string, Value>, where: string, ...values: Value[]) {
+  const columns = Object.keys(record).map((column) => `${column} = ?`);
+  const sql = `UPDATE ${table} SET ${columns.join(', ')} WHERE ${where}`;
+  return run(sql, ...Object.values(record), ...values).changes;
+}
+
 /** All of it or nothing; within another one it is part of that. */
 export function transaction<T>(job: () => T): T {
   return db.inTransaction ? job() : (db.transaction(job)() as T);

@@ -6,6 +6,7 @@ import { insert, row, rows, run, table, transaction } from '../base/database';
 import { countWrong, isResting } from '../base/password';
 import { id, maybe, oneOf, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
+import { roles } from '@/resources/account/account';
 import { phoneHide } from '@/resources/base/checks';
 import {
   addHouse,
@@ -29,8 +30,7 @@ import {
 } from '@/resources/community/household';
 
 /** What people are in a household. */
-export const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
-const HOSTS = `(${OWNER}, ${LANDLORD})`;
+const HOSTS = `(${roles.owner}, ${roles.landlord})`;
 
 // A household is who belongs to a room: an owner or landlord, and whoever they let in. Saying that one lives
 // there isn't enough.
@@ -68,13 +68,13 @@ type Person = Pick<AccountRow, 'id' | 'userpower'>;
 /** The same without homes that somebody has owned before: those who live there now aren't to follow them. */
 const currentHomesOf = (account: number) => {
   const all = homesOf(account);
-  const own = all.find(({ role }) => role === OWNER);
-  return all.filter((home) => home.role !== OWNER || home === own);
+  const own = all.find(({ role }) => role === roles.owner);
+  return all.filter((home) => home.role !== roles.owner || home === own);
 };
 
 /** Where somebody lives: houses that they let don't count. */
 export function residenceOf({ id, userpower }: Person) {
-  const all = homesOf(id).filter(({ role }) => role !== LANDLORD);
+  const all = homesOf(id).filter(({ role }) => role !== roles.landlord);
   return all.find(({ role }) => role === userpower) ?? all[0];
 }
 
@@ -84,9 +84,10 @@ export function residenceOf({ id, userpower }: Person) {
  */
 export function homeOf(user: Person) {
   const residence = residenceOf(user);
-  if (user.userpower !== MEMBER && user.userpower !== TENANT) return residence ?? homesOf(user.id)[0];
-  return residence?.role === OWNER
-    ? homesOf(user.id).find(({ role }) => role === MEMBER || role === TENANT)
+  if (user.userpower !== roles.member && user.userpower !== roles.tenant)
+    return residence ?? homesOf(user.id)[0];
+  return residence?.role === roles.owner
+    ? homesOf(user.id).find(({ role }) => role === roles.member || role === roles.tenant)
     : residence;
 }
 
@@ -103,7 +104,7 @@ const hostOf = (room: number) =>
 /** The ids of all who share somebody's home, themselves among them. To a landlord tenants are no family. */
 export function familyOf(user: Person) {
   const home = homeOf(user);
-  if (!home || home.role === LANDLORD) return [user.id];
+  if (!home || home.role === roles.landlord) return [user.id];
   const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
   return all
     .map(({ account }) => account)
@@ -114,7 +115,7 @@ export function familyOf(user: Person) {
 export const hasInHousehold = (one: number, other: number) =>
   one === other ||
   currentHomesOf(one).some(
-    ({ room, role }) => role !== LANDLORD && currentHomesOf(other).some((home) => home.room === room),
+    ({ room, role }) => role !== roles.landlord && currentHomesOf(other).some((home) => home.room === room),
   );
 
 /**
@@ -124,7 +125,7 @@ export const hasInHousehold = (one: number, other: number) =>
 export function openHousehold(account: number, role: number, place: Place) {
   const there = homesOf(account).filter((home) => home.role === role && home.housingId === place.housingId);
   const known =
-    there.find((home) => nameOf(home) === nameOf(place)) ?? (role === OWNER ? there[0] : undefined);
+    there.find((home) => nameOf(home) === nameOf(place)) ?? (role === roles.owner ? there[0] : undefined);
   const since = Date.now();
   if (known) {
     const { element, number } = known;
@@ -219,7 +220,7 @@ answer(
 
 answer(myHouses, v.object({ element: unread, room: unread }), ({ user }) =>
   homesOf(user.id)
-    .filter(({ role }) => role === LANDLORD)
+    .filter(({ role }) => role === roles.landlord)
     .reverse()
     .map((home): House => ({
       ...shownRoom(home),
@@ -232,20 +233,20 @@ answer(
   addHouse,
   v.object({ housingName: text(), ...place, longitude: unread, latitude: unread }),
   ({ asked, user }) => {
-    if (user.userpower !== LANDLORD) throw new Refusal('请先切换为房东');
+    if (user.userpower !== roles.landlord) throw new Refusal('请先切换为房东');
     const community = communities.find(({ housingName }) => housingName === asked.housingName);
     if (!community) throw new Refusal('没有找到这个小区');
     const house = { housingId: community.id, element: asked.element, number: asked.room };
-    if (hasAlready(user.id, LANDLORD, house)) throw new Refusal('您已有这套房屋');
+    if (hasAlready(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
     const room = insert('rooms', house);
-    insert('households', { room, account: user.id, role: LANDLORD, since: Date.now() });
+    insert('households', { room, account: user.id, role: roles.landlord, since: Date.now() });
     tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
   },
 );
 
 /** A house that this landlord rents out. */
 function houseOf(landlord: number, wanted: (home: Home) => boolean) {
-  const house = homesOf(landlord).find((home) => home.role === LANDLORD && wanted(home));
+  const house = homesOf(landlord).find((home) => home.role === roles.landlord && wanted(home));
   if (!house) throw new Refusal('房屋不存在', 404);
   return house;
 }
@@ -255,7 +256,7 @@ const tenants = (room: number) =>
     `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
      WHERE room = ? AND role = ? ORDER BY since`,
     room,
-    TENANT,
+    roles.tenant,
   );
 
 answer(tenantsOf, v.object({ id: maybe(id()), element: text(), room: text() }), ({ asked, user }) => {
@@ -288,15 +289,15 @@ answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
 
 /** The room that somebody joins: the owner's home, or the house that the landlord or the tenant's papers name. */
 function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: number) {
-  const role = joinsAs === MEMBER ? OWNER : LANDLORD;
+  const role = joinsAs === roles.member ? roles.owner : roles.landlord;
   const all = homesOf(host.id).filter((home) => home.role === role);
-  if (!all.length) throw new Refusal(role === OWNER ? '该用户不是业主' : '该用户没有出租的房屋');
-  if (role === OWNER) return all[0]!;
+  if (!all.length) throw new Refusal(role === roles.owner ? '该用户不是业主' : '该用户没有出租的房屋');
+  if (role === roles.owner) return all[0]!;
   if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
   const papers = row<Place>(
     'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
     tenant,
-    TENANT,
+    roles.tenant,
   );
   const named = all.find((home) => papers && nameOf(home) === nameOf(papers));
   if (named || all.length === 1) return named ?? all[0]!;
@@ -326,10 +327,10 @@ answer(askRelation, asking, ({ asked, user }) => {
     throw new Refusal(asked.code ? '对方已在这个家庭中' : '您已在这个家庭中');
   if (waitsForRelation(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
 
-  const kind = joinsAs === MEMBER ? '家庭成员' : '租户';
+  const kind = joinsAs === roles.member ? '家庭成员' : '租户';
   const who = asked.code ? '您' : user.name;
   const shared =
-    joinsAs === MEMBER
+    joinsAs === roles.member
       ? '一家人可以互相看到手机号、投放记录和积分'
       : '租户可以看到房东和其他租户的手机号、投放记录和积分，房东可以看到租户的手机号和违规次数';
   // Whose own request it is hears of it once they are in: where they live now is none of the host's business.

@@ -154,6 +154,10 @@ export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
 export const isOver = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
 /** The same for queries of orders. */
 export const over = '(cancel_status = 1 OR returned = 1)';
+/** For queries: orders that count as sold. */
+export const sold = 'is_pay = 1 AND cancel_status <> 1';
+/** And those that still wait for their money; what is paid at the door doesn't. */
+export const unpaid = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM mall_orders WHERE id = ?', id);
 

@@ -5,7 +5,7 @@ import { goodsOf } from '../mall/goods/goods';
 import '../mall/people/coupon';
 import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
 import { readJson, Refusal } from '../base/answer';
-import { insert, row, rows, run, transaction } from '../base/database';
+import { insert, row, rows, run, transaction, update } from '../base/database';
 import { id, list, maybe, text, unread, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
 import {
@@ -139,8 +139,7 @@ function save(mch: number, asked: Form) {
     ...(!mch && { link: linkOf(asked) }),
   };
   if (!id) return insert('mall_categories', { ...record, mch });
-  const columns = Object.keys(record).map((name) => `${name} = ?`);
-  run(`UPDATE mall_categories SET ${columns.join()} WHERE id = ?`, ...Object.values(record), id);
+  update('mall_categories', record, 'id = ?', id);
 }
 
 const whose = { mch_id: unread };

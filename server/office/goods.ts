@@ -10,7 +10,7 @@ import { officeForAll } from '../mall/simulatedOffice';
 import type { Reward } from '../mall/people/rewards';
 import { forShelves, runningWith, tellDeleted } from '../mall/plugins';
 import { Refusal } from '../base/answer';
-import { insert, row, rows, run, transaction } from '../base/database';
+import { insert, row, rows, run, transaction, update } from '../base/database';
 import { limitOf } from '../base/paging';
 import { id, list, oneOf, sizedPaging, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
@@ -313,37 +313,13 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     page: JSON.stringify(page),
     ...(isSent && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
-  const saved = goods?.id ?? addGoods(mch, record);
-  if (goods) {
-    const columns = Object.keys(record).map((column) => `${column} = ?`);
-    run(
-      `UPDATE mall_goods SET ${columns.join(', ')}, edition = edition + 1 WHERE id = ?`,
-      ...Object.values(record),
-      saved,
-    );
-  }
+  if (goods) update('mall_goods', { ...record, edition: goods.edition + 1 }, 'id = ?', goods.id);
+  // New ones are on the shelf at once, unless the mall looks at them first.
+  const saved =
+    goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
   saveKinds(saved, form, before);
   placeIn(saved, { mall: form.cats, own: form.mch_cats }, mch);
 }
-
-/** New goods are on the shelf at once, unless the mall looks at them first. */
-const addGoods = (mch: number, record: Record<string, string | number | null>) =>
-  insert('mall_goods', {
-    mch,
-    type: 'goods',
-    video: '',
-    sold: 0,
-    negotiable: 0,
-    member: 0,
-    vip: '',
-    sellAt: 0,
-    least: 0,
-    most: 0,
-    subsidised: 0,
-    form: null,
-    shelved: 1 - shopOf(mch).is_goods_audit,
-    ...record,
-  });
 
 const edited = v.object({ id: id(), form: v.optional(record(sent)) });
 answerOffice(

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
+import { sold } from '../mall/orderRecords';
 import { answerAdmin, answerOffice, answerOwner, answerShop, type Officer } from './login';
 import { giveReminders, remindersOf } from './reminders';
 import { waitingNow } from './waiting';
 import '../mall/goods/goods';
 import { shopOf } from '../mall/goods/shops';
 import '../mall/goods/visits';
-import '../mall/orderRecords';
 import { forShelves } from '../mall/plugins';
 import type { Given } from '../base/answer';
 import { row, rows, table } from '../base/database';
@@ -19,14 +19,11 @@ import {
   type OfficeFigures,
 } from '@/resources/office/home';
 
-/** The orders that count as sold. */
-const isSold = 'is_pay = 1 AND cancel_status <> 1';
-
-table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${isSold};`);
+table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${sold};`);
 
 /** For queries: the shops whose figures an office has, and since when. One that the mall has closed keeps its own. */
 const ofOffice = 'mch IN (SELECT id FROM mall_shops WHERE id = ?1 OR (?1 = 0 AND (owner IS NULL OR shut)))';
-const soldSince = `mall_orders WHERE ${ofOffice} AND created_at >= ?2 AND ${isSold}`;
+const soldSince = `mall_orders WHERE ${ofOffice} AND created_at >= ?2 AND ${sold}`;
 
 /** The first of so many days, of which today is the last. */
 function dayBefore(days: number) {

@@ -22,7 +22,7 @@ import { Refusal } from '../base/answer';
 import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
 import { id, maybe, oneOf, text } from '../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsOf, centsText } from '@/resources/base/format';
 import { bookedText } from '@/resources/mall/goods/bookedDays';
 import { companies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
@@ -151,7 +151,7 @@ function priceIn({ refund_price }: v.InferOutput<typeof answered>, { order_id, l
   const line = linesOf(order_id).find(({ id }) => id === of)!;
   const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
   if (fault) throw new Refusal(fault);
-  return Math.round(Number(refund_price) * 100);
+  return centsOf(refund_price);
 }
 
 function parcelIn({

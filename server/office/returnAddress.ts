@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerOffice } from './login';
 import { addressForm, inCounty } from '../mall/people/address';
 import { Refusal } from '../base/answer';
-import { insert, rows, run } from '../base/database';
+import { insert, rows, run, update } from '../base/database';
 import { id } from '../base/shapes';
 import type { ShippingAddress } from '@/resources/mall/people/address';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
@@ -23,14 +23,8 @@ answerOffice(
   ({ asked: { id, name, mobile, detail, district_id }, user }) => {
     const record = { name, mobile, detail, ...inCounty(district_id, detail) };
     if (!id) return { id: insert('mall_return_addresses', { mch: user.mch, ...record }) };
-    const changes = Object.keys(record).map((column) => `${column} = ?`);
-    const { changes: found } = run(
-      `UPDATE mall_return_addresses SET ${changes} WHERE id = ? AND mch = ?`,
-      ...Object.values(record),
-      id,
-      user.mch,
-    );
-    if (!found) throw new Refusal('地址不存在', 404);
+    if (!update('mall_return_addresses', record, 'id = ? AND mch = ?', id, user.mch))
+      throw new Refusal('地址不存在', 404);
     return { id };
   },
 );

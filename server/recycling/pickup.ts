@@ -4,7 +4,7 @@ import { ecoFund, pastChange } from './ecoFund';
 import { recyclerOf } from './recycler';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
-import { insert, row, rows, run, table, transaction } from '../base/database';
+import { insert, row, rows, run, table, transaction, update } from '../base/database';
 import { limitOf, pageOfRows } from '../base/paging';
 import { dueIn, onDue } from '../base/due';
 import { id, list, maybe, number, paging, sizedPaging, text } from '../base/shapes';
@@ -12,7 +12,7 @@ import { uploadedPath } from '../base/upload';
 import { tell, words } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneHide, phoneReg } from '@/resources/base/checks';
-import { centsText, dayName, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, dayName, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
@@ -111,7 +111,7 @@ function seed() {
       latitude,
       items: JSON.stringify(items),
       photos: '[]',
-      total: Math.round(totalOf(items) * 100),
+      total: centsOf(totalOf(items)),
       ...(rest as Record<string, string>),
     });
     const pickup = find(id)!;
@@ -237,7 +237,7 @@ answer(bookPickup, booking, ({ asked, user }) => {
       ...(regular === 1 ? { regular: '1', subscribeend } : {}),
       items: JSON.stringify(items),
       photos: JSON.stringify(photos),
-      total: Math.round(totalOf(items) * 100),
+      total: centsOf(totalOf(items)),
     });
     waitForRecycler({ id, ...rest });
     return { id };
@@ -334,11 +334,9 @@ function move(
 ) {
   const { from, to } = steps[step];
   const record = { orderStatus: to, ...changes, ...when };
-  const set = Object.keys(record).map((column) => `${column} = ?`);
   const whose = Object.keys(owner).map((column) => `AND ${column} = ?`);
-  const sql = `UPDATE pickups SET ${set.join(', ')} WHERE id = ? AND orderStatus IN ('${from.join("', '")}')`;
-  const values = [...Object.values(record), id, ...Object.values(owner)];
-  if (run(`${sql} ${whose.join(' ')}`, ...values).changes) return true;
+  const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${whose.join(' ')}`;
+  if (update('pickups', record, where, id, ...Object.values(owner))) return true;
 
   const now = find(id);
   if (!now) throw new Refusal('订单不存在');

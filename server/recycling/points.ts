@@ -4,7 +4,8 @@ import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
 import { limitOf } from '../base/paging';
 import { id, sizedPaging, unread } from '../base/shapes';
-import { familyOf, hasInHousehold, LANDLORD, residenceOf } from '../community/household';
+import { familyOf, hasInHousehold, residenceOf } from '../community/household';
+import { roles } from '@/resources/account/account';
 import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
 import {
   familyPointRecords,
@@ -71,7 +72,7 @@ answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
 const ranked = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num
   FROM accounts LEFT JOIN purses ON account = accounts.id AND kind = 'points'
   WHERE accounts.id IN (
-    SELECT account FROM households JOIN rooms ON rooms.id = room WHERE housingId = ? AND role <> ${LANDLORD})`;
+    SELECT account FROM households JOIN rooms ON rooms.id = room WHERE housingId = ? AND role <> ${roles.landlord})`;
 
 /** Somebody's place among the people of their community; nothing for who has no home there. */
 function placeOf(user: { id: number; userpower: number }) {

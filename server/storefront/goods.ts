@@ -8,7 +8,7 @@ import { pageOfRows } from '../base/paging';
 import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shapes';
 import { nameOfType, nameTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/upload';
-import { dateText, timeChange } from '@/resources/base/format';
+import { centsOf, dateText, timeChange } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
 import { typesOf } from '@/resources/base/type';
 import {
@@ -118,7 +118,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         kill,
         unit,
         shop: nextDoor ? -1 : 1,
-        price: Math.round(old * 100),
+        price: centsOf(old),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
         type: typesBelow(types[at]!)[index] ?? types[at]!,
         falseSold: 40 + ((n * 137) % 560),

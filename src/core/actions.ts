@@ -30,7 +30,7 @@ export const LEFT = '7d1b0c64e29f4a83b5f6028ce19a37d4';
 export function showRefusal(error: unknown) {
   if (isNetworkError(error)) return void reportFailure(error);
   const title = refusalText(error);
-  if (title && title !== LEFT) showToast({ title, icon: 'none' });
+  if (title && title !== LEFT) showToast({ title });
 }
 
 /** Ends what a person has tapped: they hear why, and are offered the login where that was all that was missing. */

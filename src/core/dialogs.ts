@@ -3,7 +3,7 @@ import { onceLeft, pageInFront } from './pages';
 
 export interface ToastOptions {
   title: string;
-  icon?: 'none' | 'success' | 'error' | 'loading';
+  icon?: 'success' | 'error';
   duration?: number;
 }
 export interface ModalOptions {

@@ -1,3 +1,4 @@
+import { openPage } from './pages';
 import { nameRead, Refused } from './request';
 import { oneUrl } from './settings';
 import { mall, type Call } from '@/resources/base/call';
@@ -8,6 +9,20 @@ export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Parti
   for (const [key, value] of Object.entries(asked ?? {})) url.searchParams.set(key, String(value));
   return url.href;
 }
+
+/** Opens the page with a text of the mall's: `path` leads to it in the answer of a call. */
+export const openRules = <Asked>(
+  call: Call<Asked, unknown>,
+  path: [string] | [string, string],
+  title?: string,
+  asked?: Partial<Asked>,
+) =>
+  openPage('pages/rules/index', {
+    url: mallAddress(call),
+    ...(path.length > 1 ? { keys: JSON.stringify(path) } : { key: path[0] }),
+    data: asked && JSON.stringify(asked),
+    title,
+  });
 
 /** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
 export const tellingCalls = {

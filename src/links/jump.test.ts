@@ -33,7 +33,7 @@ vi.mock('@/core/dialogs', async (original) => ({ ...(await original<object>()), 
 beforeEach(() => {
   done.length = 0;
   clearStorage();
-  store.user.accessToken = null;
+  store.user.hasLogin = false;
 });
 
 const goods = '/pages/goods/goods';
@@ -140,7 +140,7 @@ test.each(ofCategories)('a category with %j', async (link, expected) => {
 test('pages for administrators open for them alone', async () => {
   const link = { open_type: 'app_admin', url: '/pages/app_admin/index' };
   await followButton(link);
-  store.user.accessToken = 'token';
+  store.user.hasLogin = true;
   vi.mocked(getInfo).mockResolvedValueOnce({ identity: { is_admin: 0 } } as never);
   await jump(link);
   expect(done).toEqual([]);
@@ -160,7 +160,7 @@ test.each([
 });
 
 test('cleaning the cache by a button keeps the login', async () => {
-  store.user.accessToken = 'token';
+  store.user.hasLogin = true;
   const stored = { accessToken: 'token', identity: '业主', other: 1 };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.identity = '业主';

@@ -16,10 +16,10 @@ import { ask, pushFormId, saysNo } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { ofTheLogin } from '@/session/lapse';
-import { getInfo, isLogin } from '@/session/mallUser';
 import { phone } from '@/phone';
 import { readValue } from '@/resources/base/readValue';
 import { customerService } from '@/resources/mall/pages/service';
+import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 import { endAction } from '@/core/actions';
 import { withLogin } from '@/core/login';
@@ -100,7 +100,7 @@ async function follow(page: Page, link: Link) {
     case 'redirect':
       return openAddress(url, (...place) => replacePage(page, ...place));
     case 'app_admin':
-      if (isLogin() && Number((await getInfo()).identity?.is_admin) === 1 && isStillHere(page))
+      if (store.user.hasLogin && Number((await getInfo()).identity?.is_admin) === 1 && isStillHere(page))
         await openAddress(url);
       return;
     case 'tel':
@@ -129,9 +129,9 @@ async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
   const login = [...ofTheLogin, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
   clearStorage();
-  if (isLogin()) login.forEach(([key, value]) => setStorageSync(key, value));
+  if (store.user.hasLogin) login.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();
-  showToast({ title: '清理完成', icon: 'none', duration: 1000 });
+  showToast({ title: '清理完成', duration: 1000 });
 }
 
 /** Follows the link of a tapped `app-jump-button`. Page templates have rules of their own for some kinds. */

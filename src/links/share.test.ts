@@ -11,7 +11,7 @@ const goods = '/pages/goods/goods';
 
 vi.mock('@/session/mallUser', async (original) => ({ ...(await original<object>()), getInfo: vi.fn() }));
 beforeEach(() => {
-  store.user.accessToken = 'token';
+  store.user.hasLogin = true;
   vi.mocked(getInfo).mockResolvedValue({ options: { user_id: 12 } } as never);
 });
 
@@ -41,7 +41,7 @@ test('a link of somebody whom the mall doesn’t know names nobody', async () =>
   expect(await shareAppMessage({ path: goods })).toEqual(nobody);
   vi.mocked(getInfo).mockResolvedValueOnce({ platform: 'app' } as never);
   expect(await shareAppMessage({ path: goods })).toEqual(nobody);
-  store.user.accessToken = null;
+  store.user.hasLogin = false;
   expect(await shareAppMessage({ path: goods })).toEqual(nobody);
 });
 

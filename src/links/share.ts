@@ -5,8 +5,9 @@ import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
 import { phone } from '@/phone';
-import { getInfo, isLogin } from '@/session/mallUser';
 import { remindOf } from '@/resources/mall/goods/sellTime';
+import { getInfo } from '@/session/mallUser';
+import { store } from '@/store';
 
 const MALL_HOME = '/pages/mall-index/mall-index';
 
@@ -20,7 +21,7 @@ const objectToUrlParams = (record: Record<string, unknown>) =>
  * button for it asks before.
  */
 export async function sharer() {
-  if (!isLogin()) return 0;
+  if (!store.user.hasLogin) return 0;
   return getInfo().then(
     ({ options }) => options?.user_id ?? 0,
     () => 0,
@@ -61,5 +62,5 @@ export const subscribe = (templates: string[]) => phone.subscribe(templates).cat
 export async function goodsRemind(templates: string[], goods_id: number | string) {
   await subscribe(templates);
   await ask(remindOf, { goods_id });
-  showToast({ title: '订阅成功，开售前5分钟提醒您', icon: 'none' });
+  showToast({ title: '订阅成功，开售前5分钟提醒您' });
 }

@@ -75,7 +75,7 @@ async function goBackTo({ pages, written }: Left) {
 
 async function handOver(photo: string, { asker }: Left) {
   const button = await find(asker);
-  if (!button) return showToast({ title: '请重新拍照', icon: 'none' });
+  if (!button) return showToast({ title: '请重新拍照' });
   brought = photo;
   // Asked once more, whoever wants a photo gets this one.
   button.click();

@@ -10,10 +10,10 @@ export function dialable(text: unknown) {
 
 export async function call(text: unknown) {
   const number = dialable(text);
-  if (!number) return showToast({ title: '暂无联系电话', icon: 'none' });
+  if (!number) return showToast({ title: '暂无联系电话' });
   const inBrowser = isPhoneBrowser();
   // Where nothing calls it, it can be dialled by hand.
-  if (inBrowser) showToast({ title: `电话：${number}`, icon: 'none', duration: 5000 });
+  if (inBrowser) showToast({ title: `电话：${number}`, duration: 5000 });
   if (inBrowser || shell() !== 'web') return void (location.href = `tel:${number}`);
   const copies = await confirm(number, { title: '请用手机拨打', confirmText: '复制号码' });
   if (copies) await copy(number);

@@ -32,13 +32,13 @@ export async function copy(text: string | Promise<string>, done = '') {
     async () => copyBySelecting(await text),
   );
   if (!copied) showUncopied(await text);
-  else if (done) showToast({ title: done, icon: 'none' });
+  else if (done) showToast({ title: done });
   return copied;
 }
 
 /** What has a link in it stands nowhere else. */
 function showUncopied(text: string) {
-  if (!/https?:/.test(text)) showToast({ title: '复制失败，请长按文字复制', icon: 'none' });
+  if (!/https?:/.test(text)) showToast({ title: '复制失败，请长按文字复制' });
   else showModal({ title: '复制失败，请长按文字复制', content: text, showCancel: false });
 }
 

@@ -43,7 +43,7 @@ export async function pickPhotos({ count = 1, from }: PhotosWanted, take: (photo
   function hand(photos: string[]) {
     if (photos.length) take(photos.slice(0, count));
     const left = photos.length - count;
-    if (left > 0) showToast({ title: `只能再添加${count}张，有${left}张没有添加`, icon: 'none' });
+    if (left > 0) showToast({ title: `只能再添加${count}张，有${left}张没有添加` });
   }
   if (shell() !== 'web') return hand(await (await import('./camera')).takePhotos(count, from));
   const capture = from === 'camera' ? 'environment' : '';

@@ -123,7 +123,6 @@ export async function completeLogin(
   const stored = { accessToken: token, ownToken: token, ...by };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.$patch({
-    accessToken: token,
     hasLogin: true,
     hasLapsed: false,
     userId: account.id ?? '',

@@ -20,7 +20,6 @@ async function fetchToken(access_token: string) {
     if (ownToken() !== access_token) return false;
     declined = !told.access_token;
     if (declined) return false;
-    store.user.accessToken = told.access_token;
     setStorageSync('accessToken', told.access_token);
     return true;
   } catch (error) {

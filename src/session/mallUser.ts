@@ -7,8 +7,6 @@ import { store } from '@/store';
 
 const { user, page } = store;
 
-export const isLogin = () => Boolean(user.accessToken);
-
 /** The person has closed the prompt for a login, or for the certification, or has left its page. */
 export function loginDeclined(page = pageInFront()) {
   user.$patch({ showLoginModal: false, showAuthenModal: false });
@@ -22,7 +20,7 @@ export const forgetInfo = () => void (info = undefined);
 /** The mall's record of the person, read once until a refresh is asked for. Who isn't logged in is offered the login first. */
 export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
   if (refresh) forgetInfo();
-  if (!info && !isLogin()) await awaitLogin();
+  if (!info && !user.hasLogin) await awaitLogin();
   if (!info) {
     const asked = (info = ask(mallUser));
     asked.then(

@@ -45,7 +45,7 @@ export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
   leaving = true;
   try {
     await replaceOffice(page, LOGIN);
-    showToast({ title: words, icon: 'none' });
+    showToast({ title: words });
   } finally {
     leaving = false;
   }

@@ -13,11 +13,10 @@ import { store } from '@/store';
 /** Takes up the login of the last start, and follows what becomes of it. */
 export function restoreLogin() {
   const { user } = store;
-  const accessToken = getStorageSync('accessToken');
   const userInfo = getStorageSync('userInfo');
-  if (accessToken && userInfo.id) {
+  if (getStorageSync('accessToken') && userInfo.id) {
     const userPhone = getStorageSync('userPhone');
-    user.$patch({ accessToken, userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
+    user.$patch({ userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
     user.userInfo = userInfo;
     setStorageSync('lastPerson', userInfo.id);
     // Earlier versions stored half a login, too: nobody is known by that.
@@ -40,7 +39,7 @@ export function restoreLogin() {
     // Unless the person has logged in anew meanwhile.
     if (!user.hasLogin || token !== ownToken()) return;
     endLogin();
-    showToast({ title: '登录已过期', icon: 'none' });
+    showToast({ title: '登录已过期' });
   });
   listen('officeClosed', (closed) => void import('./office').then(({ leaveOffice }) => leaveOffice(closed)));
   // Somebody has logged in or out in another tab: nothing here is theirs.

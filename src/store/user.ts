@@ -8,7 +8,6 @@ export const nobody: Partial<Account> = { avatarUrl: '/static/image/my/my-big-he
 /** Who is logged in; `session` fills it in. */
 export const useUser = defineStore('user', {
   state: () => ({
-    accessToken: null as string | null,
     /** With what the mall knows of them, once it has answered. */
     userInfo: nobody as Partial<Account & MallUser>,
     hasLogin: false,

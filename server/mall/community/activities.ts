@@ -5,7 +5,7 @@ import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { settings } from '../../base/settings';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/community/activity';
 import { NO_ACTIVITY } from '@/resources/mall/community/goods';
@@ -114,7 +114,7 @@ export function openActivity(place: number) {
         `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price * 7 / 10, price - ?), ? FROM mall_attrs
          WHERE goods = ? AND gone IS NULL`,
         id,
-        Math.round(less * 100),
+        centsOf(less),
         scarce[start] ?? PLENTY,
         of,
       );

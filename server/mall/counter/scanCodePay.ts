@@ -39,16 +39,9 @@ table('', () => {
   const add = (name: string, off: number, least: number) =>
     insert('mall_coupons', {
       name,
-      type: '2',
       off: off * 100,
       least: least * 100,
-      each: 0,
-      days: 30,
-      most: 0,
-      level: 0,
       rule: '每次付款限用一张，不找零，不兑换现金。',
-      category: null,
-      goods: null,
       sale: sign,
     });
   const small = add('到店付款券', 3, 20);

@@ -11,7 +11,7 @@ import { maybe, paging, text } from '../../base/shapes';
 import { uploadedPicture } from '../../base/upload';
 import { tell, words } from '../../community/notice';
 import type { PageAsked } from '@/resources/base/call';
-import { centsText, dateText, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, dateText, timeChange } from '@/resources/base/format';
 import {
   amountFault,
   askForCash,
@@ -121,7 +121,7 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
     const free = centsText(earnedBy(as, account).free);
     const fault = amountFault(price, free, limitsOf(as, account));
     if (fault) throw new Refusal(fault);
-    const cents = Math.round(Number(price) * 100);
+    const cents = centsOf(price);
     const id = insert('mall_cash', {
       earned_as: as,
       account,

@@ -1,6 +1,6 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
 import { standIn } from '../goods/shelves';
-import { sumOf } from '../orderRecords';
+import { sold, sumOf } from '../orderRecords';
 import { spentOn } from '../refundRecords';
 import { rows } from '../../base/database';
 import type { PayResult } from '@/resources/mall/orders/checkout';
@@ -39,7 +39,7 @@ export const purchasesOf = (account: number) =>
        SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND ${countingGoods()}
        AND paid > gone_paid + (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE line = line.id AND is_refund = 1)
      )) AS counts
-     FROM mall_orders WHERE account = ? AND is_pay = 1 AND cancel_status <> 1 GROUP BY payment`,
+     FROM mall_orders WHERE account = ? AND ${sold} GROUP BY payment`,
     account,
   );
 

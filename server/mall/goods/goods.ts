@@ -100,13 +100,15 @@ export type PageText = Pick<
 // The long texts stand last: whoever looks for goods doesn't read that far.
 table(
   `CREATE TABLE mall_goods (
-    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, type TEXT NOT NULL, name TEXT NOT NULL,
-    called TEXT NOT NULL DEFAULT '', unit TEXT NOT NULL, cover TEXT NOT NULL, video TEXT NOT NULL,
-    original INTEGER NOT NULL, sold INTEGER NOT NULL, negotiable INTEGER NOT NULL, member INTEGER NOT NULL,
-    vip TEXT NOT NULL, shelved INTEGER NOT NULL, shut INTEGER NOT NULL DEFAULT 0, gone INTEGER NOT NULL DEFAULT 0,
-    approval INTEGER NOT NULL DEFAULT 0, edition INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL, least INTEGER NOT NULL,
-    most INTEGER NOT NULL, subsidised INTEGER NOT NULL, groups TEXT NOT NULL, form TEXT,
-    ways TEXT, onShelf INTEGER AS (shelved AND NOT shut AND NOT gone), award TEXT NOT NULL, page TEXT NOT NULL
+    id INTEGER PRIMARY KEY, mch INTEGER NOT NULL DEFAULT 0, type TEXT NOT NULL DEFAULT 'goods', name TEXT NOT NULL,
+    called TEXT NOT NULL DEFAULT '', unit TEXT NOT NULL, cover TEXT NOT NULL, video TEXT NOT NULL DEFAULT '',
+    original INTEGER NOT NULL DEFAULT 0, sold INTEGER NOT NULL DEFAULT 0, negotiable INTEGER NOT NULL DEFAULT 0,
+    member INTEGER NOT NULL DEFAULT 0, vip TEXT NOT NULL DEFAULT '', shelved INTEGER NOT NULL DEFAULT 0,
+    shut INTEGER NOT NULL DEFAULT 0, gone INTEGER NOT NULL DEFAULT 0, approval INTEGER NOT NULL DEFAULT 0,
+    edition INTEGER NOT NULL DEFAULT 0, sellAt INTEGER NOT NULL DEFAULT 0, least INTEGER NOT NULL DEFAULT 0,
+    most INTEGER NOT NULL DEFAULT 0, subsidised INTEGER NOT NULL DEFAULT 0, groups TEXT NOT NULL DEFAULT '[]',
+    form TEXT, ways TEXT, onShelf INTEGER AS (shelved AND NOT shut AND NOT gone), award TEXT NOT NULL DEFAULT '{}',
+    page TEXT NOT NULL DEFAULT '{}'
   );
   CREATE INDEX mall_goods_sold ON mall_goods (onShelf, sold);
   CREATE INDEX mall_goods_at ON mall_goods (mch, onShelf, sold);
@@ -139,27 +141,7 @@ const listed = (found: { id: number }[]) =>
 
 /** Adds goods that stand among all others just to be ordered, from pages of their own (`beside` of a plugin). */
 export const addBeside = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
-  insert('mall_goods', {
-    mch: 0,
-    type: 'goods',
-    video: '',
-    original: 0,
-    sold: 0,
-    negotiable: 0,
-    member: 0,
-    vip: '',
-    shelved: 0,
-    sellAt: 0,
-    least: 0,
-    most: 0,
-    subsidised: 0,
-    groups: '[]',
-    form: null,
-    ways: null,
-    award: '{}',
-    page: '{}',
-    ...goods,
-  });
+  insert('mall_goods', goods);
 
 /**
  * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only

@@ -7,7 +7,7 @@ import { goodsForms, shopForms } from '../seeds/goodsForms';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { id } from '../../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsOf, centsText } from '@/resources/base/format';
 import type { PricedDays } from '@/resources/mall/goods/bookedDays';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
 import type { FormEntry } from '@/resources/mall/pages/form';
@@ -87,7 +87,7 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
   const { data: booked } = (select_date ?? {}) as { data?: PricedDays };
   // What is booked costs what its days cost; the form may have added to that.
-  const days = sumOf(booked ?? [], (day) => Math.round(Number(Object.values(day)[0]) * 100));
+  const days = sumOf(booked ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(days || cost / num);
   const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
   const valueOf = ({ key, label }: FormulaPart) => {

@@ -15,6 +15,7 @@ import {
   partOf,
   returnedFor,
   sumOf,
+  unpaid,
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
@@ -243,7 +244,7 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
 /** What each tab has; a pickup waits for its buyer once it is there, and what others get waits for nobody. */
 const tabs = [
   '1',
-  'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0',
+  unpaid,
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
    AND NOT ${over}`,
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))

@@ -15,7 +15,7 @@ import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
 import { COUNTY } from '../../town/town';
 import { dayIn, daysAgo } from '../../base/days';
-import { timeChange } from '@/resources/base/format';
+import { centsOf, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/goods/bookedDays';
 import type { SendType } from '@/resources/mall/orders/checkout';
@@ -240,7 +240,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     const pick = goodsToPick(goods!);
     const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
     const stay = seed.nights ? stayFor(pick, attr, seed.nights) : undefined;
-    const cost = (seed.prices?.[place] ?? Math.round(Number(stay?.price ?? attr.price) * 100)) * num;
+    const cost = (seed.prices?.[place] ?? centsOf(stay?.price ?? attr.price)) * num;
     return { goods: goods!, pick, attr, num, stay, cost };
   });
   const isCode = sign === 'exchange_claim';

@@ -14,6 +14,7 @@ import {
   paidFor,
   partOf,
   sumOf,
+  unpaid,
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
@@ -32,7 +33,7 @@ import { refundOf } from '../refundRecords';
 import { addReturned, remarkOn, tellBuyer, tellHow, type Returned } from './returned';
 import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
-import { row, run, transaction } from '../../base/database';
+import { row, run, transaction, update } from '../../base/database';
 import { dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
@@ -74,13 +75,10 @@ function returnAll(id: number, closed?: Closed) {
   return left;
 }
 
-/** Nobody has paid yet, or wants to pay at the door. */
-const isOpen = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
-
 /** Closes an order that nobody has paid, or wants to pay at the door; answers whether it was open. */
 export const closeOrder = (id: number, why = '未付款，已关闭', closed?: Closed) =>
   transaction(() => {
-    if (!move(id, 'cancel_status = 1', isOpen)) return false;
+    if (!move(id, 'cancel_status = 1', unpaid)) return false;
     tellBuyer(id, why, { cents: 0, points: returnAll(id, closed) });
     return true;
   });
@@ -99,8 +97,7 @@ export const changeParcel = (id: number, parcel: number, changes: Partial<NewPar
     const { send_type, cancel_status } = findOrder(id)!;
     if (found.received || cancel_status) throw new Refusal('商品已签收或正在退款，无法修改');
     if (send_type === 'city' && found.send_type === 1) throw new Refusal('第三方配送的包裹无法修改');
-    const columns = Object.keys(changes).map((column) => `${column} = ?`);
-    run(`UPDATE mall_parcels SET ${columns.join()} WHERE id = ?`, ...Object.values(changes), parcel);
+    update('mall_parcels', { ...changes }, 'id = ?', parcel);
   });
 
 /** What was to be picked up can be sent after all: from then on it is an order by post. */
@@ -419,7 +416,7 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     const lines = linesOf(id);
     const now = sumOf(lines, ({ paid }) => paid);
     const changed = [back + now - goods, freight, goods + freight];
-    const open = `((${isOpen}) OR (${staysOpen}))`;
+    const open = `((${unpaid}) OR (${staysOpen}))`;
     if (parcelsIn(id).length || !move(id, 'back = ?, freight = ?, total = ?', open, ...changed))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');

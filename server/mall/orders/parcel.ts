@@ -43,10 +43,10 @@ export interface ParcelRow extends Travel {
 table(
   `CREATE TABLE mall_parcels (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, refund INTEGER,
-    delivery INTEGER REFERENCES mall_deliveries, send_type INTEGER NOT NULL,
-    express TEXT NOT NULL, express_no TEXT NOT NULL, customer_name TEXT NOT NULL, code TEXT NOT NULL,
-    remark TEXT NOT NULL, content TEXT NOT NULL,
-    city_name TEXT NOT NULL, city_mobile TEXT NOT NULL, back INTEGER NOT NULL, sent INTEGER NOT NULL,
+    delivery INTEGER REFERENCES mall_deliveries, send_type INTEGER NOT NULL DEFAULT 1,
+    express TEXT NOT NULL DEFAULT '', express_no TEXT NOT NULL DEFAULT '', customer_name TEXT NOT NULL DEFAULT '',
+    code TEXT NOT NULL DEFAULT '', remark TEXT NOT NULL DEFAULT '', content TEXT NOT NULL DEFAULT '',
+    city_name TEXT NOT NULL DEFAULT '', city_mobile TEXT NOT NULL DEFAULT '', back INTEGER NOT NULL DEFAULT 0, sent INTEGER NOT NULL,
     pace INTEGER NOT NULL, received INTEGER
   );
   CREATE INDEX mall_parcels_of ON mall_parcels (order_id);
@@ -67,21 +67,8 @@ export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   const id = insert('mall_parcels', {
     order_id: order,
-    refund: null,
-    delivery: null,
-    send_type: 1,
-    express: '',
-    express_no: '',
-    customer_name: '',
-    code: '',
-    remark: '',
-    content: '',
-    city_name: '',
-    city_mobile: '',
-    back: 0,
     sent: Date.now(),
     pace: settings.operatorDelay,
-    received: null,
     ...parcel,
   });
   for (const line of lines) insert('mall_parcel_lines', { parcel: id, line });

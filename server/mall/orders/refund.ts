@@ -21,7 +21,7 @@ import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
-import { insert, row, run, transaction } from '../../base/database';
+import { insert, row, run, transaction, update } from '../../base/database';
 import { dueIn, onDue, timeUntil } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
@@ -29,7 +29,7 @@ import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/upload';
 import { phoneReg } from '@/resources/base/checks';
 import { backText, toComeBackText } from '@/resources/mall/orders/order';
-import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
+import { centsOf, centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { companies } from '@/resources/mall/orders/parcel';
 import {
@@ -242,7 +242,7 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
       throw new Refusal('该商品没有可退的金额，请选择换货');
     const fault = type !== 2 && amountFault(refund_price, centsText(most));
     if (fault) throw new Refusal(fault);
-    const price = type === 2 ? 0 : Math.round(Number(refund_price) * 100);
+    const price = type === 2 ? 0 : centsOf(refund_price);
     const refund = insert('mall_refunds', {
       order_id: found.order.id,
       line: of,
@@ -272,11 +272,8 @@ function ownRefund(user: AccountRow, id: number) {
 answer(refundDetail, one, ({ asked, user }) => ({ detail: shownRefund(ownRefund(user, asked.id)) }));
 
 /** Moves an application on, if it still stands where the step begins. */
-function move(id: number, from: string, changes: Partial<RefundRow>) {
-  const columns = Object.keys(changes).map((column) => `${column} = ?`);
-  const sql = `UPDATE mall_refunds SET ${columns.join()} WHERE id = ? AND ended = 0 AND ${from}`;
-  return run(sql, ...Object.values(changes), id).changes > 0;
-}
+const move = (id: number, from: string, changes: Partial<RefundRow>) =>
+  update('mall_refunds', { ...changes }, `id = ? AND ended = 0 AND ${from}`, id) > 0;
 
 const waits = 'status = 1';
 const comesBack = 'status = 2 AND is_send = 0';

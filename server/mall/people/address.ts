@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import * as v from 'valibot';
 import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
-import { insert, row, rows, run, table } from '../../base/database';
+import { insert, row, rows, run, table, update } from '../../base/database';
 import { id, maybe, phoneNumber, text, unread } from '../../base/shapes';
 import { communities, readPosition } from '../../town/places';
 import { COUNTY, type Position } from '../../town/town';
@@ -123,8 +123,7 @@ function save(account: number, id: number, { name, mobile, district_id, detail, 
     const is_default = Number(!bookOf(account).length);
     return insert('mall_addresses', { account, ...record, is_default });
   }
-  const changes = Object.keys(record).map((field) => `${field} = ?`);
-  run(`UPDATE mall_addresses SET ${changes} WHERE id = ?`, ...Object.values(record), id);
+  update('mall_addresses', record, 'id = ?', id);
   return id;
 }
 

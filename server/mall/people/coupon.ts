@@ -52,8 +52,10 @@ interface CouponRow {
 
 table(
   `CREATE TABLE mall_coupons (
-    id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL, off REAL NOT NULL, least INTEGER NOT NULL,
-    each INTEGER NOT NULL, days INTEGER NOT NULL, most INTEGER NOT NULL, level INTEGER NOT NULL, rule TEXT NOT NULL,
+    id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL DEFAULT '2', off REAL NOT NULL,
+    least INTEGER NOT NULL, each INTEGER NOT NULL DEFAULT 0, days INTEGER NOT NULL DEFAULT 30,
+    most INTEGER NOT NULL DEFAULT 0, level INTEGER NOT NULL DEFAULT 0,
+    rule TEXT NOT NULL DEFAULT '每单限用一张，不找零，不兑换现金。',
     category INTEGER REFERENCES mall_categories, goods INTEGER REFERENCES mall_goods, sale TEXT NOT NULL DEFAULT '',
     count INTEGER NOT NULL DEFAULT -1
   );
@@ -69,16 +71,9 @@ table(
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
         name,
-        type: '2',
         off: off * 100,
         least: least * 100,
         each: 1,
-        days: 30,
-        most: 0,
-        level: 0,
-        rule: '每单限用一张，不找零，不兑换现金。',
-        category: null,
-        goods: null,
         ...more,
       });
     add('邻里满减券', 20, 99);

@@ -7,7 +7,7 @@ import { answer } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, sizedPaging } from '../../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsOf, centsText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   addMallFavourite,
@@ -73,11 +73,10 @@ export const favouritesOf = (account: number) =>
 
 /** What this person pays, in yuan. */
 const paid = ({ is_level, level_price, price }: Whole<MallGoods>) => (is_level ? level_price : price);
-const centsOf = (goods: Whole<MallGoods>) => Math.round(Number(paid(goods)) * 100);
 
 /** Goods that are kept already stay as they were kept. */
 function keep(user: AccountRow, goods: Counted, at = Date.now(), less = 0) {
-  const price = centsOf(shownGoods([goods], user)[0]!) + less;
+  const price = centsOf(paid(shownGoods([goods], user)[0]!)) + less;
   run('INSERT OR IGNORE INTO mall_favourites VALUES (?, ?, ?, ?)', user.id, goods.id, price, at);
 }
 
@@ -110,7 +109,7 @@ function keptGoods(user: AccountRow, category = 0) {
     user.id,
   );
   return shownGoods(found, user).map((goods, at): FavouriteGoods => {
-    const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(goods);
+    const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(paid(goods));
     return {
       ...goods,
       price: paid(goods),

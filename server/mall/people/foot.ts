@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from '../goods/goods';
-import { sumOf } from '../orderRecords';
+import { sold, sumOf } from '../orderRecords';
 import { spentOn } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
@@ -125,7 +125,7 @@ const spent = `
     (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
       FROM mall_order_lines AS line LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
       WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
-  FROM mall_orders WHERE is_pay = 1 AND cancel_status <> 1`;
+  FROM mall_orders WHERE ${sold}`;
 
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
   const orders = rows<Spent>(`${spent} AND account = ?`, id);

@@ -10,6 +10,7 @@ import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 import { mallMoney, newPayment, onPaid } from '../../base/payments';
 import { id, text, unread } from '../../base/shapes';
+import { centsOf } from '@/resources/base/format';
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 import {
   balanceRecharge,
@@ -85,7 +86,7 @@ const KIND = 'mall recharge';
 
 /** A sum that somebody has typed, in cents. */
 function typedSum(typed: string) {
-  const cents = /^\d*\.?\d{0,2}$/.test(typed) ? Math.round(Number(typed) * 100) : 0;
+  const cents = /^\d*\.?\d{0,2}$/.test(typed) ? centsOf(typed) : 0;
   if (setting.type !== 1) throw new Refusal('请选择充值金额');
   if (!(cents > 0 && cents <= MOST_RECHARGE))
     throw new Refusal(`充值金额应在0.01元到${MOST_RECHARGE / 100}元之间，最多两位小数`);

@@ -28,7 +28,7 @@ import { limitOf, mallPageOf } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { tell, words } from '../../community/notice';
-import { centsText, dateText, minuteText, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, dateText, minuteText, timeChange } from '@/resources/base/format';
 import { DAY, HOUR } from '@/resources/base/time';
 import { kindOf, whyNot } from '@/resources/mall/goods/goods';
 import {
@@ -543,7 +543,7 @@ table('', () => {
   for (const { goods: start, kind = 0, floor, people, hours } of cuttable) {
     const goods = named(start);
     const kinds = rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods);
-    const terms = { goods, attr: kinds[kind]!.id, floor: Math.round(floor * 100), people, hours };
+    const terms = { goods, attr: kinds[kind]!.id, floor: centsOf(floor), people, hours };
     insert('mall_bargain_goods', { ...terms, begins, days: 30 });
   }
   const resident = accountByPhone(demo.resident)!.id;

@@ -10,7 +10,7 @@ import { insert, row, rows, table } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
 import { id, maybe, paging, text } from '../../base/shapes';
 import { numbered } from '../../base/markup';
-import { centsText } from '@/resources/base/format';
+import { centsOf, centsText } from '@/resources/base/format';
 import type { SaleOfOrder } from '@/resources/mall/orders/order';
 import {
   bundleConfig,
@@ -140,7 +140,7 @@ join({
       });
     },
     previews({ lines, entry }, goods_list) {
-      const total = sumOf(goods_list, ({ total_original_price: price }) => Math.round(Number(price) * 100));
+      const total = sumOf(goods_list, ({ total_original_price: price }) => centsOf(price));
       const usual = sumOf(lines, ({ usual, num }) => usual * num);
       const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
       return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };

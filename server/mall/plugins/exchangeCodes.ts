@@ -404,16 +404,10 @@ function seed() {
   ] as const)
     insert('mall_coupons', {
       name,
-      type: '2',
       off: off * 100,
       least: least * 100,
       each: 1,
-      days: 30,
-      most: 0,
-      level: 0,
       rule: '每单限用一张，只能用来购买礼品卡。',
-      category: null,
-      goods: null,
       sale: 'exchange',
     });
 

@@ -52,13 +52,9 @@ table(
   () => {
     insert('mall_coupons', {
       name: COUPON,
-      type: '2',
       off: 0,
       least: 59_00,
-      each: 0,
       days: 15,
-      most: 0,
-      level: 0,
       rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
     });
     // The demo resident and four neighbours have divided a larger one.

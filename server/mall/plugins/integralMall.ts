@@ -24,6 +24,7 @@ import { mallPoints } from '../../base/payments';
 import { id, maybe, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
+import { centsOf } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
 import {
   pointsCategories,
@@ -55,7 +56,7 @@ table(
           insert('mall_points_kinds', {
             attr,
             points: points[kind % points.length]!,
-            price: Math.round(price * 100),
+            price: centsOf(price),
           }),
       );
     });

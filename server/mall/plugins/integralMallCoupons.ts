@@ -10,7 +10,7 @@ import { mallPageOfRows } from '../../base/paging';
 import { beforePaid, mallPoints, newPayment, onPaid } from '../../base/payments';
 import { id, paging, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   exchangeCoupon,
@@ -50,15 +50,10 @@ table(
         type: isRate ? '1' : '2',
         off: isRate ? off : off * 100,
         least: least * 100,
-        each: 0,
-        days: 30,
         most: isRate ? 50_00 : 0,
-        level: 0,
-        goods: null,
-        rule: '每单限用一张，不找零，不兑换现金。',
         category: category ? categoryNamed(category) : null,
       });
-      const offer = { coupon, points: cost.points, price: Math.round((cost.price ?? 0) * 100) };
+      const offer = { coupon, points: cost.points, price: centsOf(cost.price ?? 0) };
       insert('mall_points_coupons', offer);
       if (!had) continue;
       mallPoints.change(account, offer.points, '购物赠送', '', daysAgo(had + 6));

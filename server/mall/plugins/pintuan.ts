@@ -49,7 +49,7 @@ import { alipayOrder } from '../../base/provider';
 import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { daysAgo } from '../../base/days';
-import { centsText, timeChange } from '@/resources/base/format';
+import { centsOf, centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
   groupCategories,
@@ -177,7 +177,7 @@ function sellToGroups(category: number, { goods: start, less, open = [], ...seed
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
     goods,
   ).forEach(({ id: attr, price }, kind) =>
-    insert('mall_group_kinds', { attr, price: price - Math.round(less[kind % less.length]! * 100) }),
+    insert('mall_group_kinds', { attr, price: price - centsOf(less[kind % less.length]!) }),
   );
   open.forEach((neighbours) => openNeighbours(goods, neighbours));
 }
@@ -316,7 +316,7 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
       surplus_people: status === 2 ? 0 : people - seats.length,
       price,
       original_price,
-      group_economize_price: centsText(Math.round((Number(original_price) - Number(price)) * 100)),
+      group_economize_price: centsText(centsOf(Number(original_price) - Number(price))),
       status,
       is_join: isJoined(group, user),
       surplus_date_time: status === 1 ? secondsTo(ends) : 0,

@@ -44,7 +44,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, maybe, paging, whole } from '../../base/shapes';
-import { centsText, dayText, timeOf } from '@/resources/base/format';
+import { centsOf, centsText, dayText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 import { FIRST_DAY } from '@/resources/mall/orders/checkout';
@@ -350,7 +350,7 @@ function sellByPeriods({ goods: start, groups, month = [], days = 0, label = '',
   for (const [number, less] of Object.entries(groups)) {
     const in_group = insert('mall_weekly_groups', { goods, number: Number(number) });
     for (const { id: attr, price } of kinds)
-      insert('mall_weekly_kinds', { in_group, attr, price: price - Math.round(less * 100) });
+      insert('mall_weekly_kinds', { in_group, attr, price: price - centsOf(less) });
   }
 }
 

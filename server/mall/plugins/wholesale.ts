@@ -13,7 +13,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { id, list, paging } from '../../base/shapes';
-import { centsText } from '@/resources/base/format';
+import { centsOf, centsText } from '@/resources/base/format';
 import { costInQuantity, leastText, type Wholesale } from '@/resources/mall/plugins/wholesale';
 import {
   addToWholesaleCart,
@@ -53,7 +53,7 @@ function termsOf(goods: number) {
 
 /** What has come to cost no more than comes off isn't given away. */
 const isIn = ({ type, wholesale_rules: steps }: Wholesale, usual: number) =>
-  !type || steps.every(({ discount }) => usual > Math.round(discount * 100));
+  !type || steps.every(({ discount }) => usual > centsOf(discount));
 
 /** What all pieces of some goods cost together, line by line: the cents that rounding leaves are nobody's twice. */
 function spread(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
@@ -102,7 +102,7 @@ function offer(wanted: Wanted[], { user }: Buyer) {
 function inSmallest<T extends { id: number }>(goods: T, ...prices: (keyof T)[]): T {
   const terms = termsOf(goods.id)!;
   const told = prices.map((price) => {
-    const cents = Math.round(Number(goods[price]) * 100);
+    const cents = centsOf(Number(goods[price]));
     return [price, centsText(costInQuantity(terms, cents, 1, terms.rise_num))];
   });
   return { ...goods, ...Object.fromEntries(told) };

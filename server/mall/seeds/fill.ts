@@ -6,6 +6,7 @@ import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
 import { categoryNamed, shelve, type AdvertLink } from '../goods/shelves';
 import { insert } from '../../base/database';
+import { centsOf } from '@/resources/base/format';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 import type { AttrGroup } from '@/resources/mall/goods/goods';
 
@@ -77,7 +78,6 @@ let lastOption = 0;
 let lastGroup = 0;
 
 export function seedGoods(categories: number[], seed: GoodsSeed) {
-  const cents = (yuan: number) => Math.round(yuan * 100);
   const file = (name: string) => `/images/${name.includes('/') ? '' : 'mall/goods/'}${name}`;
   const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
     attr_group_id: ++lastGroup,
@@ -110,13 +110,12 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     name: seed.name,
     called: seed.name,
     unit: seed.unit ?? '件',
-    original: cents(seed.original ?? seed.price),
+    original: centsOf(seed.original ?? seed.price),
     sold: seed.sold,
     negotiable: Number(seed.negotiable ?? 0),
     member: Number(Boolean(seed.member)),
     vip: seed.vip ?? '',
     shelved: Number(!seed.gone),
-    sellAt: 0,
     least: seed.least ?? 0,
     most: seed.most ?? 0,
     subsidised: Number(seed.subsidised ?? 0),
@@ -136,7 +135,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     [[]],
   );
   kinds.forEach((options, at) => {
-    const price = cents(seed.price + (seed.more?.[at] ?? 0));
+    const price = centsOf(seed.price + (seed.more?.[at] ?? 0));
     const stock =
       seed.soldOut === true || seed.soldOut?.includes(at) ? 0 : (seed.stock ?? 24 + ((at * 17) % 60));
     insert('mall_attrs', { goods, options: JSON.stringify(options), stock, price });

@@ -7,6 +7,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { insert, row, run, table } from '../../base/database';
 import { mallMoney, settle } from '../../base/payments';
 import { daysAgo } from '../../base/days';
+import { centsOf } from '@/resources/base/format';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
 /**
@@ -27,7 +28,7 @@ const team = [
   level.split(/,\s+/).map((person) => {
     const [name = '', face, ...told] = person.split(' ');
     const [since = 0, orders = 0, brings = 0] = told.map(Number);
-    return { name, headerimg: `/images/avatars/${face}.png`, since, orders, cents: Math.round(brings * 100) };
+    return { name, headerimg: `/images/avatars/${face}.png`, since, orders, cents: centsOf(brings) };
   }),
 );
 
@@ -64,7 +65,7 @@ export const offers = (mch = 0) =>
     return (kind ? [1, 2, 3] : []).map((num) => ({
       mch,
       line: { id, goods_attr_id: kind!.id, num },
-      cents: Math.round(Number(kind!.price) * 100) * num,
+      cents: centsOf(kind!.price) * num,
     }));
   });
 

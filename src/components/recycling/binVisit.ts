@@ -130,7 +130,7 @@ class BinSession {
     const reply = readBinReply(text);
     if ('refused' in reply) {
       websocket.websocketMsgFail = true;
-      return this.stop(() => showToast({ title: reply.refused, icon: 'none' }));
+      return this.stop(() => showToast({ title: reply.refused }));
     }
     const { code, object, aiEntity } = reply;
     if (code === 200 || object) websocket.websocketMsgFail = false;
@@ -174,7 +174,7 @@ class BinSession {
   private fail(reason: string) {
     const isTaken = Boolean(store.websocket.message);
     this.stop(async () => {
-      if (!isTaken) return showToast({ title: `${reason}，请重新扫码`, icon: 'none' });
+      if (!isTaken) return showToast({ title: `${reason}，请重新扫码` });
       const choice = { cancelText: '知道了', confirmText: '查看记录' };
       if (await confirm(`${reason}，\n投放结果请看投放记录`, choice)) await openPage(RECORDS);
     });

@@ -19,7 +19,7 @@ import { endAction, useAction } from '@/core/actions';
 
 const FAILED = '识别失败请重试';
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
-const tell = (title: string) => showToast({ title, icon: 'none' });
+const tell = (title: string) => showToast({ title });
 
 /** What the pages do in their own ways. */
 interface Ways {

@@ -33,13 +33,13 @@ export const roles = {
 export type Role = (typeof roles)[keyof typeof roles];
 
 export const identities = {
-  0: '未认证',
-  2: '业主',
-  3: '成员',
-  4: '房东',
-  5: '租户',
-  6: '维修员',
-  7: '清理员',
+  [roles.none]: '未认证',
+  [roles.owner]: '业主',
+  [roles.member]: '成员',
+  [roles.landlord]: '房东',
+  [roles.tenant]: '租户',
+  [roles.repairman]: '维修员',
+  [roles.cleaner]: '清理员',
 } satisfies Record<Role, string>;
 
 /** The role behind a stored name. */

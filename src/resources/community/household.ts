@@ -1,5 +1,5 @@
 import { own } from '../base/call';
-import { identities } from '../account/account';
+import { identities, roles } from '../account/account';
 
 /** Somebody of a household. The owner or landlord comes first; `city` stands in their record alone. */
 export interface Member {
@@ -76,13 +76,11 @@ export function byUnit(houses: House[]): UnitGroup[] {
 /** 1 takes the other one into the sender's household, 0 asks to enter theirs. */
 export type RelationCode = 0 | 1;
 
-const [OWNER, MEMBER, LANDLORD, TENANT] = [2, 3, 4, 5];
-
 /** Who is shown the members of their household from their own page; `role` is the one they act in. */
-export const maySeeMembers = (role: number) => role === OWNER || role === TENANT;
+export const maySeeMembers = (role: number) => role === roles.owner || role === roles.tenant;
 
 /** Owners and landlords can't leave what is theirs; `role` is what somebody is in the household. */
-export const mayLeave = (role: number) => role !== OWNER && role !== LANDLORD;
+export const mayLeave = (role: number) => role !== roles.owner && role !== roles.landlord;
 
 /** How a relation begins: who may ask whom, acting in which role, and what both are once it is agreed. */
 export interface Relation {
@@ -94,10 +92,10 @@ export interface Relation {
 }
 
 const relations: Record<number, Relation> = {
-  [OWNER]: { code: 1, joinsAs: MEMBER },
-  [LANDLORD]: { code: 1, joinsAs: TENANT },
-  [MEMBER]: { code: 0, whom: OWNER, joinsAs: MEMBER },
-  [TENANT]: { code: 0, whom: LANDLORD, joinsAs: TENANT },
+  [roles.owner]: { code: 1, joinsAs: roles.member },
+  [roles.landlord]: { code: 1, joinsAs: roles.tenant },
+  [roles.member]: { code: 0, whom: roles.owner, joinsAs: roles.member },
+  [roles.tenant]: { code: 0, whom: roles.landlord, joinsAs: roles.tenant },
 };
 
 const nameOf = (role: number) => identities[role as keyof typeof identities] ?? identities[0];

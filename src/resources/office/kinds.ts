@@ -1,3 +1,4 @@
+import { centsOf } from '../base/format';
 import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods/goods';
 
 /** A kind of some goods as their form has it; what is typed stays text until it is sent. */
@@ -142,7 +143,7 @@ const MOST_CENTS = 99_999_999;
 /** An amount in yuan, in cents; nothing for what isn't one. */
 export function centsTyped(text: string) {
   const typed = text.normalize('NFKC').trim();
-  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? Math.round(Number(typed) * 100) : MOST_CENTS + 1;
+  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? centsOf(typed) : MOST_CENTS + 1;
   return cents > MOST_CENTS ? undefined : cents;
 }
 

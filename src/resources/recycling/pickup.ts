@@ -1,5 +1,5 @@
 import { own, type Found, type PageAsked } from '../base/call';
-import { dateText, timeOf } from '../base/format';
+import { amountOf, centsOf, dateText, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
@@ -139,7 +139,7 @@ export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
   items.map(({ name, section }) => (nothing(section) ? name : `${name}(${section})`)).join('、');
 
 export const totalOf = (items: PickupItem[]) =>
-  items.reduce((cents, { price }) => cents + Math.round(Number(price) * 100), 0) / 100;
+  items.reduce((cents, { price }) => cents + centsOf(price), 0) / 100;
 
 /** An estimate has no cents: nobody has weighed anything yet. */
 export const estimatedYuan = (worth: number) => Math.trunc(worth);
@@ -151,10 +151,7 @@ export function estimateOf(items: PickupItem[]) {
 }
 
 /** The amount in cents that a person has typed in yuan; undefined when it is none. */
-export function typedCents(text: unknown) {
-  const amount = String(text ?? '').trim();
-  return /^\d{1,7}(\.\d{1,2})?$/.test(amount) ? Math.round(Number(amount) * 100) : undefined;
-}
+export const typedCents = (text: unknown) => amountOf(String(text ?? ''));
 
 /** The weight that stands for a band: "5-10kg" is 10, "20kg以上" is 20. */
 export function bandWeight(kilo: string) {

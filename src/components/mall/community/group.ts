@@ -36,5 +36,5 @@ export async function putIntoGroupCart(
     60,
   );
   if (!isDone) refuse('参与的人太多，请稍后再试');
-  showToast({ title: '添加成功', icon: 'none', duration: 1000 });
+  showToast({ title: '添加成功', duration: 1000 });
 }

@@ -15,7 +15,7 @@ export const countCart = () =>
 /** Puts pieces into the cart, and tells what the mall says to that. */
 export async function fillCart(put: () => Promise<string>) {
   await getInfo();
-  showToast({ title: await put(), icon: 'none' });
+  showToast({ title: await put() });
   void countCart();
 }
 

@@ -37,10 +37,10 @@ interface Unpaid {
 }
 
 /**
- * Whether a payment has gone through. Where it hasn't, the person hears why, and comes to where they can try again; or
- * to the page that the mall names, where it is too late for that.
+ * Lets somebody pay, and answers whether that has gone through. Where it hasn't, they hear why, and come to where they
+ * can try again; or to the page that the mall names, where it is too late for that.
  */
-export async function isPaid(
+export async function havePaid(
   page: Page,
   id: number,
   toOrders?: (why: Unpaid) => unknown,
@@ -63,7 +63,7 @@ export async function isPaid(
 export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>) {
   const payment = await ask(payOneOrder, { id });
   const result = resultOf(payment);
-  const paid = await isPaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
+  const paid = await havePaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
     orderFor: async () => [id],
     result,
   });
@@ -126,5 +126,5 @@ export async function payOrder(
   let result = resultOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...told });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  if (await isPaid(page, id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
+  if (await havePaid(page, id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
 }

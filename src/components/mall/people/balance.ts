@@ -1,8 +1,8 @@
 import { useData } from '@/core/data';
 import { confirm } from '@/core/dialogs';
-import { mallAddress } from '@/core/mallAddress';
+import { openRules } from '@/core/mallAddress';
 import { usePage } from '@/core/ownPage';
-import { closePage, openPage } from '@/core/pages';
+import { closePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { balanceIndex } from '@/resources/mall/people/balance';
 
@@ -17,9 +17,4 @@ export function useBalance() {
   });
 }
 
-export const openBalanceRules = () =>
-  openPage('pages/rules/index', {
-    url: mallAddress(balanceIndex),
-    keys: JSON.stringify(['setting', 'explain']),
-    title: '余额说明',
-  });
+export const openBalanceRules = () => openRules(balanceIndex, ['setting', 'explain'], '余额说明');

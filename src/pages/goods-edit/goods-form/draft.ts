@@ -45,7 +45,7 @@ export function useDraft(mch_id: number, id: number) {
       if (saysTheSame(typed, saved)) {
         typed = undefined;
         removeStorageSync(kept);
-        showToast({ title: '上次的修改已经保存成功', icon: 'none' });
+        showToast({ title: '上次的修改已经保存成功' });
       } else if (id && now.edition === saved.edition + 1) {
         typed = typedSince(typed, saved, now);
         setStorageSync(kept, typed);

@@ -1,4 +1,4 @@
-import { centsText, dateOf, dateText } from '../../base/format';
+import { centsOf, centsText, dateOf, dateText } from '../../base/format';
 
 /** Goods that are booked: for one day, or for some days in a row. Days are written "2026-12-24". */
 export interface FormGoods {
@@ -113,7 +113,7 @@ export function bookingOf(form: FormGoods, open: OpenDays, days: string[]) {
   const isFree = (at: number) => !form.is_alone && form.has_kuatian && at === days.length - 1;
   const values = days.map((day) => open.get(day)!);
   const prices = values.map(({ calc_price }, at) => (isFree(at) ? 0 : calc_price));
-  const cents = prices.reduce<number>((sum, price) => sum + Math.round(Number(price) * 100), 0);
+  const cents = prices.reduce<number>((sum, price) => sum + centsOf(price), 0);
   const date: BookedDays = {
     before: days[0]!,
     after: days.at(-1)!,

@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { centsText, moneyText } from '../../base/format';
+import { centsOf, centsText, moneyText } from '../../base/format';
 import type { Sorting } from '../../base/sortOrder';
 import type { BookableDay, FormGoods } from './bookedDays';
 import type { MallCoupon } from '../people/coupon';
@@ -181,7 +181,7 @@ type Priced = Pick<GoodsToPick, 'level_show'> & Partial<Pick<MallGoods, 'vip_car
 /** A price for everybody, as this person pays it with the member card. */
 export function withCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
   if (!card?.discount || !card.is_vip_card_user) return moneyText(yuan);
-  return centsText(cardPrice(Math.round(Number(yuan) * 100), card.discount));
+  return centsText(cardPrice(centsOf(yuan), card.discount));
 }
 
 /** This person pays less than others do. */

@@ -1,17 +1,17 @@
+import { centsOf } from '../../base/format';
 import type { CartLine } from './cart';
 import { leastOf } from '../goods/goods';
 import { saleEntry } from '../sale';
 
 const isSame = (one: CartLine, other: CartLine) => one.goods_id === other.goods_id && one.sign === other.sign;
 export const piecesOf = (lines: CartLine[]) => lines.reduce((sum, { num }) => sum + num, 0);
-const centsOf = ({ price }: CartLine) => Math.round(Number(price) * 100);
-const aloneOf = ({ alone, price }: CartLine) => Math.round(Number(alone ?? price) * 100);
+const aloneOf = ({ alone, price }: CartLine) => centsOf(alone ?? price);
 
 /** What some lines cost that are ordered together, in cents; what comes off the whole order is known with it. */
 export const costOf = (lines: CartLine[]) =>
   lines.reduce((cost, line, at) => {
     const { together } = saleEntry(line.sign) ?? {};
-    if (!together) return cost + centsOf(line) * line.num;
+    if (!together) return cost + centsOf(line.price) * line.num;
     if (lines.findIndex((one) => isSame(one, line)) < at) return cost;
     const all = lines.filter((one) => isSame(one, line));
     const cents = all.reduce((sum, one) => sum + aloneOf(one) * one.num, 0);
@@ -21,7 +21,7 @@ export const costOf = (lines: CartLine[]) =>
 /** What a piece of a line costs that is ordered with others, in cents. */
 export function pieceCost(line: CartLine, ordered: CartLine[]) {
   const all = piecesOf(ordered.filter((one) => isSame(one, line)));
-  return saleEntry(line.sign)?.together?.(line, aloneOf(line), 1, all) ?? centsOf(line);
+  return saleEntry(line.sign)?.together?.(line, aloneOf(line), 1, all) ?? centsOf(line.price);
 }
 
 /** The lines that count for one of them: those that are ticked with it, or all of its goods as long as none is. */

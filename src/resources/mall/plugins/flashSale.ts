@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { moneyText, timeOf } from '../../base/format';
+import { centsOf, moneyText, timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
@@ -71,7 +71,7 @@ export const bestDiscount = ([first, ...others]: Discount[]) =>
 export const flashPrice = ({ discount_type, min_discount }: Discount, cents: number) =>
   discount_type === 1
     ? Math.round((cents * Number(min_discount)) / 10)
-    : Math.max(0, cents - Math.round(Number(min_discount) * 100));
+    : Math.max(0, cents - centsOf(min_discount));
 
 /** A day on which some goods cost less. */
 export interface FlashActivity {

@@ -1,4 +1,5 @@
 import { mall } from '../../base/call';
+import { centsOf } from '../../base/format';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry } from '../sale';
 import { DAY } from '../../base/time';
@@ -114,10 +115,10 @@ type Priced = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
 /** What is chosen: its pieces, what they cost one by one, and as whole sets. In cents. */
 export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
-  const single = lines.reduce((sum, { num, attrs }) => sum + Math.round(Number(attrs.price) * 100) * num, 0);
+  const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
   const missing = stillNeed(pieces, rule_num);
   const isWhole = pieces > 0 && !missing;
-  const sets = isWhole && rule_price ? (pieces / rule_num) * Math.round(Number(rule_price) * 100) : single;
+  const sets = isWhole && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
   // Cheap pieces are never dearer for being in a set.
   const cents = Math.min(sets, single);
   return { pieces, missing, isWhole, single, cents };

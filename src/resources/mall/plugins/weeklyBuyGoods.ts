@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { moneyText } from '../../base/format';
+import { centsOf, moneyText } from '../../base/format';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { PeriodAsked, PeriodInFull } from '../orders/period';
 
@@ -95,7 +95,7 @@ export const subtotal = (
   kind: GoodsAttr | undefined,
   number: number,
   num: number,
-) => moneyText(kind ? (Math.round(Number(priceOf(goods, kind)) * 100) * number * num) / 100 : 0);
+) => moneyText(kind ? (centsOf(priceOf(goods, kind)) * number * num) / 100 : 0);
 
 /** The rhythm's name says when all of it comes; of many days of the month it doesn't. */
 export const tellsAll = ({ week_type, type_list }: WeeklyDetail['plugin']) =>

@@ -4,7 +4,7 @@ import { leastOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/m
 import { getInfo } from '@/session/mallUser';
 
 /** What is chosen of a page's goods. The picker opens for whoever may buy them; others hear why not. */
-export function useChoice(goods: () => GoodsToPick | undefined) {
+export function usePagePicker(goods: () => GoodsToPick | undefined) {
   const kind = shallowRef<GoodsAttr>();
   const shown = ref(false);
   const opening = useAction(async (forCart?: boolean) => {
