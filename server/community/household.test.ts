@@ -104,23 +104,30 @@ test('whoever has joined a home is let into no second one, and an owner corrects
   await guest.ask('/room', { id: moved.rid }, 'DELETE');
 });
 
-test('of two invitations, the one that is left says what accepting it would end', async () => {
+test('of several invitations, those that are left say what accepting them would end', async () => {
   const [guest, one, other] = [person('13700000007'), person('13700000008'), person(demo.resident)];
+  const last = person('13700000010');
   const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
   takeRole(guest, roles.owner, papers, { housingId: communities[0]!.id, element: '8', number: '801' });
   takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element: '9', number: '909' });
-  for (const host of [one, other])
+  takeRole(last, roles.owner, papers, { housingId: communities[0]!.id, element: '7', number: '707' });
+  for (const host of [one, other, last])
     await host.ask('/attestation/binding', { id: guest.id, code: 1, joinsAs: 3 });
   // Whoever asks to be let in would not end anything for the host.
   const asks = person('13700000009');
   takeRole(asks, roles.member, papers);
   await asks.ask('/attestation/binding', { id: guest.id, code: 0, joinsAs: 3 });
-  const heard = () => guest.heard().slice(-3);
-  const [first, second, request] = heard();
-  const [, , notice] = (await guest.ask('/notice/inform', {})).list;
-  await guest.ask('/attestation/isrefuse', { id: notice.id, oppositeId: one.id, isRefuse: '0' });
-  const warning = '<p>您后来加入了滨江花园9单元909室，同意后就不再属于那里。</p>';
-  expect(guest.heard()).toEqual(expect.arrayContaining([first, second + warning, request]));
+  const [first, second, third, request] = guest.heard().slice(-4);
+  const [, , later, notice] = (await guest.ask('/notice/inform', {})).list;
+  const accept = ({ id }: { id: number }, host: typeof one) =>
+    guest.ask('/attestation/isrefuse', { id, oppositeId: host.id, isRefuse: '0' });
+  const warning = (home: string) => `<p>您后来加入了滨江花园${home}，同意后就不再属于那里。</p>`;
+  await accept(notice, one);
+  const now = [first, second + warning('9单元909室'), third + warning('9单元909室'), request];
+  expect(guest.heard()).toEqual(expect.arrayContaining(now));
+  // Joining that one has ended the first.
+  await accept(later, other);
+  expect(guest.heard()).toContain(third + warning('3-2单元1102室'));
 });
 
 test('an owner who has moved is no longer followed from the old home', async () => {

@@ -154,7 +154,7 @@ export function joinHousehold(account: number, room: number, role: number) {
   const ids = homes.map((home) => home.room);
   endRequests(account, role, ids);
   const joined = nameOf(homes.find((home) => home.room === room)!);
-  warnInvited(account, role, ids, words`您后来加入了${joined}，同意后就不再属于那里。`);
+  warnInvited(account, role, ids, joined);
 }
 
 answer(myHousehold, ({ user }) => {

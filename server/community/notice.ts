@@ -158,12 +158,17 @@ export const endRequests = (from: number, joinsAs: number, homes: number[]) =>
     JSON.stringify(homes),
   );
 
-/** Whoever has joined a home reads in the invitations still open what accepting one of them would end. */
-export const warnInvited = (account: number, joinsAs: number, homes: number[], warning: string) =>
+const LATER = '<p>您后来加入了';
+/**
+ * Whoever has joined a home reads in the invitations still open what accepting one of them would end. What they have joined
+ * before has ended with that.
+ */
+export const warnInvited = (account: number, joinsAs: number, homes: number[], joined: string) =>
   run(
-    `UPDATE notices SET content = content || ?
-     WHERE account = ? AND joinsAs = ? AND state = ? AND roomId NOT IN (SELECT value FROM json_each(?))`,
-    `<p>${warning}</p>`,
+    `UPDATE notices SET content = iif(instr(content, ?1), substr(content, 1, instr(content, ?1) - 1), content) || ?2
+     WHERE account = ?3 AND joinsAs = ?4 AND state = ?5 AND roomId NOT IN (SELECT value FROM json_each(?6))`,
+    LATER,
+    `${LATER}${words`${joined}`}，同意后就不再属于那里。</p>`,
     account,
     joinsAs,
     WAITS,

@@ -2,7 +2,7 @@ import { createApp, watch } from 'vue';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useAction } from './actions';
 import { pageKey, type Page } from './ownPage';
-import { askPage, back, closePage, openPage, replacePage, stack, startPages } from './pages';
+import { askPage, back, bringPage, closePage, openPage, replacePage, stack, startPages } from './pages';
 import { HOME } from './routes';
 
 /** Walks how pages lead on, whatever their person does meanwhile, and each time the whole way back. */
@@ -188,6 +188,14 @@ const closings: Record<string, [before: number, doing: () => unknown, home: stri
   'a page that opens in the same moment': [0, goOn, 'other below home'],
   'a page that is on its way': [10, goOn, 'other below home'],
   'a page that is open by then': [50, goOn, 'other below home'],
+  'one page after the other, as the first takes its time': [
+    10,
+    () => {
+      void goOn();
+      setTimeout(() => openPage(route('last')), 20);
+    },
+    'last below home',
+  ],
 };
 
 test.each(Object.entries(closings))('a form closes by itself, with %s', async (_, [before, doing, home]) => {
@@ -224,4 +232,51 @@ test('a tab takes nobody away from where they have gone on to', async () => {
   void replacePage(last, HOME);
   await wait(100);
   expect(nameOf(stack.top!)).toBe('home');
+});
+
+test('a tab that follows an answer drops no page that is on its way', async () => {
+  await open('below');
+  const form = await open('form');
+  void act(form, async () => answer().then(() => replacePage(form, HOME)));
+  await wait(ANSWER - 10);
+  void goOn();
+  await wait(1000);
+  expect(await wayHome()).toBe('other below home');
+});
+
+test('what somebody has to see comes, also where they have tapped it before and gone back', async () => {
+  await open('below');
+  await open('form');
+  void openPage(route('result'));
+  void bringPage(route('result'));
+  void back();
+  await wait(1000);
+  expect(await wayHome()).toBe('result below home');
+});
+
+test('a page that is kept opens again after it has ended below others', async () => {
+  begin.set(route('cart'), (page) => (page.kept = true));
+  await open('below');
+  const cart = await open('cart');
+  void act(cart, answer);
+  void replacePage(cart, route('next'));
+  void goOn();
+  await wait(1000);
+  void replacePage(stack.top!, route('cart'));
+  await wait(1000);
+  expect(await wayHome()).toBe('cart below home');
+});
+
+test('a form closes by itself after a reload, with "back" before the page below it is there', async () => {
+  await open('low');
+  await open('below');
+  const form = await open('form');
+  // Only the history knows of it.
+  const { state } = entries[at - 1]!;
+  entries[at - 1] = { state: { ...(state as object), key: 'fetched anew' }, address: `#/${route('again')}` };
+  void closePage(form);
+  await wait(10);
+  browserBack();
+  await wait(1000);
+  expect(await wayHome()).toBe('again low home');
 });

@@ -47,6 +47,12 @@ function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
   moves = done.catch(() => {});
   return done;
 }
+/** Nobody is on their way to another page any more. */
+async function haveArrived() {
+  let last;
+  do await (last = moves);
+  while (last !== moves);
+}
 
 /**
  * Below the lowest page the back key leaves the app. While something lies open over that page, an entry of its
@@ -220,15 +226,18 @@ async function moveTo<T>(address: string, move: () => Promise<T>, stays = false)
   return isUnwanted && stays ? moveTo(address, move, stays) : moved;
 }
 
-const onTheWay = new Set<string>();
+const onTheWay = new Map<string, Promise<string | undefined>>();
 
 async function openOnTop(stays: boolean, ...[route, values, luggage = {}]: Place) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
-  if (onTheWay.has(address)) return;
-  onTheWay.add(address);
+  const before = onTheWay.get(address);
+  // Whoever has tapped it may go elsewhere before it is there.
+  if (before && (!stays || (await before))) return;
+  const coming = moveTo(address, () => enter(address, luggage, 'push', depthNow() + 1), stays);
+  onTheWay.set(address, coming);
   try {
-    return await moveTo(address, () => enter(address, luggage, 'push', depthNow() + 1), stays);
+    return await coming;
   } finally {
     onTheWay.delete(address);
   }
@@ -277,7 +286,10 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  if (isTab(wanted)) return isStillHere(page) ? relaunch(route, values) : endBelow(page, count);
+  if (isTab(wanted)) {
+    if (acting.includes(page)) await haveArrived();
+    return isStillHere(page) ? relaunch(route, values) : endBelow(page, count);
+  }
   const replace = async () => {
     const now = depthNow();
     if (page !== stack.top) {
@@ -291,6 +303,8 @@ export async function replacePage(
         one.route === wanted.route &&
         (one.kept ? one.depth < depth : one.depth === depth - 1 && sameQuery(one.query, wanted.query)),
     );
+    // It may have ended there before.
+    if (below) below.ends = 0;
     await step((below?.depth ?? depth) - now);
     return enter(address, luggage, 'replace', depthNow());
   };
@@ -362,12 +376,11 @@ export const answerFrom = ({ key }: Page, value: unknown) => answer(key, value);
 /** Closes a page that is at its end; whoever has gone on meanwhile stays where they are, and won't find it below. */
 export async function closePage(page: Page, count = 1, value?: unknown) {
   // They may be on their way back from it, or on to another one; and what it has asked with still closes.
-  await moves;
+  await haveArrived();
   if (page === stack.top) {
     closedAt = Infinity;
-    await back(count, value);
-    closedAt = Date.now();
-    return;
+    closed = { page, to: Math.max(0, page.depth - count) };
+    return back(count, value).finally(() => (closedAt = Date.now()));
   }
   endBelow(page, count);
   page.brings = value ?? page.brings;
@@ -375,6 +388,7 @@ export async function closePage(page: Page, count = 1, value?: unknown) {
 
 /** When a page has closed by itself last. */
 let closedAt = 0;
+let closed: { page: Page; to: number } | undefined;
 /** Whoever goes back in the moment in which a page closes by itself means that page. */
 const justClosed = () => Date.now() - closedAt < MOMENT_MS;
 
@@ -451,7 +465,12 @@ function onTravel(isTyped: boolean) {
     const top = stack.top;
     const close = top?.popups.at(-1);
     const now = ownEntry();
-    if (isMeantBefore && now.depth < top!.depth) return step(top!.depth - now.depth);
+    // After a reload the page below it may still be on its way.
+    const depth = top === closed?.page ? closed!.to : top!.depth;
+    if (isMeantBefore && now.depth < depth) {
+      await step(depth - now.depth);
+      return sync();
+    }
     // A typed address leads on.
     if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
       close();

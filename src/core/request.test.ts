@@ -151,6 +151,16 @@ test('what one person asks the mall is never sent in the name of the next', asyn
   onMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
+test('a mall that is too busy to renew its token has done nothing of what was asked with it', async () => {
+  onMallLogin({ arrival: () => undefined, renew: () => ask(mall('passport.loginr', { login: true })) });
+  answer('{"code":-1,"msg":"请先登录"}');
+  answer('', 500);
+  const refusal = await ask(mall('order.submit', { once: true })).catch((error: unknown) => error);
+  expect(refusal).toBeInstanceOf(Busy);
+  expect(refusal).toMatchObject({ mayBeDone: false });
+  onMallLogin({ arrival: () => undefined, renew: async () => false });
+});
+
 test('the points service is at its own port, and tapped forms travel once', async () => {
   pushFormId('f1');
   const goods = points<{ page: number }, object>('/web/shoppointsmall/get', { method: 'GET', bare: true });

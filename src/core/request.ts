@@ -92,6 +92,12 @@ export function reportFailure(error: unknown, quiet = false, mayBeDone = false) 
   return failure;
 }
 
+/** The same of one that a quiet question has kept to itself. A busy server's words are told by whoever hears them. */
+export const reportLate = (error: unknown) =>
+  error instanceof Unreachable && !(error instanceof Busy)
+    ? reportFailure(error.cause, false, error.mayBeDone)
+    : error;
+
 let askWhetherAgain: () => Promise<unknown> = async () => {};
 /** Start-up says here how a person is asked whether something goes out again that may have arrived: networkError.ts. */
 export const onUnsure = (askPerson: typeof askWhetherAgain) => void (askWhetherAgain = askPerson);
@@ -368,9 +374,9 @@ async function askNow<Told>(
   again = false,
 ): Promise<Told> {
   const failed = (error: unknown, mayBeDone = false): never => {
-    throw error instanceof Refused || error instanceof Busy
-      ? error
-      : reportFailure(error, how.quiet, mayBeDone);
+    // Another call was busy, which this one has waited for.
+    if (error instanceof Busy) throw new Busy(error.message, { cause: error }, mayBeDone);
+    throw error instanceof Refused ? error : reportFailure(error, how.quiet, mayBeDone);
   };
   // Nothing is sent in the name of somebody else, who has logged in while it waited.
   const by = lastPerson();

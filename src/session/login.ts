@@ -4,7 +4,7 @@ import { endWaiting } from '@/core/login';
 import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
 import { closePage, openPage, replacePage, stack } from '@/core/pages';
-import { ask, refusalText, reportFailure, Unreachable, wordsOf } from '@/core/request';
+import { ask, reportLate, wordsOf } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { exchangeLogin } from './mallToken';
 import { forgetInfo } from './mallUser';
@@ -42,8 +42,7 @@ export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Aske
     // Of a try that was given up, nobody hears that the network failed.
     return await inTry(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
   } catch (error) {
-    const isUntold = error instanceof Unreachable && !refusalText(error);
-    throw isUntold ? reportFailure(error.cause, false, error.mayBeDone) : error;
+    throw reportLate(error);
   }
 }
 

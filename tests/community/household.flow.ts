@@ -76,8 +76,16 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   await tap(guest.page, /系统通知/);
   await top(guest.page).getByRole('link', { name: '查看家庭成员' }).click();
   await expect(top(guest.page).getByText('许静怡的家庭（2人）')).toBeVisible();
+  const leaves = /\/room$/;
+  await guest.page.route(leaves, (route) =>
+    route.request().method() === 'DELETE' ? route.fulfill({ status: 500 }) : route.fallback(),
+  );
+  await tap(guest.page, '解绑');
+  await agree(guest.page);
+  await toast(guest.page, '系统繁忙');
+  await expect(guest.page.getByRole('alertdialog')).toHaveCount(0);
   // The answer gets lost, and the page finds out by itself what has become of it.
-  await guest.page.route(/\/room$/, async (route) => {
+  await guest.page.route(leaves, async (route) => {
     if (route.request().method() !== 'DELETE') return route.fallback();
     await route.fetch();
     await route.abort();

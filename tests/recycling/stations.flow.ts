@@ -103,7 +103,7 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await expect(question).not.toContainText('塑料');
   await question.getByRole('button', { name: '取消' }).click();
   await field(page, '废纸/kg').fill('1.5');
-  await onlyFirst(page, '**/updateRecycleClassifyPrice');
+  await onlyFirst(page, '**/updateRecycleClassifyPrice', (route) => route.fulfill({ status: 502 }));
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
