@@ -1,9 +1,10 @@
-import { watch } from 'vue';
+import { nextTick, watch } from 'vue';
 import { fetchCleaner } from '@/components/base/appRichText/cleaner';
-import { stack, standBy } from '@/core/pages';
+import { renewPage } from '@/core/ownPage';
+import { addPage, inTurn, stack } from '@/core/pages';
 import { isTab, tabs } from '@/core/routes';
-import { prefetch } from '@/core/screens';
-import { savesData, settled, spare, started } from '@/core/start';
+import { fetchScreen, prefetch } from '@/core/screens';
+import { quiet, savesData, settled, spare, started } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
@@ -14,6 +15,22 @@ const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index
 const isOnTab = () => Boolean(stack.top && isTab(stack.top));
 async function onTab() {
   if (!isOnTab()) await new Promise((resolve) => watch(isOnTab, resolve, { once: true }));
+}
+
+/**
+ * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.
+ * A `full` one has asked for what it shows, too.
+ */
+async function standBy(route: string, full = false) {
+  const screen = await fetchScreen(route).catch(() => undefined);
+  if (!screen) return;
+  await quiet();
+  await inTurn(async () => {
+    if (stack.pages.some(({ key }) => key === route)) return;
+    const page = addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
+    await nextTick();
+    if (full) void quiet().then(() => renewPage(page));
+  });
 }
 
 /** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */

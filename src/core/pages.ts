@@ -14,10 +14,9 @@ import {
   type Entry,
 } from './history';
 import { askForPage, newKey, pageLeft } from './once';
-import { renewPage, type Page } from './ownPage';
+import type { Page } from './ownPage';
 import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
-import { fetchScreen, haveScreens, isAtHand, opening, ScreenMissing, screenOf } from './screens';
-import { quiet } from './start';
+import { haveScreens, isAtHand, opening, ScreenMissing, screenOf } from './screens';
 import { lastPerson } from './storage';
 
 /**
@@ -38,7 +37,7 @@ askForPage(() => stack.top?.key);
 
 // One move at a time: the browser answers a step through its history later.
 let moves: Promise<unknown> = Promise.resolve();
-function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
+export function inTurn<T>(move: () => Promise<T>): Promise<T | undefined> {
   const done = moves.then(move).catch((error: unknown) => {
     // A screen that can't be fetched has been reported; the person stays where they are.
     if (!(error instanceof ScreenMissing)) throw error;
@@ -81,7 +80,7 @@ function settle() {
   settled = setTimeout(() => classList.remove('settling'), MOMENT_MS);
 }
 
-function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
+export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
   const page = shallowReactive<Page>({
     ...known,
     version: 0,
@@ -486,22 +485,6 @@ export function startPages(screens: Parameters<typeof haveScreens>[0]) {
   haveScreens(screens);
   followHistory(onTravel);
   return inTurn(sync);
-}
-
-/**
- * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.
- * A `full` one has asked for what it shows, too.
- */
-export async function standBy(route: string, full = false) {
-  const screen = await fetchScreen(route).catch(() => undefined);
-  if (!screen) return;
-  await quiet();
-  await inTurn(async () => {
-    if (stack.pages.some(({ key }) => key === route)) return;
-    const page = addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
-    await nextTick();
-    if (full) void quiet().then(() => renewPage(page));
-  });
 }
 
 // A new screen file changes this module, and half an app with an old page stack is none.

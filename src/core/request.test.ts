@@ -320,7 +320,7 @@ function learnt(error: unknown) {
   if (needsLogin(error)) return 'log in first';
   if (error instanceof Refused) return error.forGood ? 'no, for good' : 'no';
   if (!(error instanceof Unreachable)) return error;
-  const by = error instanceof Busy && refusalText(error) ? 'busy' : 'lost';
+  const by = error instanceof Busy && /\p{Script=Han}/u.test(refusalText(error)) ? 'busy' : 'lost';
   return `ask again: ${by}${error.mayBeDone ? ', may be done' : ''}`;
 }
 const [PAGE, BUSY, LOST] = [

@@ -92,12 +92,6 @@ export function reportFailure(error: unknown, quiet = false, mayBeDone = false) 
   return failure;
 }
 
-/** The same of one that a quiet question has kept to itself. A busy server's words are told by whoever hears them. */
-export const reportLate = (error: unknown) =>
-  error instanceof Unreachable && !(error instanceof Busy)
-    ? reportFailure(error.cause, false, error.mayBeDone)
-    : error;
-
 let askWhetherAgain: () => Promise<unknown> = async () => {};
 /** Start-up says here how a person is asked whether something goes out again that may have arrived: networkError.ts. */
 export const onUnsure = (askPerson: typeof askWhetherAgain) => void (askWhetherAgain = askPerson);
@@ -255,9 +249,9 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
 }
 
 /** What an answer that says no tells the person. */
-export function wordsOf(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
+export function wordsOf(answer: unknown): string {
   const { message, msg } = Object(answer);
-  return message || msg || otherwise;
+  return message || msg || '操作失败，请稍后重试';
 }
 
 /** What people read where the thing that they asked for isn't in the answer. */
@@ -282,7 +276,7 @@ function judge(call: Call<never, unknown>, status: number, answer: unknown) {
   if ((status === 429 || status >= 500) && !mayBeNo) {
     // What came too soon hasn't been looked at.
     const mayBeDone = status !== 429 && changes(call);
-    throw new Busy(wordsOf(answer, '系统繁忙，请稍后重试'), undefined, mayBeDone);
+    throw new Busy(hasWords ? wordsOf(answer) : '系统繁忙，请稍后重试', undefined, mayBeDone);
   }
   const said = wordsOf(answer);
   // Where somebody logs in, it's the password that is wrong.

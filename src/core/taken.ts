@@ -1,5 +1,5 @@
 import { drop, forms, refusedTickets, unanswered } from './once';
-import { ask, hasArrived, saysNo } from './request';
+import { ask, Busy, hasArrived, reportFailure, saysNo, Unreachable } from './request';
 import type { Call } from '@/resources/base/call';
 
 /**
@@ -28,3 +28,9 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
     throw error;
   }
 }
+
+/** Tells of a failure that a quiet question has kept to itself. A busy server's words are told by whoever hears them. */
+export const reportLate = (error: unknown) =>
+  error instanceof Unreachable && !(error instanceof Busy)
+    ? reportFailure(error.cause, false, error.mayBeDone)
+    : error;

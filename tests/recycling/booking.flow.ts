@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import UPNG from 'upng-js';
-import { button, fault, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
+import { answered, button, fault, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
 import { inFull } from '../inFull';
 import { appName } from '@/resources/base/operator';
 
@@ -184,6 +184,21 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   await tap(page, '查看订单');
   await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
   await tap(page, '返回');
+  await isAt(page, HOME);
+});
+
+test('whoever goes back before the clothes have a price isn’t led on to the booking', async ({ page }) => {
+  await newResident(page, HOME);
+  await tap(page, /旧衣物/);
+  let tell = () => {};
+  const told = new Promise<void>((resolve) => (tell = resolve));
+  await page.route('**/recycleClassify/priceAvg', async (route) => (await told, await route.continue()));
+  for (const name of ['外套', '5-10kg', '立即回收']) await tap(page, name);
+  await page.goBack();
+  await isAt(page, HOME);
+  tell();
+  await answered(page);
+  await expect(page.locator('.opening')).toHaveCount(0);
   await isAt(page, HOME);
 });
 

@@ -9,6 +9,7 @@ import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
 import type { activities } from '../seeds/activities';
+import { untold } from '../../community/notice';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { rows, run, table } from '../../base/database';
 import { settle } from '../../base/payments';
@@ -86,7 +87,7 @@ function fill(activity: ActivityRow, seed: Seed) {
   if (!isOver) return;
   run('UPDATE mall_activities SET ends = ? WHERE id = ?', ends, id);
   endActivity(id);
-  arrive(id);
+  untold(() => arrive(id));
   // Whoever has two bags has picked up one.
   for (const { order, clerk } of rows<{ order: number; clerk: number }>(
     `SELECT min(order_id) AS "order", captain AS clerk FROM mall_activity_orders

@@ -138,6 +138,9 @@ test('a wrong card is refused with the reason, and the money is free again', asy
   const me = earner(80_00, 'region');
   const card = { type: 'bank', name: '林晓梅', bank_name: '工商银行' } as const;
   await me.asks('30', { ...card, mobile: '6222 0212 3456' });
+  officeWorks();
+  // Only a digit may be wrong.
+  expect(cashSetting('region', me.id).last_cash_list.bank!.extra.mobile).toBe('622202123456');
   await me.asks('20', { ...card, mobile: '6222 0212 3456 7890 123' });
   officeWorks(2);
   const [good, bad] = await me.records();

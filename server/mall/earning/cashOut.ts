@@ -84,14 +84,18 @@ function limitsOf(as: Earning, account: number) {
   };
 }
 
+/** Why a new password takes back what nobody knows to be its person's: the next form doesn't offer that account, either. */
+const UNKNOWN = '设置了新密码，为了资金安全已退回';
+
 /** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
 export function cashSetting(as: Earning, account: number) {
   // Of each way, that with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
-     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND status <> 3 GROUP BY way`,
+     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND reason <> ? GROUP BY way`,
     account,
     as,
+    UNKNOWN,
   ).map(({ way, payee }) => {
     const extra = JSON.parse(payee) as Payee;
     return [way, { use_qrcode: Boolean(extra.qrcode), extra }] as const;
@@ -192,10 +196,7 @@ onNewPassword((account) =>
      )`,
     account,
   ).forEach(({ id, way }) =>
-    refuseCash(
-      id,
-      way === 'auto' ? '设置新密码后，微信和支付宝需要重新绑定' : '设置了新密码，为了资金安全已退回',
-    ),
+    refuseCash(id, way === 'auto' ? '设置新密码后，微信和支付宝需要重新绑定' : UNKNOWN),
   ),
 );
 

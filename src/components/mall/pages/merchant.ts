@@ -60,7 +60,7 @@ export function useMerchant(id: string, { leaves = false } = {}) {
     () => merchant.state !== 'failed' && merchant.reload(),
   );
   const telling = watch(
-    () => leaves && merchant.state === 'failed' && merchant.reason,
+    () => leaves && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
     async (reason) => {
       if (!reason || !page.shown) return;
       telling.stop();
