@@ -18,7 +18,7 @@ import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orderRecords';
 import { closeByShop, confirmForBuyer, keepOrder, sendLines } from '../orders/orderSteps';
 import { giveLevel } from '../member';
-import { dateText, timeOf } from '@/resources/base/format';
+import { dateText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
 import { confirmOrder, payOneOrder } from '@/resources/mall/orders/order';
@@ -372,6 +372,39 @@ test.each([
   expect(left(kind)).toBe(pieces);
   expect(me.heard().at(-1)).toMatch(`的尾款订单已取消，定金为您保留，请在${last}前付清，过期定金不退。`);
 });
+
+test.each([
+  ['after the last day', 0, true],
+  ['half a day before it', -0.5, false],
+])(
+  'who asks in time to call the rest off, and hears %s, has a day to order it anew, once',
+  async (_, days, again) => {
+    const { detail, kind, payment } = await order('防滑短靴');
+    await me.pay(payment);
+    const last = detail.advanceGoods.pay_limit!;
+    const orderAndCallOff = async () => {
+      const due = await me.order(await rest(kind, 1), {}, 'advance');
+      await me.askMall(payOnDelivery, { id: due });
+      const loses = advance.orders!.loses!(await me.detail());
+      await me.askMall(callOff, { id: me.last(), ...unwanted });
+      return loses;
+    };
+    untilEnd(detail, last + days - 0.01);
+    await orderAndCallOff();
+    untilEnd(detail, last + days);
+    const until = minuteText(timeChange(Date.now() + DAY));
+    expect(me.heard().at(-1)).toMatch(`定金为您保留，请在${until}前付清，过期定金不退。`);
+    expect(await latest()).toMatchObject({ status_num: 3, order_id: 0, rest_time: DAY / 1000 });
+
+    untilEnd(detail, last + 0.1);
+    expect(await latest()).toMatchObject({ status_num: 3 });
+    const pieces = left(kind);
+    if (again) expect(await orderAndCallOff()).toBe(`取消后请在${until}前重新支付尾款，否则定金10.00元不退`);
+    untilEnd(detail, last + days + 1);
+    expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
+    expect(me.heard().at(-1)).toMatch(/定金10.00元不退/);
+  },
+);
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {
   await order('羊羔绒短外套', 2);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  allowDay,
   askForRest,
   closeIn,
   findAdvance,
@@ -189,10 +190,12 @@ join({
       if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
     frees(order, byShop) {
-      const advance = forRest(order);
-      if (advance?.status !== 3) return;
-      const { is_send, pay_type } = findOrder(order)!;
-      run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', advance.id);
+      const found = forRest(order);
+      if (found?.status !== 3) return;
+      const { is_send, pay_type, cancel_asked_at } = findOrder(order)!;
+      run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', found.id);
+      const isAsked = pay_type === 2 && !byShop;
+      const advance = isAsked ? allowDay(found, cancel_asked_at) : found;
       // Nobody keeps a deposit for what the shop doesn't send. What came back from the door can still be ordered anew.
       const isCalledOff = byShop && !is_send;
       if (isCalledOff || isLate(advance)) giveUp(advance, isCalledOff);
@@ -424,7 +427,7 @@ function timeLeft(order: AdvanceRow, round: Round) {
   const until: Partial<Record<AdvanceState, number>> = {
     1: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
     2: round.ends,
-    3: lastDayOf(round),
+    3: lastDayOf(order),
   };
   const left = (until[order.status] ?? 0) - Date.now();
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;

@@ -10,7 +10,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { cancelDue, dueIn, onDue } from '../../base/due';
 import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
-import { centsText, minuteText, timeChange } from '@/resources/base/format';
+import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
@@ -53,6 +53,8 @@ export interface AdvanceRow extends Terms {
   payment: number | null;
   /** The order for the rest. */
   order_id: number | null;
+  /** Until when the rest can be paid, where that is longer than in its round. */
+  until: number | null;
 }
 
 table(
@@ -70,7 +72,7 @@ table(
     round INTEGER NOT NULL REFERENCES mall_advance_rounds, attr INTEGER NOT NULL REFERENCES mall_attrs,
     num INTEGER NOT NULL, kind TEXT NOT NULL, price INTEGER NOT NULL, deposit INTEGER NOT NULL, swell INTEGER NOT NULL,
     status INTEGER NOT NULL, created_at TEXT NOT NULL, payment INTEGER REFERENCES payments,
-    order_id INTEGER REFERENCES mall_orders,
+    order_id INTEGER REFERENCES mall_orders, until INTEGER,
     no TEXT AS ('YS' || replace(substr(created_at, 1, 10), '-', '') || substr('00000' || id, -6))
   );
   CREATE INDEX mall_advance_orders_of ON mall_advance_orders (account);
@@ -91,9 +93,10 @@ export const termsOf = (attr: number) =>
 export const findAdvance = (id: number) =>
   row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE id = ?', id);
 
+const lastDayIn = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity : ends + pay_limit * DAY);
 /** Until when the rest can be paid. */
-export const lastDayOf = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity : ends + pay_limit * DAY);
-export const isLate = ({ round }: AdvanceRow) => lastDayOf(findRound(round)!) <= Date.now();
+export const lastDayOf = ({ round, until }: AdvanceRow) => until ?? lastDayIn(findRound(round)!);
+export const isLate = (order: AdvanceRow) => lastDayOf(order) <= Date.now();
 
 /** Moves an order on, if it still stands where the step begins. */
 export const move = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
@@ -103,6 +106,7 @@ export const move = (order: number, to: AdvanceState, from: AdvanceState, where 
 const CLOSES = 'advance order closes';
 const ENDS = 'deposits end';
 const LATE = 'rest is late';
+const LATER = 'rest of one order is late';
 
 /** Nobody has paid the deposit. */
 function close({ id, attr, num }: AdvanceRow) {
@@ -134,20 +138,26 @@ export function giveUp(order: AdvanceRow, calledOff = false) {
   } else {
     const kept = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
     // The servers may have been off at that time.
-    tell(
-      account,
-      'system',
-      `${kept}<a href="${ORDERS}">查看详情</a>`,
-      undefined,
-      lastDayOf(findRound(round)!),
-    );
+    tell(account, 'system', `${kept}<a href="${ORDERS}">查看详情</a>`, undefined, lastDayOf(order));
   }
 }
 
 /** Until when the rest of an order can be paid: "2026-12-24 23:59"; empty without an end. */
-export function untilOf({ round }: AdvanceRow) {
-  const last = lastDayOf(findRound(round)!);
+export function untilOf(order: AdvanceRow) {
+  const last = lastDayOf(order);
   return last < Infinity ? minuteText(timeChange(last)) : '';
+}
+
+/**
+ * Whoever has `asked` to call off the order for the rest has a day from the answer to order it anew, however late that
+ * comes. Asking after the last day of the round puts nothing off any more.
+ */
+export function allowDay(order: AdvanceRow, asked: string): AdvanceRow {
+  const until = Date.now() + DAY;
+  if (timeOf(asked) >= lastDayIn(findRound(order.round)!) || until <= lastDayOf(order)) return order;
+  run('UPDATE mall_advance_orders SET until = ? WHERE id = ?', until, order.id);
+  dueIn(DAY, LATER, order.id);
+  return { ...order, until };
 }
 
 /** Tells somebody why the rest is theirs to pay now, and until when. */
@@ -164,7 +174,7 @@ export function openRound(round: Omit<Round, 'id'>) {
 }
 function plan(id: number) {
   const round = findRound(id)!;
-  const last = lastDayOf(round);
+  const last = lastDayIn(round);
   dueIn(round.ends - Date.now(), ENDS, id);
   if (last < Infinity) dueIn(last - Date.now(), LATE, id);
 }
@@ -198,9 +208,10 @@ onDue(ENDS, (round) => {
   openRound(next);
 });
 
-onDue(LATE, (round) => {
-  for (const order of inRound(round, 3)) {
-    if (order.order_id) closeOrder(order.order_id);
-    giveUp(order);
-  }
-});
+function endRest(order: AdvanceRow) {
+  if (!isLate(order)) return;
+  if (order.order_id) closeOrder(order.order_id);
+  giveUp(order);
+}
+onDue(LATE, (round) => inRound(round, 3).forEach(endRest));
+onDue(LATER, (order) => endRest(findAdvance(Number(order))!));
