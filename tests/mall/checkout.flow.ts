@@ -563,6 +563,18 @@ test('a payment that is late is waited for, but only on its page', async ({ page
   } finally {
     await wait(0);
   }
+
+  // The same a moment later, when the mall is asked how it can be paid.
+  await order(page, [entry(0, oranges)]);
+  const methods = /payment(%2F|\/)get_payments/;
+  const left = new Promise<void>((go) => page.once('framenavigated', () => go()));
+  await onlyFirst(page, methods, async (route) => (await left, await route.continue()));
+  const asked = page.waitForRequest(methods);
+  await submit(page);
+  await asked;
+  await page.goBack();
+  await toast(page, '订单已提交，请到我的订单付款');
+  await expect(panel(page)).toBeHidden();
 });
 
 test('what a purchase has given pays in a sale with a prize and a page of its own', async ({ page }) => {

@@ -95,6 +95,23 @@ async function toProvider(page: Page) {
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
 }
 
+test('who goes back before the payment opens hears that the order waits for it', async ({ page }) => {
+  await newBuyer(page, `${PRODUCT}?goodsId=1`);
+  await tap(page, '立即购买');
+  const specs = sheet(page, '选择规格');
+  await specs.getByRole('button', { name: '3斤装' }).click();
+  await specs.getByRole('button', { name: '确定' }).click();
+  await top(page).getByRole('radio', { name: '支付宝' }).click();
+  const left = new Promise<void>((go) => page.once('framenavigated', () => go()));
+  await onlyFirst(page, /zfbMallPay/, async (route) => (await left, await route.continue()));
+  const asked = page.waitForRequest(/zfbMallPay/);
+  await tap(page, '提交订单');
+  await asked;
+  await page.goBack();
+  await toast(page, '订单已提交，请到我的订单支付');
+  await isAt(page, PRODUCT);
+});
+
 test('an order whose answer got lost does not pass for the next one', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
   await onlyFirst(page, /addOrders/, async (route) => void (await route.fetch(), await route.abort()));

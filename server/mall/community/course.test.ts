@@ -3,7 +3,7 @@ import './neighbourSeeds';
 import './center';
 import './orders';
 import { findActivity, openActivity, shownActivity } from './activities';
-import { endActivity } from './course';
+import { arrive, endActivity } from './course';
 import { demo } from '../../base/accountRecords';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -11,7 +11,7 @@ import { fillShelves, newBuyer, often, unwanted, type MallBuyer } from '../../..
 import { person } from '../../../tests/person';
 import { COUNTY, positionOf } from '../../town/town';
 import { findOrder } from '../orderRecords';
-import { handOver } from '../orders/orderSteps';
+import { closeByShop, handOver } from '../orders/orderSteps';
 import { DAY } from '@/resources/base/time';
 import type { OrderPreview } from '@/resources/mall/orders/checkout';
 import { orderLook, pickupCode, type MallOrder } from '@/resources/mall/orders/order';
@@ -117,6 +117,21 @@ test('an order waits for its group, comes with all others of it, and is handed o
   expect(handOver(me.last(), { clerk: captain.id })).toBe(false);
   expect(await state(me)).toBe('已提货');
   expect((await find(captain, me.phone)).list).toEqual([]);
+});
+
+test('a captain hears of no goods where the shop has called all of them off', async () => {
+  await buy(me);
+  await buy(friend);
+  sleep(2 * DAY + 1000);
+  for (const { id } of rows<{ id: number }>(
+    'SELECT order_id AS id FROM mall_activity_orders WHERE activity = ? AND captain = ?',
+    activity,
+    captain.id,
+  ))
+    closeByShop(id, '没货了');
+  const before = captain.heard();
+  arrive(activity);
+  expect(captain.heard()).toEqual(before);
 });
 
 test('a group that lacks one person while the server is off gives all back and says so; so does one that the mall takes down', async () => {

@@ -95,7 +95,10 @@ export function arrive(activity: number) {
     const { status, arrived } = groupIn(activity, captain);
     if (status !== 1 || arrived) continue;
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
-    ordersIn(activity, captain).forEach(startOrder);
+    const orders = ordersIn(activity, captain);
+    orders.forEach(startOrder);
+    // All may have been called off by the shop since the group was full.
+    if (!orders.length) continue;
     if (canLogIn(captain)) {
       const said = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
       tell(captain, 'system', `${said}<a href="/plugins/community/index/index">去通知</a>`);

@@ -105,6 +105,9 @@ export const follow = () => keepLooking(10);
 const followOn = () => void keepLooking(0);
 document.addEventListener('visibilitychange', () => document.hidden || void follow());
 
+/** Ends what somebody pays for where they have left its page before any money could go: no line tells them of it. */
+export const leftBefore = { errMsg: LEFT };
+
 /** How a payment goes by some way: as a payment app says it, also `later`; "paid" is the seller's own word. */
 type Road = (later: (said: Said) => void) => Promise<Said | 'paid'>;
 
@@ -124,7 +127,9 @@ export function notedPayments(seller: string, hasCome: HasCome) {
     async mayGoOn(cancelled?: number) {
       if (!ofSeller().length) return true;
       const page = pageInFront();
-      const stay = () => page === pageInFront() || refuse(LEFT);
+      const stay = () => {
+        if (page !== pageInFront()) throw leftBefore;
+      };
       const isInDoubt = ({ paid, said, agreed, orders }: Try) =>
         (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
       const doubts = ofSeller().filter((one) => isYoung(one) && isInDoubt(one));
@@ -170,7 +175,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       const person = lastPerson();
       const isHere = () => isStillHere(page) && person === lastPerson() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
-      if (!isStillHere(page)) refuse(LEFT);
+      if (!isStillHere(page)) throw leftBefore;
       const key = newKey();
       const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
       tries.write([...tries.all(), one]);

@@ -7,6 +7,7 @@ import { refusedTickets } from '@/core/once';
 import { ask, Busy, Refused } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
+vi.mock('@/components/base/notedPayments', () => ({ leftBefore: {} }));
 vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
 vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));

@@ -1,4 +1,5 @@
 import { pay, toRecharge } from './appPayment/payment';
+import { leftBefore } from '@/components/base/notedPayments';
 import { LEFT, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
@@ -103,9 +104,10 @@ export async function payOrder(
   { payment = payData, after, stays, orders = '我的订单', list }: Paying = {},
 ) {
   const follow = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
+  const refuseLeft = () => refuse(`订单已提交，请到${orders}付款`);
   const told = await keepAsking(async () => {
     const answer = await askByTicket(payment, submitted);
-    if (page !== stack.top) refuse(`订单已提交，请到${orders}付款`);
+    if (page !== stack.top) refuseLeft();
     return answer.id ? answer : undefined;
   }, 60);
   const { id, show_pay_result, result_page_url } = told ?? {};
@@ -126,5 +128,8 @@ export async function payOrder(
   let result = resultOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...told });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  if (await havePaid(page, id, toUnpaid, { orderFor: newestFor, result })) return follow(...result);
+  const paid = await havePaid(page, id, toUnpaid, { orderFor: newestFor, result }).catch((reason) =>
+    reason === leftBefore ? refuseLeft() : Promise.reject(reason),
+  );
+  if (paid) return follow(...result);
 }

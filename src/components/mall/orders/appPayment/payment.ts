@@ -1,6 +1,6 @@
 import { watch } from 'vue';
 import { isPaid, mallPayments, quiet } from './noted';
-import { soon } from '@/components/base/notedPayments';
+import { leftBefore, soon } from '@/components/base/notedPayments';
 import { LEFT } from '@/core/actions';
 import { asTold } from '@/core/asTold';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
@@ -45,7 +45,7 @@ interface Wanted {
 export function pay(page: Page, id: number | string, { orderFor, result }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // Whoever has left the page that asks isn't shown the methods on another.
-    if (!isStillHere(page)) return reject({ errMsg: LEFT });
+    if (!isStillHere(page)) return reject(leftBefore);
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
@@ -177,7 +177,7 @@ async function prepare(payType: string, password?: string) {
 /** Nobody is asked on a page that wants no payment: whom a link has led elsewhere, or the way back, stays there. */
 function stay() {
   const page = pageInFront()!;
-  if (page.key !== payment.page) throw { errMsg: LEFT };
+  if (page.key !== payment.page) throw leftBefore;
   return page;
 }
 
@@ -243,5 +243,5 @@ async function callProvider(provider: Provider, orderInfo: string) {
 // Who has left the page for good pays no more.
 watch(
   () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
-  (isGone) => isGone && fail({ errMsg: LEFT }),
+  (isGone) => isGone && fail(leftBefore),
 );
