@@ -280,3 +280,14 @@ test('a form closes by itself after a reload, with "back" before the page below 
   await wait(1000);
   expect(await wayHome()).toBe('again low home');
 });
+
+test('whoever opens a page right after another has closed can go back from it at once', async () => {
+  await open('below');
+  const form = await open('form');
+  void closePage(form);
+  await wait(20);
+  await open('other');
+  browserBack();
+  await wait(100);
+  expect(await wayHome()).toBe('below home');
+});

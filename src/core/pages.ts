@@ -121,6 +121,8 @@ async function sync(isTyped = false) {
       if (!isHere()) return;
     } while (!screen);
     page = addPage({ key, depth, route, query, record: secrets.get(key) ?? recordIn(now), screen });
+    // Whoever goes back from here means this page.
+    if (closedAt < Infinity) closedAt = 0;
   }
   // One that is kept may have been opened anew since it ended.
   const ends = page.depth === depth && page.ends;
