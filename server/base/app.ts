@@ -10,8 +10,8 @@ import { settings } from './settings';
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
   // In a page of others, a tap could be made to mean something else, and one that has opened the app could go on leading it.
-  // The second goes to everybody: a reload doesn't tell how the page was opened, and where it brings another header than
-  // before, the browser loads the app anew on the way back, in the middle of what a tap does.
+  // A reload doesn't tell how the page was opened, and where it brings another header than before, the browser loads the
+  // app anew on the way back, in the middle of what a tap does: only the address decides who gets the second.
   server.use((c, next) => {
     c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
     c.env.outgoing.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
@@ -47,7 +47,18 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
 
 async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
   const page = await readFile(join(root, 'index.html'), 'utf8');
-  server.get('/', (c) => c.html(page));
+  // For that second header the browser begins a new process, and the app paints later: people who come by themselves do
+  // without. Whoever comes from another site gets an address that keeps it.
+  server.get('/', (c) => {
+    const from = c.req.header('Sec-Fetch-Site');
+    c.header('Vary', 'Sec-Fetch-Site');
+    if (from && c.req.query('linked') === undefined) {
+      if (!['none', 'same-origin'].includes(from))
+        return c.redirect(`/?linked${new URL(c.req.url).search.replace('?', '&')}`);
+      c.env.outgoing.removeHeader('Cross-Origin-Opener-Policy');
+    }
+    return c.html(page);
+  });
   server.get(
     '*',
     serveStatic({
