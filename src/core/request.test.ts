@@ -223,7 +223,8 @@ test('a form whose answer is lost makes one record', async () => {
   const key = keyOf();
 
   // Sent again it is the same one.
-  for (const fail of [lose, () => answer('', 500)]) {
+  const tooSoon = () => answer('{"code":429,"message":"操作过于频繁"}', 429);
+  for (const fail of [lose, tooSoon, () => answer('', 500)]) {
     answer('{"code":200,"data":false}');
     fail();
     await ask(book, { time: '8:00' }).catch(() => {});

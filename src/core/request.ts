@@ -66,10 +66,10 @@ export const mayBeDone = (error: unknown) => error instanceof Unreachable && err
 
 /**
  * Whether nothing has become of a form that failed. Whoever has to log in first, or has no network, hasn't sent it; where it
- * went out `again`, the earlier one may still have arrived.
+ * went out `again`, the earlier one may still have arrived: a no to what comes too soon says nothing of that.
  */
 export const cameToNothing = (error: unknown, again: boolean) =>
-  saysNo(error) || (!again && !mayBeDone(error));
+  again ? saysNo(error) && error.data.status !== 429 : !mayBeDone(error);
 
 let formIds: string[] = [];
 /** Ids of tapped forms travel with the next request. */
@@ -249,9 +249,9 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
 }
 
 /** What an answer that says no tells the person. */
-export function wordsOf(answer: unknown): string {
+export function wordsOf(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
   const { message, msg } = Object(answer);
-  return message || msg || '操作失败，请稍后重试';
+  return message || msg || otherwise;
 }
 
 /** What people read where the thing that they asked for isn't in the answer. */
@@ -270,8 +270,8 @@ const HAS_WORDS = /\p{Script=Han}/u;
  */
 function judge(call: Call<never, unknown>, status: number, answer: unknown) {
   const { server, bare, accepts, worded, login } = call;
-  const { code, message, msg, data } = Object(answer);
-  const hasWords = HAS_WORDS.test(message || msg);
+  const { code, data } = Object(answer);
+  const hasWords = HAS_WORDS.test(wordsOf(answer, ''));
   const mayBeNo = server !== 'mall' && status <= 500 && hasWords;
   if ((status === 429 || status >= 500) && !mayBeNo) {
     // What came too soon hasn't been looked at.
@@ -283,13 +283,13 @@ function judge(call: Call<never, unknown>, status: number, answer: unknown) {
   const isUnknown = !login && [status, Number(code)].includes(401);
   const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
   const isForGood = hasWords && (status === 403 || status === 404);
-  const refused = () => new Refused(words, Object(data), isForGood);
+  const refused = () => new Refused(words, { ...data, status }, isForGood);
   if (status >= 400) throw refused();
   // A no has its envelope all the same.
   if (bare && !(Number(code) >= 400)) return answer;
   if (String(code) !== (server === 'mall' ? '0' : '200') && !accepts?.(answer)) throw refused();
-  if (typeof worded === 'string') return { ...data, [worded]: message || msg || '' };
-  return worded ? message || msg || '操作成功' : data;
+  if (typeof worded === 'string') return { ...data, [worded]: wordsOf(answer, '') };
+  return worded ? wordsOf(answer, '操作成功') : data;
 }
 
 interface How {

@@ -133,6 +133,23 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
   expect(await inCart(page, uuid)()).toBe(2);
 });
 
+test('goods over which the mall breaks down keep none out that travel with them', async ({ page }) => {
+  const { uuid } = await openAs(page, await register(page), QUICK);
+  let bad = '';
+  await page.route(/quick(%2F|\/)cart/, (route) => {
+    const said = decodeURIComponent(route.request().postData()!);
+    bad ||= /attr\D*\d+\D/.exec(said)![0];
+    return said.includes(bad) ? route.fulfill({ status: 500, body: '' }) : route.fallback();
+  });
+  await plus(page, oranges).click();
+  await plus(page, corn).click();
+  await expect.poll(inCart(page, uuid)).toBe(1);
+  await expect(pieces(page, oranges)).toHaveValue('1');
+  await page.unroute(/quick(%2F|\/)cart/);
+  await open(page, 'pages/index/index');
+  await expect.poll(inCart(page, uuid)).toBe(2);
+});
+
 test('a count above the stock becomes the stock, and a typed 0 takes all out', async ({ page }) => {
   const answer = page.waitForResponse(/quick(%2F|\/)goods_list/);
   const { uuid } = await openAs(page, await register(page), QUICK);
