@@ -30,7 +30,7 @@ export const stack = reactive({
   opening,
 });
 
-const secrets = new Map<string, unknown>();
+export const secrets = new Map<string, unknown>();
 const answers = new Map<string, (answer: unknown) => void>();
 
 askForPage(() => stack.top?.key);
@@ -416,16 +416,6 @@ function writeKept({ key }: Page) {
   const kept = keptBelow.get(key);
   if (kept) addToRecord(kept);
   keptBelow.delete(key);
-}
-
-/** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
-export function restartPages(pages: Page[]) {
-  for (const page of pages) {
-    secrets.delete(page.key);
-    page.record = page.brings = undefined;
-    page.version++;
-    answer(page.key, undefined);
-  }
 }
 
 /** Mounts the current page anew, which forgets what was typed. */

@@ -1,8 +1,18 @@
 import { here, LAPSED, type Lapsed } from './lapse';
 import { forgetAll } from './logout';
 import type { Page } from '@/core/ownPage';
-import { restartPages } from '@/core/pages';
+import { answerFrom, secrets } from '@/core/pages';
 import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
+
+/** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
+function restartPages(pages: Page[]) {
+  for (const page of pages) {
+    secrets.delete(page.key);
+    page.record = page.brings = undefined;
+    page.version++;
+    answerFrom(page, undefined);
+  }
+}
 
 /** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
 export function takeUp(id: number | undefined, open: Page[]) {
