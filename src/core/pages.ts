@@ -70,14 +70,13 @@ async function guard() {
   putEntry('push', { ...now, over: true });
 }
 
-const MOMENT_MS = 300;
 let settled: ReturnType<typeof setTimeout>;
 /** Many people tap twice, and the second tap isn't meant for what the first one has brought up. */
 function settle() {
   const { classList } = document.documentElement;
   classList.add('settling');
   clearTimeout(settled);
-  settled = setTimeout(() => classList.remove('settling'), MOMENT_MS);
+  settled = setTimeout(() => classList.remove('settling'), 300);
 }
 
 export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
@@ -391,7 +390,7 @@ export async function closePage(page: Page, count = 1, value?: unknown) {
 let closedAt = 0;
 let closed: { page: Page; to: number } | undefined;
 /** Whoever goes back in the moment in which a page closes by itself means that page. */
-const justClosed = () => Date.now() - closedAt < MOMENT_MS;
+const justClosed = () => Date.now() - closedAt < 50;
 
 /**
  * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is `open` is no
