@@ -455,11 +455,13 @@ function onTravel(isTyped: boolean) {
     const top = stack.top;
     const close = top?.popups.at(-1);
     const now = ownEntry();
-    // After a reload the page below it may still be on its way.
-    const depth = top === closed?.page ? closed!.to : top!.depth;
-    if (isMeantBefore && now.depth < depth) {
-      await step(depth - now.depth);
-      return sync();
+    if (isMeantBefore) {
+      // After a reload the page below it may still be on its way.
+      const depth = top === closed!.page ? closed!.to : top!.depth;
+      if (now.depth < depth) {
+        await step(depth - now.depth);
+        return sync();
+      }
     }
     // A typed address leads on.
     if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
