@@ -172,6 +172,9 @@ export async function open(page: Page, route: string, at = '') {
   await expect(top(page)).toBeVisible();
 }
 
+/** What has just come up takes no taps for a moment, and whoever goes back as fast means what has closed by itself. */
+export const settled = (page: Page) => expect(page.locator('.settling')).toHaveCount(0);
+
 /** The page in front; covered ones stay in the document. */
 export const top = (page: Page) => page.locator('section[data-route]:not(.covered)');
 

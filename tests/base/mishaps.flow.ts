@@ -1,5 +1,17 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
-import { answered, button, isAt, onlyFirst, open, openAs, people, register, toast, top } from '../app';
+import {
+  answered,
+  button,
+  isAt,
+  onlyFirst,
+  open,
+  openAs,
+  people,
+  register,
+  settled,
+  toast,
+  top,
+} from '../app';
 import { exampleFor, queryOf } from '../examples';
 import { appName } from '@/resources/base/operator';
 
@@ -7,8 +19,6 @@ const my = 'pages/my/my';
 const settings = 'pages/setting/index/index';
 const form = 'pages/user-recycling-func/recycler-apply/recycler-apply';
 const result = 'pages/result/index/index';
-
-const settled = (page: Page) => expect(page.locator('.settling')).toHaveCount(0);
 
 const applicant = (page: Page) => top(page).getByLabel('姓名');
 

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { isAt, open, openAs, people, top } from '../app';
+import { isAt, open, openAs, people, settled, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const login = 'pages/owner/login/login';
@@ -21,7 +21,7 @@ test('pages keep their place over back, forward, reload and a double tap', async
     .last()
     .evaluate((main) => main.scrollTo(0, 150));
   // Until the page takes taps, the browser's driver scrolls to try again.
-  await expect(page.locator('.settling')).toHaveCount(0);
+  await settled(page);
   const before = await link.boundingBox();
 
   await link.dblclick();

@@ -5,6 +5,7 @@ import {
   isAt,
   loginByPassword,
   mallAs,
+  onlyFirst,
   open,
   openAs,
   orderGoods,
@@ -158,37 +159,29 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   await expect(pieces(page, chilli)).not.toHaveValue('9999');
 });
 
-test('a count over which the mall breaks down keeps nothing else back, and follows later', async ({
+test('a count over which the mall breaks down goes out again, and keeps nothing else back', async ({
   page,
 }) => {
-  const { lines, counts } = await openCart(page, chilli, rice, honey);
-  const { id } = (await lines()).find(({ name }) => name.includes(chilli))!;
-  await page.route(/cart(%2F|\/)edit/, (route) =>
-    new URLSearchParams(route.request().postData()!).get('id') === String(id)
-      ? route.fulfill({ status: 500, body: '' })
-      : route.fallback(),
-  );
-  await plus(page, chilli).click();
+  const { counts } = await openCart(page, chilli, rice, honey);
+  const edits = /cart(%2F|\/)edit/;
+  await onlyFirst(page, edits, (route) => route.fulfill({ status: 500, body: '' }));
+  await plus(page, honey).click();
   await toast(page, '系统繁忙');
   await plus(page, rice).click();
-  await expect.poll(counts).toEqual({ [chilli]: 1, [rice]: 2, [honey]: 1 });
+  await expect.poll(counts).toEqual({ [chilli]: 1, [rice]: 2, [honey]: 2 });
 
-  // Also after a new start.
-  await open(page, CART);
+  // Where it breaks down again, the cart shows what the mall has.
+  await page.route(edits, (route) => route.fulfill({ status: 500, body: '' }));
+  const answer = page.waitForResponse(edits);
+  await plus(page, chilli).click();
+  await answer;
   await expect(pieces(page, chilli)).toHaveValue('2');
-  await wholeShop(page, GRAIN).click();
   await tick(page, chilli).click();
   await tap(page, '去结算');
-  await toast(page, '数量还没有保存');
-  await tick(page, chilli).click();
-  await plus(page, rice).click();
+  await toast(page, '系统繁忙');
+  await expect(pieces(page, chilli)).toHaveValue('1');
   await tap(page, '去结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
-  await expect(top(page).getByText('×3')).toBeVisible();
-
-  await page.unroute(/cart(%2F|\/)edit/);
-  await page.goBack();
-  await expect.poll(counts).toEqual({ [chilli]: 2, [rice]: 3, [honey]: 1 });
 });
 
 test('a line of a sale is changed by itself', async ({ page }) => {

@@ -143,10 +143,10 @@ test('goods over which the mall breaks down keep none out that travel with them'
   });
   await plus(page, oranges).click();
   await plus(page, corn).click();
-  await expect.poll(inCart(page, uuid)).toBe(1);
+  await toast(page, '系统繁忙');
   await expect(pieces(page, oranges)).toHaveValue('1');
-  await page.unroute(/quick(%2F|\/)cart/);
-  await open(page, 'pages/index/index');
+  await plus(page, corn).click();
+  await expect(pieces(page, oranges)).toBeHidden();
   await expect.poll(inCart(page, uuid)).toBe(2);
 });
 

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, openAs, openOfficeAs, people, toast, top } from '../app';
+import { isAt, open, openAs, openOfficeAs, people, settled, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
 /** The newest request for this reason. */
@@ -55,6 +55,7 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(top(page).getByRole('button', { name: '所在地区' })).toContainText('东城区');
   await top(page).getByRole('button', { name: '保存地址' }).click();
   await expect(top(page).getByRole('article')).toContainText('和平路3号');
+  await settled(page);
   await page.goBack();
 
   // The only one is chosen already.

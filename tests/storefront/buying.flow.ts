@@ -11,6 +11,7 @@ import {
   paidElsewhere,
   paidUnheard,
   sameHour,
+  settled,
   tap,
   toast,
   toFront,
@@ -358,6 +359,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
     .getByRole('button', { name: /^优惠券/ })
     .click();
   const ticket = coupons.getByRole('listitem').filter({ hasText: '满50元可用' });
+  await settled(page);
   for (const checked of [false, true]) {
     await ticket.click({ position: { x: 30, y: 30 } });
     await expect(ticket.getByRole('checkbox')).toBeChecked({ checked });
