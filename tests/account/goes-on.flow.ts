@@ -8,6 +8,7 @@ import {
   PASSWORD,
   register,
   reload,
+  settled,
   smsCode,
   tap,
   toast,
@@ -58,6 +59,7 @@ for (const [road, logIn] of Object.entries({ byPassword, byRegistering }))
     await logIn(page, phone);
     await expect(top(page).getByRole('article').filter({ hasText: said })).toHaveCount(1);
     await expect(top(page).getByRole('textbox', { name: '写评论' })).toHaveValue('');
+    await settled(page);
     await page.goBack();
     await isAt(page, 'pages/index/index');
   });

@@ -10,6 +10,7 @@ import {
   open,
   openAnew,
   register,
+  settled,
   smsCode,
   toast,
   toLogin,
@@ -312,6 +313,7 @@ test.describe('a login is one try', () => {
     await toLogin(page);
     await loginByPassword(page, phone);
     await expect(top(page).getByRole('article').filter({ hasText: phone })).toHaveCount(1);
+    await settled(page);
     await page.goBack();
     await isAt(page, mine);
     await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
