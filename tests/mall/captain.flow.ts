@@ -63,3 +63,9 @@ test('figures that can’t be had say why, and come at the second go', async ({ 
   await top(page).getByRole('button', { name: '重新加载' }).click();
   await expect(top(page).getByText('参团人数')).toBeVisible();
 });
+
+test('word that goods are at the point leads to the groups that wait for it', async ({ page }) => {
+  await openAs(page, people.owner, 'plugins/community/index/index?status=2');
+  await expect(top(page).getByRole('tab', { name: '已结束' })).toHaveAttribute('aria-selected', 'true');
+  await expect(top(page).getByRole('article').first()).toContainText('通知提货');
+});

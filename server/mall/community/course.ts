@@ -101,7 +101,7 @@ export function arrive(activity: number) {
     if (!orders.length) continue;
     if (canLogIn(captain)) {
       const said = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
-      tell(captain, 'system', `${said}<a href="/plugins/community/index/index">去通知</a>`);
+      tell(captain, 'system', `${said}<a href="/plugins/community/index/index?status=2">去通知</a>`);
       continue;
     }
     stepIn(activity);
