@@ -52,20 +52,26 @@ export function targetOf({
 /** The `scene` of a link that says itself where it leads. */
 const SHARED = 'share';
 
+/**
+ * Where orders and cards are handed over, and all that offices, captains and recyclers see of other people. Anybody can
+ * write an address, with somebody else's order or name in it: there only the mall's word leads.
+ */
+const isCounter = (address: string) =>
+  /\/(clerk|app_admin|mch\/mch|community\/order|recycler-about)\//.test(parseRoute(address).route);
+
 /** What a shared link says, or a poster's code: that has just a `scene`, which stands for the rest, as `call` tells. */
 export async function meaningOf(
   scene: string,
   params = '',
   call = codeMeaning,
 ): Promise<Record<string, unknown>> {
-  if (scene === SHARED) return readParams(params);
+  if (scene === SHARED) {
+    const said = readParams(params);
+    return isCounter(String(said.path)) ? {} : said;
+  }
   const { path, data } = (await ask(call, { token: scene }, { quiet: true })).detail;
   return { ...data, path };
 }
-
-/** Where orders and cards are handed over, and all that offices, captains and recyclers see of other people. */
-const isCounter = (address: string) =>
-  /\/(clerk|app_admin|mch\/mch|community\/order|recycler-about)\//.test(parseRoute(address).route);
 
 /** The page for which a code is that a camera has read; none for codes of others. */
 export async function scannedPage(text: string, call = codeMeaning): Promise<ReturnType<typeof targetOf>> {
@@ -76,8 +82,7 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const target = targetOf(said);
   if (target) {
     if (!(await hasScreen(target[0]))) return;
-    // Anybody can write an address, with somebody else's order or name in it: there only the mall's word leads.
-    if (isCounter(target[0]) && (!isMeant || query.scene === SHARED)) return;
+    if (!isMeant && isCounter(target[0])) return;
     keepSharer(sharer);
     return target;
   }
@@ -108,7 +113,9 @@ export async function pageByToken(text: string, call = codeMeaning) {
  * The same for a link that a phone hands to the app. What leads through the mall's home needn't stop there, unless
  * nobody can say where else it leads.
  */
-export async function meantBy(address: string): Promise<[address: string, values: Values]> {
+export async function meantBy(address: string): Promise<ReturnType<typeof targetOf>> {
+  // A phone's own camera reads the same codes.
+  if (isCounter(address)) return;
   const isShared = parseRoute(address).route === MALL_HOME;
   const meant = isShared ? await scannedPage(`#${address}`).catch(() => undefined) : undefined;
   return meant ?? [address, {}];
