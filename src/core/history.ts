@@ -56,9 +56,17 @@ export function addToRecord(more: object) {
   putEntry('replace', { ...now, record, by: lastPerson() });
 }
 
+/** How many entries lie below this one, where the browser tells: it keeps some fifty, and forgets the lowest. */
+function entriesBelow() {
+  const { navigation } = globalThis as { navigation?: { currentEntry: { index: number } | null } };
+  const { index = -1 } = navigation?.currentEntry ?? {};
+  return index < 0 ? undefined : index;
+}
+
 let arrived: (() => void) | undefined;
-/** Makes the browser go so many entries further, or back, and waits until it is there. */
+/** Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. */
 export async function travel(count: number) {
+  count = Math.max(count, -(entriesBelow() ?? Infinity));
   // The browser would load the app anew.
   if (!count) return;
   await new Promise<void>((resolve) => {
@@ -86,9 +94,7 @@ export async function step(count: number) {
 function mendEntry() {
   const now = entry();
   if (!now) return;
-  const { navigation } = window as { navigation?: { currentEntry: { index: number } | null } };
-  const { index = -1 } = navigation?.currentEntry ?? {};
-  const below = index < 0 ? now.depth : index;
+  const below = entriesBelow() ?? now.depth;
   const over = (now.over && now.depth < below) || undefined;
   history.replaceState({ ...now, depth: Math.min(now.depth, below), over } satisfies Entry, '');
 }

@@ -15,7 +15,7 @@ import {
 } from './history';
 import { askForPage, newKey, pageLeft } from './once';
 import type { Page } from './ownPage';
-import { HOME, isTab, parseRoute, toAddress, type Query, type Values } from './routes';
+import { HOME, isTab, parseRoute, toAddress, type Values } from './routes';
 import { haveScreens, isAtHand, opening, ScreenMissing, screenOf } from './screens';
 import { lastPerson } from './storage';
 
@@ -147,7 +147,12 @@ async function sync(isTyped = false) {
 /** Opened by a link there is nothing below, and home is where a person expects to land. */
 async function goDown(depth: number, count: number) {
   if (!depth) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
-  await step(-Math.min(count, depth));
+  const target = Math.max(0, depth - count);
+  await step(target - depth);
+  const below = stack.pages.find((page) => page.depth === target);
+  // Of very many pages the browser has forgotten the way to the lowest.
+  if (below && depthNow() > target)
+    putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
   await sync();
 }
 
@@ -265,9 +270,6 @@ export async function askPage<T>(...place: Place) {
 /** The pages on which a person's actions still run; `useAction` keeps them. */
 export const acting: Page[] = [];
 
-const sameQuery = (one: Query, other: Query) =>
-  String(new URLSearchParams(one)) === String(new URLSearchParams(other));
-
 /** A page that has come to its end below others closes once it is in front, with so many in all. */
 function endBelow(page: Page, count: number) {
   if (!isTab(page) && page.depth < depthNow()) page.ends = count;
@@ -301,7 +303,9 @@ export async function replacePage(
     const below = stack.pages.find(
       (one) =>
         one.route === wanted.route &&
-        (one.kept ? one.depth < depth : one.depth === depth - 1 && sameQuery(one.query, wanted.query)),
+        (one.kept
+          ? one.depth < depth
+          : one.depth === depth - 1 && toAddress(one.route, one.query) === address),
     );
     // It may have ended there before.
     if (below) below.ends = 0;

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { isAt, open, openAs, people, settled, top } from '../app';
+import { isAt, open, openAs, people, settled, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const login = 'pages/owner/login/login';
@@ -114,4 +114,27 @@ test('an address typed while the app leads elsewhere by itself stops nothing', a
   await isAt(page, 'plugins/mch/mch/login/login');
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/index/index');
+});
+
+test('browsers forget the lowest of very many pages, and the app still leads back to them and home', async ({
+  page,
+}) => {
+  await openAs(page, people.resident);
+  const openMany = () =>
+    page.evaluate(async () => {
+      for (let i = 1; i <= 55; i++) await window.vorn.openPage('pages/about/index/index', { i });
+    });
+  await openMany();
+  const home = page.getByRole('button', { name: '扫一扫' });
+  for (let left = 54; left >= 0; left--) {
+    await top(page).getByRole('button', { name: '返回' }).click();
+    await expect(page.locator('section[data-route="pages/about/index/index"]')).toHaveCount(left);
+  }
+  await expect(home).toBeVisible();
+
+  await openMany();
+  await page.evaluate(() => void window.vorn.openPage('pages/index/index'));
+  await expect(home).toBeVisible();
+  await tap(page, '扫一扫');
+  await isAt(page, 'pages/scan/scan');
 });
