@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { idOf, meaningOf, meantBy, pageByToken, readParams, scannedPage, targetOf, tokenIn } from './target';
+import { idOf, meaningOf, pageByToken, readParams, scannedPage, targetOf, tokenIn } from './target';
 import { ask } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
 import { clerkCode } from '@/resources/mall/counter/clerk';
@@ -121,11 +121,8 @@ test.each([
 });
 
 test.each([`/${order}?id=57`, '/pages/recycler-about/order-detail/order-detail?id=57&confirmOrder=1'])(
-  'nor does a link lead to %s',
-  async (path) => {
-    expect(await meantBy(path)).toBeUndefined();
-    expect(targetOf(await meaningOf('share', JSON.stringify({ path })))).toBeUndefined();
-  },
+  'nor does a shared link lead to %s',
+  async (path) => expect(targetOf(await meaningOf('share', JSON.stringify({ path })))).toBeUndefined(),
 );
 
 test.each([`${app}pages/mall-index/mall-index?scene=a1`, 'pages/index/index?scene=a1'])(

@@ -113,9 +113,7 @@ export async function pageByToken(text: string, call = codeMeaning) {
  * The same for a link that a phone hands to the app. What leads through the mall's home needn't stop there, unless
  * nobody can say where else it leads.
  */
-export async function meantBy(address: string): Promise<ReturnType<typeof targetOf>> {
-  // A phone's own camera reads the same codes.
-  if (isCounter(address)) return;
+export async function meantBy(address: string): Promise<[address: string, values: Values]> {
   const isShared = parseRoute(address).route === MALL_HOME;
   const meant = isShared ? await scannedPage(`#${address}`).catch(() => undefined) : undefined;
   return meant ?? [address, {}];

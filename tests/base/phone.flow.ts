@@ -394,7 +394,6 @@ test('a link opens its page, also the one that has started the app; others open 
     'https://example.com/#/pages/about/index/index',
     `${APP}/service/chat#/pages/about/index/index`,
     `${APP}/#/pages/none/none`,
-    `${APP}/#/pages/recycler-about/order-detail/order-detail?id=1&confirmOrder=1`,
     `${APP}/`,
   ])
     await follow(page, other);
