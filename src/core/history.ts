@@ -57,11 +57,8 @@ export function addToRecord(more: object) {
 }
 
 /** How many entries lie below this one, where the browser tells: it keeps some fifty, and forgets the lowest. */
-function entriesBelow() {
-  const { navigation } = globalThis as { navigation?: { currentEntry: { index: number } | null } };
-  const { index = -1 } = navigation?.currentEntry ?? {};
-  return index < 0 ? undefined : index;
-}
+const entriesBelow = () =>
+  (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
 let arrived: (() => void) | undefined;
 /** Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. */
