@@ -147,12 +147,12 @@ async function sync(isTyped = false) {
 /** Opened by a link there is nothing below, and home is where a person expects to land. */
 async function goDown(depth: number, count: number) {
   if (!depth) return void (await enter(`#/${HOME}`, {}, 'replace', 0));
-  await step(-Math.min(count, depth));
+  const target = Math.max(0, depth - count);
+  await step(target - depth);
+  const below = stack.pages.find((page) => page.depth === target);
   // Of very many pages the browser has forgotten the way to the lowest.
-  if (returning && depthNow() > returning.depth) {
-    const { depth, key, route, query } = returning;
-    putEntry('replace', { depth, key }, toAddress(route, query));
-  }
+  if (below && depthNow() > target)
+    putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
   await sync();
 }
 
