@@ -1,9 +1,9 @@
 import { nextTick, watch } from 'vue';
 import { fetchCleaner } from '@/components/base/appRichText/cleaner';
 import { renewPage } from '@/core/ownPage';
-import { addPage, inTurn, stack } from '@/core/pages';
 import { isTab, tabs } from '@/core/routes';
 import { fetchScreen, prefetch } from '@/core/screens';
+import { addPage, inTurn, stack } from '@/core/stack';
 import { quiet, savesData, settled, spare, started } from '@/core/start';
 import { store } from '@/store';
 
@@ -27,7 +27,7 @@ async function standBy(route: string, full = false) {
   await quiet();
   await inTurn(async () => {
     if (stack.pages.some(({ key }) => key === route)) return;
-    const page = addPage({ key: route, depth: 0, route, query: {}, record: undefined, screen });
+    const page = addPage({ key: route, depth: Infinity, route, query: {}, record: undefined, screen });
     await nextTick();
     if (full) void quiet().then(() => renewPage(page));
   });

@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
 import { tap, top } from './app';
 
@@ -19,4 +19,5 @@ export async function scanParcel(page: Page, number: string) {
   await tap(page, '选择二维码图片');
   const buffer = await barcode(number);
   await (await picker).setFiles({ name: 'parcel.png', mimeType: 'image/png', buffer });
+  await expect(top(page).getByRole('heading', { name: '扫一扫' })).toBeHidden();
 }

@@ -5,7 +5,6 @@ import { on, trigger } from './events';
 import { withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
 import { pageKey } from './ownPage';
-import { acting } from './pages';
 import { screensMissed } from './screens';
 import {
   isNetworkError,
@@ -53,7 +52,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       if (action.busy) return;
       const [forms, missed] = [formsSoFar(), screensMissed];
       action.busy = true;
-      if (page) acting.push(page);
+      if (page) page.actions = (page.actions ?? 0) + 1;
       let begun = false;
       let uncover = () => {};
       const start = async () => {
@@ -72,7 +71,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
         endAction(error);
       } finally {
         uncover();
-        if (page) acting.splice(acting.indexOf(page), 1);
+        if (page) page.actions!--;
         action.busy = false;
       }
     },

@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { onceLeft, pageInFront } from './pages';
+import { onceLeft, stack } from './pages';
 
 export interface ToastOptions {
   title: string;
@@ -66,7 +66,7 @@ export function hideToast() {
 /** Shows what runs on a page, which is the one in front unless another is named; the answer ends it. */
 export function showLoading(options: Omit<Loading, 'id'> = {}) {
   const id = ++lastId;
-  dialogs.loading.push({ id, page: pageInFront()?.key, ...options });
+  dialogs.loading.push({ id, page: stack.top?.key, ...options });
   return () => void (dialogs.loading = dialogs.loading.filter((one) => one.id !== id));
 }
 

@@ -3,8 +3,14 @@ import { isTab, parseRoute } from './routes';
 import { lastPerson } from './storage';
 
 /**
- * The browser's history. Each entry holds the depth and the key of its page, and what was handed over to that; `pages`
- * makes the page stack match the entry the browser stands on.
+ * The browser's history: where each page stands in it, and what was handed over to that page. It is the truth, and the
+ * page stack follows it.
+ *
+ * - Depth 0 is the lowest page; an entry knows its depth, its page's key and, for as long as nobody else logs in, what
+ *   that page was given.
+ * - Below the lowest page the way back leaves the app. What lies open over it has an entry of its own to go back from
+ *   (`over`).
+ * - Browsers keep some fifty entries, and forget the lowest; a step that leads further never comes.
  */
 export interface Entry {
   depth: number;
@@ -56,23 +62,30 @@ export function addToRecord(more: object) {
   putEntry('replace', { ...now, record, by: lastPerson() });
 }
 
-/** How many entries lie below this one, where the browser tells: it keeps some fifty, and forgets the lowest. */
+/** How many entries lie below this one, where the browser tells. */
 const entriesBelow = () =>
   (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
-let arrived: (() => void) | undefined;
-/** Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. */
+let arrived: ((isThere: true) => void) | undefined;
+/**
+ * Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. False
+ * where there is nothing to go to.
+ */
 export async function travel(count: number) {
-  count = Math.max(count, -(entriesBelow() ?? Infinity));
+  const below = entriesBelow();
+  count = Math.max(count, -(below ?? (history.length || Infinity) - 1));
   // The browser would load the app anew.
-  if (!count) return;
-  await new Promise<void>((resolve) => {
+  if (!count) return false;
+  const isThere = await new Promise<boolean>((resolve) => {
     arrived = resolve;
-    if (document.querySelector('iframe')) setTimeout(resolve, 150);
+    // What a web page in a frame has added is gone through without a word.
+    if (document.querySelector('iframe')) setTimeout(resolve, 150, true);
+    else if (below === undefined) setTimeout(resolve, 1000, false);
     history.go(count);
   });
   arrived = undefined;
   ownEntry();
+  return isThere;
 }
 
 /** Goes to the page that lies so much deeper, or higher, and with 0 to the page itself from what lies open over it. */
@@ -81,7 +94,7 @@ export async function step(count: number) {
   // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
   // takes several goes.
   for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
-    await travel(depth - depthNow() || -1);
+    if (!(await travel(depth - depthNow() || -1))) return;
 }
 
 /**
@@ -101,7 +114,7 @@ export function followHistory(onTravel: (isTyped: boolean) => void) {
   mendEntry();
   addEventListener('popstate', () => {
     if (!arrived) return onTravel(!history.state);
-    arrived();
+    arrived(true);
     arrived = undefined;
   });
 }

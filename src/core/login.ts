@@ -1,7 +1,7 @@
 import { hideLoading } from './dialogs';
 import { trigger } from './events';
 import type { Page } from './ownPage';
-import { pageInFront, stack } from './pages';
+import { stack } from './pages';
 import { LOGIN_FIRST, needsLogin } from './request';
 
 /** Each hears whether somebody has logged in, and is back. */
@@ -12,7 +12,7 @@ let waiting: { page: Page | null; hear: (isBack: boolean | Promise<boolean>) => 
  * declines or goes elsewhere, and where somebody else logs in: the page begins anew for them.
  */
 export async function awaitLogin() {
-  const page = pageInFront();
+  const page = stack.top;
   const version = page?.version;
   // It would cover the prompt.
   hideLoading();

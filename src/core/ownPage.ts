@@ -9,8 +9,12 @@ export interface Page {
   depth: number;
   route: string;
   query: Query;
-  /** Whole records handed over by the page that opened this one; they outlive a reload. */
+  /** What the page that opened this one handed over, and what it keeps; it outlives a reload. */
   record: unknown;
+  /** It has personal data, which don't. */
+  isSecret?: boolean;
+  /** What its entry of the history still lacks. */
+  unwritten?: object;
   screen: Component;
   /** What it is called. Without one its heading says so, or what else stands at its top. */
   title?: string;
@@ -30,10 +34,16 @@ export interface Page {
   hooks: Record<Hook, Set<() => unknown>>;
   /** What the page has to share, once it has something. */
   shares?: () => Shared | undefined;
+  /** How many actions of its person still run here. */
+  actions?: number;
+  /** Whoever has opened it waits for what it brings. */
+  answer?: (value: unknown) => void;
   /** What it goes back with, unless it is told otherwise. */
   brings?: unknown;
-  /** It came to its end while another one lay over it: once that is gone, so many pages close. */
+  /** It has come to its end: as soon as it is in front, so many pages close. */
   ends?: number;
+  /** Nobody finds it below any more. */
+  hasClosed?: true;
   /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
   late?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */

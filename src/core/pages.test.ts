@@ -4,6 +4,7 @@ import { useAction } from './actions';
 import { pageKey, type Page } from './ownPage';
 import { askPage, back, bringPage, closePage, openPage, replacePage, stack, startPages } from './pages';
 import { HOME } from './routes';
+import { fetchScreen } from './screens';
 
 /** Walks how pages lead on, whatever their person does meanwhile, and each time the whole way back. */
 
@@ -252,6 +253,29 @@ test('what somebody has to see comes, also where they have tapped it before and 
   void back();
   await wait(1000);
   expect(await wayHome()).toBe('result below home');
+});
+
+test('the next page is there at once, and comes to whoever goes back from one that is still on its way', async () => {
+  await open('below');
+  const form = await open('form');
+  void fetchScreen(route('next'));
+  await wait(100);
+  void act(form, async () => answer().then(() => toNext(form)));
+  await wait(ANSWER - 10);
+  void goOn();
+  await wait(15);
+  browserBack();
+  await wait(1000);
+  expect(await wayHome()).toBe('next below home');
+});
+
+test('a form that leads to the page right below it closes, wherever its person is by then', async () => {
+  const below = await open('below');
+  const form = await open('form');
+  void act(form, async () => answer().then(() => replacePage(form, below.route)));
+  await open('other');
+  await wait(1000);
+  expect(await wayHome()).toBe('other below home');
 });
 
 test('a page that is kept opens again after it has ended below others', async () => {

@@ -13,10 +13,22 @@ interface Screens {
 let screens: Screens;
 export const haveScreens = (all: Screens) => void (screens = all);
 
-/** A page is on its way. */
-export const opening = ref(false);
+/** So many pages are on their way. */
+export const opening = ref(0);
 
 export const isAtHand = (route: string) => route in screens.atHand;
+
+/**
+ * What a person has tapped last, and still waits for. The next tap ends it, and so does going back: what they don't wish
+ * for any more opens nothing, though its screen has come.
+ */
+let wish: AbortController | undefined;
+export const isWished = () => wish?.signal.aborted === false;
+export const endWish = () => wish?.abort();
+export function newWish() {
+  endWish();
+  return (wish = new AbortController());
+}
 
 export class ScreenMissing extends Error {}
 export let screensMissed = 0;
@@ -25,20 +37,22 @@ export let screensMissed = 0;
 export const fetchScreen = async (route: string) =>
   (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
 
-/**
- * The screen of a page that a person opens, unless they have `left` before. They hear of it where it doesn't come.
- */
-export async function screenOf<Left = never>(route: string, left?: Promise<Left>) {
+/** The screen of a page, unless nobody waits for it any more. People hear of it where it doesn't come. */
+export async function screenOf(route: string, waiting?: AbortSignal) {
+  if (waiting?.aborted) return undefined;
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
-  opening.value = true;
+  const left = new Promise<undefined>((resolve) =>
+    waiting?.addEventListener('abort', () => resolve(undefined)),
+  );
+  opening.value++;
   try {
-    return await (left ? Promise.race([fetchScreen(route), left]) : fetchScreen(route));
+    return await Promise.race([fetchScreen(route), left]);
   } catch (error) {
     screensMissed++;
     reportFailure(error);
     throw new ScreenMissing();
   } finally {
-    opening.value = false;
+    opening.value--;
   }
 }
 

@@ -1,4 +1,4 @@
-import { nextTick, watch } from 'vue';
+import { watch } from 'vue';
 import { focusFront, isFocused } from '@/core/focus';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
@@ -28,14 +28,14 @@ function follow(page: Page, isBack: boolean) {
 export const followPages = () =>
   watch(
     () => stack.top,
-    async (page, before) => {
+    (page, before) => {
       if (!page || !before) return;
       const now = document.activeElement;
       // Some browsers don't give it to what is tapped.
       if (now instanceof HTMLElement && now !== document.body) left.set(before, now);
-      const isBack = !stack.pages.includes(before) || Boolean(before.kept);
-      await nextTick();
-      if (stack.top === page) follow(page, isBack);
+      const isBack = page.depth < before.depth;
+      const begin = () => stack.top === page && follow(page, isBack);
+      watch(() => page.shown, begin, { once: true, flush: 'post' });
     },
     { flush: 'sync' },
   );

@@ -1,16 +1,7 @@
 import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
 import type { Page } from '@/core/ownPage';
-import {
-  back,
-  isStillHere,
-  openPage,
-  pageInFront,
-  relaunch,
-  remountPage,
-  replacePage,
-  type Place,
-} from '@/core/pages';
+import { back, openPage, relaunch, remountPage, replacePage, stack, type Place } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, saysNo } from '@/core/request';
 import { oneUrl } from '@/core/settings';
@@ -83,7 +74,7 @@ async function openCustomerService(page: Page, id: Link['id'] = '') {
   const chat = await ask(customerService, { id }).catch((error: unknown) => {
     if (!saysNo(error)) throw error;
   });
-  if (!isStillHere(page)) return;
+  if (page !== stack.top) return;
   // A mall without a chat of its own leaves that to the residents' one.
   if (!chat?.url) return openPage('pages/web-view/web-view', { type: 'kf' });
   // The local server names its chat by the path alone.
@@ -100,7 +91,7 @@ async function follow(page: Page, link: Link) {
     case 'redirect':
       return openAddress(url, (...place) => replacePage(page, ...place));
     case 'app_admin':
-      if (store.user.hasLogin && Number((await getInfo()).identity?.is_admin) === 1 && isStillHere(page))
+      if (store.user.hasLogin && Number((await getInfo()).identity?.is_admin) === 1 && page === stack.top)
         await openAddress(url);
       return;
     case 'tel':
@@ -120,7 +111,7 @@ async function follow(page: Page, link: Link) {
 
 /** Follows a link that a screen has built or got from the server. */
 export async function jump(link: Link) {
-  const page = pageInFront()!;
+  const page = stack.top!;
   if (link.form) collectFormId(link.e);
   await withLogin(() => follow(page, link)).catch(endAction);
 }
@@ -136,7 +127,7 @@ async function cleanCache() {
 
 /** Follows the link of a tapped `app-jump-button`. Page templates have rules of their own for some kinds. */
 export async function followButton(link: Link) {
-  const page = pageInFront()!;
+  const page = stack.top!;
   const { open_type, url = '' } = link;
   const pairs = pairsOf(link);
   const { route, query } = parseRoute(url);

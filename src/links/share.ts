@@ -1,6 +1,6 @@
 import { showToast } from '@/core/dialogs';
 import type { Page, Shared } from '@/core/ownPage';
-import { isStillHere } from '@/core/pages';
+import { stack } from '@/core/pages';
 import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appUrl } from '@/core/settings';
@@ -51,7 +51,7 @@ export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
 /** Hands to the phone what a page shares; without a `path` that is the page itself. */
 export async function share(page: Page, payload: Shared) {
   const url = payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`;
-  if (isStillHere(page))
+  if (page === stack.top)
     await phone.share({ title: payload.title || document.title, text: payload.desc, url });
 }
 

@@ -3,7 +3,7 @@ import { openAppSettings } from './permissions';
 import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import type { Page } from '@/core/ownPage';
-import { isStillHere } from '@/core/pages';
+import { stack } from '@/core/pages';
 
 /** Answers what failed. */
 async function covered(title: string, job: () => Promise<void>): Promise<unknown> {
@@ -27,7 +27,7 @@ const save = (urls: string[], kind: string) =>
 const show = (page: Page, urls: string[]) =>
   covered('图片加载中', async () => {
     const [{ preview }, pictures] = await Promise.all([import('./preview'), Promise.all(urls.map(keepable))]);
-    if (isStillHere(page)) preview(pictures, 0, undefined, '长按图片保存');
+    if (page === stack.top) preview(pictures, 0, undefined, '长按图片保存');
   });
 
 /**
@@ -39,7 +39,7 @@ export async function batchSave(page: Page, urls: string | string[], kind = 'ima
   const byHand = kind === 'image' && isPhoneBrowser();
   let failure = await (byHand ? show(page, [urls].flat()) : save([urls].flat(), kind));
   if (byHand && !failure) return;
-  if (isRefusal(failure) && isStillHere(page)) {
+  if (isRefusal(failure) && page === stack.top) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });
     await openAppSettings();
     failure = await save([urls].flat(), kind);

@@ -40,8 +40,7 @@ export function leaveForCamera(asker?: HTMLElement | null) {
     at: Date.now(),
     login: ownToken(),
     pages: pages
-      // A tab that only stands by has no depth of its own yet.
-      .filter(({ depth }, at) => depth <= top!.depth && pages.findIndex((one) => one.depth === depth) === at)
+      .filter(({ depth }) => depth <= top!.depth)
       .sort((one, other) => one.depth - other.depth)
       .map(({ route, query, record }) => ({ address: toAddress(route, query), record })),
     written: writtenOn(top!),

@@ -6,7 +6,7 @@ import { ABOUT_MS } from './lastPlace';
 import { locate } from './location';
 import { systemInfo } from './system';
 import { showActionSheet } from '@/core/dialogs';
-import { pageInFront } from '@/core/pages';
+import { stack } from '@/core/pages';
 
 export interface MapPlace {
   /** In wgs84; servers write them as texts. */
@@ -54,8 +54,8 @@ export async function openMap(place: MapPlace) {
   const { platform } = systemInfo();
   const link = mapLink(place, platform === 'ios');
   const isApp = Capacitor.isNativePlatform();
-  const page = pageInFront();
-  if (isApp && ((await leadsOut(link)) || page !== pageInFront())) return;
+  const page = stack.top;
+  if (isApp && ((await leadsOut(link)) || page !== stack.top)) return;
 
   const { name, address } = place;
   const copyAddress = () => copy(address || name || onPhoneMap(place), '已复制');
@@ -72,7 +72,7 @@ export async function openMap(place: MapPlace) {
 
 /** Leads to a place from where the phone is, unless the person has gone on before that is known. */
 export async function leadTo(place: MapPlace) {
-  const page = pageInFront();
+  const page = stack.top;
   await locate(ABOUT_MS);
-  if (page === pageInFront()) await openMap(place);
+  if (page === stack.top) await openMap(place);
 }

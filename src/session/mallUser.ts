@@ -1,5 +1,5 @@
 import { awaitLogin, endWaiting } from '@/core/login';
-import { pageInFront } from '@/core/pages';
+import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { settled } from '@/core/start';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
@@ -8,7 +8,7 @@ import { store } from '@/store';
 const { user, page } = store;
 
 /** The person has closed the prompt for a login, or for the certification, or has left its page. */
-export function loginDeclined(page = pageInFront()) {
+export function loginDeclined(page = stack.top) {
   user.$patch({ showLoginModal: false, showAuthenModal: false });
   endWaiting(false, page);
 }

@@ -2,7 +2,7 @@ import { showToast } from '@/core/dialogs';
 import type { AppEvents } from '@/core/events';
 import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
-import { closePage, isStillHere, replacePage, stack } from '@/core/pages';
+import { closePage, replacePage, stack } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import type { ShopLogin } from '@/resources/account/account';
 
@@ -32,7 +32,7 @@ const replaceOffice = (page: Page, route: string) => replacePage(page, route, {}
 export async function enterOffice(page: Page, login: ShopLogin) {
   showToast({ title: '登陆成功', icon: 'success' });
   keepShopLogin(login);
-  await (isStillHere(page) ? replaceOffice(page, HOME) : closePage(page));
+  await (page === stack.top ? replaceOffice(page, HOME) : closePage(page));
 }
 
 let leaving = false;

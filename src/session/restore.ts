@@ -4,7 +4,7 @@ import { followMallLogin } from './mallToken';
 import { loginDeclined } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { onceLeft, pageInFront } from '@/core/pages';
+import { onceLeft, stack } from '@/core/pages';
 import { ownToken } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
@@ -29,7 +29,7 @@ export function restoreLogin() {
   watch(
     () => user.showLoginModal || user.showAuthenModal,
     (open, _, onClose) => {
-      const page = pageInFront();
+      const page = stack.top;
       if (open) onClose(onceLeft(() => loginDeclined(page)));
     },
     { flush: 'sync' },

@@ -3,7 +3,7 @@ import { endAction, LEFT, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
 import { endWaiting } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { askPage, onceLeft, pageInFront } from '@/core/pages';
+import { askPage, onceLeft, stack } from '@/core/pages';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
@@ -31,7 +31,7 @@ async function chooseRoad(secret: string, page: Page | null) {
  */
 export async function userPhoneLogin(secret: string, page: Page | null) {
   // On a slow line whoever has tapped may have gone on.
-  if (page !== pageInFront()) return;
+  if (page !== stack.top) return;
   store.user.showLoginModal = false;
   if (isAsking) return;
   giveUpTry();
@@ -41,7 +41,7 @@ export async function userPhoneLogin(secret: string, page: Page | null) {
     else if (choice) await loginByNumber(choice.token);
   } catch (error) {
     // It waits for the next try, which was begun on the same page.
-    if (error === LEFT && page === pageInFront()) return;
+    if (error === LEFT && page === stack.top) return;
     endAction(error);
   }
   endWaiting(false, page);
@@ -78,7 +78,7 @@ export type OutsideLogin = WeixinLogin | AlipayLogin;
 
 /** Logs in with the person's WeChat account; one without a phone number gets it first. */
 export async function userWXLogin() {
-  const page = pageInFront();
+  const page = stack.top;
   const asked = phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
   const { code, profile } = await inTry(asked);
   const { openId, unionId } = profile;
@@ -92,7 +92,7 @@ export async function userWXLogin() {
 
 /** The same with Alipay. */
 export async function userZFBLogin() {
-  const page = pageInFront();
+  const page = stack.top;
   const asked = phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
   const { code, profile } = await inTry(asked);
   const told = await wait(askInTry(account.zfbLogin, { authCode: code }));
@@ -102,8 +102,8 @@ export async function userZFBLogin() {
 }
 
 /** Hands the login to the page that binds a phone number, and ends it. Whoever has gone on meanwhile stays there. */
-async function bindPhone(login: OutsideLogin, page: ReturnType<typeof pageInFront>) {
-  if (page !== pageInFront()) throw LEFT;
+async function bindPhone(login: OutsideLogin, page: Page | null) {
+  if (page !== stack.top) throw LEFT;
   const { openID, methods, id } = login;
   await askPage('pages/owner/binding-phone/binding-phone', { openID, methods, id }, { secret: login });
 }

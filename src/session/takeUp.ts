@@ -1,15 +1,16 @@
 import { here, LAPSED, type Lapsed } from './lapse';
 import { forgetAll } from './logout';
 import type { Page } from '@/core/ownPage';
-import { answerFrom, secrets } from '@/core/pages';
+import { answerFrom } from '@/core/pages';
+import { inMemory } from '@/core/records';
 import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
 function restartPages(pages: Page[]) {
+  inMemory.clear();
   for (const page of pages) {
-    secrets.delete(page.key);
-    page.record = page.brings = undefined;
-    page.version++;
+    const nothing = { record: undefined, isSecret: false, unwritten: undefined, brings: undefined };
+    Object.assign(page, nothing, { version: page.version + 1 });
     answerFrom(page, undefined);
   }
 }

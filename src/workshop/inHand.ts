@@ -1,11 +1,11 @@
 import { pay } from '@/components/mall/orders/appPayment/payment';
 import { openOrder } from '@/components/mall/orders/order';
-import { openPage, pageInFront } from '@/core/pages';
+import { openPage, stack } from '@/core/pages';
 import { jump } from '@/links/jump';
 import { getInfo } from '@/session/mallUser';
 
 /** Pays on the page in front, as its buttons do. */
-const payHere = (id: number) => pay(pageInFront()!, id);
+const payHere = (id: number) => pay(stack.top!, id);
 const inHand = { pay: payHere, openOrder, openPage, jump, getInfo };
 
 declare global {

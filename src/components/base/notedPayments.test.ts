@@ -137,8 +137,11 @@ vi.mock('@/core/request', async (load) => {
   };
 });
 vi.mock('@/core/pages', () => ({
-  pageInFront: () => world.front,
-  isStillHere: (page: unknown) => page === world.front,
+  stack: {
+    get top() {
+      return world.front;
+    },
+  },
   openPage: async () => {},
 }));
 vi.mock('@/core/dialogs', () => ({

@@ -6,7 +6,7 @@ import { trigger } from '@/core/events';
 import { keepAsking } from '@/core/keepAsking';
 import { newKey } from '@/core/once';
 import type { Page } from '@/core/ownPage';
-import { isStillHere, openPage, pageInFront, type Place } from '@/core/pages';
+import { openPage, stack, type Place } from '@/core/pages';
 import { mayBeDone, needsLogin, saysNo } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
 import { lastPerson } from '@/core/storage';
@@ -59,7 +59,7 @@ const isFree = ({ key }: Try) => !inHand.has(key) && !lines.has(key);
 /** Whether a page is in front already; it may have been told more. */
 function isInFront([page, values]: Place) {
   const { route, query } = parseRoute(toAddress(page, values));
-  const front = pageInFront();
+  const front = stack.top;
   return front?.route === route && Object.keys(query).every((name) => front.query[name] === query[name]);
 }
 
@@ -126,9 +126,9 @@ export function notedPayments(seller: string, hasCome: HasCome) {
     /** Who may have paid already is asked before they pay again, or cancel that order: whether they want it all the same. */
     async mayGoOn(cancelled?: number) {
       if (!ofSeller().length) return true;
-      const page = pageInFront();
+      const page = stack.top;
       const stay = () => {
-        if (page !== pageInFront()) throw leftBefore;
+        if (page !== stack.top) throw leftBefore;
       };
       const isInDoubt = ({ paid, said, agreed, orders }: Try) =>
         (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
@@ -173,9 +173,9 @@ export function notedPayments(seller: string, hasCome: HasCome) {
      */
     async pay(page: Page, bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
       const person = lastPerson();
-      const isHere = () => isStillHere(page) && person === lastPerson() && isAwaited();
+      const isHere = () => page === stack.top && person === lastPerson() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
-      if (!isStillHere(page)) throw leftBefore;
+      if (page !== stack.top) throw leftBefore;
       const key = newKey();
       const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
       tries.write([...tries.all(), one]);

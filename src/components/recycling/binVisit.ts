@@ -1,6 +1,6 @@
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { bringPage, closePage, isStillHere, openPage, pageInFront, stack } from '@/core/pages';
+import { bringPage, closePage, openPage, stack } from '@/core/pages';
 import { baseUrl, settings } from '@/core/settings';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { scannedPage } from '@/links/target';
@@ -188,7 +188,7 @@ listen('loggedOut', () => binSession.stop());
 
 /** Scans a smart bin's code and registers the resident with the bin. Other codes of ours open their page. */
 export async function scanBin() {
-  const page = pageInFront()!;
+  const page = stack.top!;
   binSession.connect();
   try {
     const text = await phone.scan();
@@ -197,7 +197,7 @@ export async function scanBin() {
     if (code) return binSession.register(code.id);
     binSession.end();
     const meant = (await scannedPage(text)) ?? refuse('这不是智能回收箱的二维码');
-    if (isStillHere(page)) await openPage(...meant);
+    if (page === stack.top) await openPage(...meant);
   } catch (error) {
     binSession.end();
     throw error;

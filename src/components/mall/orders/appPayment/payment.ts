@@ -7,7 +7,7 @@ import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/di
 import { keepAsking } from '@/core/keepAsking';
 import { withLogin } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { isStillHere, pageInFront, stack, type Place } from '@/core/pages';
+import { stack, type Place } from '@/core/pages';
 import { ask, mayBeDone, refusalText, reportFailure, saysNo, type Refused } from '@/core/request';
 import { settled } from '@/core/start';
 import { phone } from '@/phone';
@@ -45,7 +45,7 @@ interface Wanted {
 export function pay(page: Page, id: number | string, { orderFor, result }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // Whoever has left the page that asks isn't shown the methods on another.
-    if (!isStillHere(page)) return reject(leftBefore);
+    if (page !== stack.top) return reject(leftBefore);
     settled.value = true;
     // What has led here would cover the methods.
     hideLoading();
@@ -176,7 +176,7 @@ async function prepare(payType: string, password?: string) {
 
 /** Nobody is asked on a page that wants no payment: whom a link has led elsewhere, or the way back, stays there. */
 function stay() {
-  const page = pageInFront()!;
+  const page = stack.top!;
   if (page.key !== payment.page) throw leftBefore;
   return page;
 }

@@ -1,0 +1,42 @@
+import { addressNow, addToRecord, entry, recordIn, type Entry } from './history';
+import type { Page } from './ownPage';
+
+/**
+ * What a page is given, and keeps.
+ *
+ * - A record stands in the page's entry of the history: the page finds it again after a reload, and so does whoever
+ *   comes back to a page that was left.
+ * - Personal data (`secret`) stay in memory, and are gone after a reload.
+ */
+
+/** Given to pages that don't stand there: they are on their way, or somebody may still go forward to them. */
+export const inMemory = new Map<string, unknown>();
+
+/** What a page begins with. */
+export function recordFor(key: string, now: Entry): Pick<Page, 'record' | 'isSecret'> {
+  const isSecret = inMemory.has(key);
+  const record = isSecret ? inMemory.get(key) : recordIn(now);
+  inMemory.delete(key);
+  return { record, isSecret };
+}
+
+/**
+ * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is `open` is no
+ * personal data, and outlives a reload also where the rest doesn't.
+ */
+export function keepRecord(page: Page, more: object, open = !page.isSecret) {
+  page.record = { ...Object(page.record), ...more };
+  if (page.hasClosed) return void inMemory.set(page.key, page.record);
+  if (!open) return;
+  page.unwritten = { ...page.unwritten, ...more };
+  writeRecord(page);
+}
+
+/** Each page writes into its own entry, so one that is covered waits until the browser is back there. */
+export function writeRecord(page: Page) {
+  const now = entry();
+  if (!page.unwritten || now?.depth !== page.depth || addressNow().route !== page.route) return;
+  addToRecord(page.unwritten);
+  // The entry that stands for what lies open goes with that.
+  if (!now.over) page.unwritten = undefined;
+}
