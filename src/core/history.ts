@@ -10,7 +10,7 @@ import { lastPerson } from './storage';
  *   that page was given.
  * - Below the lowest page the way back leaves the app. What lies open over it has an entry of its own to go back from
  *   (`over`).
- * - Browsers keep some fifty entries, and forget the lowest; a step that leads further never comes.
+ * - Browsers keep some fifty entries, and forget the lowest; a step that leads further never ends.
  */
 export interface Entry {
   depth: number;
@@ -62,7 +62,7 @@ export function addToRecord(more: object) {
   putEntry('replace', { ...now, record, by: lastPerson() });
 }
 
-/** How many entries lie below this one, where the browser tells. */
+/** How many entries lie below this one, where the browser tells. Some also count those that they have forgotten. */
 const entriesBelow = () =>
   (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
@@ -72,15 +72,16 @@ let arrived: ((isThere: true) => void) | undefined;
  * where there is nothing to go to.
  */
 export async function travel(count: number) {
-  const below = entriesBelow();
-  count = Math.max(count, -(below ?? (history.length || Infinity) - 1));
+  count = Math.max(count, -(entriesBelow() ?? (history.length || Infinity) - 1));
   // The browser would load the app anew.
   if (!count) return false;
   const isThere = await new Promise<boolean>((resolve) => {
     arrived = resolve;
     // What a web page in a frame has added is gone through without a word.
-    if (document.querySelector('iframe')) setTimeout(resolve, 150, true);
-    else if (below === undefined) setTimeout(resolve, 1000, false);
+    const hasFrame = Boolean(document.querySelector('iframe'));
+    // A busy phone answers late; as long as no entry was forgotten, it will.
+    const patience = history.length < 50 ? 5000 : 1000;
+    setTimeout(resolve, hasFrame ? 150 : patience, hasFrame);
     history.go(count);
   });
   arrived = undefined;

@@ -26,6 +26,7 @@ const begin = new Map<string, (page: Page) => unknown>();
 const wait = (time: number) => vi.advanceTimersByTimeAsync(time);
 /** So long a page's screen is on its way, and an answer. */
 const [SCREEN, ANSWER] = [30, 100];
+let isOffline = false;
 const answer = () => new Promise((resolve) => setTimeout(resolve, ANSWER));
 
 beforeAll(async () => {
@@ -60,6 +61,7 @@ beforeAll(async () => {
   );
   const fetch = async () => {
     await new Promise((resolve) => setTimeout(resolve, SCREEN));
+    if (isOffline) throw new Error('no network');
     return {};
   };
   void startPages({ atHand: { [HOME]: {} }, fetch, has: async () => true });
@@ -291,18 +293,50 @@ test('a page that is kept opens again after it has ended below others', async ()
   expect(await wayHome()).toBe('cart below home');
 });
 
+/** After a reload only the history knows of the page below. */
+function reloadBelow() {
+  const { state } = entries[at - 1]!;
+  const key = `fetched anew ${round}`;
+  entries[at - 1] = { state: { ...(state as object), key }, address: `#/${route('again')}` };
+}
+
+test('a form that stays, as the page below it can’t be fetched, is left later', async () => {
+  await open('below');
+  const form = await open('form');
+  reloadBelow();
+  isOffline = true;
+  void closePage(form);
+  await wait(1000);
+  expect(stack.top).toBe(form);
+  isOffline = false;
+  browserBack();
+  await wait(1000);
+  expect(await wayHome()).toBe('again home');
+});
+
 test('a form closes by itself after a reload, with "back" before the page below it is there', async () => {
   await open('low');
   await open('below');
   const form = await open('form');
-  // Only the history knows of it.
-  const { state } = entries[at - 1]!;
-  entries[at - 1] = { state: { ...(state as object), key: 'fetched anew' }, address: `#/${route('again')}` };
+  reloadBelow();
   void closePage(form);
   await wait(10);
   browserBack();
   await wait(1000);
   expect(await wayHome()).toBe('again low home');
+});
+
+test('whoever goes forward, and back before that page is there, stays where they are', async () => {
+  await open('below');
+  await open('form');
+  void back();
+  await wait(100);
+  entries[at + 1]!.address = `#/${route('again')}`;
+  travel(1);
+  await wait(10);
+  void back();
+  await wait(1000);
+  expect(await wayHome()).toBe('below home');
 });
 
 test('whoever opens a page right after another has closed can go back from it at once', async () => {

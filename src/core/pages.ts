@@ -21,16 +21,16 @@ export type Place = [route: string, values?: Values, luggage?: Luggage];
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
 /** Waiting for a page lies over the lowest one, too: whoever goes back from that stays in the app. */
-function waitFor(route: string, giveUp: () => void) {
+function waitFor(route: string) {
   const { top } = stack;
-  return top?.depth === 0 && !isAtHand(route) ? layOver(top, giveUp, false) : () => {};
+  return top?.depth === 0 && !isAtHand(route) ? layOver(top, endWish, false) : () => {};
 }
 
 /** Moves once the screen is there, unless its person wants something else by then. */
 function wishFor<T>(address: string, move: () => Promise<T>) {
   const { route } = parseRoute(address);
   const wish = newWish();
-  const uncover = waitFor(route, endWish);
+  const uncover = waitFor(route);
   const moved = inTurn(async () => ((await screenOf(route, wish.signal)) ? move() : undefined));
   return moved.finally(() => {
     wish.abort();
@@ -42,7 +42,7 @@ function wishFor<T>(address: string, move: () => Promise<T>) {
 function bring<T>(address: string, move: () => Promise<T>) {
   const { route } = parseRoute(address);
   const moved = screenOf(route).then(() => inTurn(move), stay);
-  return moved.finally(waitFor(route, () => {}));
+  return moved.finally(waitFor(route));
 }
 
 /** What is in front already opens no second time, unless it was opened `from` itself. */
@@ -131,6 +131,9 @@ export async function replacePage(
 export function back(count = 1, value?: unknown) {
   endWish();
   const page = stack.top!;
+  const ahead = depthNow() - page.depth;
+  // The browser is further on, and its page still on the way: it is that one which nobody wants.
+  if (ahead > 0) return void history.go(-ahead);
   return inTurn(() => end(page, count, value));
 }
 
@@ -142,8 +145,7 @@ export const closePage = (page: Page, count = 1, value?: unknown) =>
   inTurn(async () => {
     if (page !== stack.top) return end(page, count, value);
     const give = takeBack(page);
-    await end(page, count, value);
-    setTimeout(give, 50);
+    await end(page, count, value).finally(() => setTimeout(give, 50));
     setTimeout(takeBack(stack.top!), 50);
   });
 

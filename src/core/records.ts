@@ -9,15 +9,15 @@ import type { Page } from './ownPage';
  * - Personal data (`secret`) stay in memory, and are gone after a reload.
  */
 
-/** Given to pages that don't stand there: they are on their way, or somebody may still go forward to them. */
-export const inMemory = new Map<string, unknown>();
+type Kept = Pick<Page, 'record' | 'isSecret' | 'unwritten'>;
+/** Of pages that don't stand there: they are on their way, or somebody may still go forward to them. */
+export const inMemory = new Map<string, Kept>();
 
 /** What a page begins with. */
-export function recordFor(key: string, now: Entry): Pick<Page, 'record' | 'isSecret'> {
-  const isSecret = inMemory.has(key);
-  const record = isSecret ? inMemory.get(key) : recordIn(now);
+export function keptFor(key: string, now: Entry): Kept {
+  const kept = inMemory.get(key) ?? { record: recordIn(now) };
   inMemory.delete(key);
-  return { record, isSecret };
+  return kept;
 }
 
 /**
@@ -25,11 +25,11 @@ export function recordFor(key: string, now: Entry): Pick<Page, 'record' | 'isSec
  * personal data, and outlives a reload also where the rest doesn't.
  */
 export function keepRecord(page: Page, more: object, open = !page.isSecret) {
-  page.record = { ...Object(page.record), ...more };
-  if (page.hasClosed) return void inMemory.set(page.key, page.record);
-  if (!open) return;
-  page.unwritten = { ...page.unwritten, ...more };
-  writeRecord(page);
+  const { key, isSecret } = page;
+  const record = (page.record = { ...Object(page.record), ...more });
+  if (open) page.unwritten = { ...page.unwritten, ...more };
+  if (page.hasClosed) inMemory.set(key, { record, isSecret, unwritten: page.unwritten });
+  else writeRecord(page);
 }
 
 /** Each page writes into its own entry, so one that is covered waits until the browser is back there. */

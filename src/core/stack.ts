@@ -12,7 +12,7 @@ import {
 } from './history';
 import { askForPage, newKey, pageLeft } from './once';
 import type { Page } from './ownPage';
-import { inMemory, recordFor, writeRecord } from './records';
+import { inMemory, keptFor, writeRecord } from './records';
 import { HOME, isTab, toAddress } from './routes';
 import { endWish, opening, ScreenMissing, screenOf } from './screens';
 import { lastPerson } from './storage';
@@ -38,7 +38,7 @@ askForPage(() => stack.top?.key);
 /** Aborted once the person has gone through the history by themselves, with whether they have typed an address. */
 let followed = new AbortController();
 
-async function follow() {
+async function follow(): Promise<void> {
   const { aborted, reason: isTyped } = followed.signal;
   if (!aborted) return;
   followed = new AbortController();
@@ -51,9 +51,9 @@ async function follow() {
     await nextTick();
     await step(top!.depth - now.depth);
   } else if (now.over && !top?.popups.length) await step(0);
-  await show();
-  // Whoever opens its address again wants to see how it stands now.
-  if (isTyped && top === stack.top) await renew(top!);
+  await show(isTyped);
+  // They may have gone on before that page was there.
+  return follow();
 }
 
 /** Where a screen can't be fetched, that has been reported, and the person stays where they are. */
@@ -89,29 +89,29 @@ export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 
 }
 
 /** The screen of the page on which the browser stands, unless the person goes elsewhere before it is there. */
-async function screenHere(route: string, depth: number) {
+async function screenHere(route: string, depth: number, isTyped: boolean) {
   const elsewhere = followed.signal;
   try {
     return await screenOf(route, elsewhere);
   } catch (error) {
-    // The address is that of the page in front again. That of a tab has been typed.
-    if (stack.top && !elsewhere.aborted) await travel(stack.top.depth - depth || -1);
+    // The address is that of the page in front again.
+    if (stack.top && !elsewhere.aborted) await travel(isTyped ? -1 : stack.top.depth - depth);
     throw error;
   }
 }
 
 /** Makes the stack match the entry on which the browser stands, however it got there. */
-export async function show(): Promise<unknown> {
+export async function show(isTyped = false): Promise<unknown> {
   const now = ownEntry();
   const { depth } = now;
   const { route, query } = addressNow();
   const key = isTab({ route, query }) ? route : now.key;
   const known = stack.pages.find((one) => one.key === key || (one.kept && one.route === route));
-  const screen = known?.screen ?? (await screenHere(route, depth));
+  const screen = known?.screen ?? (await screenHere(route, depth, isTyped));
   // They have gone elsewhere meanwhile, which is next.
   if (!screen) return undefined;
   // Some fields take the keyboard as they come: from here on nothing is waited for until it shows.
-  const page = known ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
+  const page = known ?? addPage({ key, depth, route, query, screen, ...keptFor(key, now) });
   // One that is kept may have been opened anew since it has ended.
   const ends = page.depth === depth && page.ends;
   Object.assign(page, { query, depth, ends: 0 });
@@ -127,6 +127,8 @@ export async function show(): Promise<unknown> {
     before.shown = false;
     settle();
   }
+  // Whoever opens its address again wants to see how it stands now.
+  if (isTyped && before === page) await renew(page);
   page.shown = true;
   writeRecord(page);
   await nextTick();
@@ -172,7 +174,7 @@ async function goDown(page: Page, count: number): Promise<unknown> {
   if (!depth) return enter(`#/${HOME}`, {}, 0);
   const target = Math.max(0, depth - count);
   const lowest = stack.pages.find((one) => one.depth === target + 1);
-  if (lowest) lowest.brings = page.brings ?? lowest.brings;
+  if (lowest && lowest !== page) [lowest.brings, page.brings] = [page.brings ?? lowest.brings, undefined];
   await step(target - depth);
   const below = stack.pages.find((one) => one.depth === target);
   // Of very many pages the browser has forgotten the way to the lowest.
@@ -202,7 +204,7 @@ export interface Luggage {
 /** Puts a page onto the one in front, or in its place, by its depth. */
 export async function enter(address: string, { record, secret }: Luggage, depth: number) {
   const key = newKey();
-  if (secret !== undefined) inMemory.set(key, secret);
+  if (secret !== undefined) inMemory.set(key, { record: secret, isSecret: true });
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastPerson() };
   let put: 'push' | 'replace' = depth > depthNow() ? 'push' : 'replace';
   // The entry for what lies open over the lowest page has no use under another one.
