@@ -10,7 +10,7 @@ import { lastPerson } from './storage';
  *   that page was given.
  * - Below the lowest page the way back leaves the app. What lies open over it has an entry of its own to go back from
  *   (`over`).
- * - Browsers keep some fifty entries, and forget the lowest; a step that leads further never ends.
+ * - Browsers keep some fifty entries, and forget the lowest; they never make a step that leads further.
  */
 export interface Entry {
   depth: number;

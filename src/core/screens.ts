@@ -11,7 +11,11 @@ interface Screens {
   has: (route: string) => Promise<boolean>;
 }
 let screens: Screens;
-export const haveScreens = (all: Screens) => void (screens = all);
+export function haveScreens(all: Screens) {
+  screens = all;
+  // Nothing that every object has is a screen: addresses are typed by anybody.
+  Object.setPrototypeOf(all.atHand, null);
+}
 
 /** So many pages are on their way. */
 export const opening = ref(0);
