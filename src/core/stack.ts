@@ -114,7 +114,7 @@ export async function show(isTyped = false): Promise<unknown> {
   const page = known ?? addPage({ key, depth, route, query, screen, ...keptFor(key, now) });
   // One that is kept may have been opened anew since it has ended.
   const ends = page.depth === depth && page.ends;
-  Object.assign(page, { query, depth, ends: 0 });
+  Object.assign(page, { depth, ends: 0 });
   if (ends) return goDown(page, ends);
   const before = stack.top;
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
@@ -129,7 +129,8 @@ export async function show(isTyped = false): Promise<unknown> {
   }
   // Whoever opens its address again wants to see how it stands now.
   if (isTyped && before === page) await renew(page);
-  page.shown = true;
+  // A page heeds a new address only while it shows.
+  Object.assign(page, { query, shown: true });
   writeRecord(page);
   await nextTick();
   return guard();

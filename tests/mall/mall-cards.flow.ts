@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { isAt, open, openAs, people, register, toast, top } from '../app';
+import { isAt, open, openAs, people, register, settled, toast, top } from '../app';
 import { shownToKeep } from '../poster';
 import { appName } from '@/resources/base/operator';
 
@@ -86,6 +86,7 @@ test('each tab has its cards; the code is shown to the store, and saved', async 
   await expect(picture).not.toHaveAttribute('src', first);
   await code.getByRole('button', { name: '保存图片' }).click();
   expect(await shownToKeep(page)).not.toHaveLength(0);
+  await settled(page);
   await page.mouse.click(20, 100);
   await expect(code).toBeHidden();
   await isAt(page, LIST);
