@@ -2,7 +2,7 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import './cashReview';
 import './money';
 import { openOffice } from './login';
-import { earnedBy } from '../mall/earning/ledger';
+import { earned, earnedBy } from '../mall/earning/ledger';
 import { linesOf } from '../mall/orderRecords';
 import { agreeToRefund, endRefund } from '../mall/orders/refund';
 import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
@@ -24,10 +24,11 @@ import { demo, newSession } from '../base/accountRecords';
 import { insert, openDatabase, row, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { centsText, monthText } from '@/resources/base/format';
-import { askForShopCash, shopCashSetting } from '@/resources/mall/earning/cashOut';
+import { askForCash, askForShopCash, shopCashSetting } from '@/resources/mall/earning/cashOut';
 import { payOneOrder } from '@/resources/mall/orders/order';
 import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
 import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
+import { changeShopPassword } from '@/resources/office/login';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
 const SHOP = 3;
@@ -232,6 +233,37 @@ test('a shop’s money is its owner’s alone, also when the mall has closed the
   run('UPDATE mall_shops SET shut = 1 WHERE id = ?', SHOP);
   expect(await askMall(shopMoney, asShop, token)).toMatchObject({ free });
   expect(await ask({ money: '1' })).toBe('提现申请已提交');
+});
+
+test('a new password of the shop takes back what it waits for at an account that nobody knows', async () => {
+  const [own, theirs] = ['6222021234567890', '6222029999999999'].map((account) => ({
+    type: 'bank',
+    type_data: { ...nobody, nickname: '方橙', account, bank_name: '工商银行' },
+  }));
+  await sell();
+  await ask({ money: '5', ...own });
+  officeWorks(2);
+  insert('outside_accounts', { provider: 'weixin', key: 'orchard', account: owner.id });
+  for (const [money, payee] of [
+    ['4', theirs],
+    ['3', own],
+    ['2', { type: 'auto' }],
+    ['1', { type: 'balance' }],
+  ] as const)
+    expect(await ask({ money, ...payee })).toBe('提现申请已提交');
+  // What the owner has earned besides is none of the shop's.
+  earned('share', 'free').change(owner.id, 10_00, '商城订单');
+  const card = { type: 'bank', name: '方橙', bank_name: '工商银行', mobile: '6222028888888888' } as const;
+  await owner.askMall(askForCash.share, { price: '10', ...card });
+
+  const password = 'orange-tree';
+  expect(await gains(() => askMall(changeShopPassword, { mch_id: SHOP, password }, token))).toEqual([
+    'free 400',
+    'held -400',
+  ]);
+  expect(owner.heard().at(-2)).toMatch('4.00元没有通过审核（设置了新密码，为了资金安全已退回）');
+  officeWorks(2);
+  expect(earnedBy('share', owner.id)).toMatchObject({ held: 0, paid: 10_00 });
 });
 
 test('the mall’s office agrees, pays and refuses, each once; nobody else reads a payee', async () => {

@@ -33,8 +33,16 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
 
   const basket = top(page).locator('article').filter({ hasText: '年货礼篮' });
   await expect(basket).toContainText('定金10抵30');
-  await basket.getByRole('button', { name: '年货礼篮' }).click();
-  await expect(top(page)).toContainText('付尾款 ¥138.00');
+  const look = async () => {
+    await basket.getByRole('button', { name: '年货礼篮' }).click();
+    await expect(top(page)).toContainText('付尾款 ¥138.00');
+  };
+  await look();
+  await expect(top(page)).toContainText('过期定金不退');
+  await page.goBack();
+  // What was there before can be had though the mall is too busy to show it again.
+  await page.route(/advance%2Fdetail/, (route) => route.fulfill({ status: 503, json: { code: 503 } }));
+  await look();
   await tap(page, '支付定金 ¥10.00');
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await picker.locator('.van-stepper__plus').click();

@@ -186,19 +186,28 @@ export const payCash = (id: number) =>
     return true;
   });
 
-// Whoever had the old password may have asked for it, to an account of their own. WeChat and Alipay are tied no more.
-onNewPassword((account) =>
-  rows<Pick<CashRow, 'id' | 'way'>>(
-    `SELECT id, way FROM mall_cash AS asked WHERE account = ? AND status = 0 AND way <> 'balance' AND (
-       way = 'auto' OR NOT EXISTS (
-         SELECT 1 FROM mall_cash WHERE account = asked.account AND status = 2 AND way = asked.way AND payee = asked.payee
-       )
+/**
+ * Whoever had the old password may have asked for money to an account of their own: what waits to go where nothing was paid
+ * before goes back. With the password of a shop that is what the shop has earned.
+ */
+export const refuseUnknown = (account: number, as: Earning | '%' = '%') =>
+  rows<Pick<CashRow, 'id'>>(
+    `SELECT id FROM mall_cash AS asked
+     WHERE account = ? AND earned_as LIKE ? AND status = 0 AND way NOT IN ('balance', 'auto') AND NOT EXISTS (
+       SELECT 1 FROM mall_cash WHERE account = asked.account AND status = 2 AND way = asked.way AND payee = asked.payee
      )`,
     account,
-  ).forEach(({ id, way }) =>
-    refuseCash(id, way === 'auto' ? '设置新密码后，微信和支付宝需要重新绑定' : UNKNOWN),
-  ),
-);
+    as,
+  ).forEach(({ id }) => refuseCash(id, UNKNOWN));
+
+onNewPassword((account) => {
+  // WeChat and Alipay are tied no more.
+  rows<Pick<CashRow, 'id'>>(
+    `SELECT id FROM mall_cash WHERE account = ? AND status = 0 AND way = 'auto'`,
+    account,
+  ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定'));
+  refuseUnknown(account);
+});
 
 const review = office('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);

@@ -406,6 +406,35 @@ test.each([
   },
 );
 
+test('what was ordered in time and comes back from the door too late can be ordered anew for a day, once', async () => {
+  const { detail, kind, payment } = await order('防滑短靴');
+  await me.pay(payment);
+  await me.ask('/local/office', { phone: me.phone });
+  const last = detail.advanceGoods.pay_limit!;
+  const pieces = left(kind);
+  const comeBack = async (days: number) => {
+    await me.askMall(payOnDelivery, {
+      id: await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance'),
+    });
+    // They have thought of calling it off, and the shop has sent it all the same.
+    sleep(DAY / 10);
+    await me.askMall(callOff, { id: me.last(), ...unwanted });
+    keepOrder(me.last(), '已经装车');
+    sendLines(me.last(), [linesOf(me.last())[0]!.id], {});
+    untilEnd(detail, last + days);
+    closeByShop(me.last(), '没人在家');
+  };
+  untilEnd(detail, last - 0.05);
+  await comeBack(2);
+  const until = minuteText(timeChange(Date.now() + DAY));
+  expect(me.heard().at(-1)).toMatch(`定金为您保留，请在${until}前付清，过期定金不退。`);
+  expect(await latest()).toMatchObject({ status_num: 3, order_id: 0, rest_time: DAY / 1000 });
+
+  await comeBack(4);
+  expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
+  expect(me.heard().at(-1)).toMatch(/定金10.00元不退/);
+});
+
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {
   await order('羊羔绒短外套', 2);
   expect((await latest()).tail_money).toBe('378.00');

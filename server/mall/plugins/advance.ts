@@ -192,15 +192,15 @@ join({
     frees(order, byShop) {
       const found = forRest(order);
       if (found?.status !== 3) return;
-      const { is_send, pay_type, cancel_asked_at } = findOrder(order)!;
+      const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', found.id);
-      const isAsked = pay_type === 2 && !byShop;
-      const advance = isAsked ? allowDay(found, cancel_asked_at) : found;
-      // Nobody keeps a deposit for what the shop doesn't send. What came back from the door can still be ordered anew.
-      const isCalledOff = byShop && !is_send;
-      if (isCalledOff || isLate(advance)) giveUp(advance, isCalledOff);
-      // Whoever was to pay at the door has seen no clock so far.
-      else if (pay_type === 2) askForRest(advance, '的尾款订单已取消，定金为您保留');
+      // Nobody keeps a deposit for what the shop doesn't send.
+      if (byShop && !is_send) return giveUp(found, true);
+      // Whoever was to pay at the door has seen no clock so far. What came back from there can be ordered anew, too.
+      const isAtDoor = pay_type === 2;
+      const advance = isAtDoor ? allowDay(found, byShop ? created_at : cancel_asked_at) : found;
+      if (isLate(advance)) giveUp(advance);
+      else if (isAtDoor) askForRest(advance, '的尾款订单已取消，定金为您保留');
     },
     says({ id, plugin_data }) {
       const said = JSON.parse(plugin_data) as SaidOfOrder;

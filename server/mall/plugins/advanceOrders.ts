@@ -116,15 +116,16 @@ onDue(CLOSES, (order) => close(findAdvance(Number(order))!));
 export const closeIn = (delay: number, order: number) => dueIn(delay, CLOSES, order);
 
 const ORDERS = '/plugins/advance/order/order';
-const nameOf = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods).name;
+const goodsIn = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods);
+const nameOf = (order: AdvanceRow) => goodsIn(order).name;
 
 /**
  * Nobody pays the rest any more. The shop keeps the deposit of whoever has let the time pass, unless nobody could pay: the
  * mall has closed it, or it has `calledOff` the order for the rest itself. One may still be under way.
  */
 export function giveUp(order: AdvanceRow, calledOff = false) {
-  const { id, account, attr, num, payment, deposit, round } = order;
-  const { shut, name } = shopOf(goodsOf(findRound(round)!.goods).mch);
+  const { id, account, attr, num, payment, deposit } = order;
+  const { shut, name } = shopOf(goodsIn(order).mch);
   const isOwed = shut || calledOff;
   if (!move(id, isOwed ? 5 : 9, 3, 'order_id IS NULL')) return;
   putBack(attr, num);
@@ -149,12 +150,14 @@ export function untilOf(order: AdvanceRow) {
 }
 
 /**
- * Whoever has `asked` to call off the order for the rest has a day from the answer to order it anew, however late that
- * comes. Asking after the last day of the round puts nothing off any more.
+ * An order for the rest has come to nothing, however late: its person has a day to order it anew. They have done their part
+ * in time, by asking to call it off, or by ordering what then came back from the door. What they do after the last day of
+ * the round puts nothing off any more, and nobody could pay a shop that the mall has closed.
  */
-export function allowDay(order: AdvanceRow, asked: string): AdvanceRow {
+export function allowDay(order: AdvanceRow, done: string): AdvanceRow {
   const until = Date.now() + DAY;
-  if (timeOf(asked) >= lastDayIn(findRound(order.round)!) || until <= lastDayOf(order)) return order;
+  const isInTime = timeOf(done) < lastDayIn(findRound(order.round)!);
+  if (!isInTime || until <= lastDayOf(order) || shopOf(goodsIn(order).mch).shut) return order;
   run('UPDATE mall_advance_orders SET until = ? WHERE id = ?', until, order.id);
   dueIn(DAY, LATER, order.id);
   return { ...order, until };

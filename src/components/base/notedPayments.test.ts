@@ -421,8 +421,13 @@ test('on a dead line people wait ten seconds for what has come of a payment', as
       .pay(world.front, { sum: 5, result, id: said }, async () => said)
       .then((end) => ends.push(end));
   await vi.advanceTimersByTimeAsync(11 * SECOND);
-  world.isDead = false;
   expect(ends).toEqual(['unsure', 'unpaid']);
+  // Before the next one they are asked about what is in doubt all the same.
+  Object.assign(world, { agrees: true, askedAbout: '' });
+  void app.sellers.mall.mayGoOn().then((end) => ends.push(end));
+  await vi.advanceTimersByTimeAsync(11 * SECOND);
+  world.isDead = false;
+  expect([ends.at(-1), world.askedAbout]).toEqual([true, expect.stringMatching('¥5.00')]);
 });
 
 test('in an app that stays open people hear of what comes late, and a lost network says nothing', async () => {

@@ -124,7 +124,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
     open: () => ofSeller().filter(({ paid }) => !paid),
 
     /** Who may have paid already is asked before they pay again, or cancel that order: whether they want it all the same. */
-    async mayGoOn(cancelled?: number) {
+    async mayGoOn(cancelled?: number): Promise<boolean> {
       if (!ofSeller().length) return true;
       const page = stack.top;
       const stay = () => {
@@ -137,7 +137,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       free.forEach(({ key }) => inHand.add(key));
       const uncover = showLoading({ mask: true });
       try {
-        await Promise.all(ofSeller().map(look));
+        await soon(Promise.all(ofSeller().map(look)));
         uncover();
         tellPaid();
         await Promise.all(lines.values());
@@ -154,6 +154,9 @@ export function notedPayments(seller: string, hasCome: HasCome) {
         const step = cancelled ? '仍要取消' : '仍要付款';
         const agrees = await confirm(`${nameOf(left)}：${known}。${step}吗？`, thinkAgainOr(step));
         stay();
+        // It may have come while they were thinking.
+        const isLate = !isPaid && left.some(({ key }) => tries.find(key)?.paid);
+        if (agrees && isLate) return await this.mayGoOn(cancelled);
         // Whoever cancels an order hasn't said that they would pay for something else twice.
         const isAgreed = (one: Try) => agrees && (!cancelled || isFor(one));
         for (const one of left)
