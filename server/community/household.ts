@@ -29,7 +29,7 @@ import {
   type Room,
 } from '@/resources/community/household';
 
-/** What people are in a household. */
+/** Who lets others into a household. */
 const HOSTS = `(${roles.owner}, ${roles.landlord})`;
 
 // A household is who belongs to a room: an owner or landlord, and whoever they let in. Saying that one lives

@@ -25,7 +25,7 @@ const isOfShop = ({ route, query }: Page) =>
   route.startsWith('plugins/mch/mch/') ||
   (/^pages\/(app_admin|goods-edit)\//.test(route) && Number(query.mch_id) > 0);
 
-/** Puts a page in place of all that lies in front of the office. */
+/** Puts a page in place of the office's own that lie in front. */
 const replaceOffice = (page: Page, route: string) => replacePage(page, route, {}, {}, countOnTop(isOfShop));
 
 /** Whoever has left the `page` of the login meanwhile stays where they are. */

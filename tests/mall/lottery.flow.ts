@@ -115,7 +115,7 @@ test('a friend who scans the poster of a draw with the home’s scanner brings i
   await expect(top(page).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
 });
 
-test('in the second of a draw the mall has too much to do, and the page of the draw stays', async ({
+test('in the second of a draw the mall has too much to do, then can’t be reached, and the page of the draw stays', async ({
   page,
 }) => {
   const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
@@ -126,14 +126,19 @@ test('in the second of a draw the mall has too much to do, and the page of the d
   const DETAIL = 'plugins/lottery/detail/detail';
   await open(page, `${DETAIL}?lottery_id=${draw}`);
   await expect(top(page).getByRole('heading', { name: '等待开奖' })).toBeVisible();
-  const asked = new Set<string>();
-  await page.route(/index\.php/, (route, request) => {
-    if (asked.has(request.url())) return route.fallback();
-    asked.add(request.url());
-    return route.fulfill({ status: 500 });
+  const asked = new Map<string, number>();
+  let told = 0;
+  await page.route(/index\.php/, async (route, request) => {
+    const before = asked.get(request.url()) ?? 0;
+    asked.set(request.url(), before + 1);
+    if (!before) return route.fulfill({ status: 500 });
+    if (before === 1) return route.abort();
+    told += await page.getByText('网络错误').count();
+    return route.fallback();
   });
   await expect.poll(() => asked.size).toBeGreaterThan(0);
   await expect(top(page).getByRole('heading', { name: /中奖了|未中奖/ })).toBeVisible();
+  expect(told).toBe(0);
   await isAt(page, DETAIL);
 });
 

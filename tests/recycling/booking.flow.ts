@@ -228,7 +228,9 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   // None of them is the default.
   await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
   await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
+  await onlyFirst(page, /recycle.address/, (route) => route.fulfill({ status: 500 }));
   await page.reload();
+  await tap(page, '地址未能加载，点此重试 地址簿');
   await tap(page, '暂无地址 地址簿');
   await tap(page, /^周姨/);
   await expect(top(page).getByText('翠竹苑2号楼101室')).toBeVisible();

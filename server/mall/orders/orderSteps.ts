@@ -13,6 +13,7 @@ import {
   orderedGoods,
   paidFor,
   partOf,
+  sold,
   sumOf,
   unpaid,
   type LineRow,
@@ -252,7 +253,7 @@ export const endDeliveries = (id: number) =>
 export const finishOrder = (id: number) =>
   transaction(() => {
     if (row('SELECT 1 FROM mall_refunds WHERE order_id = ? AND ended = 0', id)) return;
-    if (move(id, 'is_sale = 1', 'is_sale = 0 AND is_pay = 1 AND cancel_status <> 1')) tell('finished', id);
+    if (move(id, 'is_sale = 1', `is_sale = 0 AND ${sold}`)) tell('finished', id);
   });
 
 const finishesBySale = (id: number) => salesOf(id).some(({ finishes }) => finishes);

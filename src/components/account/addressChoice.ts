@@ -28,6 +28,9 @@ export function useAddressChoice(last?: number) {
   );
   /** What stands in the way of whoever goes on without one. */
   const missing = computed(() => (book.state === 'failed' ? '地址未能加载，请重试' : '请添加地址'));
+  /** What stands in its place as long as there is none; a tap loads or chooses one. */
+  const instead = (empty: string) =>
+    ({ loading: '', ready: empty, failed: '地址未能加载，点此重试' })[book.state];
   const askBook = useChoice<Address>(
     ({ route }) => route === BOOK || route === FORM,
     (chosen) => {
@@ -42,5 +45,5 @@ export function useAddressChoice(last?: number) {
     if (book.state === 'failed') return book.reload();
     await askBook(book.data?.length ? BOOK : FORM, { isChoose: true });
   });
-  return reactive({ id, book, address, missing, choose });
+  return reactive({ id, book, address, missing, instead, choose });
 }

@@ -12,6 +12,7 @@ const named = (name: string) => ({ one_share: { name, default: '' } });
 test.each([
   ['a level without people, and what is below it', counts(3, 0, 2), {}, ['一级分销(3)']],
   ['all three', counts(36, 14, 3), {}, ['一级分销(36)', '二级分销(14)', '三级分销(3)']],
+  ['one that didn’t load', undefined, {}, ['一级分销']],
   ['a word of seven letters', counts(0, 0, 0), named('我直接邀请的人'), ['我直接邀请的人(0)']],
   ['a longer one', counts(1, 0, 0), named('我直接邀请的邻居'), ['我直接邀请...(1)']],
 ])('the tabs of a team: %s', (_, people, words, names) =>

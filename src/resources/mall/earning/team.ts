@@ -96,12 +96,13 @@ export function teamLevel(level: number, words?: Partial<ShareWording['words']>)
 
 /** The tabs of the team: a level without people has none, and neither has the one below it. */
 export function teamTabs(counts?: TeamCounts, words?: Partial<ShareWording['words']>) {
-  const { first_count = 0, second_count = 0, third_count = 0 } = counts ?? {};
+  const { first_count, second_count = 0, third_count = 0 } = counts ?? {};
   const shown = [first_count, second_count, second_count && third_count];
   return shown.flatMap((count, at) => {
     if (at && !count) return [];
     const word = teamLevel(at + 1, words);
-    return { id: at + 1, name: `${word.length > 7 ? `${word.slice(0, 5)}...` : word}(${count})` };
+    const name = word.length > 7 ? `${word.slice(0, 5)}...` : word;
+    return { id: at + 1, name: count === undefined ? name : `${name}(${count})` };
   });
 }
 
