@@ -49,10 +49,11 @@ const fetchLayers = () =>
     () => {},
   );
 
-/** What a tap opens over a page: a picture, the phone's sheet for sharing, a resident's code. */
+/** What a tap opens over a page: a picture, what may be done with something, the phone's sheet for sharing, a code. */
 const fetchOpened = () =>
   Promise.allSettled([
     import('@/phone/preview'),
+    import('@/components/base/appDialogs/ActionSheet.vue'),
     import('@/links/share'),
     import('@/pages/index/Overlays.vue'),
   ]);

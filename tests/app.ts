@@ -173,7 +173,7 @@ export async function open(page: Page, route: string, at = '') {
 }
 
 /** What has just come up takes no taps for a moment, and whoever goes back as fast means what has closed by itself. */
-export const settled = (page: Page) => expect(page.locator('.settling')).toHaveCount(0);
+export const settled = (page: Page) => page.locator('.settling').waitFor({ state: 'detached' });
 
 /** The page in front; covered ones stay in the document. */
 export const top = (page: Page) => page.locator('section[data-route]:not(.covered)');
@@ -210,10 +210,13 @@ export async function toLogin(page: Page) {
   await isAt(page, 'pages/owner/login/login');
 }
 
+/** Ticks what a page or a sheet wants to be agreed to. */
+export const agree = (where: Locator, what = '同意协议') => where.getByLabel(what).locator('..').click();
+
 export async function loginByPassword(page: Page, phone: string) {
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await tap(page, '登录');
 }
 
@@ -296,22 +299,29 @@ export async function payBy(page: Page, method: PayMethod) {
   for (const name of agreements[method]) await tapAnywhere(page, name);
 }
 
-/** A finger moves over something, from right to left or down. */
-export async function swipe(page: Page, over: Locator, way: 'left' | 'down' = 'left') {
+/** A finger moves over something, from right to left, up or down. */
+export async function swipe(page: Page, over: Locator, way: 'left' | 'up' | 'down' = 'left') {
   const box = (await over.boundingBox())!;
   const phone = await page.context().newCDPSession(page);
+  const [x, y] = [box.x + box.width / 2, box.y + box.height / 2];
   const spot = (along: number) =>
-    way === 'left'
-      ? { x: box.x + 300 - along, y: box.y + box.height / 2 }
-      : { x: box.x + box.width / 2, y: box.y + 40 + along };
+    ({
+      left: { x: box.x + 300 - along, y },
+      up: { x, y: y - along },
+      down: { x, y: box.y + 40 + along },
+    })[way];
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', along?: number) =>
     phone.send('Input.dispatchTouchEvent', {
       type,
       touchPoints: along === undefined ? [] : [spot(along)],
     });
-  await touch('touchStart', 0);
-  for (const along of [50, 100, 150, 200]) await touch('touchMove', along);
-  await touch('touchEnd');
+  // A finger doesn't wait for a slow phone.
+  const heard = [touch('touchStart', 0)];
+  for (const along of [50, 100, 150, 200]) {
+    await page.waitForTimeout(16);
+    heard.push(touch('touchMove', along));
+  }
+  await Promise.all([...heard, touch('touchEnd')]);
 }
 
 /** The money arrives at a provider's app, and this page never hears of it. */

@@ -68,13 +68,15 @@ export function inTurn<T>(move: () => Promise<T>) {
   return done;
 }
 
-export const followPerson = () =>
+export function followPerson() {
+  addEventListener('click', heedTap, true);
   followHistory((isTyped) => {
     endWish();
     ownEntry();
     followed.abort(isTyped);
     void inTurn(async () => {});
   });
+}
 
 export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
   const page = shallowReactive<Page>({
@@ -125,7 +127,7 @@ export async function show(isTyped = false): Promise<unknown> {
   above.forEach(putAway);
   if (before && before !== page) {
     before.shown = false;
-    settle();
+    void settle();
   }
   // Whoever opens its address again wants to see how it stands now.
   if (isTyped && before === page) await renew(page);
@@ -216,13 +218,32 @@ export async function enter(address: string, { record, secret }: Luggage, depth:
   return key;
 }
 
-let settled: ReturnType<typeof setTimeout>;
-/** Many people tap twice, and the second tap isn't meant for what the first one has brought up. */
-function settle() {
+/** By the clock of taps: others can differ. */
+const now = () => new Event('').timeStamp;
+/** Which one came last. */
+let settling = 0;
+/** A phone can be slow to draw: a tap counts by its own time. */
+let heardFrom = 0;
+/** Many people tap twice, and the second tap isn't meant for what the first one has brought up, or has uncovered. */
+async function settle(isNew = true) {
   const { classList } = document.documentElement;
+  const own = ++settling;
   classList.add('settling');
-  clearTimeout(settled);
-  settled = setTimeout(() => classList.remove('settling'), 300);
+  heardFrom = Infinity;
+  // Some tests draw nothing.
+  if (isNew) await new Promise(globalThis.requestAnimationFrame ?? setTimeout);
+  if (own !== settling) return;
+  heardFrom = now() + 300;
+  setTimeout(() => own === settling && classList.remove('settling'), 300);
+}
+
+export let lastTap: MouseEvent | undefined;
+/** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
+function heedTap(event: MouseEvent) {
+  if (!event.detail) return;
+  if (event.timeStamp >= heardFrom || now() > heardFrom + 2000) return void (lastTap = event);
+  event.stopImmediatePropagation();
+  event.preventDefault();
 }
 
 /** Over the lowest page, an entry of its own is there to go back from. */
@@ -240,12 +261,12 @@ async function guard() {
 
 /** Lies over a page until the answer is called: the back key closes it first. It may be nothing that anybody sees. */
 export function layOver({ popups }: Page, close: () => void, isSeen = true) {
-  if (isSeen) settle();
+  if (isSeen) void settle();
   popups.push(close);
   void inTurn(guard);
   return () => {
     if (!popups.includes(close)) return;
-    if (isSeen) settle();
+    if (isSeen) void settle(false);
     popups.splice(popups.indexOf(close), 1);
     void inTurn(guard);
   };

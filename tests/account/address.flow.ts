@@ -10,6 +10,7 @@ import {
   openAs,
   people,
   register,
+  settled,
   toast,
   toLogin,
   top,
@@ -67,6 +68,7 @@ test('a resident keeps an address book', async ({ page }) => {
   const held = new Promise<void>((resolve) => (release = resolve));
   await onlyFirst(page, /\/places\?/, (route) => held.then(() => route.continue()));
   await button(page, /收货地址/).click();
+  await settled(page);
   await top(page)
     .locator('.leaflet-container')
     .click({ position: { x: 90, y: 200 } });
@@ -75,6 +77,9 @@ test('a resident keeps an address book', async ({ page }) => {
   release();
   await answered(page);
   await expect(here).toBeVisible();
+  // Whoever chooses it all the same doesn't mean the word.
+  await top(page).getByRole('searchbox').fill('滨江公园');
+  await here.click();
   await button(page, '完成').click();
   await button(page, '保存').click();
   await fault(page, '请输入门牌号');
@@ -190,6 +195,7 @@ test('a resident finds their community on the map', async ({ page }) => {
   await search('');
   await expect(rows).toHaveCount(12);
   // It stands well within the map: what lies at its edge a finger would have to bring there first.
+  await settled(page);
   await top(page).getByAltText('翠竹苑').click();
   await expect(rows.filter({ hasText: '翠竹苑' })).toHaveAttribute('aria-pressed', 'true');
   await button(page, '完成').click();
@@ -249,6 +255,7 @@ test('where nobody knows places, people write the address of the spot on the map
   await top(page).getByRole('searchbox').fill('和平路36号');
   await page.keyboard.press('Enter');
   await expect(top(page).getByPlaceholder('没有找到，请在地图上点出位置')).toBeDisabled();
+  await settled(page);
   await top(page)
     .locator('.leaflet-container')
     .click({ position: { x: 120, y: 160 } });

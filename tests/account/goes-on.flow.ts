@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  agree,
   isAt,
   loginByPassword as byPassword,
   newPhone,
@@ -20,7 +21,6 @@ const ARTICLE = 'pages/forum/detail/detail?articleId=1';
 const FORM = 'pages/user-recycling-func/recycler-apply/recycler-apply';
 
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
-const agree = (page: Page) => top(page).getByLabel('同意协议').check({ force: true });
 
 async function typeCode(page: Page, phone: string) {
   await tap(page, '发送验证码');
@@ -38,7 +38,7 @@ async function registerAs(page: Page, phone: string) {
   await typeCode(page, phone);
   await fill(page, '请输入密码', PASSWORD);
   await fill(page, '确认新密码', PASSWORD);
-  await agree(page);
+  await agree(top(page));
   await tap(page, '完成');
 }
 

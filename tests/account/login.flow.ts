@@ -1,5 +1,6 @@
 import { expect, test, type Route } from '@playwright/test';
 import {
+  agree,
   answered,
   fault,
   isAt,
@@ -36,7 +37,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await page.getByPlaceholder('确认新密码').fill(PASSWORD);
   await page.getByRole('button', { name: '完成' }).click();
   await fault(page, '请先同意协议');
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await page.getByRole('button', { name: '完成' }).click();
   await toast(page, '验证码错误或已过期');
   await page.getByPlaceholder('请输入验证码').fill(await smsCode(page, phone));
@@ -89,7 +90,7 @@ test('whoever has forgotten the password sets a new one, and logs in with it', a
   await isAt(page, 'pages/owner/login/login');
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await top(page).getByPlaceholder('请输入密码').fill('another-1');
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await tap(page, '登录');
   await toast(page, '登录成功');
 });
@@ -99,7 +100,7 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await open(page, 'pages/owner/login/login');
   await page.getByPlaceholder('请输入手机号').fill(phone);
   await page.getByPlaceholder('请输入密码').fill('wrong-password');
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await toast(page, '手机号或密码错误');
   // Some servers say no as they say yes.
@@ -117,9 +118,31 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await fault(page, '密码不一致');
   await top(page).getByPlaceholder('请输入验证码').fill('000000');
   await top(page).getByPlaceholder('确认新密码').fill(PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await top(page).getByRole('button', { name: '完成' }).click();
   await expect(top(page).getByText('该手机号已注册')).toBeVisible();
+});
+
+test('whoever registers again after a lost answer is let in', async ({ page }) => {
+  const phone = newPhone();
+  await page.request.get(`/send/${phone}`);
+  await open(page, 'pages/owner/register/register?type=register');
+  await top(page).getByPlaceholder('请输入手机号').fill(phone);
+  await top(page)
+    .getByPlaceholder('请输入验证码')
+    .fill(await smsCode(page, phone));
+  await top(page).getByPlaceholder('请输入密码').fill(PASSWORD);
+  await top(page).getByPlaceholder('确认新密码').fill(PASSWORD);
+  await agree(top(page));
+  await onlyFirst(page, '**/phone/register', async (route) => {
+    await route.fetch();
+    await route.abort();
+  });
+  await tap(page, '完成');
+  await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
+  await tap(page, '完成');
+  await toast(page, '注册成功');
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
 });
 
 test("the mall's late answer logs nobody in who has logged out", async ({ page }) => {
@@ -129,7 +152,7 @@ test("the mall's late answer logs nobody in who has logged out", async ({ page }
   await open(page, 'pages/owner/login/login');
   await page.getByPlaceholder('请输入手机号').fill(phone);
   await page.getByPlaceholder('请输入密码').fill(PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await top(page).getByRole('button', { name: '设置' }).click();
   await top(page).getByRole('button', { name: '退出登录' }).click();

@@ -63,6 +63,7 @@ test('a token that the mall takes no more is replaced, once for all that need it
   await answered(page);
   expect(mall.refused).toBeGreaterThan(1);
   expect(mall.asked).toBe(2);
+  await expect.poll(() => mall.given.size).toBe(1);
 });
 
 test('a mall that says no keeps nobody out, and its pages offer the login', async ({ page }) => {

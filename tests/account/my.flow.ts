@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { copied, isAt, open, openAs, people, register, toast, top } from '../app';
+import { agree, copied, isAt, open, openAs, people, register, toast, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 // Without a dialler, the number to call is shown.
@@ -15,7 +15,7 @@ const figures = (page: Page) => top(page).locator('.figures').getByRole('button'
 /** Logs in with the phone's own number, which is the demo resident's. */
 async function oneTap(page: Page) {
   const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await sheet.getByLabel('同意协议').locator('..').click();
+  await agree(sheet);
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');
 }
@@ -120,6 +120,11 @@ test('services mind who asks', async ({ page }) => {
   await code.getByRole('button', { name: '复制' }).click();
   await toast(page, '复制成功');
   await copied(page, digits);
+
+  await code.getByRole('button', { name: '关闭' }).click();
+  await page.route('**/code/getCode', () => {});
+  await tap(page, '临时码');
+  await expect(code.getByRole('button', { name: '复制' })).toBeDisabled();
 });
 
 const work = [

@@ -1,5 +1,6 @@
 import { expect, test, type Page, type Route } from '@playwright/test';
 import {
+  agree,
   answered,
   button,
   fault,
@@ -25,7 +26,6 @@ const choose = (page: Page, name: string) =>
     .getByRole('dialog', { name: /登录提示|欢迎登录|允许/ })
     .getByRole('button', { name })
     .click();
-const agree = (page: Page) => top(page).getByLabel('同意协议').locator('..').click();
 const storedToken = (page: Page) => page.evaluate(() => localStorage.getItem('accessToken'));
 
 const mine = 'pages/my/my';
@@ -47,7 +47,7 @@ test.describe('one-tap login', () => {
     await expect(page.getByText(`${phone.slice(0, 3)}****${phone.slice(-4)}`)).toBeVisible();
     await choose(page, '本机号码一键登录');
     await fault(page, '请先同意协议');
-    await agree(page);
+    await agree(top(page));
     await choose(page, '本机号码一键登录');
     await toast(page, '登录成功');
     await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
@@ -71,7 +71,7 @@ test.describe('one-tap login', () => {
   test('a login that breaks off half-way leaves nothing behind', async ({ page }) => {
     await page.route('**/phone/user', (route) => route.abort());
     await tap(page, '点击登录');
-    await agree(page);
+    await agree(top(page));
     const broken = page.waitForEvent('requestfailed');
     await choose(page, '本机号码一键登录');
     await broken;
@@ -117,7 +117,7 @@ test('whoever waits for a login hears of it, or that it was declined', async ({ 
 
   const answered = ask();
   await choose(page, '去登录');
-  await agree(page);
+  await agree(top(page));
   await choose(page, '本机号码一键登录');
   expect(await answered).toEqual(['林晓梅', '林晓梅']);
 });
@@ -132,7 +132,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await isAt(page, login);
   await tap(page, '微信登录');
   await fault(page, '请先同意协议');
-  await agree(page);
+  await agree(top(page));
   // With real servers nothing stands for the other program.
   await onlyFirst(page, '**/local/outside');
   await tap(page, '微信登录');
@@ -159,7 +159,7 @@ test('a new WeChat account binds its phone once, and then logs in at once', asyn
   await expect(top(page).getByLabel('名字')).toHaveValue('青山');
 
   await open(page, login);
-  await agree(page);
+  await agree(top(page));
   await tap(page, '微信登录');
   await choose(page, '以“青山”登录');
   await toast(page, '登录成功');
@@ -191,7 +191,7 @@ test.describe('a login is one try', () => {
 
   async function byWeixin(page: Page, person: string) {
     await open(page, login);
-    await agree(page);
+    await agree(top(page));
     await tap(page, '微信登录');
     await choose(page, person);
   }
@@ -229,12 +229,12 @@ test.describe('a login is one try', () => {
     );
     await open(page, mine);
     await tap(page, '点击登录');
-    await agree(page);
+    await agree(top(page));
     await choose(page, '微信登录');
     await choose(page, '以“青山”登录');
     await expect.poll(() => held.length).toBe(1);
     await tap(page, '点击登录');
-    await agree(page);
+    await agree(top(page));
     await choose(page, '本机号码一键登录');
     await expect(top(page).getByText('林晓梅')).toBeVisible();
     await held[0]!.continue();

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  agree,
   fault,
   isAt,
   logIn,
@@ -171,7 +172,7 @@ test('binding the phone of a known resident joins the two accounts', async ({ pa
 
   await page.addInitScript((key) => localStorage.setItem('outsideAccount', JSON.stringify(key)), key);
   await open(page, 'pages/owner/login/login');
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await page.getByRole('button', { name: '微信登录' }).click();
   await page.getByRole('button', { name: '以“青山”登录' }).click();
   await page.getByPlaceholder('请输入手机号码').fill(phone);

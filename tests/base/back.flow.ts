@@ -133,6 +133,15 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await letGo();
   await isAt(page, my);
 
+  letGo = await holdPieces(page);
+  await tap(page, /个人排行/);
+  await isOpening(1);
+  await tap(page, /分类积分/);
+  await letGo();
+  await isAt(page, 'pages/integral/index/index');
+  await page.goBack();
+  await isAt(page, my);
+
   await tap(page, '设置');
   await isAt(page, settings);
   letGo = await holdPieces(page);
@@ -242,8 +251,9 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
   await page.route(opinion, (route) => failed.then(() => route.fulfill({ status: 500 })));
   await tap(page, '提交');
   await page.goBack();
-  await expect(question).toBeVisible();
+  await expect(page.getByText('正在提交，离开后仍可能提交成功，确定离开吗？')).toBeVisible();
   fail();
+  await expect(question).toBeVisible();
   await page.getByRole('button', { name: '继续编辑' }).click();
   await expect(field).toHaveValue('楼道的灯坏了');
   await page.unroute(opinion);

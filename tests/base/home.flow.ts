@@ -132,6 +132,35 @@ test('codes open and close with the switch of the back office', async ({ page })
   }
 });
 
+test('a service that has to ask first says so, and takes nobody away who has gone on', async ({ page }) => {
+  for (const name of ['二维码', '临时码']) {
+    let letGo = () => {};
+    const held = new Promise<void>((resolve) => (letGo = resolve));
+    await page.route('**/control/data', (route) => held.then(() => route.continue()));
+    await openAs(page, people.resident, HOME);
+    await page.reload();
+    await tap(page, name);
+    await expect(page.getByText('加载中...')).toBeVisible();
+    await tap(page, '搜索关键词');
+    await isAt(page, 'pages/base-search/index/index');
+    const told = page.waitForResponse('**/control/data');
+    letGo();
+    await (await told).finished();
+    await answered(page);
+    await isAt(page, 'pages/base-search/index/index');
+    await page.goBack();
+    await isAt(page, HOME);
+    await expect(page.getByText('加载中...')).toBeHidden();
+    await expect(page.getByRole('dialog')).toBeHidden();
+  }
+  // One that only opens a page holds up none of the others.
+  await page.route('**/assets/cats-*.js', () => {});
+  await tap(page, '周边服务');
+  await expect(page.locator('.opening')).toHaveCount(1);
+  await tap(page, '知识竞赛');
+  await isAt(page, 'pages/knowledge/index/index');
+});
+
 test('a login that the mall no longer takes is told, and none that it has never taken', async ({ page }) => {
   /** The mall has said whether it takes the login, and the page has heard it. */
   const asked = async (look: () => Promise<unknown>) => {

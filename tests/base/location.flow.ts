@@ -146,8 +146,14 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
     await isAt(page, 'pages/map/index/index');
     // None is near, so none is taken by mistake.
     await expect(button(page, '完成')).toBeDisabled();
-    await top(page).getByRole('searchbox').fill('金桂');
+    await top(page).getByRole('searchbox').fill('和平');
     await page.keyboard.press('Enter');
+    const found = (name: RegExp) => top(page).getByRole('button', { name, pressed: true });
+    await expect(found(/和平里小区/)).toBeVisible();
+    // A word that nobody has searched for yet is looked for first.
+    await top(page).getByRole('searchbox').fill('金桂');
+    await button(page, '完成').click();
+    await expect(found(/金桂家园/)).toBeVisible();
     await button(page, '完成').click();
     await expect(button(page, /^小区/)).toContainText('金桂家园');
     await expect(top(page).getByLabel('房号')).toBeVisible();

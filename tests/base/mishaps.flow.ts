@@ -1,5 +1,6 @@
 import { expect, test, type Locator, type Page, type Route } from '@playwright/test';
 import {
+  agree,
   answered,
   button,
   isAt,
@@ -99,7 +100,7 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
     route.continue({ url: `${route.request().url()}?phone=${phone}` }),
   );
   const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await sheet.getByLabel('同意协议').locator('..').click();
+  await agree(sheet);
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '登录成功');
   await isAt(page, result);

@@ -169,6 +169,40 @@ test('a new name is asked about before the profile closes', async ({ page }) => 
   }
 });
 
+for (const goesBack of ['after', 'before'])
+  test(`a name that is corrected while the first is on its way counts for who goes back ${goesBack} the answer`, async ({
+    page,
+  }) => {
+    await openAs(page, await register(page), MY);
+    await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
+    const name = top(page).getByLabel('名字');
+    await expect(name).not.toHaveValue('');
+    const renames = /updatepersonal/;
+    const answer = await hold(page, renames);
+    const agree = () =>
+      page
+        .getByRole('alertdialog')
+        .filter({ hasText: '是否修改昵称？' })
+        .getByRole('button', { name: /^确/ })
+        .click();
+    await name.fill('周小满');
+    await name.blur();
+    const first = page.waitForResponse(renames);
+    await agree();
+    await name.fill('周大山');
+    if (goesBack === 'after') {
+      answer();
+      await (await first).finished();
+      await answered(page);
+      await expect(name).toHaveValue('周大山');
+    }
+    await page.goBack();
+    await agree();
+    answer();
+    await isAt(page, MY);
+    await expect(top(page)).toContainText('周大山');
+  });
+
 test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {
   await openAs(page, await register(page), MY);
   const asked = /balance_recharge/;

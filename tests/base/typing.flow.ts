@@ -1,4 +1,4 @@
-import { expect, test, type CDPSession } from '@playwright/test';
+import { expect, test, type CDPSession, type Request } from '@playwright/test';
 import { answered, newPhone, open, openAs, people, register, tap, top } from '../app';
 
 /** Writes a word as people do who write Chinese: its letters stand underlined until it is chosen. */
@@ -59,6 +59,29 @@ for (const [what, route, field, letters, word, magnifier] of [
     await expect.poll(withWord).toBe(1);
     await expect(place).not.toBeFocused();
   });
+
+test('what is typed while a comment is sent stands there alone afterwards', async ({ page, context }) => {
+  await openAs(page, await register(page), 'pages/forum/detail/detail?articleId=1');
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => (answer = resolve));
+  const first = `明天见${newPhone()}`;
+  const sent = (request: Request) => Boolean(request.postData()?.includes(first));
+  await page.route(/addComment/, (route) =>
+    sent(route.request()) ? held.then(() => route.continue()) : route.fallback(),
+  );
+  const field = top(page).getByPlaceholder('写评论');
+  await field.fill(first);
+  const asked = page.waitForRequest(sent);
+  await field.press('Enter');
+  const phone = await context.newCDPSession(page);
+  await write(phone, 'haode', '好的');
+  answer();
+  await (await (await asked).response())!.finished();
+  await answered(page);
+  await choose(phone, '好的');
+  await expect(field).toHaveValue('好的');
+  await expect(field).toBeFocused();
+});
 
 test('a past word is searched for, whatever is still being written', async ({ page, context }) => {
   await page.addInitScript(() => localStorage.setItem('GOODS_SEARCH', '["煎锅"]'));

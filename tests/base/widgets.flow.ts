@@ -158,7 +158,7 @@ test('pictures tell of a tap, banners follow their links', async ({ page }) => {
   // Banners stand still below a question, and two are open here.
   for (const answer of ['复制错误', '再想想']) await page.getByRole('button', { name: answer }).click();
   const banner = page.locator('.banner').first();
-  // A tap just as they move on is meant for the picture that still shows most.
+  // A tap just as they move on is meant for the picture that still shows most, though the next one is there by its end.
   const next = await banner.evaluate(async (banner) => {
     const moves = () => banner.querySelector('.van-swipe__track')!.getAnimations();
     while (!moves().length) await new Promise(requestAnimationFrame);
@@ -166,9 +166,10 @@ test('pictures tell of a tap, banners follow their links', async ({ page }) => {
       move.pause();
       move.currentTime = 50;
     }
+    banner.addEventListener('pointerup', () => moves().forEach((move) => move.finish()));
     return banner.textContent!.match(/(\d)\/3/)![1];
   });
-  await banner.click();
+  await banner.tap();
   const left = { 1: 'pages/foot/index/index', 2: 'pages/cats/cats', 3: 'pages/cart/cart' }[next!]!;
   await isAt(page, left);
 });

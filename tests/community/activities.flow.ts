@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, loginByPassword, newPhone, open, openAs, register, toLogin, top } from '../app';
+import { isAt, loginByPassword, newPhone, open, openAs, register, settled, toLogin, top } from '../app';
 
 const CENTRE = 'pages/activity/index/index';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
@@ -54,6 +54,7 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await field.press('Enter');
   await expect(hits.getByText(name)).toBeVisible();
   // A tap beside them does nothing but close them.
+  await settled(theirs);
   await top(theirs).getByRole('button', { name: '查看更多' }).click({ force: true });
   await expect(hits).toBeHidden();
   await field.press('Enter');

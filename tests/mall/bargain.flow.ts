@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
+  agree,
   copied,
   isAt,
   newPhone,
@@ -71,7 +72,7 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await fill(second, '请输入验证码', await smsCode(second, newcomer));
   await fill(second, '请输入密码', PASSWORD);
   await fill(second, '确认新密码', PASSWORD);
-  await top(second).getByLabel('同意协议').check({ force: true });
+  await agree(top(second));
   await tap(second, '完成');
   cuts.push(await cutBy(second, `帮居民${phone.slice(-4)}砍了`));
   await second.reload();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, top } from '../app';
+import { isAt, open, settled, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const mall = (page: Page, route: string) =>
@@ -14,6 +14,7 @@ test('articles are listed to the last, read, and their pictures looked at', asyn
   await articles.filter({ hasText: '厨余垃圾' }).click();
   await expect(top(page).getByRole('heading', { name: '破袋' })).toBeVisible();
   const preview = page.locator('.van-image-preview');
+  await settled(page);
   await top(page).getByRole('img', { name: '果皮变成肥料' }).click();
   await expect(preview).toBeVisible();
   await page.goBack();

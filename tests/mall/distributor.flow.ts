@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { comesLater, fault, isAt, openAs, payBy, register, toast, top } from '../app';
+import { agree, comesLater, fault, isAt, openAs, payBy, register, toast, top } from '../app';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
@@ -41,7 +41,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await tap(page, '《分销协议》');
   await expect(top(page)).toContainText('佣金怎么算');
   await page.goBack();
-  await top(page).getByLabel('同意《分销协议》').check({ force: true });
+  await agree(top(page), '同意《分销协议》');
   await fill(page, '真实姓名', '满');
   await fill(page, '手机号码', '1390000135');
   await tap(page, '申请成为分销商');
@@ -53,7 +53,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await comesLater(page, '姓名不完整，请填写真实姓名');
   await tap(page, '再次申请');
   await fill(page, '推广渠道', '小区微信群');
-  await top(page).getByLabel('同意《分销协议》').check({ force: true });
+  await agree(top(page), '同意《分销协议》');
   await fill(page, '真实姓名', '周小满');
   await fill(page, '手机号码', '13900001357');
   await tap(page, '申请成为分销商');

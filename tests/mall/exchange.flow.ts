@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
+  agree,
   isAt,
   newPhone,
   open,
@@ -31,7 +32,7 @@ async function registerNow(page: Page) {
     .getByPlaceholder('请输入验证码')
     .fill(await smsCode(page, phone));
   for (const field of ['请输入密码', '确认新密码']) await top(page).getByPlaceholder(field).fill(PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await button(page, /^完成$/).click();
 }
 

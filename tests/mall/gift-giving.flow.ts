@@ -1,5 +1,6 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
 import {
+  agree,
   choosePayment,
   isAt,
   lostPayment,
@@ -114,7 +115,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await gift.getByRole('button', { name: '收下礼物' }).click();
   await friend.getByRole('button', { name: '去登录' }).click();
   const login = friend.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await login.getByLabel('同意协议').locator('..').click();
+  await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await isAt(friend, 'plugins/gift/receive/receive');
   // Whoever has it finds it at once, and the giver what has become of it.

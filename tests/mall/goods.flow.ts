@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, isAt, mallAs, open, openAs, people, register, reload, tap, toast, top } from '../app';
+import { agree, button, isAt, mallAs, open, openAs, people, register, reload, tap, toast, top } from '../app';
 import { timeChange } from '@/resources/base/format';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 import { appName } from '@/resources/base/operator';
@@ -19,7 +19,7 @@ const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 async function logIn(page: Page) {
   await page.getByRole('button', { name: '去登录' }).click();
   const login = sheet(page, `欢迎登录${appName}`);
-  await login.getByLabel('同意协议').locator('..').click();
+  await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
 }
 

@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { isAt, open, openAs, people, register, settled, toast, top } from '../app';
+import { agree, isAt, open, openAs, people, register, settled, toast, top } from '../app';
 import { shownToKeep } from '../poster';
 import { appName } from '@/resources/base/operator';
 
@@ -63,7 +63,7 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
   await button(visitor!, '立即领取').click();
   await visitor!.getByRole('button', { name: '去登录' }).click();
   const login = visitor!.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await login.getByLabel('同意协议').locator('..').click();
+  await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(visitor!, '领取成功');
   await expect(top(visitor!).getByRole('heading', { name: '这是您的卡券' })).toBeVisible();

@@ -305,6 +305,24 @@ test('a payment that another one replaces while the mall takes the money holds u
   await isAt(page, 'pages/my/my');
 });
 
+test('a film that somebody has stopped stays so while they read that their money has come', async ({
+  page,
+}) => {
+  await pay(page, 'alipay');
+  await submit(page, '支付宝');
+  const heard = paidUnheard(page);
+  await tapAnywhere(page, '确认付款');
+  const hear = await heard;
+  await page.evaluate(() => (location.hash = '/pages/goods/video?goods_id=1'));
+  await tapAnywhere(page, '暂停');
+  await expect(page.getByRole('button', { name: '播放' })).toBeVisible();
+  await hear();
+  await expect(lostPayment(page)).toContainText('已到账');
+  await tapAnywhere(page, '知道了');
+  await expect(lostPayment(page)).toBeHidden();
+  await expect(page.getByRole('button', { name: '播放' })).toBeVisible();
+});
+
 test('after a day nobody waits for money any more; what has come before is told with its day', async ({
   page,
 }) => {

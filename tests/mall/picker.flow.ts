@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { tapDay } from './calendar';
-import { button, isAt, mallAs, open, openAs, register, toast, top } from '../app';
+import { agree, button, isAt, mallAs, open, openAs, register, toast, top } from '../app';
 import { centsText, dateText, dayText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
 import { appName } from '@/resources/base/operator';
@@ -99,7 +99,7 @@ test('how many one can have is said in words', async ({ page }) => {
   await toast(page, '该商品3根起售');
   await expect(number).toHaveValue('3');
   await number.fill('999');
-  await number.press('Enter');
+  await picker(page).getByText('数量', { exact: true }).click();
   await toast(page, '库存不足');
 
   await pick(page, '散养鸡蛋', '加入购物车');
@@ -132,7 +132,7 @@ test('a visitor buys from a card, and goes on once they have logged in', async (
   await tap(page, '立即购买');
   await page.getByRole('button', { name: '去登录' }).click();
   const login = page.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await login.getByLabel('同意协议').locator('..').click();
+  await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await isAt(page, 'pages/order-submit/order-submit');
   await page.goBack();

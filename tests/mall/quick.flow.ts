@@ -1,5 +1,5 @@
 import { expect, test, type Browser, type Page } from '@playwright/test';
-import { mallAs, onlyFirst, open, openAs, register, toast, top } from '../app';
+import { agree, mallAs, onlyFirst, open, openAs, register, toast, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const QUICK = 'pages/quick-shop/quick-shop';
@@ -172,7 +172,7 @@ test('a visitor looks, and the first plus goes on after the login', async ({ pag
   await plus(page, oranges).click();
   await page.getByRole('button', { name: '去登录' }).click();
   const login = page.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await login.getByLabel('同意协议').locator('..').click();
+  await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '加入购物车成功');
   await expect(pieces(page, oranges)).toBeVisible();

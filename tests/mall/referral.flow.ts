@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, mallAs, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
+import { agree, isAt, mallAs, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
 
 /** The link by which somebody shares an article of the mall. */
 async function linkOf(page: Page, phone: string) {
@@ -34,7 +34,7 @@ test('a new neighbour who comes by a shared link belongs to its sharer, also aft
   await open(friend!, 'pages/owner/login/login');
   await friend!.getByPlaceholder('请输入手机号').fill(phone);
   await friend!.getByPlaceholder('请输入密码').fill(PASSWORD);
-  await top(friend!).getByLabel('同意协议').check({ force: true });
+  await agree(top(friend!));
   await friend!.getByRole('button', { name: '登录', exact: true }).click();
   await isAt(friend!, 'pages/topic/topic');
   await expect.poll(() => broughtBy(friend!)).toBe('林晓梅');

@@ -110,7 +110,13 @@ test("a coupon's list holds the goods that it is for", async ({ page }) => {
 });
 
 test('the full reduction shows its goods, and searches also when one leaves the field', async ({ page }) => {
+  const piece = '**/assets/search-*.js';
+  await page.route(piece, (route) => route.abort());
   await open(page, 'pages/full_reduce/index/index');
+  await expect(page.getByRole('alertdialog', { name: '网络错误' })).toBeVisible();
+  await expect(button(page, '返回')).toBeVisible();
+  await page.unroute(piece);
+  await page.reload();
   await isAt(page, 'pages/full_reduce/search/search');
   await expect(goods(page).nth(3)).toBeVisible();
   const field = top(page).getByRole('searchbox');

@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  agree,
   isAt,
   logIn,
   mallAs,
@@ -37,7 +38,7 @@ async function registerHere(page: Page) {
   await fill(page, '请输入验证码', await smsCode(page, phone));
   await fill(page, '请输入密码', PASSWORD);
   await fill(page, '确认新密码', PASSWORD);
-  await top(page).getByLabel('同意协议').check({ force: true });
+  await agree(top(page));
   await tap(page, '完成');
   return phone;
 }

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { button, isAt, onlyFirst, open, openAs, register, tap, toast, top } from '../app';
+import { button, isAt, onlyFirst, open, openAs, register, settled, tap, toast, top } from '../app';
 
 const LIST = 'pages/topic/list';
 const cards = (page: Page) => top(page).locator('main article');
@@ -49,6 +49,7 @@ test('a card leads to its article, its goods to theirs, and its pictures open wh
   await card.getByRole('button', { name: /水饺/ }).click();
   await isAt(page, 'pages/goods/goods');
   await page.goBack();
+  await settled(page);
   await card.getByText('后来有人回家拿盆').click();
   await isAt(page, 'pages/topic/topic');
   await expect(top(page).getByRole('heading', { name: '谁包得最好看' })).toBeVisible();

@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
+import { agree, newPhone, open, openAs, people, register, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 import { appName } from '@/resources/base/operator';
 
@@ -52,7 +52,7 @@ test('a visitor is offered the login, is somebody in place, and leaves nothing b
   await open(page, CENTER);
   await tap(page, '登录/注册');
   const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
-  await sheet.getByLabel('同意协议').locator('..').click();
+  await agree(sheet);
   await sheet.getByRole('button', { name: '本机号码一键登录' }).click();
   await expect(top(page).getByText('注册时间：')).toBeVisible();
   await arrives(page, new RegExp(`${CENTER}$`));

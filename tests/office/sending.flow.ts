@@ -152,7 +152,9 @@ test('a shop sends what it has sold, and follows the parcel', async ({ page }) =
   await tap(page, '发货');
   await fault(page, '快递单号不得为空');
   await tap(page, '获取电子面单');
-  const number = top(page).getByPlaceholder('扫描或输入快递单号');
+  await top(page).getByText('快递单号', { exact: true }).click();
+  const number = top(page).getByRole('textbox', { name: '快递单号' });
+  await expect(number).toBeFocused();
   await expect(number).toHaveValue(/^YL\d+$/);
   const no = await number.inputValue();
   await tap(page, '发货');

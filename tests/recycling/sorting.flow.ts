@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, tap, toast, top } from '../app';
+import { isAt, open, settled, tap, toast, top } from '../app';
 import { categories, type Question, type SortingAnswer } from '@/resources/recycling/sorting';
 
 const GUIDE = 'pages/garbage/recognition/recognition';
@@ -129,6 +129,7 @@ test('what is said is searched for once it is understood', async ({ page, contex
   await expect(box(page)).toHaveValue('香蕉皮（厨余）');
   expect(asked).toEqual(['香蕉皮']);
 
+  await settled(page);
   await top(page).getByRole('heading', { name: '垃圾分类指南' }).click();
   await holdToSpeak(page);
   await expect.poll(heard).toBe('start');

@@ -37,6 +37,13 @@ test('goods found by a search are bought with two specs, once, though the answer
   await toast(page, '请选择规格');
   await specs.getByRole('button', { name: '蜜糖色' }).click();
   await specs.getByRole('button', { name: '中号' }).click();
+  // There aren't so many, which is seen before the tap.
+  const pieces = specs.getByRole('spinbutton');
+  await pieces.fill('9999');
+  await toast(page, '库存不足');
+  await expect(pieces).not.toHaveValue('9999');
+  await expect(specs).toContainText(`库存：${await pieces.inputValue()}件`);
+  await pieces.fill('1');
   await specs.getByRole('button', { name: '确定' }).click();
 
   await sheet(page, '选择地址')
@@ -307,6 +314,28 @@ test('the next goods come at the end of a list', async ({ page }) => {
     await goods.last().scrollIntoViewIfNeeded();
     await expect.poll(() => goods.count()).toBeGreaterThan(10);
   }
+});
+
+test('who logs out finds the first tab where visitors don’t have the kind that was chosen', async ({
+  page,
+}) => {
+  await newBuyer(page, 'pages/shop/vorn-mall-index/vorn-mall-index', false);
+  const kinds = top(page).locator('.types').getByRole('tab');
+  await kinds.nth(1).click();
+  const chosen = await kinds.nth(1).innerText();
+  await expect(kinds.nth(1)).toHaveAttribute('aria-selected', 'true');
+  await page.evaluate(() => (location.hash = '/pages/setting/index/index'));
+  await page.route('**/type/getIndex', async (route) => {
+    const response = await route.fetch();
+    const json = await response.json();
+    json.data = json.data.filter(({ typeName }: { typeName: string }) => typeName !== chosen);
+    await route.fulfill({ response, json });
+  });
+  await tap(page, '退出登录');
+  const listed = page.waitForRequest((request) => /choiceness/.test(request.postData() ?? ''));
+  await sheet(page, '请选择').getByRole('button', { name: '退出登录' }).click();
+  await listed;
+  await expect(kinds.first()).toHaveAttribute('aria-selected', 'true');
 });
 
 test('a seckill sells at its price; a payment that was given up leaves the order to be paid', async ({

@@ -1,17 +1,16 @@
-import { computed, ref, watch } from 'vue';
+import { computed, ref, watch, watchEffect } from 'vue';
 import { LEFT, refuse } from '@/core/actions';
-import { answerModal, showModal } from '@/core/dialogs';
+import { answerModal, dialogs, showModal } from '@/core/dialogs';
 import { usePage, type Page } from '@/core/ownPage';
 import { closePage, layOver, stack } from '@/core/pages';
 import { lastPerson } from '@/core/storage';
 import { outliveReload } from '@/core/written';
 
-/** Asks whether what is neither saved nor sent may go, as long as there is something. */
-export const mayGo = (isChanged = () => true) =>
+/** Asks whether what is neither saved nor sent may go, as long as there is something. What is on its way goes on. */
+export const mayGo = (page: Page, isChanged = () => true) =>
   new Promise<boolean>((resolve) => {
     const id = showModal({
       title: '提示',
-      content: '填写的内容不会保留，确定离开吗？',
       cancelText: '继续编辑',
       confirmText: '离开',
       success({ confirm }) {
@@ -19,7 +18,13 @@ export const mayGo = (isChanged = () => true) =>
         resolve(confirm);
       },
     });
-    const stop = watch(isChanged, (changed) => changed || answerModal(id, undefined));
+    const question = dialogs.modals.at(-1)!;
+    const stop = watchEffect(() => {
+      question.content = page.actions
+        ? '正在提交，离开后仍可能提交成功，确定离开吗？'
+        : '填写的内容不会保留，确定离开吗？';
+      if (!isChanged()) answerModal(id, undefined);
+    });
   });
 
 /**
@@ -37,7 +42,7 @@ export function noteWhoWaits(page: Page) {
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
   async function leave() {
-    if (!isChanged() || (await mayGo(isChanged))) await closePage(page);
+    if (!isChanged() || (await mayGo(page, isChanged))) await closePage(page);
   }
   outliveReload(isChanged);
   const { popups } = page;

@@ -29,10 +29,20 @@ function turn(event: KeyboardEvent) {
   next?.focus({ preventScroll: true });
 }
 
-/** Stands on wheels, or on what holds several: arrows turn them, and a screen reader says what they stand on. */
+/** A wheel that rolls takes its new value only as that ends: a tap on "确定" doesn't wait for it. */
+function stop(root: HTMLElement) {
+  for (const wheel of root.querySelectorAll('.van-picker-column__wrapper'))
+    wheel.dispatchEvent(new Event('transitionend'));
+}
+
+/** Stands on wheels in a sheet, or on what holds several: arrows turn them, and a screen reader says what they stand on. */
 export const vWheels = {
   mounted(root: HTMLElement) {
     root.addEventListener('keydown', turn);
+    const sheet = root.closest('[role="dialog"]')!;
+    sheet.addEventListener('click', ({ target }) => root.contains(target as Node) || stop(root), true);
+    // It has closed meanwhile, and would take the value the next time.
+    root.addEventListener('transitioncancel', () => root.offsetParent || stop(root));
     tellChosen(root);
     new MutationObserver(() => tellChosen(root)).observe(root, {
       attributeFilter: ['class'],

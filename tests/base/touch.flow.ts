@@ -1,0 +1,74 @@
+import { expect, test, type Locator, type Page } from '@playwright/test';
+import { openAs, people, settled, swipe, tap, top } from '../app';
+
+/** Fingers don't wait until a page is still, and phones are slow. */
+async function slowDown(page: Page) {
+  const phone = await page.context().newCDPSession(page);
+  await phone.send('Emulation.setCPUThrottlingRate', { rate: 6 });
+}
+
+/** Taps in the middle of something, once or several times, after so many milliseconds each. */
+async function touch(page: Page, what: Locator, ...times: number[]) {
+  const { x, y, width, height } = (await what.boundingBox())!;
+  const taps = [0, ...times].map(async (time) => {
+    await page.waitForTimeout(time);
+    await page.touchscreen.tap(x + width / 2, y + height / 2);
+  });
+  await Promise.all(taps);
+}
+
+test('a wheel that still rolls counts as it will stand', async ({ page }) => {
+  await openAs(page, people.owner, 'pages/recycle-bin/site-management/site-management');
+  await tap(page, '营业时间');
+  await slowDown(page);
+  const roll = async (sheet: Locator) => {
+    await settled(page);
+    await swipe(page, sheet.getByRole('option', { selected: true }).first(), 'up');
+    await page.waitForTimeout(300);
+  };
+
+  const begins = top(page).getByRole('button', { name: /^开始营业/ });
+  const before = await begins.textContent();
+  await begins.click();
+  const times = page.getByRole('dialog', { name: '选择营业时间' });
+  await roll(times);
+  await touch(page, times.getByRole('button', { name: '确定' }));
+  await expect(begins).not.toHaveText(before!);
+
+  const days = top(page).getByRole('button', { name: '营业天数' });
+  const daysBefore = await days.textContent();
+  await days.click();
+  await roll(page.getByRole('dialog', { name: '选择营业天数' }));
+  await page.touchscreen.tap(200, 100);
+  await expect(days).not.toHaveText(daysBefore!);
+});
+
+test('who taps twice doesn’t tap what lies below', async ({ page }) => {
+  await openAs(page, people.owner, 'plugins/community/index/index');
+  await top(page).getByRole('tab', { name: '进行中' }).click();
+  await tap(page, '当季鲜货团的商品');
+  const goods = top(page).getByRole('switch').first();
+  await expect(goods).toBeChecked();
+  await tap(page, '推广到群聊');
+  await settled(page);
+  await slowDown(page);
+  await touch(page, goods, 150);
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await settled(page);
+  await expect(page.getByText('设置中')).toBeHidden();
+  await expect(goods).toBeChecked();
+});
+
+test('a sheet brings nothing up under a finger that taps twice', async ({ page }) => {
+  await openAs(page, people.resident, 'plugins/advance/index/index');
+  await top(page).getByRole('button', { name: '年货礼篮' }).click();
+  const deposit = top(page).getByRole('button', { name: /^支付定金/ });
+  await expect(deposit).toBeVisible();
+  await settled(page);
+  await touch(page, deposit, 400);
+  const sheet = page.getByRole('dialog', { name: '选择规格' });
+  await page.waitForTimeout(1000);
+  await expect(sheet).toBeVisible();
+  await touch(page, sheet.getByRole('button', { name: '支付定金' }));
+  await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
+});
