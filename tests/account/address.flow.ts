@@ -68,6 +68,7 @@ test('a resident keeps an address book', async ({ page }) => {
   const held = new Promise<void>((resolve) => (release = resolve));
   await onlyFirst(page, /\/places\?/, (route) => held.then(() => route.continue()));
   await button(page, /收货地址/).click();
+  await isAt(page, 'pages/map/place/place');
   await settled(page);
   await top(page)
     .locator('.leaflet-container')

@@ -49,6 +49,7 @@ test('a card leads to its article, its goods to theirs, and its pictures open wh
   await card.getByRole('button', { name: /水饺/ }).click();
   await isAt(page, 'pages/goods/goods');
   await page.goBack();
+  await isAt(page, LIST);
   await settled(page);
   await card.getByText('后来有人回家拿盆').click();
   await isAt(page, 'pages/topic/topic');
