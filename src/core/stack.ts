@@ -226,6 +226,8 @@ let settling = 0;
 let heardFrom = 0;
 /** Many people tap twice, and the second tap isn't meant for what the first one has brought up, or has uncovered. */
 async function settle(isNew = true) {
+  // What closes as the next page comes doesn't end the wait for that.
+  if (!isNew && heardFrom === Infinity) return;
   const { classList } = document.documentElement;
   const own = ++settling;
   classList.add('settling');

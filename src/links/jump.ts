@@ -52,8 +52,11 @@ function pairsOf({ params = [] }: Link): Pair[] {
   return Array.isArray(pairs) ? pairs : [];
 }
 
+/** A page on its way holds up no other link: the next tap wins. */
+const openNext = (...place: Place) => void openPage(...place);
+
 /** A page of the app, or a web page shown inside it. Other addresses, of scripts or other apps, stay closed. */
-async function openAddress(url = '', open: (...place: Place) => unknown = openPage) {
+async function openAddress(url = '', open: (...place: Place) => unknown = openNext) {
   if (isRoute(url)) await open(url);
   else if (isWebAddress(url)) await open('pages/web/web', { url });
 }
@@ -139,11 +142,11 @@ export async function followButton(link: Link) {
     case 'navigate':
       // Pairs replace the address's own query.
       if (!pairs.length || !isRoute(url)) return openAddress(url);
-      return void (await openPage(route, Object.fromEntries(pairs.map(({ key, value }) => [key, value]))));
+      return openNext(route, Object.fromEntries(pairs.map(({ key, value }) => [key, value])));
     case 'web':
       if (!pairs.length) return openAddress(url);
       if (isWebAddress(String(pairs[0]!.value)))
-        await openPage(isRoute(url) ? url : 'pages/web/web', { url: pairs[0]!.value });
+        openNext(isRoute(url) ? url : 'pages/web/web', { url: pairs[0]!.value });
       return;
     case 'tel':
       return phone.call((pairs.length === 1 && pairs[0]!.value) || link.number || Object.values(query)[0]);

@@ -133,14 +133,19 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await letGo();
   await isAt(page, my);
 
-  letGo = await holdPieces(page);
-  await tap(page, /个人排行/);
-  await isOpening(1);
-  await tap(page, /分类积分/);
-  await letGo();
-  await isAt(page, 'pages/integral/index/index');
-  await page.goBack();
-  await isAt(page, my);
+  for (const [first, second, where] of [
+    [/个人排行/, /分类积分/, 'pages/integral/index/index'],
+    ['我的足迹', '我的收藏', 'pages/favorite/favorite'],
+  ] as const) {
+    letGo = await holdPieces(page);
+    await tap(page, first);
+    await isOpening(1);
+    await tap(page, second);
+    await letGo();
+    await isAt(page, where);
+    await page.goBack();
+    await isAt(page, my);
+  }
 
   await tap(page, '设置');
   await isAt(page, settings);

@@ -1,5 +1,17 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, button, isAt, open, openAs, people, register, tap, top } from '../app';
+import {
+  answered,
+  button,
+  isAt,
+  loginByPassword,
+  open,
+  openAs,
+  people,
+  register,
+  tap,
+  toLogin,
+  top,
+} from '../app';
 import { appName } from '@/resources/base/operator';
 
 const HOME = 'pages/index/index';
@@ -116,6 +128,21 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
   await expect(prompt).toBeHidden();
   await top(page).getByRole('button', { name: '去认证' }).click();
   await expect(prompt).toBeVisible();
+});
+
+test('whoever logs in for a code gets it, and is asked for the certification later', async ({ page }) => {
+  const phone = await register(page);
+  await open(page, HOME);
+  await tap(page, '临时码');
+  await toLogin(page);
+  await loginByPassword(page, phone);
+  await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
+  await expect(page.getByText('认证提示')).toBeHidden();
+  await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
+  await page.getByRole('button', { name: '我的' }).click();
+  await isAt(page, 'pages/my/my');
+  await page.getByRole('button', { name: '首页' }).click();
+  await expect(page.getByText('认证提示')).toBeVisible();
 });
 
 test('codes open and close with the switch of the back office', async ({ page }) => {

@@ -1,5 +1,5 @@
 import { expect, test, type Locator, type Page } from '@playwright/test';
-import { openAs, people, settled, swipe, tap, top } from '../app';
+import { openAs, people, register, settled, swipe, tap, top } from '../app';
 
 /** Fingers don't wait until a page is still, and phones are slow. */
 async function slowDown(page: Page) {
@@ -60,7 +60,7 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
 });
 
 test('a sheet brings nothing up under a finger that taps twice', async ({ page }) => {
-  await openAs(page, people.resident, 'plugins/advance/index/index');
+  await openAs(page, await register(page), 'plugins/advance/index/index');
   await top(page).getByRole('button', { name: '年货礼篮' }).click();
   const deposit = top(page).getByRole('button', { name: /^支付定金/ });
   await expect(deposit).toBeVisible();
