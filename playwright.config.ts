@@ -16,6 +16,8 @@ const servers = {
   DATA_DIR: `.local/test-${port}`,
   APP_DIR: process.env.APP_DIR ?? 'dist',
   OPERATOR_DELAY_MS: '300',
+  // What people of the demo have to pay stays open, however slow the machine.
+  ORDER_CLOSE_MS: String(59 * 60_000),
 };
 
 /** These run a second time, with servers that know less and answer in a way of their own; with ALL_PLAIN=1 all flows do. */

@@ -44,16 +44,18 @@ async function standByOnTab(tab: string) {
 
 /** What may lie over pages. Nobody has asked for it yet, so nobody is told where it doesn't come. */
 const fetchLayers = () =>
-  import('@/components/frame/appLayout/Layers.vue').then(
+  Promise.all([
+    import('@/components/frame/appLayout/Layers.vue'),
+    import('@/components/base/appDialogs/ActionSheet.vue'),
+  ]).then(
     () => void (settled.value = true),
     () => {},
   );
 
-/** What a tap opens over a page: a picture, what may be done with something, the phone's sheet for sharing, a code. */
+/** What a tap opens over a page: a picture, the phone's sheet for sharing, a code. */
 const fetchOpened = () =>
   Promise.allSettled([
     import('@/phone/preview'),
-    import('@/components/base/appDialogs/ActionSheet.vue'),
     import('@/links/share'),
     import('@/pages/index/Overlays.vue'),
   ]);

@@ -220,6 +220,8 @@ export async function enter(address: string, { record, secret }: Luggage, depth:
 
 /** By the clock of taps: others can differ. */
 const now = () => new Event('').timeStamp;
+/** Some tests draw nothing. */
+const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
 /** Which one came last. */
 let settling = 0;
 /** A phone can be slow to draw: a tap counts by its own time. */
@@ -232,8 +234,8 @@ async function settle(isNew = true) {
   const own = ++settling;
   classList.add('settling');
   heardFrom = Infinity;
-  // Some tests draw nothing.
-  if (isNew) await new Promise(globalThis.requestAnimationFrame ?? setTimeout);
+  // The second frame comes once the first one is seen.
+  if (isNew) for (const _ of [1, 2]) await frame();
   if (own !== settling) return;
   heardFrom = now() + 300;
   setTimeout(() => own === settling && classList.remove('settling'), 300);

@@ -169,6 +169,23 @@ test('a new name is asked about before the profile closes', async ({ page }) => 
   }
 });
 
+test('a name that is on its way is asked about, and sent, only once', async ({ page }) => {
+  await openAs(page, await register(page), MY);
+  await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
+  const name = top(page).getByLabel('名字');
+  await expect(name).not.toHaveValue('');
+  const answer = await hold(page, /updatepersonal/);
+  await name.fill('周小满');
+  await name.blur();
+  const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
+  await question.getByRole('button', { name: /^确/ }).click();
+  await page.goBack();
+  await isAt(page, MY);
+  await expect(question).toBeHidden();
+  answer();
+  await expect(top(page)).toContainText('周小满');
+});
+
 for (const goesBack of ['after', 'before'])
   test(`a name that is corrected while the first is on its way counts for who goes back ${goesBack} the answer`, async ({
     page,

@@ -47,7 +47,7 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
   await openAs(page, people.owner, 'plugins/community/index/index');
   await top(page).getByRole('tab', { name: '进行中' }).click();
   await tap(page, '当季鲜货团的商品');
-  const goods = top(page).getByRole('switch').first();
+  const goods = top(page).getByRole('switch', { name: /^奶油草莓/ });
   await expect(goods).toBeChecked();
   await tap(page, '推广到群聊');
   await settled(page);
@@ -61,7 +61,7 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
 
 test('a sheet brings nothing up under a finger that taps twice', async ({ page }) => {
   await openAs(page, await register(page), 'plugins/advance/index/index');
-  await top(page).getByRole('button', { name: '年货礼篮' }).click();
+  await top(page).getByRole('button', { name: '羊羔绒短外套' }).click();
   const deposit = top(page).getByRole('button', { name: /^支付定金/ });
   await expect(deposit).toBeVisible();
   await settled(page);

@@ -52,7 +52,9 @@ test('goods are known by what some servers tell apart: number, name and picture'
       }));
     await route.fulfill({ response, json: answer });
   });
-  await openAs(page, people.resident, LIST);
+  await openAs(page, await register(page), 'pages/goods/goods?id=12');
+  await expect(top(page).getByText('立即购买')).toBeVisible();
+  await open(page, LIST);
   const first = top(page).locator('article').first();
   // Before it may stand the tag of a sale.
   const name = (await first

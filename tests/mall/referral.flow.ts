@@ -4,7 +4,7 @@ import { agree, isAt, mallAs, open, openAs, PASSWORD, people, register, tap, toa
 /** The link by which somebody shares an article of the mall. */
 async function linkOf(page: Page, phone: string) {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  await openAs(page, phone, 'pages/topic/topic?id=10');
+  await openAs(page, phone, 'pages/topic/topic?id=9');
   await tap(page, '分享');
   await page.getByRole('button', { name: '复制链接' }).click();
   await toast(page, '链接已复制');

@@ -58,11 +58,14 @@ test('a neighbour who comes by the poster stands in the team at once; what they 
   const phone = await registerHere(neighbour!);
   await expect(top(neighbour!).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
   // The rest they do without the screens, which other flows look at.
-  const mall = mallAs(neighbour!, (await logIn(neighbour!, phone)).uuid);
-  const { nickname } = await mall('user/user_info');
+  const { uuid } = await logIn(neighbour!, phone);
+  const mall = mallAs(neighbour!, uuid);
+  // By their phones alone several may have the same name.
+  const name = `邻居${phone}`;
+  await neighbour!.request.post('/attestation/updatepersonal', { headers: { token: uuid }, data: { name } });
 
   await open(resident!, 'pages/share/team/team');
-  const member = top(resident!).getByRole('button', { name: nickname });
+  const member = top(resident!).getByRole('button', { name });
   await expect(member).toContainText('还没有下单');
 
   // Two things, together at a store.

@@ -136,7 +136,7 @@ test('an order whose answer got lost does not pass for the next one', async ({ p
 });
 
 test('who has paid is told so once the server has heard of it', async ({ page }) => {
-  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await page.route('**/local/provider/pay', async (route) => {
     const sent = route.request();
     await route.fulfill({ json: { data: null } });
@@ -152,7 +152,7 @@ test('who has paid is told so once the server has heard of it', async ({ page })
 test('who has paid in another app, and comes back to the bare address, hears of it and finds the order', async ({
   page,
 }) => {
-  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
@@ -174,13 +174,13 @@ test('who has paid in another app, and comes back to the bare address, hears of 
 });
 
 test('whoever may have paid already is asked before they pay in the storefront again', async ({ page }) => {
-  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   const paid = paidUnheard(page);
   await page.getByRole('button', { name: '确认付款' }).click();
   const arrive = await paid;
   const [first] = await orders();
-  const back = await openAnew(page, `${PRODUCT}?goodsId=3`);
+  const back = await openAnew(page, `${PRODUCT}?goodsId=5`);
   await orderFirst(back);
   await expect(lostPayment(back)).toContainText('结果确认中，可能已经付过。仍要付款吗？');
   await back.getByRole('button', { name: '再想想' }).click();
@@ -208,7 +208,7 @@ test('whoever may have paid already is asked before they pay in the storefront a
 });
 
 test('whoever goes back while a payment is looked into stays there, and hears of it', async ({ page }) => {
-  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   const paid = paidUnheard(page);
   await page.getByRole('button', { name: '确认付款' }).click();
@@ -223,7 +223,7 @@ test('whoever goes back while a payment is looked into stays there, and hears of
 });
 
 test('nobody pays another price than the page has shown', async ({ page }) => {
-  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await page.route('**/pointOrder/addOrders', async (route) => {
     const response = await route.fetch();
     const { data, ...rest } = await response.json();
@@ -275,7 +275,7 @@ test('a sale that begins or ends meanwhile is shown before anything is ordered, 
 test('who follows a link while they pay stays there, and finds the order on the way back', async ({
   page,
 }) => {
-  await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
   await isAt(page, 'pages/about/index/index');
@@ -297,7 +297,7 @@ test('goods open once, also where a server doesn’t say whether they cost money
     const { data, ...rest } = await response.json();
     await route.fulfill({ response, json: { ...rest, data: { ...data, payWay: undefined } } });
   });
-  const { ask } = await newBuyer(page, `${PRODUCT}?goodsId=3`);
+  const { ask } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await expect(button(page, '立即购买')).toBeVisible();
   const { list } = await ask('/pointGoods/getGood', { payWay: '2', page: 1, size: 1 });
   await open(page, `pages/shop/integral-product/integral-product?goodsId=${list[0].id}`);

@@ -51,15 +51,19 @@ test('what is marked on the product page stands among the favourites until it is
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'false');
 });
 
-test('what was looked at stands under its day, and the calendar leads there', async ({ page }) => {
-  await openAs(page, people.resident);
+const days = (page: Page) => top(page).getByRole('main').getByRole('region');
+
+test('what was looked at stands under its day', async ({ page }) => {
+  await openAs(page, await register(page));
   await look(page, '手编藤篮');
   await open(page, SEEN);
-  const days = top(page).getByRole('main').getByRole('region');
-  await expect(days.first()).toContainText('今日');
-  await expect(days.first().getByRole('button').first()).toHaveAccessibleName(/^手编藤篮.*¥/);
+  await expect(days(page)).toContainText('今日');
+  await expect(days(page).getByRole('button')).toHaveAccessibleName(/^手编藤篮.*¥/);
+});
 
-  const longAgo = days.last();
+test('the calendar leads to a day long ago', async ({ page }) => {
+  await openAs(page, people.resident, SEEN);
+  const longAgo = days(page).last();
   await expect(longAgo).not.toBeInViewport();
   const [month, date] = (await longAgo.textContent())!
     .match(/(\d+)月(\d+)日/)!

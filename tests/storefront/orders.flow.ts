@@ -14,7 +14,7 @@ const agree = (page: Page, question: string, name = '确定') =>
 test('two things bought together are followed to the door', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
   const apples = await addToCart(page, ['3斤装']);
-  await open(page, `${PRODUCT}?goodsId=3`);
+  await open(page, `${PRODUCT}?goodsId=5`);
   const total = (apples + (await addToCart(page))).toFixed(2);
   await tap(page, '购物车');
   await top(page).getByRole('checkbox', { name: '全选' }).click();

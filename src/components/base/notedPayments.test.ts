@@ -412,6 +412,19 @@ test('several payments are one question, and a clock that was ahead keeps none o
   expect(getStorageSync('payments')).toBe('');
 });
 
+test('whoever pays all the same is asked once, also where one payment has come and another is in doubt', async () => {
+  vi.setSystemTime(NOON);
+  clearStorage();
+  Object.assign(world, { payments: [], paid: new Set(), canTell: true, agrees: true, hasNetwork: false });
+  // They tap in two windows of their browser.
+  void pay(things['an order of the mall'], 'unsure', 0);
+  void pay(things['a member card'], 'unsure', Infinity);
+  await vi.advanceTimersByTimeAsync(20 * SECOND);
+  Object.assign(world, { hasNetwork: true, questions: 0 });
+  expect(await app.sellers.mall.mayGoOn()).toBe(true);
+  expect(world.questions).toBe(1);
+});
+
 test('on a dead line people wait ten seconds for what has come of a payment', async () => {
   clearStorage();
   Object.assign(world, { payments: [], paid: new Set(), isDead: true });

@@ -155,7 +155,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
         const agrees = await confirm(`${nameOf(left)}：${known}。${step}吗？`, thinkAgainOr(step));
         stay();
         // It may have come while they were thinking.
-        const isLate = !isPaid && left.some(({ key }) => tries.find(key)?.paid);
+        const isLate = left.some(({ key, paid }) => !paid && tries.find(key)?.paid);
         if (agrees && isLate) return await this.mayGoOn(cancelled);
         // Whoever cancels an order hasn't said that they would pay for something else twice.
         const isAgreed = (one: Try) => agrees && (!cancelled || isFor(one));
