@@ -130,7 +130,7 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
   await expect(prompt).toBeVisible();
 });
 
-test('whoever logs in for a code gets it, and is asked for the certification later', async ({ page }) => {
+test('whoever logs in for a code gets it, and is then asked for the certification', async ({ page }) => {
   const phone = await register(page);
   await open(page, HOME);
   await tap(page, '临时码');
@@ -139,9 +139,6 @@ test('whoever logs in for a code gets it, and is asked for the certification lat
   await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
   await expect(page.getByText('认证提示')).toBeHidden();
   await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
-  await page.getByRole('button', { name: '我的' }).click();
-  await isAt(page, 'pages/my/my');
-  await page.getByRole('button', { name: '首页' }).click();
   await expect(page.getByText('认证提示')).toBeVisible();
 });
 

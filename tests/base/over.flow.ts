@@ -169,56 +169,60 @@ test('a new name is asked about before the profile closes', async ({ page }) => 
   }
 });
 
-test('a name that is on its way is asked about, and sent, only once', async ({ page }) => {
+/** Somebody has a new name on its way, which the server answers once it is let go. */
+async function beginRename(page: Page) {
   await openAs(page, await register(page), MY);
   await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
   const name = top(page).getByLabel('名字');
   await expect(name).not.toHaveValue('');
-  const answer = await hold(page, /updatepersonal/);
+  const before = await name.inputValue();
+  const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
+  const agree = () => question.getByRole('button', { name: /^确/ }).click();
+  const renames = /updatepersonal/;
+  const answer = await hold(page, renames);
   await name.fill('周小满');
   await name.blur();
-  const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
-  await question.getByRole('button', { name: /^确/ }).click();
+  const first = page.waitForResponse(renames);
+  await agree();
+  async function letGo() {
+    answer();
+    await (await first).finished();
+    await answered(page);
+  }
+  return { name, before, question, agree, letGo };
+}
+
+test('a name that is on its way is asked about, and sent, only once', async ({ page }) => {
+  const { question, letGo } = await beginRename(page);
   await page.goBack();
   await isAt(page, MY);
   await expect(question).toBeHidden();
-  answer();
+  await letGo();
   await expect(top(page)).toContainText('周小满');
 });
 
-for (const goesBack of ['after', 'before'])
-  test(`a name that is corrected while the first is on its way counts for who goes back ${goesBack} the answer`, async ({
-    page,
-  }) => {
-    await openAs(page, await register(page), MY);
-    await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
-    const name = top(page).getByLabel('名字');
-    await expect(name).not.toHaveValue('');
-    const renames = /updatepersonal/;
-    const answer = await hold(page, renames);
-    const agree = () =>
-      page
-        .getByRole('alertdialog')
-        .filter({ hasText: '是否修改昵称？' })
-        .getByRole('button', { name: /^确/ })
-        .click();
-    await name.fill('周小满');
-    await name.blur();
-    const first = page.waitForResponse(renames);
-    await agree();
-    await name.fill('周大山');
-    if (goesBack === 'after') {
-      answer();
-      await (await first).finished();
-      await answered(page);
-      await expect(name).toHaveValue('周大山');
-    }
-    await page.goBack();
-    await agree();
-    answer();
-    await isAt(page, MY);
-    await expect(top(page)).toContainText('周大山');
-  });
+test('a name that is corrected, or put back, while another is on its way counts', async ({ page }) => {
+  const { name, before, agree, letGo } = await beginRename(page);
+  await name.fill(before);
+  await letGo();
+  await expect(name).toHaveValue(before);
+  await page.goBack();
+  await agree();
+  await isAt(page, MY);
+  await expect(top(page)).toContainText(before);
+});
+
+test('a name that is corrected by whoever goes back before the first is answered counts', async ({
+  page,
+}) => {
+  const { name, agree, letGo } = await beginRename(page);
+  await name.fill('周大山');
+  await page.goBack();
+  await agree();
+  await letGo();
+  await isAt(page, MY);
+  await expect(top(page)).toContainText('周大山');
+});
 
 test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {
   await openAs(page, await register(page), MY);

@@ -59,6 +59,18 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
   await expect(goods).toBeChecked();
 });
 
+test('a field can be typed in as soon as it is seen', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/shop/address-list/address-list');
+  await settled(page);
+  await slowDown(page);
+  await tap(page, '添加');
+  const name = top(page).getByRole('textbox').first();
+  await name.waitFor();
+  await touch(page, name);
+  await page.keyboard.type('li');
+  await expect(name).toHaveValue('li');
+});
+
 test('a sheet brings nothing up under a finger that taps twice', async ({ page }) => {
   await openAs(page, await register(page), 'plugins/advance/index/index');
   await top(page).getByRole('button', { name: '羊羔绒短外套' }).click();
@@ -69,6 +81,11 @@ test('a sheet brings nothing up under a finger that taps twice', async ({ page }
   const sheet = page.getByRole('dialog', { name: '选择规格' });
   await page.waitForTimeout(1000);
   await expect(sheet).toBeVisible();
+  // Who taps the number and types means that number, not one more digit.
+  const pieces = sheet.getByRole('spinbutton');
+  await touch(page, pieces);
+  await page.keyboard.type('2');
+  await expect(pieces).toHaveValue('2');
   await touch(page, sheet.getByRole('button', { name: '支付定金' }));
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
 });

@@ -98,9 +98,13 @@ test('how many one can have is said in words', async ({ page }) => {
   await number.press('Enter');
   await toast(page, '该商品3根起售');
   await expect(number).toHaveValue('3');
+  // What there is stands there before anybody taps "立即购买".
   await number.fill('999');
-  await picker(page).getByText('数量', { exact: true }).click();
   await toast(page, '库存不足');
+  await expect(number).not.toHaveValue('999');
+  await number.fill('');
+  await picker(page).getByText('数量', { exact: true }).click();
+  await expect(number).toHaveValue('3');
 
   await pick(page, '散养鸡蛋', '加入购物车');
   // A button that looks switched off says why.

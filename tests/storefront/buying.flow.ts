@@ -35,14 +35,19 @@ test('goods found by a search are bought with two specs, once, though the answer
   const specs = sheet(page, '选择规格');
   await specs.getByRole('button', { name: '确定' }).click();
   await toast(page, '请选择规格');
+  // There aren't so many of a kind, which is seen before the tap.
+  const pieces = specs.getByRole('spinbutton');
+  const areAll = async () => expect(specs).toContainText(`库存：${await pieces.inputValue()}件`);
+  const [, ofAllKinds] = /库存：(\d+)/.exec(await specs.innerText())!;
+  await pieces.fill(ofAllKinds!);
   await specs.getByRole('button', { name: '蜜糖色' }).click();
   await specs.getByRole('button', { name: '中号' }).click();
-  // There aren't so many, which is seen before the tap.
-  const pieces = specs.getByRole('spinbutton');
-  await pieces.fill('9999');
   await toast(page, '库存不足');
+  await expect(pieces).not.toHaveValue(ofAllKinds!);
+  await areAll();
+  await pieces.fill('9999');
   await expect(pieces).not.toHaveValue('9999');
-  await expect(specs).toContainText(`库存：${await pieces.inputValue()}件`);
+  await areAll();
   await pieces.fill('1');
   await specs.getByRole('button', { name: '确定' }).click();
 

@@ -22,7 +22,7 @@ test('what is marked on the product page stands among the favourites until it is
 
   for (const goods of ['手编藤篮', '阳光葡萄']) {
     await look(page, goods);
-    await tap(page, '收藏');
+    await button(page, '收藏').dblclick();
     await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   }
   await open(page, LIKED);

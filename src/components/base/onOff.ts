@@ -24,10 +24,16 @@ export function useOnOff(known: () => boolean, renewed: () => unknown, tell: (on
       telling = false;
     }
   });
+  let tappedAt = -Infinity;
+  function tap() {
+    const now = performance.now();
+    // Whoever taps twice means it once.
+    if (now < tappedAt + 400) return;
+    tappedAt = now;
+    if (telling) on.value = !on.value;
+    else void turn.run(!on.value);
+  }
   // An answer from before the last tap says nothing of it.
   watch(renewed, () => telling || (on.value = known()));
-  return {
-    on,
-    tap: () => (telling ? void (on.value = !on.value) : void turn.run(!on.value)),
-  };
+  return { on, tap };
 }
