@@ -235,7 +235,10 @@ async function settle(isNew = true) {
   classList.add('settling');
   heardFrom = Infinity;
   // The second frame comes once the first one is seen.
-  if (isNew) for (const _ of [1, 2]) await frame();
+  if (isNew) {
+    await frame();
+    await frame();
+  }
   if (own !== settling) return;
   heardFrom = now() + 300;
   setTimeout(() => own === settling && classList.remove('settling'), 300);
