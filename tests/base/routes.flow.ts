@@ -29,6 +29,17 @@ const nothing = ['img[src*="/none/none-"]', 'img[src*="/no-goods."]', 'img[src*=
 /** They lead on before anybody sees them. */
 const leadingOn = ['pages/init/init', 'pages/full_reduce/index/index'];
 
+/** They open with this month's records, and the demo's may all be of the month before. */
+const byMonth = [
+  'pages/balance/balance',
+  'pages/recycler-about/recycler-withdrawal/recycler-withdrawal',
+  'pages/user-recycling-func/protection-fund/protection-fund',
+  'pages/user-recycling-func/recovery-record/recovery-record',
+  'plugins/mch/mch/account-log/account-log',
+  'plugins/mch/mch/cash-log/cash-log',
+];
+const isMonthNew = new Date().getDate() < 10;
+
 /** An app that runs already opens a screen in a fraction of its start. */
 const AT_ONCE = 15;
 
@@ -105,7 +116,8 @@ for (const person of Object.values(people)) {
         }
         for (const text of await page.locator(failed.join()).filter({ visible: true }).allInnerTexts())
           faults.push(`${route}: ${text}`);
-        if (!screen.empty && (await top(page).locator(nothing.join()).count()))
+        const mayBeEmpty = screen.empty || (isMonthNew && byMonth.includes(route));
+        if (!mayBeEmpty && (await top(page).locator(nothing.join()).count()))
           faults.push(`${route}: shows nothing`);
       }
       expect(faults).toEqual([]);

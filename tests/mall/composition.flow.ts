@@ -18,6 +18,11 @@ test('a visitor puts a bundle together, registers on the way, and finds it in th
 
   for (const hasText of ['加厚毛圈袜', '防滑短靴'])
     await top(page).getByRole('listitem').filter({ hasText }).getByRole('checkbox').click();
+  const bundles = top(page).getByRole('spinbutton', { name: '套餐数量' });
+  await bundles.fill('9999');
+  await toast(page, '库存不足');
+  await expect(bundles).not.toHaveValue('9999');
+  await bundles.fill('1');
   await tap(page, '立即购买');
   // Coat and boots come in kinds, and are asked for one after the other.
   for (const name of ['焦糖棕', 'L']) await picker.getByRole('button', { name, exact: true }).click();

@@ -152,6 +152,10 @@ export const whyNotTaken = (taken: Taken) =>
 export const mostBundles = (taken: Taken[]) =>
   Math.min(...taken.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
 
+/** Why there can't be so many bundles, in words. */
+export const whyNotSoMany = (taken: Taken[], num: number) =>
+  taken.map((one) => whyNotTaken(one) ?? whyNot(one.goods, { stock: stockOf(one) }, num)).find(Boolean);
+
 /** What they come to in cents, where nothing is chosen yet by the cheapest kind, and what that saves. */
 export function costOfBundle(taken: Taken[], num: number) {
   const sum = (of: (one: Taken) => number) => taken.reduce((all, one) => all + of(one), 0) * num;
