@@ -183,8 +183,8 @@ test('the second tap of a double tap is not for what the first one has brought u
     // In the page itself, so that the pause is as short on a busy machine.
     await page.evaluate(
       async ([x, y]) => {
-        const tap = () =>
-          document.elementFromPoint(x, y)!.dispatchEvent(new MouseEvent('click', { bubbles: true }));
+        const how = { bubbles: true, cancelable: true, detail: 1, clientX: x, clientY: y };
+        const tap = () => document.elementFromPoint(x, y)!.dispatchEvent(new MouseEvent('click', how));
         tap();
         await new Promise((resolve) => setTimeout(resolve, 100));
         tap();

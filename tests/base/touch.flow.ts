@@ -60,15 +60,28 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
 });
 
 test('a field can be typed in as soon as it is seen', async ({ page }) => {
-  await openAs(page, await register(page), 'pages/shop/address-list/address-list');
+  await openAs(page, await register(page), 'pages/address/address');
   await settled(page);
   await slowDown(page);
-  await tap(page, '添加');
-  const name = top(page).getByRole('textbox').first();
+  await tap(page, '手动添加');
+  const name = top(page).getByPlaceholder('请输入姓名');
   await name.waitFor();
   await touch(page, name);
+  await expect(name).toBeFocused();
   await page.keyboard.type('li');
   await expect(name).toHaveValue('li');
+});
+
+test('a field takes no tap through what has just come up over it', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/address/address-edit');
+  await tap(page, /^所在地区/);
+  const wheels = page.getByRole('dialog', { name: '所在地区' });
+  await wheels.waitFor();
+  const name = top(page).getByPlaceholder('请输入姓名');
+  await touch(page, name);
+  await expect(name).not.toBeFocused();
+  await settled(page);
+  await expect(wheels).toBeVisible();
 });
 
 test('a sheet brings nothing up under a finger that taps twice', async ({ page }) => {

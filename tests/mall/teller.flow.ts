@@ -15,6 +15,7 @@ import {
   paidUnheard,
   people,
   register,
+  settled,
   toFront,
   toLogin,
   top,
@@ -89,6 +90,7 @@ test('closing the list of stores takes no money, nor does the key that puts the 
   ]) {
     await button(page, '收款门店').click();
     await expect(stores.getByRole('heading')).toBeFocused();
+    await settled(page);
     await close();
     await expect(stores).toBeHidden();
   }
