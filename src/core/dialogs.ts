@@ -8,6 +8,8 @@ export interface ToastOptions {
 }
 export interface ModalOptions {
   title?: string;
+  /** Which of several things the question is about, by the name that its person has tapped. */
+  subject?: string;
   content?: string;
   showCancel?: boolean;
   cancelText?: string;
