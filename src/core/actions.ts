@@ -5,7 +5,7 @@ import { on, trigger } from './events';
 import { withLogin } from './login';
 import { formsDone, formsSoFar } from './once';
 import { pageKey } from './ownPage';
-import { screensMissed } from './screens';
+import { endEarlierWish, screensMissed } from './screens';
 import {
   isNetworkError,
   LOGIN_FIRST,
@@ -50,6 +50,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     busy: false,
     async run(...input: A) {
       if (action.busy) return;
+      endEarlierWish();
       const [forms, missed] = [formsSoFar(), screensMissed];
       action.busy = true;
       if (page) page.actions = (page.actions ?? 0) + 1;

@@ -3,6 +3,7 @@ import { listen, trigger } from './events';
 import { onPageShow } from './ownPage';
 import { refusalText, Refused, saysNo } from './request';
 import { getStorageSync, setStorageSync } from './storage';
+import { restMoved } from './taps';
 
 export type LoadState = 'loading' | 'ready' | 'failed';
 
@@ -114,6 +115,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
       }
     },
   });
+  watch(() => source.data, restMoved, { flush: 'sync' });
   const gotThrough = retryTogether(source.reload);
   onSeen(
     () => {
@@ -326,6 +328,7 @@ export function useList<T>(
     }
   }
 
+  watch(() => list.rows, restMoved, { flush: 'sync' });
   const gotThrough = retryTogether(() => (list.rows.length && list.state === 'failed' ? more() : refresh()));
   if (renew) onSeen(empty, refresh);
   return list;

@@ -3,6 +3,7 @@ import type { Component } from 'vue';
 import { reportFailure } from './request';
 import { isRoute, parseRoute } from './routes';
 import { savesData } from './start';
+import { lastTap } from './taps';
 
 interface Screens {
   /** The screens that the app starts with; all others are fetched, and stay here. */
@@ -27,10 +28,15 @@ export const isAtHand = (route: string) => route in screens.atHand;
  * for any more opens nothing, though its screen has come.
  */
 let wish: AbortController | undefined;
+/** The tap that it was made by. */
+let wishedBy: typeof lastTap;
 export const isWished = () => wish?.signal.aborted === false;
 export const endWish = () => wish?.abort();
+/** A later tap wants something else by now; but what comes of the same tap doesn't end it. */
+export const endEarlierWish = () => void (wishedBy !== lastTap && endWish());
 export function newWish() {
   endWish();
+  wishedBy = lastTap;
   return (wish = new AbortController());
 }
 

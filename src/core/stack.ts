@@ -14,8 +14,9 @@ import { askForPage, newKey, pageLeft } from './once';
 import type { Page } from './ownPage';
 import { inMemory, keptFor, writeRecord } from './records';
 import { HOME, isTab, toAddress } from './routes';
-import { endWish, opening, ScreenMissing, screenOf } from './screens';
+import { endEarlierWish, endWish, opening, ScreenMissing, screenOf } from './screens';
 import { lastPerson } from './storage';
+import { heedTap, settle } from './taps';
 
 /**
  * Which page lies on which. Every page of the stack stays mounted and scrolls by itself; only the top one shows.
@@ -218,41 +219,6 @@ export async function enter(address: string, { record, secret }: Luggage, depth:
   return key;
 }
 
-/** By the clock of taps: others can differ. */
-const now = () => new Event('').timeStamp;
-/** Some tests draw nothing. */
-const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
-/** Which one came last. */
-let settling = 0;
-/** A phone can be slow to draw: a tap counts by its own time. */
-let heardFrom = 0;
-/** Many people tap twice, and the second tap isn't meant for what the first one has brought up, or has uncovered. */
-async function settle(isNew = true) {
-  // What closes as the next page comes doesn't end the wait for that.
-  if (!isNew && heardFrom === Infinity) return;
-  const { classList } = document.documentElement;
-  const own = ++settling;
-  classList.add('settling');
-  heardFrom = Infinity;
-  // The second frame comes once the first one is seen.
-  if (isNew) {
-    await frame();
-    await frame();
-  }
-  if (own !== settling) return;
-  heardFrom = now() + 300;
-  setTimeout(() => own === settling && classList.remove('settling'), 300);
-}
-
-export let lastTap: MouseEvent | undefined;
-/** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
-function heedTap(event: MouseEvent) {
-  if (!event.detail) return;
-  if (event.timeStamp >= heardFrom || now() > heardFrom + 2000) return void (lastTap = event);
-  event.stopImmediatePropagation();
-  event.preventDefault();
-}
-
 /** Over the lowest page, an entry of its own is there to go back from. */
 async function guard() {
   const now = entry();
@@ -268,7 +234,10 @@ async function guard() {
 
 /** Lies over a page until the answer is called: the back key closes it first. It may be nothing that anybody sees. */
 export function layOver({ popups }: Page, close: () => void, isSeen = true) {
-  if (isSeen) void settle();
+  if (isSeen) {
+    endEarlierWish();
+    void settle();
+  }
   popups.push(close);
   void inTurn(guard);
   return () => {

@@ -1,5 +1,5 @@
 import { expect, test, type Locator, type Page } from '@playwright/test';
-import { openAs, people, register, settled, swipe, tap, top } from '../app';
+import { answered, isAt, openAs, people, register, settled, swipe, tap, toFront, top } from '../app';
 
 /** Fingers don't wait until a page is still, and phones are slow. */
 async function slowDown(page: Page) {
@@ -101,4 +101,81 @@ test('a sheet brings nothing up under a finger that taps twice', async ({ page }
   await expect(pieces).toHaveValue('2');
   await touch(page, sheet.getByRole('button', { name: '支付定金' }));
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
+});
+
+test('what a list puts under a finger takes no tap that was meant for the row before', async ({ page }) => {
+  let paid = 0;
+  await page.route(/app_admin(%2F|\/)cash/, async (route) => {
+    const response = await route.fetch();
+    const { data, ...rest } = await response.json();
+    await route.fulfill({ response, json: { ...rest, data: { ...data, list: data.list.slice(paid) } } });
+  });
+  await openAs(page, people.admin, 'pages/app_admin/cash/cash');
+  const rows = top(page).getByRole('article');
+  const first = rows.first().getByRole('button', { name: '通过' });
+  await first.waitFor();
+  await answered(page);
+  await settled(page);
+  await slowDown(page);
+  const [before, { x, y }] = [await rows.count(), (await first.boundingBox())!];
+  const question = page.getByRole('dialog');
+
+  // Somebody else has paid the first one meanwhile.
+  paid = 1;
+  await toFront(page);
+  await page.waitForFunction(
+    (count) => document.querySelectorAll('.page:not(.covered) article').length < count,
+    before,
+  );
+  await page.touchscreen.tap(x + 20, y + 20);
+  await page.waitForTimeout(1000);
+  await expect(question).toBeHidden();
+  await page.touchscreen.tap(x + 20, y + 20);
+  await expect(question).toBeVisible();
+});
+
+test('the button of a sheet, tapped twice, sends nothing that stands below', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/recycled-goods/recycle-form/recycle-form');
+  await slowDown(page);
+  for (const time of [350, 450, 550]) {
+    await tap(page, /添加物品/);
+    await top(page).getByRole('tab', { name: '金属' }).click();
+    await tap(page, '易拉罐');
+    await tap(page, '1-5kg');
+    const add = top(page).getByRole('button', { name: '添加', exact: true });
+    await settled(page);
+    await touch(page, add, time);
+    await expect(top(page).getByRole('button', { name: /^删除/ }).first()).toBeVisible();
+    await page.waitForTimeout(500);
+    expect(await page.evaluate(() => [...(window.said ?? [])])).toEqual([]);
+  }
+});
+
+test('the later of two taps counts, though the page of the first one comes later', async ({ page }) => {
+  await openAs(page, people.resident);
+  await settled(page);
+  await page.route(/assets/, async (route) => {
+    await page.waitForTimeout(1500);
+    await route.fallback();
+  });
+  await touch(page, top(page).getByRole('button', { name: '政务服务' }));
+  await page.waitForTimeout(500);
+  await touch(page, top(page).getByRole('button', { name: '临时码' }));
+  const code = page.getByRole('dialog').getByLabel(/^\d{4}$/);
+  await expect(code).toBeVisible();
+  await page.waitForTimeout(2000);
+  await expect(code).toBeVisible();
+});
+
+test('a wrong tab is corrected at once', async ({ page }) => {
+  await openAs(page, people.resident);
+  await settled(page);
+  await slowDown(page);
+  const at = async (name: string) => {
+    const { x, y } = (await top(page).getByRole('button', { name, exact: true }).boundingBox())!;
+    return () => page.touchscreen.tap(x + 20, y + 20);
+  };
+  const [wrong, right] = [await at('商城'), await at('我的')];
+  await Promise.all([wrong(), page.waitForTimeout(120).then(right)]);
+  await isAt(page, 'pages/my/my');
 });

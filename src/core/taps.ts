@@ -1,0 +1,99 @@
+import { nextTick } from 'vue';
+
+/**
+ * Which taps count. People decide on a tap some 0.4 s before their finger lands, and many tap twice: what has just come
+ * up, or has moved, takes no taps until they can have seen it there. What stands still answers at once.
+ *
+ * - Where a page comes, or a sheet opens or closes, everything rests for 0.3 s, and the place of the last tap for 0.6 s
+ *   (`settle`). Fields can be typed in at once, and a bar of tabs (`.awake`) corrects a wrong tab.
+ * - Where data change, what is new rests for 0.3 s, and what has moved for 0.5 s (`restMoved`).
+ */
+const REST_MS = 300;
+const MOVED_MS = 500;
+/** Two taps that lie closer to each other are meant for the same thing. */
+const FINGER_PX = 24;
+
+/** What can be tapped. A label around a field is part of that. */
+const THINGS =
+  'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
+
+export let lastTap: MouseEvent | undefined;
+
+/** By the clock of taps: others can differ. */
+const now = () => new Event('').timeStamp;
+/** Some tests draw nothing. */
+const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
+
+/** Keeps taps from something that stays as it is otherwise. The time begins once it is drawn. */
+const rest = (one: Element | null | undefined, time: number) =>
+  one?.animate({ pointerEvents: ['none', 'none'] }, time);
+
+/** Which one came last. */
+let settling = 0;
+/** A phone can be slow to draw: a tap counts by its own time. */
+let heardFrom = 0;
+export async function settle(isNew = true) {
+  // What closes as the next page comes doesn't end the wait for that.
+  if (!isNew && heardFrom === Infinity) return;
+  const { classList } = document.documentElement;
+  const own = ++settling;
+  classList.add('settling');
+  heardFrom = Infinity;
+  // The second frame comes once the first one is seen.
+  if (isNew) {
+    await frame();
+    await frame();
+  }
+  if (own !== settling) return;
+  heardFrom = now() + REST_MS;
+  setTimeout(() => {
+    if (own !== settling) return;
+    classList.remove('settling');
+    if (lastTap) rest(document.elementFromPoint(lastTap.clientX, lastTap.clientY)?.closest(THINGS), REST_MS);
+  }, REST_MS);
+}
+
+const isIn = ({ target }: MouseEvent, what: string) => Boolean((target as Element).closest(what));
+const isAtLastTap = ({ clientX, clientY }: MouseEvent) =>
+  lastTap && Math.hypot(clientX - lastTap.clientX, clientY - lastTap.clientY) < FINGER_PX;
+
+/** From when on a tap counts there. */
+function heardAt(event: MouseEvent) {
+  const isAgain = isAtLastTap(event);
+  if (isIn(event, '.awake') && !(isAgain && !isIn(lastTap!, '.awake'))) return 0;
+  // A shade at the place of the last tap would close its sheet again.
+  return heardFrom + (isAgain && !isIn(event, `${THINGS}, input, textarea`) ? REST_MS : 0);
+}
+
+/** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
+export function heedTap(event: MouseEvent) {
+  if (!event.detail) return;
+  if (event.timeStamp >= heardAt(event) || now() > heardFrom + 2000) return void (lastTap = event);
+  event.stopImmediatePropagation();
+  event.preventDefault();
+}
+
+/** Where everything stands that can be tapped on the page in front; rows of a long list that aren't drawn cost nothing. */
+const places = () =>
+  new Map(
+    [...document.querySelectorAll(`.page:not(.covered) :is(${THINGS})`)]
+      .filter((one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
+      .map((one) => [one, one.getBoundingClientRect()]),
+  );
+
+let isNoted = false;
+/** Called right before data change what a page shows. */
+export async function restMoved() {
+  if (isNoted || !globalThis.document) return;
+  isNoted = true;
+  const before = places();
+  // The change itself comes first.
+  await null;
+  await nextTick();
+  isNoted = false;
+  for (const [one, { top, left }] of places()) {
+    const was = before.get(one);
+    if (!was) rest(one, REST_MS);
+    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2) rest(one, MOVED_MS);
+  }
+}
