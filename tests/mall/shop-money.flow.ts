@@ -64,6 +64,7 @@ test('the mall’s office passes a cash-out and pays it, and refuses another wit
   await page.getByRole('button', { name: '我知道了' }).click();
 
   await card('陈秀兰手工水饺').getByRole('button', { name: '通过' }).click();
+  await expect(page.getByRole('dialog')).toContainText('陈秀兰手工水饺¥675.92');
   await answer('已通过');
   await expect(top(page).getByText('没有任何申请哦~')).toBeVisible();
   await top(page).getByRole('tab', { name: '未打款' }).click();
@@ -75,6 +76,7 @@ test('the mall’s office passes a cash-out and pays it, and refuses another wit
   await top(page).getByRole('tab', { name: /^队长/ }).click();
   await top(page).getByRole('searchbox').fill('');
   await card('梁志远').getByRole('button', { name: '拒绝' }).click();
+  await expect(page.getByRole('dialog')).toContainText(/梁志远¥\d/);
   await page.getByRole('dialog').getByRole('button', { name: '确认' }).click();
   await toast(page, '请填写拒绝理由');
   await page.getByPlaceholder('请填写拒绝理由').fill('银行卡号少了一位');

@@ -90,7 +90,7 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   await expect(row(page, name)).toHaveCount(0);
   await top(page).getByRole('tab', { name: '已下架' }).click();
   await choose(page, name, '删除');
-  await expect(page.getByRole('alertdialog')).toContainText('是否删除该商品');
+  await expect(page.getByRole('alertdialog')).toContainText(`${name}是否删除该商品`);
   await agree(page);
   await expect(row(page, name)).toHaveCount(0);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { button, copied, fault, isAt, openAs, openOfficeAs, people, tap, toast, top } from '../app';
+import { answered, button, copied, fault, isAt, openAs, openOfficeAs, people, tap, toast, top } from '../app';
 import { shownToKeep } from '../poster';
 
 test('a merchant sees the day, and has the shop tell of new orders', async ({ page, context }) => {
@@ -105,7 +105,53 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   await tap(page, '删除时间段1');
   await tap(page, '保存');
   await toast(page, '保存成功');
-  await expect(top(page).getByRole('button', { name: /^营业时间/ })).toContainText('全天');
+  const hours = top(page).getByRole('button', { name: /^营业时间/ });
+  await expect(hours).toContainText('全天');
+
+  // What is taken out while it is saved is still there.
+  await hours.click();
+  await tap(page, '增加时间段');
+  await sheet.getByRole('button', { name: '确认' }).click();
+  await page.route(/open_time/, async (route) => {
+    if (route.request().method() === 'GET') return route.fallback();
+    await tap(page, '删除时间段1');
+    await route.fulfill({ json: { code: 0, msg: '', data: null } });
+  });
+  await tap(page, '保存');
+  await expect(hours).toContainText('08:00');
+});
+
+test('what is corrected while settings are saved is still to be saved, and asked about until then', async ({
+  page,
+}) => {
+  await openAs(page, people.admin, 'pages/app_admin/setting/setting');
+  const mobile = top(page).getByLabel('联系电话');
+  const question = page.getByRole('alertdialog');
+  const leave = () => top(page).getByRole('button', { name: '首页' }).click();
+  /** The answer comes after this; other flows read the number, which stays as it is. */
+  async function saveDuring(meanwhile: () => Promise<unknown>) {
+    const saved = new Promise<void>((resolve) => {
+      void page.route(/app_admin(%2F|\/)config/, async (route) => {
+        if (route.request().method() === 'GET') return route.fallback();
+        await meanwhile();
+        await route.fulfill({ json: { code: 0, msg: '', data: null } });
+        resolve();
+      });
+    });
+    await tap(page, '保存');
+    await saved;
+    await answered(page);
+  }
+  await mobile.fill('010-01234560');
+  await saveDuring(() => mobile.fill('010-01234561'));
+  await leave();
+  await question.getByRole('button', { name: '继续编辑' }).click();
+  await saveDuring(async () => {
+    await leave();
+    await expect(question).toBeVisible();
+  });
+  await expect(question).toBeHidden();
+  await isAt(page, 'pages/app_admin/setting/setting');
 });
 
 test('whoever runs the mall sees what waits, and sets its phone for all pages', async ({ page }) => {

@@ -137,6 +137,7 @@ test("a shop's owner sees to the orders of that shop, and to no others", async (
   await tap(office, order.order_no, '取消订单');
   await popup(office, '取消订单').getByRole('button', { name: '取消订单' }).click();
   await toast(office, '请填写取消原因，买家会看到');
+  await expect(popup(office, '取消订单')).toContainText('周小满 带叶蜜橘');
   await popup(office, '取消订单').getByRole('textbox').fill('今天没有货');
   await popup(office, '取消订单').getByRole('button', { name: '取消订单' }).click();
   await expect(card(office, order.order_no)).toContainText('已关闭');

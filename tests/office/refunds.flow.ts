@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { isAt, open, openAs, openOfficeAs, people, settled, toast, top } from '../app';
+import { answered, isAt, onlyFirst, open, openAs, openOfficeAs, people, settled, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
 /** The newest request for this reason. */
@@ -43,7 +43,19 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   answer();
   await asked(page, '拒绝').getByRole('button', { name: '取消', exact: true }).click();
   await expect(asked(page, '拒绝')).toBeHidden();
-  await expect(page.getByRole('alertdialog')).toBeHidden();
+  const missing = page.getByRole('alertdialog');
+  await expect(missing).toBeHidden();
+  // Of two that are agreed to it is the later one, whichever answer comes first.
+  const late = new Promise<void>((resolve) => (answer = resolve));
+  await onlyFirst(page, /refund_address/, (route) => late.then(() => route.continue()));
+  await tap(page, why, '同意');
+  await tap(page, '送来的不是我选的那一种', '同意');
+  await expect(missing).toContainText('高山脐橙');
+  answer();
+  await answered(page);
+  await expect(missing).toContainText('高山脐橙');
+  await missing.getByRole('button', { name: '取消' }).click();
+  await expect(missing).toBeHidden();
   await tap(page, why, '同意');
   await page.getByRole('alertdialog').getByRole('button', { name: '去添加' }).click();
   await isAt(page, 'pages/address/address');
@@ -117,8 +129,14 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
   await less.getByRole('button', { name: '取消' }).click();
   await expect(amount).toHaveValue('20.5');
   await confirmed(page, '退款');
+  let renew = () => {};
+  const held = new Promise<void>((resolve) => (renew = resolve));
+  await page.route(/order_list/, (route) => held.then(() => route.continue()));
   await less.getByRole('button', { name: '确定退款' }).click();
   await hears(page, '退款成功');
+  // It isn't asked again before the list is there.
+  await expect(asked(page, '退款')).toBeHidden();
+  renew();
   await tab(page, '全部');
   await expect(await find(page, why)).toContainText('已退款');
 

@@ -188,6 +188,7 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await tap(page, '分类管理');
   for (const above of ['当季水果', '柑橘香梨']) await tap(page, above);
   await tap(page, `删除${name}`);
+  await expect(dialog(page)).toContainText(name);
   await dialog(page).getByRole('button', { name: '删除' }).click();
   await expect(row).toBeHidden();
   await page.goBack();

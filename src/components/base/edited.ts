@@ -59,7 +59,10 @@ export function useEdited<Data, Fields extends object>(
       source.data = take(now, changed.value);
       return source.data;
     },
-    /** All of it is saved. */
-    done: () => void (saved.value = textsOf(form.value)),
+    /** For what is sent now. The answer is called once that is saved: what has been changed meanwhile isn't. */
+    noteSent() {
+      const sent = textsOf(form.value);
+      return () => void (saved.value = sent);
+    },
   };
 }

@@ -1,6 +1,6 @@
 import { openPage } from '@/core/pages';
 import { ask } from '@/core/request';
-import type { Way } from '@/resources/mall/orders/order';
+import { goodsText, type MallOrder, type OrderLine, type Way } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
 import { keepPicture } from '@/resources/office/upload';
@@ -31,6 +31,12 @@ export const orderIn = async (mch_id: number, id: number) =>
   mch_id
     ? (await ask(orderForShop, { mch_id, id })).detail
     : (await ask(orderForMall, { order_id: id })).order;
+
+/** Which order, or which refund, a question is about: "周小满 彩虹风筝等3件" */
+export const buyerAndGoods = (
+  { name, nickname }: Pick<MallOrder, 'name'> & { nickname?: string },
+  lines: OrderLine[],
+) => [name || nickname, goodsText(lines)].filter(Boolean).join(' ');
 
 /** Where the addresses are to which buyers send goods back. */
 export const returnBook = (mch_id: number): Way => [

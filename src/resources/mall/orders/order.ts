@@ -346,6 +346,12 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
   };
 }
 
+/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
+export function goodsText(lines: ToldLine[]) {
+  const pieces = lines.reduce((sum, { num = 1 }) => sum + num, 0);
+  return `${goodsShown(lines[0] ?? {}).name}${lines.length > 1 ? `等${pieces}件` : ''}`;
+}
+
 /** The tabs of the list, by the number that the server knows them by. */
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];
 export const AFTER_SALES = orderTabs.indexOf('售后');
