@@ -68,14 +68,36 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
-test('whoever goes on while the phone looks for itself is led nowhere', async ({ page }) => {
-  await page.addInitScript(() => {
+/** The phone finds itself only once `window.find` is called. */
+const holdPosition = (page: Page) =>
+  page.addInitScript(() => {
     const { geolocation } = navigator;
     const ask = geolocation.getCurrentPosition.bind(geolocation);
     const held: (() => void)[] = [];
     geolocation.getCurrentPosition = (...how) => held.push(() => ask(...how));
     window.find = () => held.splice(0).forEach((look) => look());
   });
+
+test('a form keeps the community that stood there while its person typed', async ({ page }) => {
+  await holdPosition(page);
+  await page.addInitScript(() => localStorage.setItem('localtions', '"116.39|39.92"'));
+  await openAs(page, await register(page), 'pages/household/add/add');
+  const community = top(page).getByRole('button', { name: /^小区名称/ });
+  await expect(community).not.toContainText('请添加');
+  const before = (await community.textContent())!;
+  await top(page).getByLabel('房间号').fill('101');
+  await expect
+    .poll(async () => {
+      await page.evaluate(() => window.find());
+      return stored(page, 'localtions');
+    })
+    .toBe('116.397|39.909');
+  await answered(page);
+  await expect(community).toHaveText(before);
+});
+
+test('whoever goes on while the phone looks for itself is led nowhere', async ({ page }) => {
+  await holdPosition(page);
   const home = 'pages/index/index';
   await openAs(page, await register(page), home);
   for (const route of ['pages/owner/certification/certification', 'pages/drop-point/drop-point']) {

@@ -68,7 +68,9 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   const { phone } = await openAs(neighbour, await register(neighbour), route);
   await tap(neighbour, '报名');
   await expect(top(neighbour).getByRole('heading', { name: '活动报名' })).toBeVisible();
+  await expect(top(neighbour).getByRole('heading', { name })).toBeVisible();
   await neighbour.reload();
+  await expect(top(neighbour).getByRole('heading', { name })).toBeVisible();
   await type(neighbour, '请输入姓名', '周小满');
   await type(neighbour, '请输入手机号', '13900139001');
   await tap(neighbour, '下一步');

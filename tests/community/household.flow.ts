@@ -44,6 +44,10 @@ async function answer(page: Page, sender: string, choice: '同意' | '拒绝') {
     .click();
   await expect(top(page).getByRole('heading', { name: sender })).toBeVisible();
   await tap(page, choice);
+  if (choice === '同意') {
+    const question = page.getByRole('alertdialog').filter({ hasText: sender });
+    await question.getByRole('button', { name: '同意' }).click();
+  }
   await expect(top(page).getByText(`已${choice}`)).toBeVisible();
 }
 
@@ -120,6 +124,7 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await tap(page, '修改房间号');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('102');
   await page.keyboard.press('Enter');
+  await expect(page.getByRole('alertdialog')).toContainText('翠竹苑 1单元101');
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
   // Whoever goes back instead is asked, too.
   await tap(page, '修改房间号');

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { expect, test, type Page } from '@playwright/test';
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader';
-import { comesLater, isAt, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
+import { answered, comesLater, isAt, newPhone, open, openAs, register, smsCode, toast, top } from '../app';
 import { inFull } from '../inFull';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
@@ -47,8 +47,20 @@ test('a request waits in the message centre, is refused there, and who asked hea
   });
   await mine.reload();
   await expect(top(mine).getByLabel('2条未读')).toBeVisible();
+  // What cleans the text is still on its way: nobody lets somebody in unread.
+  let arrive = () => {};
+  const cleaner = new Promise<void>((resolve) => (arrive = resolve));
+  await mine.route(/\/clean-[^/]*\.js$/, (route) => cleaner.then(() => route.continue()));
   await notice(mine, '绑定通知').click();
+  await isAt(mine, 'pages/notice/detail/detail');
+  await answered(mine);
+  await expect(top(mine).getByRole('button', { name: '同意' })).toHaveCount(0);
+  arrive();
   await expect(top(mine).getByRole('heading', { name: '陈建国' })).toBeVisible();
+  await top(mine).getByRole('button', { name: '同意' }).click();
+  const question = mine.getByRole('alertdialog', { name: '提示' });
+  await expect(question).toContainText('陈建国邀请您成为家庭成员');
+  await question.getByRole('button', { name: '取消' }).click();
   await top(mine).getByRole('button', { name: '拒绝' }).click();
   await expect(top(mine).getByText('已拒绝')).toBeVisible();
   await expect(top(mine).getByRole('button', { name: '同意' })).toBeHidden();

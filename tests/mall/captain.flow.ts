@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { onlyFirst, openAs, people, tap, toast, top } from '../app';
+import { isAt, onlyFirst, openAs, people, tap, toast, top } from '../app';
 import { savePoster } from '../poster';
 
 test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
@@ -8,7 +8,11 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  await tap(page, '当季鲜货团的商品');
+  // On its title.
+  await top(page)
+    .getByRole('article')
+    .filter({ hasText: '当季鲜货团' })
+    .click({ position: { x: 60, y: 30 } });
 
   const goods = top(page).getByRole('switch', { name: /^现摘蜜橘/ });
   const copied = async () => {
@@ -67,5 +71,16 @@ test('figures that can’t be had say why, and come at the second go', async ({ 
 test('word that goods are at the point leads to the groups that wait for it', async ({ page }) => {
   await openAs(page, people.owner, 'plugins/community/index/index?status=2');
   await expect(top(page).getByRole('tab', { name: '已结束' })).toHaveAttribute('aria-selected', 'true');
-  await expect(top(page).getByRole('article').first()).toContainText('通知提货');
+  const group = top(page).getByRole('article').first();
+  await expect(group).toContainText('通知提货');
+  const name = (await group.getByRole('heading').textContent())!;
+
+  // Its orders are told from all of them, to which the bar leads.
+  await group.getByRole('button', { name: '本团订单' }).click();
+  await isAt(page, 'plugins/community/order/order');
+  const heading = top(page).getByRole('heading', { name });
+  await expect(heading).toBeVisible();
+  await tap(page, '订单');
+  await isAt(page, 'plugins/community/order/order');
+  await expect(heading).toHaveCount(0);
 });

@@ -14,6 +14,7 @@ test('a neighbour applies, is refused, tries again, and has a point of their own
   await page.getByPlaceholder('搜索小区、学校、公园').fill('滨江花园');
   await page.keyboard.press('Enter');
   await button(page, /^滨江花园/).click();
+  await expect(top(page).getByRole('tooltip')).toHaveText('滨江花园');
   await button(page, '完成').click();
   await button(page, '提交申请').click();
   await fault(page, '请先查看协议并同意');

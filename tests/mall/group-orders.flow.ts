@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  answered,
   button,
   comesLater,
   isAt,
@@ -7,9 +8,11 @@ import {
   open,
   openAs,
   payBy,
+  payOutside,
   type PayMethod,
   people,
   register,
+  settled,
   tap,
   toast,
   top,
@@ -30,7 +33,14 @@ async function joins(page: Page, captain: number) {
   const [{ id: goods_attr_id }] = (await mall('goods/attr', { id })).attr;
   await mall('community/cart_add', { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 });
   await open(page, `plugins/community/activity/activity?id=${ACTIVITY}&middleman_id=${captain}`);
-  return phone;
+  /** One piece more, without the app. */
+  async function buyMore() {
+    const goods_list = [{ id, goods_attr_id, num: 1, cat_id: 0, attrs: [] }];
+    const shop = { mch_id: 0, activity_id: ACTIVITY, middleman_id: captain, mobile: phone, goods_list };
+    const submitted = await mall('community/order_submit', { form_data: JSON.stringify({ list: [shop] }) });
+    await payOutside(page, mall, (await mall('order/pay_data', submitted)).id);
+  }
+  return { phone, buyMore };
 }
 
 /** Orders, with a word for the captain, and pays. */
@@ -61,11 +71,13 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
     [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
   )) as [Page, Page, Page];
   const { id } = await openAs(captain, people.resident, 'plugins/community/order/order');
-  const phones = [await joins(one, id), await joins(other, id)] as const;
+  const buyers = [await joins(one, id), await joins(other, id)] as const;
+  const phones = buyers.map(({ phone }) => phone) as [string, string];
   await buys(one, '支付宝');
   await expect(card(one, '待成团')).toBeVisible();
   await buys(other, '微信支付');
   await expect(card(other, '待发货')).toBeVisible();
+  await buyers[0].buyMore();
 
   // Until it is there, its captain has nothing to hand over.
   await captain.reload();
@@ -75,13 +87,25 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await expect(button(captain, '核销')).toBeHidden();
 
   await captain.request.post('/local/group-buy', { data: { activity: ACTIVITY } });
-  await comesLater(one, card(one, '待提货'));
+  await comesLater(one, card(one, '待提货').nth(1));
 
   await open(captain, 'plugins/community/clerk/clerk');
   const field = top(captain).getByLabel('买家手机号');
   await field.fill(phones[0]);
-  await card(captain, phones[0]).getByRole('button', { name: '确认提货' }).click();
+  // Who taps twice hands over one order.
+  const handOver = card(captain, phones[0]).getByRole('button', { name: '确认提货' });
+  await expect(handOver).toHaveCount(2);
+  await settled(captain);
+  const { x, y, width, height } = (await handOver.first().boundingBox())!;
+  const touch = () => captain.touchscreen.tap(x + width / 2, y + height / 2);
+  await touch();
+  await captain.waitForTimeout(450);
+  await touch();
   await toast(captain, '核销成功');
+  await answered(captain);
+  await expect(card(captain, phones[0])).toHaveCount(1);
+  await expect(field).toHaveValue(phones[0]);
+  await handOver.click();
   await expect(field).toBeFocused();
   await expect(field).toHaveValue('');
 
@@ -115,7 +139,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
 
   for (const page of [one, other]) {
     await open(page, 'plugins/community/order/order?is_user=1');
-    await expect(card(page, '已提货')).toBeVisible();
+    await expect(card(page, '已提货').first()).toBeVisible();
   }
   await open(captain, 'plugins/community/order/order');
   await top(captain).getByRole('button', { name: '请输入活动名称或买家手机号' }).click();

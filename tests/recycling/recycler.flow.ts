@@ -14,6 +14,7 @@ import {
   paidUnheard,
   payBy,
   register,
+  settled,
   toast,
   toFront,
   top,
@@ -110,12 +111,13 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   const pickup = card(page, home.detailed);
   await expect(pickup).toContainText(/预约时间.*\dk?m.*衣物（外套）\(5-10kg\).*6\.00元/);
   await pickup.getByRole('button', { name: '立即接单' }).click();
-  await expect(top(page).getByText('接单成功')).toBeVisible();
+  await expect(top(page)).toContainText(`接单成功林晓梅 ${home.detailed}`);
   await tap(page, '去查看');
   await expect(top(page).getByRole('heading', { name: '回收中' })).toBeVisible();
   await expect(top(page).getByText('林晓梅：138****6021')).toBeVisible();
 
   await tap(page, '完成订单');
+  await expect(page.getByRole('dialog', { name: '支付环保金' })).toContainText(home.detailed);
   await pay(recycler, '30.555');
   await fault(page, '请输入正确的金额');
   await pay(recycler, '30.55');
@@ -229,9 +231,25 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await open(page, `${pages}/recycle-index/recycle-index`);
   await expect(card(page, lost.detailed)).toBeVisible();
   await other.ask('/recycleOrder/upateOrder', { id: lost.id, orderStatus: 2 });
-  await card(page, lost.detailed).getByRole('button', { name: '立即接单' }).click();
-  await toast(page, '订单已被接单');
-  await expect(card(page, lost.detailed)).toBeHidden();
+  // Who taps twice doesn't take the next one in its place.
+  const taken: unknown[] = [];
+  page.on('request', (sent) => sent.url().includes('upateOrder') && taken.push(sent.postDataJSON().id));
+  const take = card(page, lost.detailed).getByRole('button', { name: '立即接单' });
+  await take.scrollIntoViewIfNeeded();
+  await settled(page);
+  const { x, y, width, height } = (await take.boundingBox())!;
+  const touch = () => page.touchscreen.tap(x + width / 2, y + height / 2);
+  await touch();
+  await expect(card(page, lost.detailed)).toContainText('订单已被接单');
+  await touch();
+  await answered(page);
+  await expect(take).toHaveCount(0);
+  expect(taken).toEqual([lost.id]);
+  await isAt(page, `${pages}/recycle-index/recycle-index`);
+  await tap(page, '我的');
+  await tap(page, '首页');
+  await expect(card(page, mine.detailed)).toBeVisible();
+  await expect(card(page, lost.detailed)).toHaveCount(0);
 
   // Theirs, though the answer has never come.
   const unheard = await book(resident);
@@ -279,7 +297,7 @@ test("what a recycler gives back waits for others and stays on the recycler's ow
   await tap(page, new RegExp(detailed));
   await expect(top(page).getByText('定期回收7天')).toBeVisible();
   await tap(page, '取消订单');
-  await expect(page.getByText('是否取消订单？')).toBeVisible();
+  await expect(page.getByRole('alertdialog')).toContainText(`林晓梅 ${detailed}是否取消订单？`);
   await page.getByRole('alertdialog').getByRole('button', { name: '取消订单' }).click();
   await expect(top(page).getByRole('button', { name: '取消订单' })).toBeHidden();
 

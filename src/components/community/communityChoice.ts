@@ -1,4 +1,4 @@
-import { computed, onScopeDispose, reactive, shallowRef, watch } from 'vue';
+import { computed, onScopeDispose, reactive, ref, shallowRef, watch, watchEffect } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { useChoice } from '@/core/choice';
 import { showLoading } from '@/core/dialogs';
@@ -55,14 +55,22 @@ export function useMapHere(take: Take) {
   return map;
 }
 
-/** The community that a form names: the one in which the phone is, until the person chooses another on the map. */
-export function useCommunityChoice() {
+/**
+ * The community that a form names: the one in which the phone is, until the person chooses another on the map. Once
+ * something else is `written` there, it stays: a phone that is located only then would change what its person has read.
+ */
+export function useCommunityChoice(written: () => unknown) {
   const { userLocal } = store;
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepWritten({ community: chosen });
   const chooseOnMap = useMap((one) => (chosen.value = one));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
+  const isWritten = ref(false);
+  watch(written, () => (isWritten.value = true), { deep: true, once: true });
+  watchEffect(() => {
+    if (isWritten.value) chosen.value ??= community.value;
+  });
   const choose = useAction(async () => {
     // Whoever is faster than the network.
     if (!userLocal.residentialList.length) await userLocal.setViliage();

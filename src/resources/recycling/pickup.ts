@@ -115,6 +115,9 @@ export function recyclerFace(pickup: Pickup, fromPool: boolean) {
 
 const nothing = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
 
+/** Tells a pickup from others by its resident and address: "林晓梅 滨江花园3号楼502室" */
+export const pickupName = ({ receiverContact, detailed }: Pickup) => `${receiverContact} ${detailed}`.trim();
+
 /** Nobody can say yet what it is worth. */
 export const isOpenPrice = (price: string | number) => nothing(price);
 

@@ -4,7 +4,7 @@ import { usePage } from '@/core/ownPage';
 import { openPage, replacePage } from '@/core/pages';
 import { ask, mayBeDone } from '@/core/request';
 import { prefetch } from '@/core/screens';
-import { changePickup, type Pickup } from '@/resources/recycling/pickup';
+import { changePickup, pickupName, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
 
 /** Which list a pickup stands in: "1" is the recycler's own, "2" the pool of what waits for anybody. */
@@ -15,31 +15,33 @@ const RESULT = 'pages/result/index/index';
 
 export const openPickup = (id: Pickup['id'], type: PickupList) => openPage(DETAIL, { id, type });
 
-/** Takes a pickup; `renew` runs when somebody else was faster. */
-export function useTake(renew: () => unknown, fromPool = false) {
+/** Takes a pickup; `failed` runs when that didn't work, as where another recycler was faster. */
+export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fromPool = false) {
   const page = usePage();
   // Where the network goes with the answer, the pickup is theirs, and its page has to be here.
   void prefetch(DETAIL, RESULT);
-  return useAction(async (id: number) => {
+  return useAction(async (pickup: Pickup) => {
+    const { id } = pickup;
     try {
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
-      void renew();
+      void failed(error, pickup);
       // It may be theirs by now, and then the pool has it no more.
       if (fromPool && mayBeDone(error) && page.shown) await openPickup(id, '2');
       throw error;
     }
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
-    await replacePage(page, RESULT, result);
+    await replacePage(page, RESULT, result, { secret: { subject: pickupName(pickup) } });
   });
 }
 
 /** Gives a pickup back once the recycler is sure. */
 export const useGiveBack = (renew: () => unknown) =>
-  useAction(async (id: number) => {
-    if (!(await confirm('是否取消订单？取消后由其他回收员接单', cancelling))) return;
+  useAction(async (pickup: Pickup) => {
+    const question = '是否取消订单？取消后由其他回收员接单';
+    if (!(await confirm(question, { ...cancelling, subject: pickupName(pickup) }))) return;
     try {
-      await ask(changePickup, { id, orderStatus: '0' });
+      await ask(changePickup, { id: pickup.id, orderStatus: '0' });
     } finally {
       await renew();
     }
