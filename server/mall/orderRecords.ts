@@ -2,6 +2,7 @@ import type { AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
 import { centsText } from '@/resources/base/format';
+import { goodsInShort } from '@/resources/base/goodsInShort';
 import type { PreviewLine, SendType } from '@/resources/mall/orders/checkout';
 import type { OrderedGoods } from '@/resources/mall/orders/order';
 
@@ -171,16 +172,15 @@ export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
 export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
 
-/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
-export function goodsText(orders: number[]) {
-  const lines = rows<{ name: string; num: number }>(
-    `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
-     WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
-    JSON.stringify(orders),
+/** What tells some orders from the rest. */
+export const goodsText = (orders: number[]) =>
+  goodsInShort(
+    rows(
+      `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
+       WHERE order_id IN (SELECT value FROM json_each(?)) ORDER BY id`,
+      JSON.stringify(orders),
+    ),
   );
-  const pieces = sumOf(lines, ({ num }) => num);
-  return lines.length ? `${lines[0]!.name}${lines.length > 1 ? `等${pieces}件` : ''}` : '';
-}
 
 /** Some pieces of a line count as sold, or no longer. What was given or won has been bought by somebody else. */
 export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>

@@ -13,6 +13,8 @@ export const usePayment = defineStore('payment', {
     page: undefined as string | undefined,
     /** The orders that it pays for, where they can be found. */
     orders: undefined as Promise<number[] | undefined> | undefined,
+    /** What its person has tapped in a list. */
+    subject: undefined as string | undefined,
     /** Where whoever has paid reads what comes of it. */
     result: undefined as Place | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,

@@ -162,6 +162,7 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
     await expect(entries(page)).toHaveCount(found);
   }
   await button(page, '删除林国强的地址').click();
+  await expect(page.getByRole('alertdialog')).toContainText('林国强 和平路36号');
   await page.getByRole('button', { name: '确定' }).click();
   await expect(entries(page)).toHaveCount(1);
   await expect(standard('林晓梅')).toBeChecked();
@@ -205,9 +206,17 @@ test('whoever has no address for pickups hears so, and types one', async ({ page
 test('a store is found by its name', async ({ page }) => {
   await openAs(page, people.resident, 'pages/order-submit/store-pick?goods_id=1');
   const search = top(page).getByRole('searchbox');
+  const shop = button(page, /^邻里商城/).first();
+  await expect(shop).toBeVisible();
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  await page.route(/store_list/, async (route) => void (await arrival, await route.fallback()));
   await search.fill('没有这家');
   await button(page, '搜索').click();
+  // Nobody takes a store of the last list meanwhile.
+  await expect(shop).toBeHidden();
+  arrive();
   await expect(top(page).getByText('抱歉，没有相关门店')).toBeVisible();
   await search.fill('');
-  await expect(button(page, /^邻里商城/).first()).toBeVisible();
+  await expect(shop).toBeVisible();
 });

@@ -222,16 +222,24 @@ test('another kind takes the place of the one in the cart, also after a new logi
 
 test('what is ticked can be deleted, also what nobody can buy', async ({ page }) => {
   await closeFruit(page);
-  const { counts } = await openCart(page, chilli, pears);
+  const { counts } = await openCart(page, chilli, honey, pears);
   await tap(page, '编辑');
   await expect(button(page, '删除')).toBeDisabled();
   const question = page.getByRole('alertdialog', { name: '是否删除商品' });
   await tick(page, pears).click();
+  // What is ticked while a number is still on its way wasn't asked about.
+  let arrive = () => {};
+  const arrival = new Promise<void>((resolve) => (arrive = resolve));
+  await onlyFirst(page, /cart(%2F|\/)edit/, async (route) => void (await arrival, await route.fallback()));
+  await plus(page, chilli).click();
   await tap(page, '删除');
+  await expect(question).toContainText(pears);
   await question.getByRole('button', { name: '确定' }).click();
+  await tick(page, honey).click();
+  arrive();
   await toast(page, '删除成功');
-  expect(await counts()).toEqual({ [chilli]: 1 });
-  await expect(badge(page)).toHaveText('1');
+  expect(await counts()).toEqual({ [chilli]: 2, [honey]: 1 });
+  await expect(badge(page)).toHaveText('3');
   await tick(page, '全选').click();
   await tap(page, '删除');
   await question.getByRole('button', { name: '确定' }).click();

@@ -238,11 +238,11 @@ test('a sale that tells no seconds counts by the clock, and asks nothing meanwhi
   for (const [start, end, says] of [
     [2, 26, /距开始.*01.*59/],
     [-2, 22, /距结束.*21.*59/],
-    [-26, -2, /^限时抢购$/],
+    [-26, -2, /^去限时抢购$/],
   ] as const) {
     flash_sale = { ...flash_sale, start_at: at(start), end_at: at(end) };
     await show(page, goods, `&from=${start}`);
-    await expect(button(page, /^限时抢购/)).toHaveText(says);
+    await expect(button(page, /^去限时抢购/)).toHaveText(says);
     await expect(top(page).getByText('送至', { exact: true })).toBeVisible();
   }
   asked = 0;

@@ -11,6 +11,7 @@ import {
   paidElsewhere,
   payBy,
   payOutside,
+  people,
   register,
   saveAddress,
   tap,
@@ -132,4 +133,18 @@ test('a visitor finds a coupon, has it after the login, and it comes off the nex
   await top(page).getByRole('button', { name: '优惠券' }).click();
   await page.getByRole('checkbox', { name: '积分兑换券' }).click();
   await expect(total(page)).toContainText((before - 10).toFixed(2));
+});
+
+test('categories that glide take no tap: another one would be opened', async ({ page }) => {
+  await openAs(page, people.resident, INDEX);
+  const category = (name: string) =>
+    top(page).getByRole('navigation', { name: '商品分类' }).getByRole('button', { name });
+  const { x, y } = (await category('母婴玩具').boundingBox())!;
+  await category('零食茶饮').evaluate(async (chip: HTMLElement) => {
+    chip.click();
+    await new Promise((glides) => chip.parentElement!.addEventListener('scroll', glides, { once: true }));
+  });
+  await page.touchscreen.tap(x + 5, y + 5);
+  await expect(category('零食茶饮')).toHaveAttribute('aria-current', 'true');
+  await expect(category('零食茶饮')).toBeInViewport({ ratio: 1 });
 });

@@ -29,7 +29,7 @@ const card = (page: Page, goods: string) => top(page).locator('.card').filter({ 
 const tap = (page: Page, goods: string, step: string) =>
   card(page, goods).getByRole('button', { name: step, exact: true }).click();
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
-const agree = (page: Page, question: string, name = '确定') =>
+const agree = (page: Page, question: string | RegExp, name = '确定') =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
 test('what waits for its money is cancelled, or paid and followed to its review', async ({ page }) => {
@@ -39,7 +39,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await page.goto(`/#/${LIST}?status=1`);
   await expect(tab(page, '待付款')).toHaveAttribute('aria-selected', 'true');
   await tap(page, '围巾', '取消');
-  await agree(page, '确认取消订单？', '取消订单');
+  await agree(page, /围巾.*确认取消订单？/, '取消订单');
   await expect(card(page, '围巾')).toBeHidden();
 
   const panel = page.getByRole('dialog', { name: '支付方式' });
@@ -47,7 +47,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await panel.getByRole('button', { name: '关闭' }).click();
   await toast(page, '支付取消');
   await tap(page, '蜜橘', '付款');
-  await expect(panel).toContainText('37.90');
+  await expect(panel).toContainText(/蜜橘.*37\.90/);
   await payBy(page, '支付宝');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   await page.goBack();

@@ -14,7 +14,7 @@ async function begin(page: Page) {
 }
 
 /** So many pieces of a size, of the colour that is chosen. */
-async function take(page: Page, size: string, num: number) {
+async function take(page: Page, size: string, num: number | '') {
   const field = picker(page).getByRole('group', { name: size, exact: true }).getByRole('spinbutton');
   await field.fill(String(num));
   await field.press('Enter');
@@ -35,6 +35,8 @@ test('36 green shirts and 24 blue ones, half of them through the cart, cost the 
   await sum(page, '共9件 合计¥225.00');
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '至少采购10件');
+  await take(page, 'M', '');
+  await sum(page, '共0件 合计¥0.00');
   await take(page, 'M', 12);
   await take(page, 'L', 24);
   await sum(page, '共36件 合计¥810.00');

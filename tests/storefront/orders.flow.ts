@@ -8,7 +8,7 @@ const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 const cards = (page: Page) => top(page).locator('.card:not([role=status] *)');
 const card = (page: Page, goods: string) => cards(page).filter({ hasText: goods });
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true });
-const agree = (page: Page, question: string, name = '确定') =>
+const agree = (page: Page, question: string | RegExp, name = '确定') =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
 test('two things bought together are followed to the door', async ({ page }) => {
@@ -41,7 +41,7 @@ test('two things bought together are followed to the door', async ({ page }) => 
   await expect(top(page).getByText('揽收')).toBeVisible();
 
   await tap(page, '确认收货');
-  await agree(page, '是否确认收货？');
+  await agree(page, /等2件是否确认收货？/);
   await expect(top(page).getByRole('heading', { name: '待评价' })).toBeVisible();
   await expect(top(page).getByText('包裹已签收')).toBeVisible();
   await page.goBack();

@@ -1,6 +1,6 @@
 import { openPage } from '@/core/pages';
 import { ask } from '@/core/request';
-import { goodsText, type MallOrder, type OrderLine, type Way } from '@/resources/mall/orders/order';
+import { orderedText, type MallOrder, type OrderLine, type Way } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
 import { keepPicture } from '@/resources/office/upload';
@@ -36,7 +36,7 @@ export const orderIn = async (mch_id: number, id: number) =>
 export const buyerAndGoods = (
   { name, nickname }: Pick<MallOrder, 'name'> & { nickname?: string },
   lines: OrderLine[],
-) => [name || nickname, goodsText(lines)].filter(Boolean).join(' ');
+) => [name || nickname, orderedText({ detail: lines })].filter(Boolean).join(' ');
 
 /** Where the addresses are to which buyers send goods back. */
 export const returnBook = (mch_id: number): Way => [

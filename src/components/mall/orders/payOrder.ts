@@ -60,13 +60,14 @@ export async function havePaid(
   }
 }
 
-/** Has one order paid that waits for its money in a list; the list stays below what follows. */
-export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>) {
+/** Has one order paid that waits for its money in a list, as `subject` names it; the list stays below what follows. */
+export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subject?: string) {
   const payment = await ask(payOneOrder, { id });
   const result = resultOf(payment);
   const paid = await havePaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
     orderFor: async () => [id],
     result,
+    subject,
   });
   if (paid) await bringPage(...result);
 }

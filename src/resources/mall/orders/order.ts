@@ -7,6 +7,7 @@ import type { CallOff, RefundRecord } from './refund';
 import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
 import { sentText } from '../../base/format';
+import { goodsInShort } from '../../base/goodsInShort';
 
 /** Money travels as text with two decimals, in yuan. */
 type Yuan = string;
@@ -346,11 +347,11 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
   };
 }
 
-/** "彩虹风筝", or with others "彩虹风筝等3件": what tells one order from the next. */
-export function goodsText(lines: ToldLine[]) {
-  const pieces = lines.reduce((sum, { num = 1 }) => sum + num, 0);
-  return `${goodsShown(lines[0] ?? {}).name}${lines.length > 1 ? `等${pieces}件` : ''}`;
-}
+/** "彩虹风筝等3件" */
+export const orderedText = ({ detail }: { detail: OrderLine[] }) =>
+  goodsInShort(
+    detail.map((line) => ({ name: goodsShown(line).name, num: line.goods_info?.num ?? line.num })),
+  );
 
 /** The tabs of the list, by the number that the server knows them by. */
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];

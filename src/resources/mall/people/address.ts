@@ -16,6 +16,9 @@ export interface ShippingAddress extends OrderAddress {
   is_default: 0 | 1;
 }
 
+/** "林国强 江南新城16号楼801室": what tells an entry from the rest; regions would be most of it. */
+export const entryText = ({ name, location, detail }: ShippingAddress) => `${name} ${location}${detail}`;
+
 export interface ShippingBook {
   list: ShippingAddress[];
   notInPointList: ShippingAddress[];

@@ -39,10 +39,12 @@ interface Wanted {
   orderFor?: (amount: number | string) => Promise<number[] | undefined>;
   /** Where its result stands, for whoever has lost the page that would tell it; else that is among the orders. */
   result?: Place;
+  /** Which of several orders it pays for. */
+  subject?: string;
 }
 
 /** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
-export function pay(page: Page, id: number | string, { orderFor, result }: Wanted = {}) {
+export function pay(page: Page, id: number | string, { orderFor, result, subject }: Wanted = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // Whoever has left the page that asks isn't shown the methods on another.
     if (page !== stack.top) return reject(leftBefore);
@@ -50,7 +52,7 @@ export function pay(page: Page, id: number | string, { orderFor, result }: Wante
     // What has led here would cover the methods.
     hideLoading();
     payment.$patch({ id, page: page.key, resolve, reject, payData: null, payType: null });
-    Object.assign(payment, { result, orders: undefined });
+    Object.assign(payment, { result, subject, orders: undefined });
     void step(() => showMethods(orderFor));
   });
 }
@@ -200,7 +202,7 @@ async function callBranch(data: PayData, password?: string) {
   if (isNothing(order_amount)) return payByBalance();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
   stay();
-  const agrees = await wait(agree(question, { title: '余额支付确认' }));
+  const agrees = await wait(agree(question, { title: '余额支付确认', subject: payment.subject }));
   stay();
   if (!agrees) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');

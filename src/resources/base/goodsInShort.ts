@@ -1,0 +1,6 @@
+/** "彩虹风筝", or with others "彩虹风筝等3件": tells an order, or what is ticked, from the rest. */
+export function goodsInShort(lines: { name: string; num?: number }[]) {
+  const [first] = lines;
+  const pieces = lines.reduce((sum, { num = 1 }) => sum + num, 0);
+  return first ? `${first.name}${lines.length > 1 ? `等${pieces}件` : ''}` : '';
+}
