@@ -1,7 +1,6 @@
 import { listen, on, trigger } from '@/core/events';
 import { getStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
-import { hasRefused, noteRefusal } from '@/phone/locationRefusal';
 import { restoreLogin } from '@/session/restore';
 import { store } from '@/store';
 
@@ -19,7 +18,7 @@ export function launch() {
   setTimeout(phone.closeSplash, SPLASH_MS);
   void phone.heedBackKey();
   void phone.heedLetters();
-  void heedPeople();
+  void follows(() => import('./everyPage/heedPeople')).then(({ heedPeople }) => heedPeople());
   restoreLogin();
   // What was put into the cart right before the app closed.
   if (getStorageSync('cartChanges'))
@@ -40,13 +39,9 @@ export function tellOfLost() {
     import('./lostPayments').then(({ tellPayments }) => tellPayments()).catch(() => {});
 }
 
-/** Where it doesn't come, it follows with whatever else is asked for anew. */
-async function heedPeople(): Promise<void> {
-  const everyPage = await import('./everyPage/heedPeople').catch(() => undefined);
-  if (everyPage) return everyPage.heedPeople();
-  await on('retry');
-  return heedPeople();
-}
+/** A piece of the app that doesn't come follows with whatever else is asked for anew. */
+const follows = <T>(load: () => Promise<T>): Promise<T> =>
+  load().catch(() => on('retry').then(() => follows(load)));
 
 function noteMissing({ target }: Event) {
   if (target instanceof HTMLImageElement)
@@ -72,8 +67,4 @@ function recover() {
 }
 
 /** Once the first page is there; until then the last known place will do. */
-export async function locate() {
-  if (hasRefused()) return;
-  const found = await store.userLocal.setUserLocal();
-  if (!found || found.isOld) noteRefusal();
-}
+export const locate = () => follows(() => import('./location')).then(({ keepLocated }) => keepLocated());

@@ -5,7 +5,7 @@ export { batchSave } from './album';
 export { call } from './call';
 export { heedLetters } from './letters';
 export { heedLinks } from './links';
-export { locate } from './location';
+export { locate, mayLocate } from './location';
 export { subscribe } from './messages';
 export { openMiniProgram } from './miniProgram';
 export { outsideLogin } from './outsideLogin';

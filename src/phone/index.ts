@@ -49,6 +49,7 @@ export const phone = {
   preview: async (pictures: string[], start?: number, closed?: (at: number) => void) =>
     (await import('./preview')).preview(pictures, start, closed),
   locate: async (patience?: number) => (await facilities()).locate(patience),
+  mayLocate: async () => (await facilities()).mayLocate(),
   /** A short tick under the finger. */
   vibrate: async () => (await facilities()).vibrate(),
   listen: async (options: SpeechOptions, press: Press) => (await facilities()).listen(options, press),

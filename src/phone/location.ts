@@ -39,6 +39,19 @@ async function askPlugin() {
   return coords;
 }
 
+/** The plugin's own way in a browser would have the phone report for good how it is turned. */
+const permission = async () =>
+  Capacitor.isNativePlatform()
+    ? (await Geolocation.checkPermissions()).location
+    : (await navigator.permissions.query({ name: 'geolocation' })).state;
+
+/** Whether the phone can be located without a question to its person. */
+export const mayLocate = () =>
+  permission().then(
+    (state) => state === 'granted',
+    () => false,
+  );
+
 /** Exactly, or else roughly. */
 const measured = () =>
   (Capacitor.getPlatform() === 'ios' ? askPlugin() : ask(true)).catch((error) => {

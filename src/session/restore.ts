@@ -14,7 +14,10 @@ import { store } from '@/store';
 export function restoreLogin() {
   const { user } = store;
   const userInfo = getStorageSync('userInfo');
-  if (getStorageSync('accessToken') && userInfo.id) {
+  const token = ownToken();
+  if (token && userInfo.id) {
+    // A full phone has kept none of the mall's, which gives one for the own server's.
+    if (!getStorageSync('accessToken')) setStorageSync('accessToken', token);
     const userPhone = getStorageSync('userPhone');
     user.$patch({ userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
     user.userInfo = userInfo;

@@ -140,7 +140,12 @@ test('whoever registers again after a lost answer is let in', async ({ page }) =
   });
   await tap(page, '完成');
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
-  await tap(page, '完成');
+  for (const password of ['another1234', PASSWORD]) {
+    await top(page).getByPlaceholder('请输入密码').fill(password);
+    await top(page).getByPlaceholder('确认新密码').fill(password);
+    await tap(page, '完成');
+    if (password !== PASSWORD) await fault(page, '该手机号已注册');
+  }
   await toast(page, '注册成功');
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
 });

@@ -52,6 +52,23 @@ test('whoever logs in is there at once, and the mall is asked once it knows them
   expect([mall.asked, mall.refused]).toEqual([1, 0]);
 });
 
+test('whose phone was too full for a token of the mall is still logged in at the next start', async ({
+  page,
+}) => {
+  const phone = await register(page);
+  const mall = await ownMall(page);
+  await open(page, LOGIN);
+  await loginByPassword(page, phone);
+  await isAt(page, 'pages/my/my');
+  await answered(page);
+  await page.evaluate(() => localStorage.removeItem('accessToken'));
+  await page.reload();
+  await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
+  await open(page, ORDERS);
+  await expect(top(page).getByText('暂无相关订单')).toBeVisible();
+  expect(mall.asked).toBe(2);
+});
+
 test('a token that the mall takes no more is replaced, once for all that need it', async ({ page }) => {
   const mall = await ownMall(page);
   await openAs(page, people.resident, COUPONS);

@@ -62,6 +62,23 @@ test('what the home tab waits for, or does without, keeps its room', async ({ pa
   expect(await height()).toBe(loading);
 });
 
+for (const [route, below] of [
+  [HOME, '扫一扫'],
+  ['pages/activity/index/index', '查看更多 >'],
+  ['pages/shop/vorn-mall-index/vorn-mall-index', '时令果蔬'],
+] as const)
+  test(`${route} keeps no place for banners where there were none the last time`, async ({ page }) => {
+    const height = async () => (await button(page, below).boundingBox())!.y;
+    await answer(page, '**/carousel/get', { code: 200, data: { list: [] } });
+    await open(page, route);
+    await answered(page);
+    const bare = await height();
+
+    await page.route('**/carousel/get', () => {});
+    await page.reload();
+    expect(await height()).toBe(bare);
+  });
+
 test("the bar takes the banner's colour over, which the fourth and later ones don't have", async ({
   page,
 }) => {
@@ -139,6 +156,27 @@ test('whoever logs in for a code gets it, and is then asked for the certificatio
   await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
   await expect(page.getByText('认证提示')).toBeHidden();
   await page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
+  await expect(page.getByText('认证提示')).toBeVisible();
+});
+
+test('whoever logs in for a page gets it, and is asked for the certification once they are back', async ({
+  page,
+}) => {
+  const phone = await register(page);
+  await open(page, HOME);
+  let letGo = () => {};
+  const held = new Promise<void>((resolve) => (letGo = resolve));
+  const wanted = page.waitForRequest('**/assets/recognition-*.js');
+  await page.route('**/assets/recognition-*.js', (route) => held.then(() => route.continue()));
+  await tap(page, 'AI识别');
+  await toLogin(page);
+  await loginByPassword(page, phone);
+  await wanted;
+  await answered(page);
+  await expect(page.getByText('认证提示')).toBeHidden();
+  letGo();
+  await isAt(page, 'pages/garbage/recognition/recognition');
+  await page.goBack();
   await expect(page.getByText('认证提示')).toBeVisible();
 });
 

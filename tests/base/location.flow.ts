@@ -1,5 +1,5 @@
 import { expect, test, type Page } from '@playwright/test';
-import { answered, isAt, open, openAs, people, register, toast, top } from '../app';
+import { answered, isAt, open, openAs, people, register, toast, toFront, top } from '../app';
 
 declare global {
   interface Window {
@@ -50,6 +50,8 @@ test.describe('a person who refuses', () => {
     await page.reload();
     // The app looks where it is some time after its first page.
     await page.clock.runFor(10_000);
+    await page.clock.fastForward('20:00');
+    await toFront(page);
     await answered(page);
     expect(await asked(page)).toBe(0);
   });

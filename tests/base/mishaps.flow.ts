@@ -151,6 +151,27 @@ test('an enquiry needs no poster', async ({ page }) => {
   }
 });
 
+test('photos go up two at a time, and none that was deleted before its turn', async ({ page }) => {
+  await openAs(page, await register(page), 'pages/activity/create-activity/create-activity');
+  const held: Route[] = [];
+  let sent = 0;
+  await page.route(/upload(%2F|\/)file/, (route) => {
+    sent++;
+    held.push(route);
+  });
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, '添加照片').click();
+  await (await chooser).setFiles(Array.from({ length: 4 }, () => 'server/images/activities/tea.png'));
+  await expect.poll(() => held.length).toBe(2);
+  await button(page, '删除照片3').click();
+  await held.shift()!.continue();
+  await expect.poll(() => sent).toBe(3);
+  for (const route of held) await route.continue();
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await answered(page);
+  expect(sent).toBe(3);
+});
+
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {
   await openAs(page, await register(page), my);
   await button(page, '设置').click();

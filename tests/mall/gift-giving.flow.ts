@@ -182,3 +182,16 @@ test('a gift that was paid right before the network was gone is sent, and the ne
   await page.getByRole('button', { name: '再想想' }).click();
   await toast(page, '支付取消');
 });
+
+test('what one window puts into the box stays there when another one adds to it', async ({
+  page,
+  context,
+}) => {
+  await openAs(page, await register(page), PACKING);
+  await choose(page, '现摘蜜橘');
+  const other = await context.newPage();
+  await open(other, PACKING);
+  await choose(other, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
+  await button(page, /^增加现摘蜜橘/).click();
+  for (const window of [page, other]) await expect(top(window)).toContainText('共3件');
+});

@@ -331,3 +331,16 @@ test('a resident applies to become a recycler', async ({ browser }) => {
   const record = { name: '陈大勇', phone: applicant.phone, identity: idNumber };
   expect((await applicant.ask('/wx/recoveryUser')).data).toMatchObject(record);
 });
+
+test('whose application was refused reads so once the form is there, however slowly it comes', async ({
+  page,
+}) => {
+  await openAs(page, await register(page), 'pages/my/my');
+  await page.route('**/wx/recoveryUser', (route) =>
+    route.fulfill({ json: { code: 200, data: { recoveryCode: 3, name: '陈大勇' } } }),
+  );
+  await page.route('**/assets/recycler-apply-*.js', (route) => setTimeout(() => void route.continue(), 3000));
+  await tap(page, '回收员');
+  await isAt(page, 'pages/user-recycling-func/recycler-apply/recycler-apply');
+  await toast(page, '申请已拒绝，请重新申请');
+});

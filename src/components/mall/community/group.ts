@@ -1,3 +1,4 @@
+import { watch } from 'vue';
 import { refuse } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { keepAsking } from '@/core/keepAsking';
@@ -21,6 +22,12 @@ export async function whoseGroup(middleman_id: number | string, shown?: string):
   if (!hasLocal && Number(shown) > 0) return { middleman_id: shown };
   const bind = Number(getStorageSync('bind')) || undefined;
   return { bind, ...(hasLocal && { longitude, latitude }) };
+}
+
+/** Renews a page that says whose group it is: people who come back to the app elsewhere may be in another one. */
+export function whenMoved(renew: () => unknown) {
+  const { userLocal } = store;
+  watch([() => userLocal.longitude, () => userLocal.latitude], (_, [before]) => before && renew());
 }
 
 /** Puts pieces of a kind into the cart of an activity. It goes on when its page is left. */

@@ -1,4 +1,4 @@
-import { reactive, watch } from 'vue';
+import { onScopeDispose, reactive, watch } from 'vue';
 import { onPageShow } from '@/core/ownPage';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { moneyText } from '@/resources/base/format';
@@ -48,7 +48,11 @@ const keep = (key: string, now: unknown, stored: unknown) =>
 /** The gift that somebody packs. It stays on the phone until it is paid, for weeks if need be. */
 export function useBox() {
   const box = reactive({ lines: linesInBox(), ...wrapping() });
-  onPageShow(() => Object.assign(box, { lines: linesInBox(), ...wrapping() }));
+  const read = () => Object.assign(box, { lines: linesInBox(), ...wrapping() });
+  onPageShow(read);
+  // Another window has the same box.
+  addEventListener('storage', read);
+  onScopeDispose(() => removeEventListener('storage', read));
   watch(box, ({ lines, ...rest }) => {
     keep(LINES, lines, linesInBox());
     keep(WRAPPING, rest, wrapping());
