@@ -170,6 +170,8 @@ export async function open(page: Page, route: string, at = '') {
   // In a running app the page before is in front for a moment longer.
   await page.waitForFunction(() => history.state?.key && !document.querySelector('.opening'));
   await expect(top(page)).toBeVisible();
+  // Clicks wait by themselves only where a button takes none yet.
+  await settled(page);
 }
 
 /** What has just come up takes no taps for a moment, and whoever goes back as fast means what has closed by itself. */

@@ -16,7 +16,7 @@ import {
 } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { tell, words } from '../community/notice';
-import { refuseUnknown } from '../mall/earning/cashOut';
+import { distrustPayees } from '../mall/earning/cashOut';
 import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
 import { maybe, newPassword, text, whole } from '../base/shapes';
@@ -251,7 +251,7 @@ answerShop(
     transaction(() => {
       run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
       closeOffice(user.mch, token);
-      refuseUnknown(user.id, `mch ${user.mch}`);
+      distrustPayees(user.id, `mch ${user.mch}`);
       endRest(roadOf(user.phone));
       tellOfPassword(user);
     });

@@ -235,18 +235,14 @@ test('a shop’s money is its owner’s alone, also when the mall has closed the
   expect(await ask({ money: '1' })).toBe('提现申请已提交');
 });
 
-test('a new password of the shop takes back what it waits for at an account that nobody knows', async () => {
-  const [own, theirs] = ['6222021234567890', '6222029999999999'].map((account) => ({
-    type: 'bank',
-    type_data: { ...nobody, nickname: '方橙', account, bank_name: '工商银行' },
-  }));
+test('a new password of the shop takes back what it waits for at cards, also where it was paid before, and nothing else', async () => {
+  const type_data = { ...nobody, nickname: '方橙', account: '6222021234567890', bank_name: '工商银行' };
   await sell();
-  await ask({ money: '5', ...own });
+  await ask({ money: '5', type: 'bank', type_data });
   officeWorks(2);
   insert('outside_accounts', { provider: 'weixin', key: 'orchard', account: owner.id });
   for (const [money, payee] of [
-    ['4', theirs],
-    ['3', own],
+    ['4', { type: 'bank', type_data }],
     ['2', { type: 'auto' }],
     ['1', { type: 'balance' }],
   ] as const)
@@ -262,6 +258,8 @@ test('a new password of the shop takes back what it waits for at an account that
     'held -400',
   ]);
   expect(owner.heard().at(-2)).toMatch('4.00元没有通过审核（设置了新密码，为了资金安全已退回）');
+  const { setting } = await askMall(shopCashSetting, { mch_id: String(SHOP) }, token);
+  expect(setting.last_cash_list).toEqual({});
   officeWorks(2);
   expect(earnedBy('share', owner.id)).toMatchObject({ held: 0, paid: 10_00 });
 });

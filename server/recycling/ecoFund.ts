@@ -35,8 +35,8 @@ export function pastChange(account: number, cents: number, days: number, count: 
 table('', () => {
   const recycler = accountByPhone(demo.recycler)!.id;
   pastChange(recycler, 200_00, 66, 21);
-  pastChange(recycler, 50_00, 16, 35);
-  pastChange(recycler, -51_40, 13, 7);
+  pastChange(recycler, 50_00, 8, 35);
+  pastChange(recycler, -51_40, 6, 7);
 });
 
 answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);

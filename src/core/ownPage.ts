@@ -36,6 +36,8 @@ export interface Page {
   shares?: () => Shared | undefined;
   /** How many actions of its person still run here. */
   actions?: number;
+  /** How many things they wait for before they send anything: photos on their way, or a record as it is by now. */
+  waiting?: number;
   /** Whoever has opened it waits for what it brings. */
   answer?: (value: unknown) => void;
   /** What it goes back with, unless it is told otherwise. */

@@ -61,7 +61,6 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
 
 test('a field can be typed in as soon as it is seen', async ({ page }) => {
   await openAs(page, await register(page), 'pages/address/address');
-  await settled(page);
   await slowDown(page);
   await tap(page, '手动添加');
   const name = top(page).getByPlaceholder('请输入姓名');
@@ -79,8 +78,8 @@ test('a field takes no tap through what has just come up over it', async ({ page
   await wheels.waitFor();
   const name = top(page).getByPlaceholder('请输入姓名');
   await touch(page, name);
-  await expect(name).not.toBeFocused();
   await settled(page);
+  await expect(name).not.toBeFocused();
   await expect(wheels).toBeVisible();
 });
 

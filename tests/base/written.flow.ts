@@ -4,11 +4,13 @@ import {
   button,
   isAt,
   openAs,
+  openOfficeAs,
   people,
   register,
   reload,
   saveAddress,
   tap,
+  tapAnywhere,
   toast,
   top,
 } from '../app';
@@ -23,6 +25,8 @@ const follow = async (page: Page, route: string) => {
   await page.evaluate((route) => (location.hash = `/${route}`), route);
   await isAt(page, route.replace(/\?.*/, ''));
 };
+/** The question before a form is left of which nothing has been sent. */
+const NOT_SENT = '填写的内容不会保留，确定离开吗？';
 const field = (page: Page, name: string) => top(page).getByLabel(name, { exact: true });
 const leave = async (page: Page) => {
   await page.goBack();
@@ -120,16 +124,43 @@ test('a pickup that is left while its photos go up is not booked', async ({ page
   await fillIn();
   await tap(page, '提交订单');
   await expect(top(page).locator('footer [aria-busy=true]')).toBeVisible();
-  await leave(page);
+  await page.goBack();
+  await expect(page.getByRole('alertdialog')).toContainText(NOT_SENT);
+  await tapAnywhere(page, '离开');
   await isAt(page, my);
   letGo();
   await answered(page);
   expect(booked).toBe(0);
 
+  const [letPhoto, letOrder] = [await hold(page, '**/facility/upload'), await hold(page, '**/addOrder')];
   await fillIn();
   await tap(page, '提交订单');
+  await page.goBack();
+  await expect(page.getByRole('alertdialog')).toContainText(NOT_SENT);
+  letPhoto();
+  await expect(page.getByRole('alertdialog')).toContainText('正在提交，离开后仍可能提交成功');
+  await tapAnywhere(page, '继续编辑');
+  letOrder();
   await isAt(page, result);
   expect(booked).toBe(1);
+});
+
+test('settings that are left while they are read anew are not saved', async ({ page }) => {
+  const { mch_id } = await openOfficeAs(page, people.merchant);
+  await follow(page, `plugins/mch/mch/config/config?mch_id=${mch_id}`);
+  await field(page, '微信号').fill('orange-tree');
+  await answered(page);
+  const [calls, sent] = [/mch(%2F|\/)config/, [] as string[]];
+  page.on('request', (request) => void (calls.test(request.url()) && sent.push(request.method())));
+  const letGo = await hold(page, calls);
+  await tap(page, '保存');
+  await page.goBack();
+  await expect(page.getByRole('alertdialog')).toContainText(NOT_SENT);
+  await tapAnywhere(page, '离开');
+  await isAt(page, 'plugins/mch/mch/myshop/myshop');
+  letGo();
+  await answered(page);
+  expect(sent).toEqual(['GET']);
 });
 
 test('goods that are left while their pictures go up are not saved, which is told', async ({ page }) => {

@@ -43,7 +43,8 @@ test('a rider is on the map, and can be called', async ({ page }) => {
   await isAt(page, 'pages/order/city-map/city-map');
   for (const name of ['骑手', '商家', '收货地址'])
     await expect(top(page).getByAltText(name, { exact: true })).toBeInViewport();
-  await expect(top(page)).toContainText(/骑手正在送货.*预计\d\d:\d\d送达/s);
+  // He arrives 40 minutes after the servers' first start.
+  await expect(top(page)).toContainText(/骑手正在送货.*预计\d\d:\d\d送达|已送达/s);
   await tap(page, '联系骑手');
   await expect(page.getByRole('alertdialog')).toContainText('13900008812');
 });

@@ -64,6 +64,7 @@ test('what was looked at stands under its day', async ({ page }) => {
 test('the calendar leads to a day long ago', async ({ page }) => {
   await openAs(page, people.resident, SEEN);
   const longAgo = days(page).last();
+  await longAgo.waitFor();
   await expect(longAgo).not.toBeInViewport();
   const [month, date] = (await longAgo.textContent())!
     .match(/(\d+)月(\d+)日/)!

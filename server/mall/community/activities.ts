@@ -170,20 +170,20 @@ onJoin((from, into) =>
 );
 
 /**
- * For queries: the orders that count in a group, whose activity and captain it takes. Open ones count once they are paid;
- * those that were dropped with their group tell how far that had come.
+ * For queries: the orders that count in a captain's group. Open ones count once they are paid; those that were dropped with
+ * their group tell how far that had come.
  */
-export const ordersInGroup = `mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
-  WHERE activity = ? AND mall_activity_orders.captain = ? AND is_pay = 1 AND (cancel_status <> 1 OR dropped <> '')`;
+export const ordersInGroup = (activity: number, captain: number) => `mall_activity_orders
+  JOIN mall_orders ON mall_orders.id = order_id
+  WHERE activity = ${activity} AND mall_activity_orders.captain = ${captain} AND is_pay = 1
+    AND (cancel_status <> 1 OR dropped <> '')`;
 
 /** How many people a group has, and how many pieces they have bought. */
 export const countedIn = (activity: number, captain: number) =>
   row<{ people: number; pieces: number }>(
     `SELECT count(DISTINCT account) AS people, coalesce(sum((
        SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id
-     )), 0) AS pieces FROM ${ordersInGroup}`,
-    activity,
-    captain,
+     )), 0) AS pieces FROM ${ordersInGroup(activity, captain)}`,
   )!;
 
 /** Whether so many are what a group takes; without a threshold it takes one order. */

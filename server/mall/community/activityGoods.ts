@@ -9,27 +9,27 @@ export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, mid
   entry: { activity_id, middleman_id },
 });
 
-/** For queries: a captain, whom it takes, has switched the goods `offered` off for the own group. */
-export const isSwitchedOff = `EXISTS (
+/** For queries: a captain has switched the goods `offered` off for the own group. */
+export const isSwitchedOff = (captain: number) => `EXISTS (
   SELECT 1 FROM mall_activity_off AS off
-  WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ?
+  WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ${captain}
 )`;
 
 /**
- * For queries: the goods that a group can buy, as `offered`, while one of their kinds in the activity is still there. It
- * takes the group's captain, who can switch some off.
+ * For queries: the goods that a group can buy, as `offered`, while one of their kinds in the activity is still there. Its
+ * captain can switch some off.
  */
-export const offeredTo = `mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
+export const offeredTo = (captain: number) => `mall_activity_goods AS offered
+  JOIN mall_goods ON mall_goods.id = offered.goods
   WHERE onShelf = 1 AND EXISTS (
     SELECT 1 FROM mall_activity_kinds AS kind JOIN mall_attrs ON mall_attrs.id = attr
     WHERE kind.activity = offered.activity AND mall_attrs.goods = offered.goods AND gone IS NULL
-  ) AND NOT ${isSwitchedOff}`;
+  ) AND NOT ${isSwitchedOff(captain)}`;
 
 export const isOfferedTo = (captain: number, activity: number, goods: number) =>
   Boolean(
     row(
-      `SELECT 1 FROM ${offeredTo} AND offered.activity = ? AND offered.goods = ?`,
-      captain,
+      `SELECT 1 FROM ${offeredTo(captain)} AND offered.activity = ? AND offered.goods = ?`,
       activity,
       goods,
     ),

@@ -56,15 +56,13 @@ function groupFor(
 
 /** How many goods a group can buy in some activities, with the pictures of the first. */
 function goodsIn(captain: number, most: number, activities: string, ...values: number[]) {
-  const from = `${offeredTo} AND offered.activity IN (${activities})`;
+  const from = `${offeredTo(captain)} AND offered.activity IN (${activities})`;
   const { count } = row<{ count: number }>(
     `SELECT count(DISTINCT offered.goods) AS count FROM ${from}`,
-    captain,
     ...values,
   )!;
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM ${from} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
-    captain,
     ...values,
     most,
   );
@@ -98,11 +96,9 @@ const FACES = 10;
 const newestIn = (activity: number, captain: number) =>
   rows<{ avatar: string; at: string }>(
     `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
-     FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup}) AS mall_orders
+     FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS mall_orders
        ON accounts.id = mall_orders.account
      GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
-    activity,
-    captain,
     FACES,
   );
 
@@ -120,8 +116,7 @@ answerAll(activityPage, v.object({ id: id(), ...whose }), ({ asked, user }) => {
   if (user && captain)
     run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
   const filled = rows<{ category: number }>(
-    `SELECT DISTINCT category FROM ${offeredTo} AND offered.activity = ? ORDER BY category`,
-    captain,
+    `SELECT DISTINCT category FROM ${offeredTo(captain)} AND offered.activity = ? ORDER BY category`,
     activity.id,
   );
   const names = JSON.parse(activity.categories) as string[];
@@ -156,15 +151,12 @@ answerAll(
       `SELECT found.id, name, cover AS cover_pic, unit, subsidised,
          min(min(mall_activity_kinds.price, mall_attrs.price)) AS price, sum(pieces) AS pieces,
          (SELECT coalesce(sum(num - mall_order_lines.gone), 0) FROM mall_order_lines
-          WHERE goods = found.id AND order_id IN (SELECT mall_orders.id FROM ${ordersInGroup})) AS bought
-       FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${offeredTo}
+          WHERE goods = found.id AND order_id IN (SELECT mall_orders.id FROM ${ordersInGroup(activity, captain)})) AS bought
+       FROM (SELECT mall_goods.*, category, offered.rowid AS place FROM ${offeredTo(captain)}
          AND offered.activity = ? AND ? IN (0, category)) AS found
          JOIN mall_attrs ON mall_attrs.goods = found.id AND mall_attrs.gone IS NULL
          JOIN mall_activity_kinds ON attr = mall_attrs.id AND activity = ?
        GROUP BY found.id ORDER BY category, place`,
-      activity,
-      captain,
-      captain,
       activity,
       cat_id,
       activity,

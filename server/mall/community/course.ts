@@ -43,7 +43,7 @@ export function hasEnough({ id, condition, num }: ActivityRow, captain: number) 
     condition === 1
       ? 'DISTINCT account, 1 AS count'
       : '(SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id) AS count';
-  const first = rows<{ count: number }>(`SELECT ${what} FROM ${ordersInGroup} LIMIT ?`, id, captain, wanted);
+  const first = rows<{ count: number }>(`SELECT ${what} FROM ${ordersInGroup(id, captain)} LIMIT ?`, wanted);
   return sumOf(first, ({ count }) => count) >= wanted;
 }
 

@@ -93,19 +93,17 @@ export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
     `WITH ordered AS (
        SELECT goods, sum(${notBack}) AS num FROM mall_order_lines AS sold
-       WHERE order_id IN (SELECT order_id FROM ${ordersInGroup}) GROUP BY goods
+       WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(activity, captain)}) GROUP BY goods
      )
      SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
        max(kind.price) AS most, sum(pieces) AS pieces, coalesce(ordered.num, 0) AS sold,
-       NOT ${isSwitchedOff} AS switch
+       NOT ${isSwitchedOff(captain)} AS switch
      FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
        JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
        JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity
        LEFT JOIN ordered ON ordered.goods = mall_goods.id
-     WHERE offered.activity = ?1 AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
+     WHERE offered.activity = ? AND onShelf GROUP BY mall_goods.id ORDER BY category, mall_goods.id`,
     activity,
-    captain,
-    captain,
   );
 
 const of = { id: id() };
@@ -146,10 +144,8 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
   }>(
     `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(${notBack}) AS num
      FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
-     WHERE order_id IN (SELECT order_id FROM ${ordersInGroup})
+     WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(asked.id, ownCaptain(user).account)})
      GROUP BY account, attr HAVING sum(${notBack}) > 0 ORDER BY min(sold.id)`,
-    asked.id,
-    ownCaptain(user).account,
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
     const { name, ...info } = JSON.parse(ordered) as Required<Pick<OrderedGoods, 'name' | 'attr_list'>>;
@@ -180,27 +176,26 @@ answer(
 answer(activityLog, v.object(of), ({ asked, user }) => {
   const { account: captain } = ownCaptain(user);
   findActivity(asked.id);
-  const group = [asked.id, captain];
+  const orders = ordersInGroup(asked.id, captain);
   const counts = row<{ orders: number; people: number }>(
-    `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${ordersInGroup}`,
-    ...group,
+    `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${orders}`,
   )!;
   // Whoever has ordered has seen it, by whatever way they came.
   const { opened } = row<{ opened: number }>(
     `SELECT count(*) AS opened FROM (
-       SELECT account FROM ${ordersInGroup} UNION
-       SELECT account FROM mall_activity_visits WHERE activity = ?1 AND captain = ?2
+       SELECT account FROM ${orders} UNION
+       SELECT account FROM mall_activity_visits WHERE activity = ? AND captain = ?
      )`,
-    ...group,
+    asked.id,
+    captain,
   )!;
   const list = rows<{ id: number; name: string; cover_pic: string; num: number; cents: number }>(
     `SELECT mall_goods.id, name, cover AS cover_pic, sum(${notBack}) AS num,
        sum(paid - gone_paid - coalesce(refund.price, 0)) AS cents
      FROM mall_order_lines AS sold JOIN mall_goods ON mall_goods.id = goods
        LEFT JOIN mall_refunds AS refund ON refund.line = sold.id AND is_refund = 1
-     WHERE sold.order_id IN (SELECT order_id FROM ${ordersInGroup})
+     WHERE sold.order_id IN (SELECT order_id FROM ${orders})
      GROUP BY goods ORDER BY cents DESC, num DESC, goods`,
-    ...group,
   );
   return {
     log_num: String(opened),

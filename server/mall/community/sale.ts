@@ -31,10 +31,9 @@ function kindIn(activity: number, attr: number, captain = 0) {
   return row<{ price: number; pieces: number }>(
     `SELECT kinds.price, pieces FROM mall_activity_kinds AS kinds JOIN mall_attrs ON mall_attrs.id = attr
        JOIN mall_activity_goods AS offered ON offered.activity = kinds.activity AND offered.goods = mall_attrs.goods
-     WHERE kinds.activity = ? AND attr = ? AND NOT ${isSwitchedOff}`,
+     WHERE kinds.activity = ? AND attr = ? AND NOT ${isSwitchedOff(captain)}`,
     activity,
     attr,
-    captain,
   );
 }
 

@@ -107,31 +107,28 @@ test('money goes by itself only to an account at WeChat or Alipay', async () => 
   expect(me.has()).toMatchObject({ free: 80_00, held: 0 });
 });
 
-test('a new password stops what is on its way to an account that is no longer bound, or that nobody knows', async () => {
+test('a new password stops what is on its way out of the mall, also to where it was paid before, and forms forget the cards', async () => {
   const me = earner(80_00);
-  const [own, theirs] = ['6222021234567890123', '6222029999999999999'].map((mobile) => ({
-    type: 'bank' as const,
-    name: '林晓梅',
-    bank_name: '工商银行',
-    mobile,
-  }));
-  await me.asks('5', own);
+  const mobile = '6222021234567890123';
+  const card = { type: 'bank', name: '林晓梅', bank_name: '工商银行', mobile } as const;
+  await me.asks('5', card);
   officeWorks(2);
   await me.asks('3', { type: 'alipay', name: '小梅', mobile: '13700000000' });
   officeWorks();
   await me.asks('20');
   await me.asks('10', { type: 'balance' });
-  await me.asks('7', own);
-  await me.asks('30', theirs);
+  await me.asks('30', card);
   changePassword(me.phone, '');
   officeWorks(2);
-  expect(me.has()).toEqual({ pending: 0, free: 55_00, held: 0, paid: 25_00 });
+  expect(me.has()).toEqual({ pending: 0, free: 62_00, held: 0, paid: 18_00 });
   expect(me.heard().slice(1, 3)).toEqual([
     expect.stringMatching('20.00元没有通过审核（设置新密码后，微信和支付宝需要重新绑定），可以重新申请'),
     expect.stringMatching('30.00元没有通过审核（设置了新密码，为了资金安全已退回），可以重新申请'),
   ]);
-  // The next form doesn't offer it.
-  expect(cashSetting('share', me.id).last_cash_list.bank!.extra.mobile).toBe(own!.mobile);
+  expect(cashSetting('share', me.id).last_cash_list).toEqual({});
+  // The login has ended, too.
+  await person(me.phone).askMall(askForCash.share, { price: '1', ...card });
+  expect(cashSetting('share', me.id).last_cash_list).toMatchObject({ bank: { extra: { mobile } } });
 });
 
 test('a wrong card is refused with the reason, and the money is free again', async () => {

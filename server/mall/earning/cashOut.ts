@@ -4,7 +4,7 @@ import { office } from '../simulatedOffice';
 import { outsideOf } from '../../account/outsideLogin';
 import { onNewPassword } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
-import { insert, row, rows, table, transaction } from '../../base/database';
+import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { limitOf } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
 import { maybe, paging, text } from '../../base/shapes';
@@ -50,6 +50,8 @@ export interface CashRow {
   /** Why it was refused. */
   reason: string;
   asked_at: string;
+  /** 1 as long as forms offer the payee again. */
+  offered: 0 | 1;
 }
 
 table(
@@ -57,6 +59,7 @@ table(
     id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
     cents INTEGER NOT NULL, fee INTEGER NOT NULL, way TEXT NOT NULL, payee TEXT NOT NULL,
     status INTEGER NOT NULL DEFAULT 0, came_from INTEGER NOT NULL DEFAULT 0, reason TEXT NOT NULL DEFAULT '', asked_at TEXT NOT NULL,
+    offered INTEGER NOT NULL DEFAULT 1,
     kind TEXT AS (iif(earned_as LIKE 'mch %', 'mch', earned_as))
   );
   CREATE INDEX mall_cash_of ON mall_cash (account, earned_as, asked_at);
@@ -84,18 +87,14 @@ function limitsOf(as: Earning, account: number) {
   };
 }
 
-/** Why a new password takes back what nobody knows to be its person's: the next form doesn't offer that account, either. */
-const UNKNOWN = '设置了新密码，为了资金安全已退回';
-
 /** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
 export function cashSetting(as: Earning, account: number) {
   // Of each way, that with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
-     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND reason <> ? GROUP BY way`,
+     WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND offered GROUP BY way`,
     account,
     as,
-    UNKNOWN,
   ).map(({ way, payee }) => {
     const extra = JSON.parse(payee) as Payee;
     return [way, { use_qrcode: Boolean(extra.qrcode), extra }] as const;
@@ -187,18 +186,19 @@ export const payCash = (id: number) =>
   });
 
 /**
- * Whoever had the old password may have asked for money to an account of their own: what waits to go where nothing was paid
- * before goes back. With the password of a shop that is what the shop has earned.
+ * Whoever had the old password may have asked for money to a card of their own, and may have been paid there before: what
+ * the office hasn't passed yet goes back, and forms offer no payee from before. With the password of a shop that is what the
+ * shop has earned.
  */
-export const refuseUnknown = (account: number, as: Earning | '%' = '%') =>
+export function distrustPayees(account: number, as: Earning | '%' = '%') {
+  run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, as);
   rows<Pick<CashRow, 'id'>>(
-    `SELECT id FROM mall_cash AS asked
-     WHERE account = ? AND earned_as LIKE ? AND status = 0 AND way NOT IN ('balance', 'auto') AND NOT EXISTS (
-       SELECT 1 FROM mall_cash WHERE account = asked.account AND status = 2 AND way = asked.way AND payee = asked.payee
-     )`,
+    `SELECT id FROM mall_cash
+     WHERE account = ? AND earned_as LIKE ? AND status = 0 AND way NOT IN ('balance', 'auto')`,
     account,
     as,
-  ).forEach(({ id }) => refuseCash(id, UNKNOWN));
+  ).forEach(({ id }) => refuseCash(id, '设置了新密码，为了资金安全已退回'));
+}
 
 onNewPassword((account) => {
   // WeChat and Alipay are tied no more.
@@ -206,7 +206,7 @@ onNewPassword((account) => {
     `SELECT id FROM mall_cash WHERE account = ? AND status = 0 AND way = 'auto'`,
     account,
   ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定'));
-  refuseUnknown(account);
+  distrustPayees(account);
 });
 
 const review = office('review cash', accountOf, (id) => {

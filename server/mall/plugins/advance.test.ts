@@ -433,6 +433,9 @@ test('what was ordered in time and comes back from the door too late can be orde
   await comeBack(4);
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
   expect(me.heard().at(-1)).toMatch(/定金10.00元不退/);
+  // Dated earlier, it would lie below what they have read.
+  const newest = 'SELECT at FROM notices WHERE account = ? ORDER BY id DESC';
+  expect(row(newest, me.id)).toEqual({ at: timeChange(Date.now()) });
 });
 
 test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {

@@ -195,11 +195,11 @@ join({
       const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', found.id);
       // Nobody keeps a deposit for what the shop doesn't send.
-      if (byShop && !is_send) return giveUp(found, true);
+      if (byShop && !is_send) return giveUp(found, { calledOff: true });
       // Whoever was to pay at the door has seen no clock so far. What came back from there can be ordered anew, too.
       const isAtDoor = pay_type === 2;
       const advance = isAtDoor ? allowDay(found, byShop ? created_at : cancel_asked_at) : found;
-      if (isLate(advance)) giveUp(advance);
+      if (isLate(advance)) giveUp(advance, { at: isAtDoor ? Date.now() : undefined });
       else if (isAtDoor) askForRest(advance, '的尾款订单已取消，定金为您保留');
     },
     says({ id, plugin_data }) {

@@ -121,9 +121,10 @@ const nameOf = (order: AdvanceRow) => goodsIn(order).name;
 
 /**
  * Nobody pays the rest any more. The shop keeps the deposit of whoever has let the time pass, unless nobody could pay: the
- * mall has closed it, or it has `calledOff` the order for the rest itself. One may still be under way.
+ * mall has closed it, or it has `calledOff` the order for the rest itself. One may still be under way. A lost deposit is told
+ * as of the last day, also by servers that were off then; `at` is for what comes back later.
  */
-export function giveUp(order: AdvanceRow, calledOff = false) {
+export function giveUp(order: AdvanceRow, { calledOff = false, at = lastDayOf(order) } = {}) {
   const { id, account, attr, num, payment, deposit } = order;
   const { shut, name } = shopOf(goodsIn(order).mch);
   const isOwed = shut || calledOff;
@@ -138,8 +139,7 @@ export function giveUp(order: AdvanceRow, calledOff = false) {
     tellReturned(account, why, { cents, points: 0 }, ORDERS);
   } else {
     const kept = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
-    // The servers may have been off at that time.
-    tell(account, 'system', `${kept}<a href="${ORDERS}">查看详情</a>`, undefined, lastDayOf(order));
+    tell(account, 'system', `${kept}<a href="${ORDERS}">查看详情</a>`, undefined, at);
   }
 }
 

@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, type Ref } from 'vue';
-import { askBeforeLeaving, noteWhoWaits } from './unsaved';
+import { askBeforeLeaving, beforeSending } from './unsaved';
 import { useData } from '@/core/data';
 import { usePage } from '@/core/ownPage';
 import { keepAsOne, onceThere } from '@/core/written';
@@ -53,10 +53,7 @@ export function useEdited<Data, Fields extends object>(
     source,
     changed,
     async renew() {
-      const stay = noteWhoWaits(page);
-      const now = await read();
-      stay();
-      source.data = take(now, changed.value);
+      source.data = take(await beforeSending(page, read), changed.value);
       return source.data;
     },
     /** For what is sent now. The answer is called once that is saved: what has been changed meanwhile isn't. */

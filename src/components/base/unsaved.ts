@@ -6,8 +6,11 @@ import { closePage, layOver, stack } from '@/core/pages';
 import { lastPerson } from '@/core/storage';
 import { outliveReload } from '@/core/written';
 
-/** Asks whether what is neither saved nor sent may go, as long as there is something. What is on its way goes on. */
-export const mayGo = (page: Page, isChanged = () => true) =>
+/**
+ * Asks whether what is neither saved nor sent may go, as long as there is something. A form that has gone out may still
+ * arrive; one that still waits for its photos is then not sent.
+ */
+export const mayGo = (page: Page, isChanged: () => boolean) =>
   new Promise<boolean>((resolve) => {
     const id = showModal({
       title: '提示',
@@ -20,7 +23,8 @@ export const mayGo = (page: Page, isChanged = () => true) =>
     });
     const question = dialogs.modals.at(-1)!;
     const stop = watchEffect(() => {
-      question.content = page.actions
+      const isSent = page.actions && !page.waiting;
+      question.content = isSent
         ? '正在提交，离开后仍可能提交成功，确定离开吗？'
         : '填写的内容不会保留，确定离开吗？';
       if (!isChanged()) answerModal(id, undefined);
@@ -38,6 +42,18 @@ export function noteWhoWaits(page: Page) {
   };
 }
 
+/** Waits for what a form needs before it can be sent, and ends the action like `noteWhoWaits`. */
+export async function beforeSending<T>(page: Page, wait: () => Promise<T>) {
+  const stay = noteWhoWaits(page);
+  page.waiting = (page.waiting ?? 0) + 1;
+  try {
+    return await wait();
+  } finally {
+    page.waiting--;
+    stay();
+  }
+}
+
 /** Whoever leaves with something that is neither saved nor sent is asked first; a reload leaves it as it is. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
@@ -51,8 +67,9 @@ export function askBeforeLeaving(isChanged: () => boolean) {
     (changed, _, onClose) => {
       if (!changed) return;
       onClose(layOver(page, leave, false));
-      // What is changed in a sheet lies below it: the sheet closes first.
-      popups.unshift(popups.pop()!);
+      // The last one closes first: a sheet in which something was changed is open already, and closes before the page.
+      popups.pop();
+      popups.unshift(leave);
     },
     { immediate: true },
   );

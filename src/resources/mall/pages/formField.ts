@@ -42,6 +42,9 @@ export interface MenuData {
   address?: MenuRegion[];
 }
 
+/** The `list_style` of a row: the title stands inside, beside what is filled in. */
+export const TITLE_INSIDE = 3;
+
 /** How the operator has set a field up. What isn't told here is about its colours and distances. */
 export interface FieldSettings {
   /** Without one it is nothing to fill in. */
@@ -72,7 +75,7 @@ export interface FieldSettings {
   /** The text behind an agreement. */
   content?: string;
   title_color?: string;
-  /** 1: underlined. 3: the title stands inside. Others are filled boxes. */
+  /** 1: underlined. 3: `TITLE_INSIDE`. Others are filled boxes. */
   style?: number | string;
   list_style?: number | string;
   /** Of a computed field. */
