@@ -17,7 +17,10 @@ const FINGER_PX = 24;
 const THINGS =
   'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
 
+/** The last one that has counted. */
 export let lastTap: MouseEvent | undefined;
+/** The last one of all: whoever taps on in vain does so at one place. */
+let latest: MouseEvent | undefined;
 
 /** By the clock of taps: others can differ. */
 const now = () => new Event('').timeStamp;
@@ -25,8 +28,7 @@ const now = () => new Event('').timeStamp;
 const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
 
 /** Keeps taps from something that stays as it is otherwise. The time begins once it is drawn. */
-const rest = (one: Element | null | undefined, time: number) =>
-  one?.animate({ pointerEvents: ['none', 'none'] }, time);
+const rest = (one: Element, time: number) => one.animate({ pointerEvents: ['none', 'none'] }, time);
 
 /** Which one came last. */
 let settling = 0;
@@ -49,18 +51,21 @@ export async function settle(isNew = true) {
   setTimeout(() => {
     if (own !== settling) return;
     classList.remove('settling');
-    if (lastTap) rest(document.elementFromPoint(lastTap.clientX, lastTap.clientY)?.closest(THINGS), REST_MS);
+    // What rests already can't be found by a point.
+    for (const [one, place] of places()) if (latest && isWithin(latest, place)) rest(one, REST_MS);
   }, REST_MS);
 }
 
 const isIn = ({ target }: MouseEvent, what: string) => Boolean((target as Element).closest(what));
-const isAtLastTap = ({ clientX, clientY }: MouseEvent) =>
-  lastTap && Math.hypot(clientX - lastTap.clientX, clientY - lastTap.clientY) < FINGER_PX;
+const isWithin = ({ clientX, clientY }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
+  clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+const isAtLatest = ({ clientX, clientY }: MouseEvent) =>
+  latest && Math.hypot(clientX - latest.clientX, clientY - latest.clientY) < FINGER_PX;
 
 /** From when on a tap counts there. */
 function heardAt(event: MouseEvent) {
-  const isAgain = isAtLastTap(event);
-  if (isIn(event, '.awake') && !(isAgain && !isIn(lastTap!, '.awake'))) return 0;
+  const isAgain = isAtLatest(event);
+  if (isIn(event, '.awake') && !(isAgain && !isIn(latest!, '.awake'))) return 0;
   // A shade at the place of the last tap would close its sheet again.
   return heardFrom + (isAgain && !isIn(event, `${THINGS}, input, textarea`) ? REST_MS : 0);
 }
@@ -68,15 +73,17 @@ function heardAt(event: MouseEvent) {
 /** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
 export function heedTap(event: MouseEvent) {
   if (!event.detail) return;
-  if (event.timeStamp >= heardAt(event) || now() > heardFrom + 2000) return void (lastTap = event);
+  const isHeard = event.timeStamp >= heardAt(event) || now() > heardFrom + 2000;
+  latest = event;
+  if (isHeard) return void (lastTap = event);
   event.stopImmediatePropagation();
   event.preventDefault();
 }
 
-/** Where everything stands that can be tapped on the page in front; rows of a long list that aren't drawn cost nothing. */
+/** Where everything stands that can be tapped; rows of a long list that aren't drawn cost nothing. */
 const places = () =>
   new Map(
-    [...document.querySelectorAll(`.page:not(.covered) :is(${THINGS})`)]
+    [...document.querySelectorAll(`:is(${THINGS}):not(.covered *)`)]
       .filter((one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
       .map((one) => [one, one.getBoundingClientRect()]),
   );
