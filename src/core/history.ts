@@ -9,7 +9,7 @@ import { lastPerson } from './storage';
  * - Depth 0 is the lowest page; an entry knows its depth, its page's key and, for as long as nobody else logs in, what
  *   that page was given.
  * - Below the lowest page the way back leaves the app. What lies open over it has an entry of its own to go back from
- *   (`over`).
+ *   (`over`). So has a page that is on its way, at every depth: its entry has to be there while the tap still counts.
  * - Browsers keep some fifty entries, and forget the lowest; they never make a step that leads further.
  */
 export interface Entry {
@@ -18,7 +18,7 @@ export interface Entry {
   record?: unknown;
   /** Whose record that is; a visitor's goes on as that of whoever logs in. */
   by?: number;
-  /** Stands for what lies open over the lowest page. */
+  /** Stands for what lies open over the lowest page, or for a page that is on its way. */
   over?: true;
 }
 
@@ -49,6 +49,7 @@ export const depthNow = () => ownEntry().depth;
 
 export function putEntry(put: 'push' | 'replace', state: Entry, address?: string) {
   history[`${put}State`](state, '', address);
+  if (put === 'push') hasSpare = false;
   ownEntry();
 }
 
@@ -66,6 +67,12 @@ export function addToRecord(more: object) {
 const entriesBelow = () =>
   (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
+/** As far as anybody can know, the browser has forgotten entries: the lowest go first. */
+const isFull = () => history.length >= 50;
+
+/** The entry of a page that has closed lies ahead, and can be used again. */
+let hasSpare = false;
+
 let arrived: ((isThere: true) => void) | undefined;
 /**
  * Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. False
@@ -80,13 +87,25 @@ export async function travel(count: number) {
     // What a web page in a frame has added is gone through without a word.
     const hasFrame = Boolean(document.querySelector('iframe'));
     // A busy phone answers late; as long as no entry was forgotten, it will.
-    const patience = history.length < 50 ? 5000 : 1000;
+    const patience = isFull() ? 1000 : 5000;
     setTimeout(resolve, hasFrame ? 150 : patience, hasFrame);
     history.go(count);
   });
   arrived = undefined;
+  hasSpare = isThere && count < 0;
   ownEntry();
   return isThere;
+}
+
+/**
+ * Puts an entry on top. The one for what lies open has no use under another page. Where one was pushed ten seconds after
+ * the last tap, "back" on iPhones also passes over the page below: then that of a page that has closed is used again,
+ * such as the scanner's.
+ */
+export async function pushEntry(state: Entry, address?: string) {
+  const before = ownEntry();
+  if (hasSpare && !before.over && globalThis.navigator?.userActivation?.isActive === false) await travel(1);
+  putEntry(before.over || entry() !== before ? 'replace' : 'push', state, address);
 }
 
 /** Goes to the page that lies so much deeper, or higher, and with 0 to the page itself from what lies open over it. */
@@ -100,22 +119,31 @@ export async function step(count: number) {
 
 /**
  * A reload between two entries can leave one with what the other says. None is believed to have more below it than there
- * is: the next way back would lead out of the app. Where the browser doesn't tell, what lay open isn't counted.
+ * is: the next way back would lead out of the app. Where the browser doesn't tell, what lay open isn't counted. Where it
+ * has forgotten some, only the entry knows.
  */
 function mendEntry() {
   const now = entry();
   if (!now) return;
   const below = entriesBelow() ?? now.depth;
   const over = (now.over && now.depth < below) || undefined;
-  history.replaceState({ ...now, depth: Math.min(now.depth, below), over } satisfies Entry, '');
+  const depth = isFull() ? now.depth : Math.min(now.depth, below);
+  history.replaceState({ ...now, depth, over } satisfies Entry, '');
 }
 
 /** Tells of the browser's own back and forward, links and typed addresses. */
 export function followHistory(onTravel: (isTyped: boolean) => void) {
   mendEntry();
   addEventListener('popstate', () => {
-    if (!arrived) return onTravel(!history.state);
-    arrived(true);
-    arrived = undefined;
+    if (arrived) {
+      arrived(true);
+      arrived = undefined;
+      return;
+    }
+    const from = last?.entry;
+    // Whoever goes back while a page is on its way leaves the one that they see.
+    if (from?.over && from.depth && from.key === history.state?.key) return history.go(-1);
+    hasSpare = false;
+    onTravel(!history.state);
   });
 }

@@ -15,6 +15,8 @@ export interface Page {
   isSecret?: boolean;
   /** What its entry of the history still lacks. */
   unwritten?: object;
+  /** Writes that there soon. */
+  writing?: ReturnType<typeof setTimeout>;
   screen: Component;
   /** What it is called. Without one its heading says so, or what else stands at its top. */
   title?: string;
@@ -46,6 +48,8 @@ export interface Page {
   ends?: number;
   /** Nobody finds it below any more. */
   hasClosed?: true;
+  /** Its person has gone back to this one, which may have to end with it. */
+  leftFor?: Page;
   /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
   late?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */

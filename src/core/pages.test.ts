@@ -2,18 +2,30 @@ import { createApp, watch } from 'vue';
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { useAction } from './actions';
 import { pageKey, type Page } from './ownPage';
-import { askPage, back, bringPage, closePage, openPage, replacePage, stack, startPages } from './pages';
+import {
+  askPage,
+  back,
+  bringPage,
+  closePage,
+  openPage,
+  relaunch,
+  replacePage,
+  stack,
+  startPages,
+} from './pages';
 import { HOME } from './routes';
 import { fetchScreen } from './screens';
 
 /** Walks how pages lead on, whatever their person does meanwhile, and each time the whole way back. */
 
 /** Like a real browser's history, it answers a step only later. */
-const entries = [{ state: null as unknown, address: `#/${HOME}` }];
+const entries = [{ state: null as unknown, address: `#/${HOME}`, isLate: false }];
 let at = 0;
 const events = new EventTarget();
-const put = (state: unknown, address = entries[at]!.address) =>
-  (entries[at] = { state: structuredClone(state), address });
+const put = (state: unknown, address = entries[at]!.address, isLate = entries[at]!.isLate) =>
+  (entries[at] = { state: structuredClone(state), address, isLate });
+/** Whether the last tap still counts. Where it doesn't, iPhones pass over the page below what is pushed. */
+const userActivation = { isActive: true };
 const travel = (count: number) =>
   setTimeout(() => {
     if (!entries[at + count]) return;
@@ -36,6 +48,7 @@ beforeAll(async () => {
     querySelector: () => null,
     documentElement: { classList: { add() {}, remove() {} } },
   });
+  vi.stubGlobal('navigator', { userActivation });
   vi.stubGlobal('location', {
     get hash() {
       return entries[at]!.address;
@@ -52,7 +65,7 @@ beforeAll(async () => {
     replaceState: (state: unknown, _: string, address?: string) => put(state, address),
     pushState(state: unknown, _: string, address = entries[at]!.address) {
       entries.splice(++at);
-      put(state, address);
+      put(state, address, !userActivation.isActive);
     },
   });
   watch(
@@ -211,17 +224,21 @@ test.each(Object.entries(closings))('a form closes by itself, with %s', async (_
   expect(await wayHome()).toBe(home);
 });
 
-test('a page takes some below it along, wherever its person is by then', async () => {
-  for (const isCovered of [false, true]) {
-    round++;
-    await open('below');
-    await open('choice');
-    const form = await open('form');
-    if (isCovered) await open('other');
-    void replacePage(form, route('result'), {}, {}, 2);
-    await wait(100);
-    expect(await wayHome()).toBe(isCovered ? 'result other below home' : 'result below home');
-  }
+test.each([
+  ['is still there', () => {}, 'result below home'],
+  ['has gone on', () => open('other'), 'result other below home'],
+  ['has gone back', () => back(), 'result below home'],
+  ['has gone back twice', () => back(2), 'result below home'],
+  ['has gone elsewhere', () => relaunch(HOME), 'result home'],
+])('a page takes one below it along, and its person %s', async (_, doing, home) => {
+  await open('below');
+  await open('choice');
+  const form = await open('form');
+  void doing();
+  await wait(SCREEN + 50);
+  void replacePage(form, route('result'), {}, {}, 2);
+  await wait(100);
+  expect(await wayHome()).toBe(home);
 });
 
 test('a tab takes nobody away from where they have gone on to', async () => {
@@ -293,11 +310,30 @@ test('a page that is kept opens again after it has ended below others', async ()
   expect(await wayHome()).toBe('cart below home');
 });
 
+test.each(['home', 'below'])('what comes long after the last tap leads back to %s', async (from) => {
+  if (from === 'below') await open('below');
+  void askPage<string>(route('scanner')).then((text) => openPage(route(text!)));
+  await wait(SCREEN + 50);
+  userActivation.isActive = false;
+  void back(1, 'goods');
+  await wait(1000);
+  expect(entries[at]).toMatchObject({ address: `#/${route('goods')}`, isLate: false });
+
+  userActivation.isActive = true;
+  void openPage(route('slow'));
+  await wait(SCREEN - 10);
+  userActivation.isActive = false;
+  await wait(50);
+  expect(entries[at]).toMatchObject({ address: `#/${route('slow')}`, isLate: false });
+  userActivation.isActive = true;
+  expect(await wayHome()).toBe(from === 'below' ? 'slow goods below home' : 'slow goods home');
+});
+
 /** After a reload only the history knows of the page below. */
 function reloadBelow() {
   const { state } = entries[at - 1]!;
   const key = `fetched anew ${round}`;
-  entries[at - 1] = { state: { ...(state as object), key }, address: `#/${route('again')}` };
+  entries[at - 1] = { state: { ...(state as object), key }, address: `#/${route('again')}`, isLate: false };
 }
 
 test('a form that stays, as the page below it can’t be fetched, is left later', async () => {
@@ -312,6 +348,20 @@ test('a form that stays, as the page below it can’t be fetched, is left later'
   browserBack();
   await wait(1000);
   expect(await wayHome()).toBe('again home');
+});
+
+test('a form that stays, as the page below it can’t be fetched, doesn’t come back', async () => {
+  await open('below');
+  const form = await open('form');
+  void fetchScreen(route('other'));
+  await wait(100);
+  reloadBelow();
+  isOffline = true;
+  void closePage(form);
+  await wait(1000);
+  await open('other');
+  isOffline = false;
+  expect(await wayHome()).toBe('other again home');
 });
 
 test('a form closes by itself after a reload, with "back" before the page below it is there', async () => {

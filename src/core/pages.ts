@@ -2,15 +2,27 @@ import { effectScope, watch } from 'vue';
 import { depthNow, step } from './history';
 import type { Page } from './ownPage';
 import { isTab, parseRoute, toAddress, type Values } from './routes';
-import { endWish, haveScreens, isAtHand, isWished, newWish, screenOf } from './screens';
-import { end, enter, followPerson, inTurn, layOver, renew, show, stack, stay, type Luggage } from './stack';
+import { endWish, haveScreens, isWished, newWish, screenOf } from './screens';
+import {
+  cover,
+  end,
+  enter,
+  followPerson,
+  inTurn,
+  layOver,
+  renew,
+  show,
+  stack,
+  stay,
+  type Luggage,
+} from './stack';
 
 /**
  * Where people go, and what is still wanted when it comes late.
  *
  * - A tap is a wish, and there is one at a time: the next tap, or going back, ends it at once (`wishFor`).
  * - What has to be seen comes wherever its person has gone meanwhile (`bring`): news, and what an action leads to.
- * - A page that leads on by itself takes nobody away from where they are by then.
+ * - A page that leads on by itself asks `page.shown` before it calls `replacePage`: else it takes away whoever has gone on.
  */
 export { answerFrom, layOver, stack } from './stack';
 export { keepRecord } from './records';
@@ -20,29 +32,23 @@ export type Place = [route: string, values?: Values, luggage?: Luggage];
 
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
-/** Waiting for a page lies over the lowest one, too: whoever goes back from that stays in the app. */
-function waitFor(route: string) {
-  const { top } = stack;
-  return top?.depth === 0 && !isAtHand(route) ? layOver(top, endWish, false) : () => {};
-}
-
 /** Moves once the screen is there, unless its person wants something else by then. */
 function wishFor<T>(address: string, move: () => Promise<T>) {
-  const { route } = parseRoute(address);
   const wish = newWish();
-  const uncover = waitFor(route);
-  const moved = inTurn(async () => ((await screenOf(route, wish.signal)) ? move() : undefined));
+  const screen = screenOf(parseRoute(address).route, wish.signal).catch(stay);
+  cover();
+  const moved = inTurn(async () => ((await screen) && !wish.signal.aborted ? move() : undefined));
   return moved.finally(() => {
     wish.abort();
-    uncover();
+    cover();
   });
 }
 
 /** Moves wherever its person is once the screen is there; until then nobody is held up. */
 function bring<T>(address: string, move: () => Promise<T>) {
-  const { route } = parseRoute(address);
-  const moved = screenOf(route).then(() => inTurn(move), stay);
-  return moved.finally(waitFor(route));
+  const moved = screenOf(parseRoute(address).route).then(() => inTurn(move), stay);
+  cover();
+  return moved.finally(cover);
 }
 
 /** What is in front already opens no second time, unless it was opened `from` itself. */
@@ -85,8 +91,13 @@ export function relaunch(route: string, values?: Values) {
 }
 
 /**
- * Opens a page in place of one that has come to its end, and of those right below it where `count` says so. Whoever has
- * gone on from there finds it on top, and skips what has ended on their way back; a tab takes nobody away from there.
+ * Opens a page in place of one that has come to its end, and of those right below it where `count` says so.
+ *
+ * | it leads to          | the page is in front | its person has gone on, or back  |
+ * | -------------------- | -------------------- | -------------------------------- |
+ * | a tab                | all others close     | the page ends                    |
+ * | the page right below | that begins anew     | the page ends                    |
+ * | any other page       | that takes its place | the page ends, that opens on top |
  */
 export async function replacePage(
   page: Page,
@@ -174,9 +185,10 @@ export const reloadApp = () => inTurn(async () => location.reload());
 export function goBack() {
   const { top } = stack;
   const close = top?.popups.at(-1);
+  const isWaiting = stack.opening > 0;
   endWish();
   if (close) close();
-  else if (!top || isTab(top)) return false;
+  else if (!top || isTab(top)) return isWaiting;
   else void back();
   return true;
 }

@@ -20,16 +20,25 @@ export function keptFor(key: string, now: Entry): Kept {
   return kept;
 }
 
+/** iPhones take 100 changes of the history in ten seconds, and each letter that is typed into a form would be one. */
+const WRITE_PAUSE_MS = 500;
+
 /**
- * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is `open` is no
- * personal data, and outlives a reload also where the rest doesn't.
+ * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is known of a form
+ * that was `sent` is written at once, so that a crash doesn't lead to a second one. It is no personal data, and outlives
+ * a reload also where the rest doesn't.
  */
-export function keepRecord(page: Page, more: object, open = !page.isSecret) {
+export function keepRecord(page: Page, more: object, sent = false) {
   const { key, isSecret } = page;
   const record = (page.record = { ...Object(page.record), ...more });
-  if (open) page.unwritten = { ...page.unwritten, ...more };
+  if (sent || !isSecret) page.unwritten = { ...page.unwritten, ...more };
   if (page.hasClosed) inMemory.set(key, { record, isSecret, unwritten: page.unwritten });
-  else writeRecord(page);
+  else if (sent) writeRecord(page);
+  else
+    page.writing ??= setTimeout(() => {
+      page.writing = undefined;
+      writeRecord(page);
+    }, WRITE_PAUSE_MS);
 }
 
 /** Each page writes into its own entry, so one that is covered waits until the browser is back there. */

@@ -21,8 +21,6 @@ export function haveScreens(all: Screens) {
 /** So many pages are on their way. */
 export const opening = ref(0);
 
-export const isAtHand = (route: string) => route in screens.atHand;
-
 /**
  * What a person has tapped last, and still waits for. The next tap ends it, and so does going back: what they don't wish
  * for any more opens nothing, though its screen has come.

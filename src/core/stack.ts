@@ -5,6 +5,7 @@ import {
   entry,
   followHistory,
   ownEntry,
+  pushEntry,
   putEntry,
   step,
   travel,
@@ -12,7 +13,7 @@ import {
 } from './history';
 import { askForPage, newKey, pageLeft } from './once';
 import type { Page } from './ownPage';
-import { inMemory, keptFor, writeRecord } from './records';
+import { inMemory, keepRecord, keptFor, writeRecord } from './records';
 import { HOME, isTab, toAddress } from './routes';
 import { endEarlierWish, endWish, opening, ScreenMissing, screenOf } from './screens';
 import { lastPerson } from './storage';
@@ -37,12 +38,12 @@ export const stack = reactive({
 askForPage(() => stack.top?.key);
 
 /** Aborted once the person has gone through the history by themselves, with whether they have typed an address. */
-let followed = new AbortController();
+let stillHere = new AbortController();
 
 async function follow(): Promise<void> {
-  const { aborted, reason: isTyped } = followed.signal;
+  const { aborted, reason: isTyped } = stillHere.signal;
   if (!aborted) return;
-  followed = new AbortController();
+  stillHere = new AbortController();
   const { top } = stack;
   const now = ownEntry();
   const close = top?.popups.at(-1);
@@ -63,8 +64,10 @@ export const stay = (error: unknown) => {
   return undefined;
 };
 let moves: Promise<unknown> = Promise.resolve();
+/** What the page in front keeps is written before anything moves, or the app is left. */
+const writeNow = () => stack.top && writeRecord(stack.top);
 export function inTurn<T>(move: () => Promise<T>) {
-  const done = moves.then(follow).catch(stay).then(move).catch(stay);
+  const done = moves.then(follow).catch(stay).then(writeNow).then(move).catch(stay);
   moves = done.catch(() => {});
   return done;
 }
@@ -74,9 +77,11 @@ export function followPerson() {
   followHistory((isTyped) => {
     endWish();
     ownEntry();
-    followed.abort(isTyped);
+    stillHere.abort(isTyped);
     void inTurn(async () => {});
   });
+  // Chromium keeps nothing of a reload's last moment, and phones end what is hidden without a word.
+  for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange']) addEventListener(leaving, writeNow);
 }
 
 export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
@@ -93,12 +98,12 @@ export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 
 
 /** The screen of the page on which the browser stands, unless the person goes elsewhere before it is there. */
 async function screenHere(route: string, depth: number, isTyped: boolean) {
-  const elsewhere = followed.signal;
+  const { signal } = stillHere;
   try {
-    return await screenOf(route, elsewhere);
+    return await screenOf(route, signal);
   } catch (error) {
     // The address is that of the page in front again.
-    if (stack.top && !elsewhere.aborted) await travel(isTyped ? -1 : stack.top.depth - depth);
+    if (stack.top && !signal.aborted) await travel(isTyped ? -1 : stack.top.depth - depth);
     throw error;
   }
 }
@@ -125,7 +130,7 @@ export async function show(isTyped = false): Promise<unknown> {
   for (const one of above) tellOf(one, page);
   // Whoever has asked goes on before their page renews.
   if (known && above.length) await new Promise((goOn) => setTimeout(goOn));
-  above.forEach(putAway);
+  for (const one of above) putAway(one, known);
   if (before && before !== page) {
     before.shown = false;
     void settle();
@@ -161,13 +166,15 @@ export function answerFrom(page: Page, value: unknown) {
 }
 
 /** A tab waits for the next visit; any other page is gone. */
-function putAway(page: Page) {
+function putAway(page: Page, leftFor?: Page) {
   const stays = isTab(page) || page.kept;
   page.shown = false;
   pageLeft(page.key, !stays);
   // It stands nowhere, and there is no way back to it.
   if (stays) return void (page.depth = Infinity);
-  page.hasClosed = true;
+  Object.assign(page, { hasClosed: true, leftFor });
+  // Whoever goes forward to it finds what was changed last, too.
+  if (page.unwritten) keepRecord(page, {});
   stack.pages.splice(stack.pages.indexOf(page), 1);
 }
 
@@ -181,16 +188,23 @@ async function goDown(page: Page, count: number): Promise<unknown> {
   if (lowest && lowest !== page) [lowest.brings, page.brings] = [page.brings ?? lowest.brings, undefined];
   await step(target - depth);
   const below = stack.pages.find((one) => one.depth === target);
-  // Of very many pages the browser has forgotten the way to the lowest.
-  if (below && depthNow() > target)
+  // Of very many pages the browser has forgotten the way to the lowest, and after a reload nobody knows them.
+  if (depthNow() > target) {
+    if (!below) return enter(`#/${HOME}`, {}, 0);
     putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
-  await show();
-  // They have gone elsewhere before the one below was there.
-  if (page === stack.top && followed.signal.aborted) page.ends = count;
+  }
+  await show().finally(() => {
+    // The one below can't be fetched, or its person has gone elsewhere before it was there.
+    if (page === stack.top && page.depth === depth) page.ends = count;
+  });
 }
 
 /** A page has come to its end, and so many in all; a tab that is covered waits for the next visit. */
 export async function end(page: Page, count = 1, value?: unknown) {
+  const { leftFor } = page;
+  // Its person has left it before its answer came, and perhaps not all that ends with it.
+  const more = leftFor && !isTab(leftFor) ? count - page.depth + leftFor.depth : 0;
+  if (more > 0) return end(leftFor!, more, value);
   const isFront = page === stack.top;
   if (isTab(page) && !isFront) return;
   Object.assign(page, { ends: count, brings: value ?? page.brings });
@@ -210,11 +224,11 @@ export async function enter(address: string, { record, secret }: Luggage, depth:
   const key = newKey();
   if (secret !== undefined) inMemory.set(key, { record: secret, isSecret: true });
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastPerson() };
-  let put: 'push' | 'replace' = depth > depthNow() ? 'push' : 'replace';
-  // The entry for what lies open over the lowest page has no use under another one.
-  if (put === 'push' && entry()?.over) put = 'replace';
-  else await step(0);
-  putEntry(put, state, address);
+  if (depth > depthNow()) await pushEntry(state, address);
+  else {
+    await step(0);
+    putEntry('replace', state, address);
+  }
   await show();
   return key;
 }
@@ -223,14 +237,18 @@ export async function enter(address: string, { record, secret }: Luggage, depth:
 async function guard() {
   const now = entry();
   const { top } = stack;
-  if (now?.depth !== 0 || top?.depth !== 0) return;
-  if (top.popups.length) {
-    if (!now.over) putEntry('push', { ...now, over: true });
+  if (!top || now?.depth !== top.depth) return;
+  // A page that is on its way has one over each: iPhones pass over an entry that comes only with the page.
+  if (stack.opening || (!top.depth && top.popups.length)) {
+    if (!now.over) await pushEntry({ ...now, over: true });
     return;
   }
   await step(0);
   writeRecord(top);
 }
+
+/** A page is on its way, or no longer is: puts that entry there, or takes it away. */
+export const cover = () => void inTurn(guard);
 
 /** Lies over a page until the answer is called: the back key closes it first. It may be nothing that anybody sees. */
 export function layOver({ popups }: Page, close: () => void, isSeen = true) {

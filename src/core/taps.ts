@@ -52,7 +52,7 @@ export async function settle(isNew = true) {
     if (own !== settling) return;
     classList.remove('settling');
     // What rests already can't be found by a point.
-    for (const [one, place] of places()) if (latest && isWithin(latest, place)) rest(one, REST_MS);
+    if (latest) for (const [one, place] of places()) if (isWithin(latest, place)) rest(one, REST_MS);
   }, REST_MS);
 }
 

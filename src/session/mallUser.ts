@@ -5,7 +5,7 @@ import { settled } from '@/core/start';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
 import { store } from '@/store';
 
-const { user, page } = store;
+const { user } = store;
 
 /** The person has closed the prompt for a login, or for the certification, or has left its page. */
 export function loginDeclined(page = stack.top) {
@@ -40,5 +40,5 @@ function takeInfo(record: MallUser) {
   const coupons = record.register?.coupon_list;
   if (!coupons) return;
   settled.value = true;
-  page.coupon = { list: coupons, type: 'register' };
+  store.page.coupon = { list: coupons, type: 'register' };
 }

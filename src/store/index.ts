@@ -5,7 +5,7 @@ import { useIphone } from './iphone';
 import { useLoading } from './loading';
 import { useMallConfig } from './mallConfig';
 import { useOrder } from './order';
-import { usePage } from './page';
+import { useMallPage } from './page';
 import { usePayment } from './payment';
 import { useRecycleSite } from './recycleSite';
 import { useSignUpData } from './signUpData';
@@ -29,7 +29,7 @@ export const store = {
   order: useOrder(),
   loading: useLoading(),
   payment: usePayment(),
-  page: usePage(),
+  page: useMallPage(),
   share: useShare(),
   mallConfig: useMallConfig(),
   cart: useCart(),

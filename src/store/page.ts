@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 
 /** What one mall page leaves for the next. */
-export const usePage = defineStore('page', {
+export const useMallPage = defineStore('page', {
   state: () => ({
     coupon: { list: [] as unknown[], type: '' },
     query: null as Record<string, unknown> | null,

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { isAt, open, openAs, people, settled, tap, top } from '../app';
+import { answered, isAt, open, openAs, people, settled, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
 const login = 'pages/owner/login/login';
@@ -83,6 +83,17 @@ test('a page opened by a link alone goes back to the home tab', async ({ page })
   await isAt(page, 'pages/index/index');
 });
 
+test('a page that begins anew asks for everything once', async ({ page }) => {
+  await openAs(page, people.resident, 'pages/balance/balance');
+  await answered(page);
+  const asked: string[] = [];
+  page.on('request', (request) => request.resourceType() === 'fetch' && asked.push(request.url()));
+  await page.evaluate(() => void window.vorn.jump({ open_type: 'reload' }));
+  await answered(page);
+  expect(asked).toHaveLength(2);
+  expect(new Set(asked).size).toBe(2);
+});
+
 test('what was tapped stays pressed until its page is there', async ({ page }) => {
   await open(page, 'pages/index/index');
   let letGo = () => {};
@@ -130,6 +141,16 @@ test('browsers forget the lowest of very many pages, and the app still leads bac
     await top(page).getByRole('button', { name: '返回' }).click();
     await expect(page.locator('section[data-route="pages/about/index/index"]')).toHaveCount(left);
   }
+  await expect(home).toBeVisible();
+
+  await openMany();
+  await page.reload();
+  await tap(page, '返回');
+  await expect(page).toHaveURL(/i=54$/);
+  // The lowest that the browser still has.
+  await page.evaluate(() => history.go(2 - history.length));
+  await expect(page).toHaveURL(/i=6$/);
+  await tap(page, '返回');
   await expect(home).toBeVisible();
 
   await openMany();

@@ -159,6 +159,26 @@ test('one order, however often it is sent, and the page is loaded anew', async (
   expect(submissions).toHaveLength(1);
 });
 
+test('one order, though the app crashes right after it was typed and sent', async ({ page }) => {
+  // A crash tells no page that it is over.
+  await page.addInitScript(() => {
+    for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange'])
+      addEventListener(leaving, (event) => event.stopImmediatePropagation(), true);
+  });
+  await beginNew(page);
+  await order(page, [entry(0, oranges)]);
+  const hasArrived = new Promise<void>((resolve) =>
+    onlyFirst(page, /order(%2F|\/)submit/, async (route) => resolve(void (await route.fetch()))),
+  );
+  await top(page).getByLabel('备注').pressSequentially('放在门口');
+  await submit(page);
+  await hasArrived;
+  await page.reload();
+  await expect(panel(page)).toBeVisible();
+  const { list } = await mall('order/list', { status: 0, page: 1 });
+  expect(list.map(({ remark }: { remark: string }) => remark)).toEqual(['放在门口']);
+});
+
 test('one order, though its answer got lost', async ({ page }) => {
   await beginNew(page);
   const submissions: Promise<{ data: { token: string } }>[] = [];
@@ -345,6 +365,7 @@ test('a checkout that an earlier release has kept can be sent', async ({ page })
   await beginNew(page);
   await order(page, [entry(0, oranges)]);
   await top(page).getByLabel('备注').fill('放在门口');
+  await page.waitForFunction(() => history.state.record.form);
   await page.evaluate(() => {
     const { record, ...state } = history.state;
     const form = JSON.parse(record.form);
