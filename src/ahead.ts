@@ -1,10 +1,10 @@
 import { nextTick, watch } from 'vue';
 import { fetchCleaner } from '@/components/base/appRichText/cleaner';
-import { renewPage } from '@/core/ownPage';
+import { refreshPage } from '@/core/ownPage';
 import { isTab, tabs } from '@/core/routes';
 import { fetchScreen, prefetch } from '@/core/screens';
-import { addPage, inTurn, stack } from '@/core/stack';
-import { quiet, savesData, settled, spare, started } from '@/core/start';
+import { addPage, queueMove, stack } from '@/core/stack';
+import { whenIdle, savesData, overlaysAllowed, waitUntilLoaded, picturesAllowed } from '@/core/start';
 import { store } from '@/store';
 
 /** What the tabs lead to most. */
@@ -24,12 +24,12 @@ async function onTab() {
 async function standBy(route: string, full = false) {
   const screen = await fetchScreen(route).catch(() => undefined);
   if (!screen) return;
-  await quiet();
-  await inTurn(async () => {
+  await whenIdle();
+  await queueMove(async () => {
     if (stack.pages.some(({ key }) => key === route)) return;
     const page = addPage({ key: route, depth: Infinity, route, query: {}, record: undefined, screen });
     await nextTick();
-    if (full) void quiet().then(() => renewPage(page));
+    if (full) void whenIdle().then(() => refreshPage(page));
   });
 }
 
@@ -37,7 +37,7 @@ async function standBy(route: string, full = false) {
 async function standByOnTab(tab: string) {
   do {
     await onTab();
-    await spare();
+    await waitUntilLoaded();
   } while (!isOnTab());
   await standBy(tab, true);
 }
@@ -48,7 +48,7 @@ const fetchLayers = () =>
     import('@/components/frame/appLayout/Layers.vue'),
     import('@/components/base/appDialogs/ActionSheet.vue'),
   ]).then(
-    () => void (settled.value = true),
+    () => void (overlaysAllowed.value = true),
     () => {},
   );
 
@@ -75,9 +75,9 @@ export async function fetchLikely() {
     blocks.then(({ pictures }) => pictures),
     fetchLayers(),
   ]);
-  await spare();
+  await waitUntilLoaded();
   await import('@/components/mall/pages/diyItems/ahead').then(({ fetchHome }) => fetchHome()).catch(() => {});
-  await spare();
+  await waitUntilLoaded();
   await fetchOpened();
   void standByOnTab('pages/cart/cart');
   // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
@@ -85,11 +85,11 @@ export async function fetchLikely() {
   const later = new Promise((resolve) => setTimeout(resolve, 15_000));
   for (const screen of likely) {
     await Promise.race([onTab(), later]);
-    await spare();
+    await waitUntilLoaded();
     await prefetch(screen);
   }
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
   // For what goods, news and rules say of themselves.
   await fetchCleaner().catch(() => {});
-  started.value = true;
+  picturesAllowed.value = true;
 }

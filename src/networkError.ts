@@ -1,4 +1,4 @@
-import { LEFT } from '@/core/actions';
+import { ABANDONED } from '@/core/actions';
 import { answerModal, confirm, showLoading, showModal, showToast } from '@/core/dialogs';
 import { listen, trigger } from '@/core/events';
 import { reloadApp, stack } from '@/core/pages';
@@ -21,14 +21,15 @@ let missing: Unreachable | undefined;
 let unsent = '';
 const NOT_DONE = '刚才的操作没有完成，请再试一次';
 const MAY_BE_DONE = '刚才的操作可能已成功，请确认后再试';
-listen('unsent', (mayBeDone) => {
+listen('unsent', (mayBeProcessed) => {
   if (shown === undefined || unsent === MAY_BE_DONE) return;
-  unsent = mayBeDone ? MAY_BE_DONE : NOT_DONE;
+  unsent = mayBeProcessed ? MAY_BE_DONE : NOT_DONE;
 });
 
 /** Before something is sent again that may have arrived, where no server can say whether it has. */
 export async function askWhetherAgain() {
-  if (!(await confirm('上一次可能已经成功，仍要再提交一次吗？', { confirmText: '仍要提交' }))) throw LEFT;
+  if (!(await confirm('上一次可能已经成功，仍要再提交一次吗？', { confirmText: '仍要提交' })))
+    throw ABANDONED;
 }
 
 /** Without a network a reload would lose the whole app, and a browser doesn't know whether it has one. */

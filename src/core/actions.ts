@@ -3,46 +3,46 @@ import type { AsyncComponentLoader, Component } from 'vue';
 import { showLoading, showToast } from './dialogs';
 import { on, trigger } from './events';
 import { withLogin } from './login';
-import { formsDone, formsSoFar } from './once';
+import { forgetSubmissionsSince, submissionCount } from './idempotency';
 import { pageKey } from './ownPage';
-import { endEarlierWish, screensMissed } from './screens';
+import { cancelEarlierNavigation, failedScreens } from './screens';
 import {
   isNetworkError,
   LOGIN_FIRST,
-  mayBeDone,
+  mayBeProcessed,
   needsLogin,
   refusalText,
   Refused,
-  reportFailure,
+  reportNetworkFailure,
   Unreachable,
 } from './request';
 
-/** Ends a person's action with the reason why it can't go on: "请输入手机号码". Some stand `forGood`: "文章不存在". */
+/** Ends the user's action with a message: "请输入手机号码". `forGood`: a retry can't succeed: "文章不存在". */
 export function refuse(reason: string, forGood = false): never {
   throw new Refused(reason, {}, forGood);
 }
 
-/** Ends an action that the person has left on purpose: there is nothing to tell. */
-export const LEFT = '7d1b0c64e29f4a83b5f6028ce19a37d4';
+/** Message of an action that the user has cancelled: it isn't shown. */
+export const ABANDONED = '7d1b0c64e29f4a83b5f6028ce19a37d4';
 
-/** Tells a person why something was refused. */
+/** Shows the user why something failed. */
 export function showRefusal(error: unknown) {
-  if (isNetworkError(error)) return void reportFailure(error);
+  if (isNetworkError(error)) return void reportNetworkFailure(error);
   const title = refusalText(error);
-  if (title && title !== LEFT) showToast({ title });
+  if (title && title !== ABANDONED) showToast({ title });
 }
 
-/** Ends what a person has tapped: they hear why, and are offered the login where that was all that was missing. */
-export function endAction(error: unknown) {
-  // What opens then says it all, unless a login has just come to its end.
+/** Shows the user why their action failed, or offers the login if only that was missing. */
+export function reportActionError(error: unknown) {
+  // The login prompt says enough, unless the login has just expired.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
-  if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeDone(error));
+  if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeProcessed(error));
 }
 
 /**
- * A person's own action: `run` does nothing while it still runs, shows what it is doing when it has words
- * for it, and tells why it failed. Buttons show `busy`. Who has to log in first finds it going on after the login.
+ * An action that the user starts by a tap. `run` ignores further taps while it is running, shows the text `doing` meanwhile,
+ * and shows why it failed. If it needs a login, it goes on after that. Buttons show `busy`.
  */
 export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
   const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
@@ -50,26 +50,26 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     busy: false,
     async run(...input: A) {
       if (action.busy) return;
-      endEarlierWish();
-      const [forms, missed] = [formsSoFar(), screensMissed];
+      cancelEarlierNavigation();
+      const [forms, missed] = [submissionCount(), failedScreens];
       action.busy = true;
       if (page) page.actions = (page.actions ?? 0) + 1;
-      let begun = false;
+      let hasStarted = false;
       let uncover = () => {};
       const start = async () => {
         if (doing) uncover = showLoading({ title: doing, mask: true, ...(page && { page: page.key }) });
-        // After a login the page shows first what is theirs: addresses, a cart, their prices.
-        if (begun) await page?.renewed;
-        begun = true;
+        // After a login the page first loads the user's data: addresses, a cart, prices.
+        if (hasStarted) await page?.renewed;
+        hasStarted = true;
         return job(...input);
       };
       try {
-        // The login is itself an action, without a page.
+        // The login's own action has no page, and must not wait for a login.
         await (page ? withLogin(start) : start());
-        // Where the next page didn't load, the person will try again.
-        if (screensMissed === missed) formsDone(forms);
+        // If the next page couldn't load, the user will repeat this action: that is no new record.
+        if (failedScreens === missed) forgetSubmissionsSince(forms);
       } catch (error) {
-        endAction(error);
+        reportActionError(error);
       } finally {
         uncover();
         if (page) page.actions!--;
@@ -80,12 +80,12 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
   return action;
 }
 
-/** A widget that is fetched when it first shows. Without a network the person is told, and it follows later. */
-export const later = <T extends Component>(loader: AsyncComponentLoader<T>) =>
+/** A widget that is loaded when it first shows. If that fails, the user is told, and it is loaded with the next retry. */
+export const lazyWidget = <T extends Component>(loader: AsyncComponentLoader<T>) =>
   defineAsyncComponent({
     loader,
     onError(error, retry) {
-      reportFailure(error);
+      reportNetworkFailure(error);
       void on('retry').then(retry);
     },
   });

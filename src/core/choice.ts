@@ -4,24 +4,24 @@ import { usePage, type Page } from './ownPage';
 import { askPage } from './pages';
 import type { Values } from './routes';
 
-type Late = NonNullable<Page['late']>;
+type Late = NonNullable<Page['lateResult']>;
 export interface Asked {
   route: string;
   query: Values;
 }
 
 /**
- * Asks with a page, and takes what that one brings back, also where the app was loaded anew meanwhile and nobody waits for it
- * any more: `isOurs` tells it from what else this page asks for, as soon as it can be taken.
+ * Lets the user choose something on another page, and passes the choice to `take`. This also works if the app was reloaded
+ * meanwhile: the page then finds the choice when it is mounted, and `isOurs` tells whose it is.
  */
 export function useChoice<T>(isOurs: (asked: Asked) => boolean, take: (chosen: T, asked: Asked) => unknown) {
   const page = usePage();
-  const late = () => (page.late && isOurs(page.late) ? page.late : undefined);
+  const late = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);
   const takeLate = useAction((found: Late) => {
-    page.late = undefined;
+    page.lateResult = undefined;
     return take(found.value as T, found);
   });
-  // Fields have got back by then what stood in them before.
+  // By then the fields have restored their drafts.
   onMounted(() => watch(late, (found) => found && takeLate.run(found), { immediate: true }));
   return async (...[route, query = {}, luggage]: Parameters<typeof askPage>) => {
     const chosen = await askPage<T>(route, query, luggage);

@@ -1,20 +1,20 @@
 import { shallowReactive, watch } from 'vue';
 import { listen, trigger } from './events';
 import { onPageShow } from './ownPage';
-import { refusalText, Refused, saysNo } from './request';
+import { refusalText, Refused, isRefusal } from './request';
 import { getStorageSync, setStorageSync } from './storage';
-import { restMoved } from './taps';
+import { ignoreTapsOnMoved } from './taps';
 
 export type LoadState = 'loading' | 'ready' | 'failed';
 
-/** Something that comes from a server. */
+/** Data from a server, and how loading it stands. */
 export interface Source<T> {
   state: LoadState;
   data: T | undefined;
   reload: () => unknown;
 }
 
-/** Hears how each question ended. Once one that had failed gets through, the others that did are asked again. */
+/** Answers a function that is told how each request has ended. Once one succeeds after a failure, all other failed ones are retried. */
 function retryTogether(reload: () => unknown) {
   let failed = false;
   listen('retry', () => {
@@ -22,117 +22,113 @@ function retryTogether(reload: () => unknown) {
     failed = false;
     void reload();
   });
-  return (through: boolean) => {
-    const recovered = failed && through;
-    failed = !through;
+  return (isSuccess: boolean) => {
+    const recovered = failed && isSuccess;
+    failed = !isSuccess;
     if (recovered) trigger('retry');
   };
 }
 
-/** What a page tells of something that didn't come. */
+/** The fields that describe a failure to the page. */
 const failure = (error: unknown) => ({
   state: 'failed' as const,
   reason: refusalText(error),
-  saidNo: saysNo(error),
+  saidNo: isRefusal(error),
   forGood: error instanceof Refused && error.forGood,
 });
 
-/** Whom the servers answer. */
-const caller = () => Object(getStorageSync('userInfo')).id as number | undefined;
+const currentUserId = () => Object(getStorageSync('userInfo')).id as number | undefined;
 
-/** Counts the people who have logged out. */
-let gone = 0;
-listen('loggedOut', () => gone++);
+/** Grows with each logout: data loaded before that belonged to another user. */
+let logoutCount = 0;
+listen('loggedOut', () => logoutCount++);
 
-/** Each time that the page is seen. What it holds was somebody's: who has logged out since leaves it to nobody. */
-function onSeen(forget: () => void, renew: (forgotten: boolean) => unknown) {
-  let before = gone;
+/** Runs `renew` each time that the page comes to the front, and `forget` before it if the user has logged out since. */
+function onEachShow(forget: () => void, renew: (forgotten: boolean) => unknown) {
+  let known = logoutCount;
   onPageShow(() => {
-    const isTheirs = before !== gone;
-    before = gone;
-    if (isTheirs) forget();
-    return renew(isTheirs);
+    const isOutdated = known !== logoutCount;
+    known = logoutCount;
+    if (isOutdated) forget();
+    return renew(isOutdated);
   });
 }
 
-/** Whether what is stored came less than `age` milliseconds ago, and for the same person. */
-function isYoung(stored: string, age: number) {
+/** Whether the stored data are younger than `age` milliseconds, and belong to the current user. */
+function isFresh(stored: string, age: number) {
   const { at, by } = Object(getStorageSync(`${stored}Stamp`)) as { at?: number; by?: number };
-  return by === caller() && Math.abs(Date.now() - (at ?? 0)) < age;
+  return by === currentUserId() && Math.abs(Date.now() - (at ?? 0)) < age;
 }
 
 function store(data: unknown, { stored = '', age = 0 }, by?: number) {
-  if (by !== caller()) return;
+  if (by !== currentUserId()) return;
   if (stored) setStorageSync(stored, data);
   if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
 }
 
-/** Stores what a page will show that somebody is likely to open, and tells it. */
+/** Loads and stores the data of a page that the user is likely to open next, unless they are fresh. */
 export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: string; age: number }) {
-  const by = caller();
-  if (isYoung(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
+  const by = currentUserId();
+  if (isFresh(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
   const data = await load();
   store(data, keep, by);
   return data;
 }
 
 /**
- * What a page shows from a server. It is there at once when the page is come back to, and quietly renewed.
- * With a storage key in `stored` it is there at the app's next start, too; for `age` milliseconds it is not renewed
- * then, unless somebody else looks at it.
+ * Data that a page shows from a server. When the user comes back to the page they show at once, and are reloaded in the
+ * background (`renew`). With a storage key in `stored` they also show at the app's next start; then they aren't reloaded for
+ * `age` milliseconds, unless another user has logged in.
  */
 export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', age = 0 } = {}) {
-  let asked = 0;
+  let latestRequest = 0;
   const last: T | undefined = (stored && getStorageSync(stored)) || undefined;
   const source = shallowReactive({
     state: (last ? 'ready' : 'loading') as LoadState,
     data: last,
-    /** Why it failed, in the server's words. */
+    /** The server's message, if loading failed. */
     reason: '',
-    /** They are a no, and those of one that is busy aren't. */
+    /** The server has refused the request, and wasn't just busy. */
     saidNo: false,
-    /** Loading again can't help. */
+    /** A retry can't succeed. */
     forGood: false,
     async reload(): Promise<void> {
-      const mine = ++asked;
-      const by = caller();
+      const request = ++latestRequest;
+      const user = currentUserId();
       const before = source.data;
       if (source.state === 'failed') source.state = 'loading';
       try {
         const data = await load();
-        if (mine !== asked) return;
-        // What somebody has changed meanwhile isn't in this answer.
+        if (request !== latestRequest) return;
+        // The page has changed the data meanwhile: this answer is outdated.
         if (source.data !== before) return source.reload();
         source.data = data;
         source.state = 'ready';
-        store(data, { stored, age }, by);
-        gotThrough(true);
+        store(data, { stored, age }, user);
+        reportOutcome(true);
       } catch (error) {
-        if (mine !== asked) return;
-        gotThrough(false);
+        if (request !== latestRequest) return;
+        reportOutcome(false);
         if (source.state === 'ready') return;
         Object.assign(source, failure(error));
       }
     },
   });
-  watch(() => source.data, restMoved, { flush: 'sync' });
-  const gotThrough = retryTogether(source.reload);
-  onSeen(
+  watch(() => source.data, ignoreTapsOnMoved, { flush: 'sync' });
+  const reportOutcome = retryTogether(source.reload);
+  onEachShow(
     () => {
-      asked++;
+      latestRequest++;
       Object.assign(source, { state: 'loading', data: undefined });
     },
-    (forgotten) =>
-      (renew ? source.data === undefined || !isYoung(stored, age) : forgotten) && source.reload(),
+    (isForgotten) =>
+      (renew ? source.data === undefined || !isFresh(stored, age) : isForgotten) && source.reload(),
   );
   if (!renew) void source.reload();
   return source;
 }
 
-/**
- * Shows what a change has made of a list. An answer that got lost may have been a yes: then it is renewed as well, while
- * the person hears of that.
- */
+/** Reloads a list after a change, also after a failed one: if its answer was lost, it may have been made all the same. */
 export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Source<unknown>, 'reload'>) {
   await change.catch((error: unknown) => {
     void reload();
@@ -141,8 +137,8 @@ export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Sour
   await reload();
 }
 
-/** For whoever taps before something has come: it is on its way. */
-export const arrival = (source: { state: LoadState }) =>
+/** Waits until the first loading has ended, for a tap that comes before. */
+export const whenLoaded = (source: { state: LoadState }) =>
   new Promise<void>((resolve) => {
     if (source.state !== 'loading') return resolve();
     const stop = watch(
@@ -154,35 +150,38 @@ export const arrival = (source: { state: LoadState }) =>
     );
   });
 
-/** Whether a list has rows or may still get some: its place is kept free, and what stands below doesn't jump. */
-export const hasRoom = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
+/** Whether a list has rows or is still loading: its space is reserved, so that nothing below it jumps. */
+export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[] }) =>
   state === 'loading' || Boolean(data?.length);
 
 /**
- * An answer of a list: all of it, or one page. Which is the last, or how many rows a full one has, servers say in their own
- * ways, or not at all.
+ * The answer to a request for a list: an array is the whole list, a record one page of it. Servers tell the number of
+ * pages, or the size of a full one, in different ways, or not at all.
  */
 export type Found<T> =
   T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
 
-/** Pages of so many rows from a server that tells no more of them: one with fewer is the last. */
-export const fullAt = <T>(pageSize: number, { list }: { list: T[] }) => ({ list, pagination: { pageSize } });
+/** For servers that only send rows: a page with fewer than `pageSize` is the last. */
+export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
+  list,
+  pagination: { pageSize },
+});
 
-/** Whoever says which page is the last hands out pages of the size that is asked for; those of the mall have its own. */
-const isSized = (found: Found<unknown>) => 'lastPage' in found;
+/** Servers that tell the last page use the requested page size; the mall always uses its own. */
+const knowsPageSize = (found: Found<unknown>) => 'lastPage' in found;
 
-/** By which a row is known when it comes again; rows without an id by their place. */
+/** The key of a row: its id, or its position where it has none. */
 export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
 
-/** What a list has read: its rows, and the last page as it came. */
+/** All rows read so far, and the latest page as the server sent it. */
 interface Read<T> {
   rows: T[];
   last: T[];
   ended: boolean;
 }
 
-/** Whether a page says anything that wasn't there: some servers repeat their last one, or know no pages. */
-function bringsNews<T>(page: T[], { rows, last }: Read<T>) {
+/** Whether a page has rows that are new: beyond the end some servers repeat their last page. */
+function hasNewRows<T>(page: T[], { rows, last }: Read<T>) {
   const known = new Set(rows.map(rowId));
   return (
     JSON.stringify(page) !== JSON.stringify(last) &&
@@ -195,18 +194,18 @@ function readOn<T>(before: Read<T>, found: Found<T>, page: number, grouped: bool
   const rows = [...before.rows, ...last];
   if (Array.isArray(found)) return { rows, last, ended: true };
   if (found.lastPage) return { rows, last, ended: page >= found.lastPage };
-  if (!bringsNews(last, before)) return { rows: before.rows, last, ended: true };
+  if (!hasNewRows(last, before)) return { rows: before.rows, last, ended: true };
   const { page_count, pageSize = 0 } = found.pagination ?? {};
   return { rows, last, ended: page_count ? page >= page_count : !grouped && last.length < pageSize };
 }
 
-/** A row that has moved to the next page while the list was read stands there once. */
-const onlyOnce = <T>(rows: T[]) => [...new Map(rows.map((row, index) => [rowId(row, index), row])).values()];
+/** A row may move to the next page between two requests, and then comes twice. */
+const withoutDuplicates = <T>(rows: T[]) => [
+  ...new Map(rows.map((row, index) => [rowId(row, index), row])).values(),
+];
 
-/**
- * For a list that comes in one answer, however long: `useList` draws it a page at a time, what is in sight first.
- */
-export function allAtOnce<T>(load: () => Promise<T[]>) {
+/** Splits a list that comes in one answer into pages for `useList`, which then draws the visible rows first. */
+export function paginate<T>(load: () => Promise<T[]>) {
   let all: Promise<T[]>;
   return async (page: number, size: number) => {
     if (page === 1) all = load();
@@ -215,20 +214,20 @@ export function allAtOnce<T>(load: () => Promise<T[]>) {
   };
 }
 
-/** As many rows as a server hands out at once. */
-const MOST = 1000;
+/** Servers send no more rows than that in one answer. */
+const MAX_ROWS = 1000;
 
 /**
- * A list that comes page by page, counted from 1. Each time the page comes to the front, all that is shown is
- * quietly renewed: with few questions where pages can have any size, else with all of them side by side. It can go on
- * to the next page meanwhile. Where rows are `grouped`, a page with few of them can be a full one.
+ * A list that is loaded page by page, from page 1. Each time that the screen comes to the front, all rows shown are reloaded
+ * in the background: in few large pages where the server allows any size, else in parallel. The next page can be loaded
+ * meanwhile. `grouped` rows: a full page may have fewer rows than `size`.
  */
 export function useList<T>(
   load: (page: number, size: number) => Promise<Found<T>>,
   { renew = true, size = 10, grouped = false } = {},
 ) {
   let pages = 0;
-  /** Each restart begins a round; answers of earlier ones count no more. */
+  /** Counts restarts: answers to requests before the latest one are dropped. */
   let round = 0;
   let renewals = 0;
   let anySize: boolean | undefined;
@@ -236,21 +235,21 @@ export function useList<T>(
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
-    /** The next page is on its way. */
+    /** The next page is being loaded. */
     busy: false,
     ended: false,
-    /** Why it failed, in the server's words. */
+    /** The server's message, if loading failed. */
     reason: '',
-    /** Loading again can't help. */
+    /** A retry can't succeed. */
     forGood: false,
     more,
     refresh,
-    /** Starts over with nothing shown: the rows to come are others. */
+    /** Empties the list and loads it anew, as with other filters. */
     restart() {
       empty();
       return refresh();
     },
-    /** The same with what was shown of them before, until they come. */
+    /** The same, but shows the `known` rows until the new ones come. */
     restartFrom(known: T[] = []) {
       empty();
       if (known.length) Object.assign(list, { rows: known, state: 'ready' });
@@ -267,7 +266,7 @@ export function useList<T>(
 
   function take(read: Read<T>) {
     last = read.last;
-    Object.assign(list, { rows: onlyOnce(read.rows), ended: read.ended, state: 'ready' });
+    Object.assign(list, { rows: withoutDuplicates(read.rows), ended: read.ended, state: 'ready' });
     gotThrough(true);
   }
 
@@ -282,10 +281,10 @@ export function useList<T>(
     list.busy = true;
     try {
       const found = await load(page, size);
-      // A renewal may have brought it meanwhile.
+      // A refresh may have loaded this page meanwhile.
       if (mine !== round || page <= pages) return;
       pages = page;
-      anySize ??= isSized(found);
+      anySize ??= knowsPageSize(found);
       take(readOn({ rows: list.rows, last, ended: false }, found, page, grouped));
     } catch (error) {
       if (mine === round) fail(error);
@@ -298,38 +297,38 @@ export function useList<T>(
     const [mine, latest] = [round, ++renewals];
     const [shown, before] = [Math.max(pages, 1), list.rows];
     if (list.state === 'failed' && !before.length) list.state = 'loading';
-    const questions = Math.ceil(shown / (load.length > 1 && anySize ? Math.floor(MOST / size) : 1));
-    /** So many pages come with one question: hardly more than there are. */
-    const together = Math.ceil(shown / questions);
+    const requests = Math.ceil(shown / (load.length > 1 && anySize ? Math.floor(MAX_ROWS / size) : 1));
+    /** The number of pages that one request loads. */
+    const pagesEach = Math.ceil(shown / requests);
     try {
       const found = await Promise.all(
-        Array.from({ length: questions }, (_, page) => load(page + 1, together * size)),
+        Array.from({ length: requests }, (_, page) => load(page + 1, pagesEach * size)),
       );
       if (mine !== round || latest !== renewals) return;
       if (before.some((row, at) => row !== list.rows[at])) return refresh();
       let read: Read<T> = { rows: [], last: [], ended: false };
       for (const [at, one] of found.entries()) {
         read = readOn(read, one, at + 1, grouped);
-        const isWhole = at < questions - 1 || read.rows.length >= before.length;
-        if (together > 1 && !read.ended && !(isWhole && read.last.length >= together * size)) {
-          // The server has a limit of its own, or always the same number.
+        const isWhole = at < requests - 1 || read.rows.length >= before.length;
+        if (pagesEach > 1 && !read.ended && !(isWhole && read.last.length >= pagesEach * size)) {
+          // The server has ignored the requested page size.
           anySize = false;
           return refresh();
         }
       }
       const since = list.rows.slice(before.length);
-      pages = Math.max(pages, questions * together);
+      pages = Math.max(pages, requests * pagesEach);
       take(since.length ? { rows: [...read.rows, ...since], last, ended: list.ended } : read);
     } catch (error) {
       if (mine !== round || latest !== renewals) return;
-      // What is shown already stays.
+      // Keep the rows that are shown.
       if (before.length) gotThrough(false);
       else fail(error);
     }
   }
 
-  watch(() => list.rows, restMoved, { flush: 'sync' });
+  watch(() => list.rows, ignoreTapsOnMoved, { flush: 'sync' });
   const gotThrough = retryTogether(() => (list.rows.length && list.state === 'failed' ? more() : refresh()));
-  if (renew) onSeen(empty, refresh);
+  if (renew) onEachShow(empty, refresh);
   return list;
 }

@@ -1,5 +1,5 @@
 import { reactive } from 'vue';
-import { onceLeft, stack } from './pages';
+import { onceCovered, stack } from './pages';
 
 export interface ToastOptions {
   title: string;
@@ -16,7 +16,7 @@ export interface ModalOptions {
   confirmText?: string;
   /** Asks for a text, and says which. */
   placeholderText?: string;
-  /** It concerns the whole app, and stays when another page opens. */
+  /** Stays when another page opens, as it concerns the whole app. */
   everywhere?: boolean;
   success?: (answer: { confirm: boolean; cancel: boolean; content?: string }) => void;
 }
@@ -29,22 +29,22 @@ export interface ActionSheetOptions {
 
 interface Modal extends ModalOptions {
   id: number;
-  /** What has been typed. */
+  /** The user's text, if the dialog asks for one. */
   typed: string;
-  /** Its page no longer has to close it. */
+  /** Stops closing it with its page. */
   forget?: () => void;
 }
 
 interface Loading {
   id: number;
   title?: string;
-  /** Keeps taps from the page. */
+  /** Blocks taps on the page. */
   mask?: boolean;
-  /** The key of the page over which it lies. */
+  /** The key of its page. */
   page?: string;
 }
 
-/** What lies over the pages; App.vue draws it. What asks belongs to its page, and closes with it, unanswered. */
+/** Dialogs and messages over the pages, drawn by App.vue. Dialogs that ask something close with their page, unanswered. */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
   loading: [] as Loading[],
@@ -65,25 +65,25 @@ export function hideToast() {
   dialogs.toast = null;
 }
 
-/** Shows what runs on a page, which is the one in front unless another is named; the answer ends it. */
+/** Shows a loading message on a page, by default the one in front. Answers a function that hides it. */
 export function showLoading(options: Omit<Loading, 'id'> = {}) {
   const id = ++lastId;
   dialogs.loading.push({ id, page: stack.top?.key, ...options });
   return () => void (dialogs.loading = dialogs.loading.filter((one) => one.id !== id));
 }
 
-/** For what a person has to see next, and which isn't a dialog. */
+/** Makes way for something that isn't a dialog, such as the payment methods. */
 export const hideLoading = () => void (dialogs.loading = []);
 
-/** Answers its id, by which it can be closed again. */
+/** Opens a dialog, and answers its id for `answerModal`. */
 export function showModal(options: ModalOptions) {
   const id = ++lastId;
-  const forget = options.everywhere ? undefined : onceLeft(() => answerModal(id, undefined));
+  const forget = options.everywhere ? undefined : onceCovered(() => answerModal(id, undefined));
   dialogs.modals.push({ id, typed: '', forget, ...options });
   return id;
 }
 
-/** Closes a modal; undefined stands for closing it without an answer. */
+/** Closes a dialog with the user's answer, or with undefined as unanswered. */
 export function answerModal(id: number, confirm: boolean | undefined) {
   const at = dialogs.modals.findIndex((modal) => modal.id === id);
   const [modal] = at < 0 ? [] : dialogs.modals.splice(at, 1);
@@ -91,7 +91,7 @@ export function answerModal(id: number, confirm: boolean | undefined) {
   modal?.success?.({ confirm: confirm === true, cancel: confirm === false, content: modal.typed });
 }
 
-/** Asks a question; true when the person agrees. */
+/** Asks a question, and answers whether the user has agreed. */
 export function confirm(content: string, options: ModalOptions = {}) {
   return new Promise<boolean>((resolve) =>
     showModal({ title: '提示', content, ...options, success: (answer) => resolve(answer.confirm) }),
@@ -99,9 +99,9 @@ export function confirm(content: string, options: ModalOptions = {}) {
 }
 
 export function showActionSheet(options: ActionSheetOptions) {
-  // Whoever waits for an earlier one hears that it is gone.
+  // An earlier sheet ends as cancelled.
   if (dialogs.sheet) answerSheet();
-  dialogs.sheet = { ...options, forget: onceLeft(answerSheet) };
+  dialogs.sheet = { ...options, forget: onceCovered(answerSheet) };
 }
 
 export function answerSheet(tapIndex?: number) {

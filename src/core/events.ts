@@ -2,29 +2,29 @@ import { onScopeDispose } from 'vue';
 
 /** App-wide events and what they carry. */
 export interface AppEvents {
-  /** What other pages have gathered has been ordered. */
+  /** An order was placed: the carts behind it are outdated. */
   ordered: void;
-  /** A certified resident has logged in: figures of the person are to be read again. */
+  /** A certified resident has logged in: the user's figures have to be reloaded. */
   getUserOtherData: void;
   /** The phone has been located. */
   getLocation: void;
-  /** It has found itself, or was allowed to, after nobody waited for that any more. */
+  /** The phone was located, or allowed to be, after the request had timed out. */
   locatedLate: void;
   /** The address book has a new entry. */
   refreshAddress: void;
-  /** Somebody reads that money has come which no page waited for. */
+  /** The user was told of a payment that succeeded after its page had closed. */
   moneyCame: void;
-  /** Requests may go through again: what failed is asked for anew. */
+  /** The network may be back: failed requests are repeated. */
   retry: void;
-  /** The network has failed something that the person wanted to do; true: only its answer got lost, maybe. */
+  /** The network has failed during a user's action; true: the server may have processed it. */
   unsent: boolean;
-  /** A server takes this login token no more. */
+  /** The server no longer accepts this login token. */
   loginEnded: string;
-  /** The office of a merchant's shop isn't open to this token any more. */
+  /** The login of a merchant's shop has expired. */
   officeClosed: { token: string; words: string };
-  /** What the person wants to do is for people who are logged in. */
+  /** The user's action needs a login: the prompt opens. */
   loginNeeded: void;
-  /** Nobody is logged in any more. */
+  /** The user has logged out. */
   loggedOut: void;
   /** A login has stored its token. */
   EVENT_USER_LOGIN: void;
@@ -48,7 +48,7 @@ export function trigger<N extends Name>(name: N, ...data: AppEvents[N] extends v
   for (const listener of [...(listeners.get(name) ?? [])]) listener(data[0] as never);
 }
 
-/** A promise of the event's next occurrence. */
+/** Resolves when the event next occurs. */
 export function on<N extends Name>(name: N) {
   return new Promise<AppEvents[N]>((resolve) => {
     const stop = listen(name, (data) => {

@@ -1,4 +1,4 @@
-/** Gives the keyboard and the screen reader to something that no key leads to, as long as they stay there. */
+/** Moves the focus to an element that the Tab key doesn't reach, such as a heading. */
 export function focusOn(element: HTMLElement) {
   element.tabIndex = -1;
   element.addEventListener('blur', () => element.removeAttribute('tabindex'), { once: true });
@@ -7,7 +7,7 @@ export function focusOn(element: HTMLElement) {
 
 export const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
 
-/** Where the page in front begins. */
+/** Moves the focus to the start of the page in front. */
 export function focusFront() {
   const front = document.querySelector<HTMLElement>('[data-route]:not(.covered)');
   const heading = [...(front?.querySelectorAll('h1') ?? [])].find((one) => one.textContent?.trim());

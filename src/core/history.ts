@@ -1,6 +1,6 @@
-import { newKey } from './once';
+import { randomKey } from './idempotency';
 import { isTab, parseRoute } from './routes';
-import { lastPerson } from './storage';
+import { lastUserId } from './storage';
 
 /**
  * The browser's history: where each page stands in it, and what was handed over to that page. It is the truth, and the
@@ -29,38 +29,38 @@ export function addressNow() {
 }
 
 /** The entry that the person was on last, and its address. */
-let last: { entry: Entry; href: string } | undefined;
+let lastEntry: { entry: Entry; href: string } | undefined;
 /** A link or a typed address has none yet. */
 export function entry() {
   // Where the same address is opened again, browsers forget what its entry held.
-  if (!history.state && last?.href === location.href) history.replaceState(last.entry, '');
+  if (!history.state && lastEntry?.href === location.href) history.replaceState(lastEntry.entry, '');
   return history.state as Entry | null;
 }
 /** The same, but a link or a typed address gets one: it came on top of what was there. */
 export function ownEntry() {
   if (!entry()) {
-    const depth = last && !isTab(addressNow()) ? last.entry.depth + 1 : 0;
-    history.replaceState({ depth, key: newKey() } satisfies Entry, '');
+    const depth = lastEntry && !isTab(addressNow()) ? lastEntry.entry.depth + 1 : 0;
+    history.replaceState({ depth, key: randomKey() } satisfies Entry, '');
   }
-  last = { entry: entry()!, href: location.href };
-  return last.entry;
+  lastEntry = { entry: entry()!, href: location.href };
+  return lastEntry.entry;
 }
 export const depthNow = () => ownEntry().depth;
 
 export function putEntry(put: 'push' | 'replace', state: Entry, address?: string) {
   history[`${put}State`](state, '', address);
-  if (put === 'push') hasSpare = false;
+  if (put === 'push') hasReusableEntry = false;
   ownEntry();
 }
 
 /** Nobody finds what somebody else has put in, however they come back to it. */
-export const recordIn = ({ record, by }: Entry) => (!by || by === lastPerson() ? record : undefined);
+export const recordIn = ({ record, by }: Entry) => (!by || by === lastUserId() ? record : undefined);
 
 export function addToRecord(more: object) {
   const now = ownEntry();
   // The history takes no reactive lists.
   const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
-  putEntry('replace', { ...now, record, by: lastPerson() });
+  putEntry('replace', { ...now, record, by: lastUserId() });
 }
 
 /** How many entries lie below this one, where the browser tells. Some also count those that they have forgotten. */
@@ -68,12 +68,12 @@ const entriesBelow = () =>
   (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
 /** As far as anybody can know, the browser has forgotten entries: the lowest go first. */
-const isFull = () => history.length >= 50;
+const mayHaveForgotten = () => history.length >= 50;
 
 /** The entry of a page that has closed lies ahead, and can be used again. */
-let hasSpare = false;
+let hasReusableEntry = false;
 
-let arrived: ((isThere: true) => void) | undefined;
+let resolveTravel: ((isThere: true) => void) | undefined;
 /**
  * Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. False
  * where there is nothing to go to.
@@ -83,16 +83,16 @@ export async function travel(count: number) {
   // The browser would load the app anew.
   if (!count) return false;
   const isThere = await new Promise<boolean>((resolve) => {
-    arrived = resolve;
+    resolveTravel = resolve;
     // What a web page in a frame has added is gone through without a word.
     const hasFrame = Boolean(document.querySelector('iframe'));
     // A busy phone answers late; as long as no entry was forgotten, it will.
-    const patience = isFull() ? 1000 : 5000;
+    const patience = mayHaveForgotten() ? 1000 : 5000;
     setTimeout(resolve, hasFrame ? 150 : patience, hasFrame);
     history.go(count);
   });
-  arrived = undefined;
-  hasSpare = isThere && count < 0;
+  resolveTravel = undefined;
+  hasReusableEntry = isThere && count < 0;
   ownEntry();
   return isThere;
 }
@@ -104,7 +104,8 @@ export async function travel(count: number) {
  */
 export async function pushEntry(state: Entry, address?: string) {
   const before = ownEntry();
-  if (hasSpare && !before.over && globalThis.navigator?.userActivation?.isActive === false) await travel(1);
+  if (hasReusableEntry && !before.over && globalThis.navigator?.userActivation?.isActive === false)
+    await travel(1);
   putEntry(before.over || entry() !== before ? 'replace' : 'push', state, address);
 }
 
@@ -127,7 +128,7 @@ function mendEntry() {
   if (!now) return;
   const below = entriesBelow() ?? now.depth;
   const over = (now.over && now.depth < below) || undefined;
-  const depth = isFull() ? now.depth : Math.min(now.depth, below);
+  const depth = mayHaveForgotten() ? now.depth : Math.min(now.depth, below);
   history.replaceState({ ...now, depth, over } satisfies Entry, '');
 }
 
@@ -135,15 +136,15 @@ function mendEntry() {
 export function followHistory(onTravel: (isTyped: boolean) => void) {
   mendEntry();
   addEventListener('popstate', () => {
-    if (arrived) {
-      arrived(true);
-      arrived = undefined;
+    if (resolveTravel) {
+      resolveTravel(true);
+      resolveTravel = undefined;
       return;
     }
-    const from = last?.entry;
+    const from = lastEntry?.entry;
     // Whoever goes back while a page is on its way leaves the one that they see.
     if (from?.over && from.depth && from.key === history.state?.key) return history.go(-1);
-    hasSpare = false;
+    hasReusableEntry = false;
     onTravel(!history.state);
   });
 }

@@ -4,31 +4,31 @@ import type { Page } from './ownPage';
 import { stack } from './pages';
 import { LOGIN_FIRST, needsLogin } from './request';
 
-/** Each hears whether somebody has logged in, and is back. */
-let waiting: { page: Page | null; hear: (isBack: boolean | Promise<boolean>) => void }[] = [];
+/** Actions that wait for a login: each is told whether the user has logged in and is back on its page. */
+let waiting: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
 /**
- * Offers the login, and goes on once somebody is logged in and back on the page as they left it. It ends for whoever
- * declines or goes elsewhere, and where somebody else logs in: the page begins anew for them.
+ * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or opens
+ * another page, or if somebody else logs in, for whom the page is mounted anew.
  */
 export async function awaitLogin() {
   const page = stack.top;
   const version = page?.version;
-  // It would cover the prompt.
+  // "加载中..." would cover the login prompt.
   hideLoading();
   trigger('loginNeeded');
-  const isBack = await new Promise<boolean>((hear) => waiting.push({ page, hear }));
+  const isBack = await new Promise<boolean>((resolve) => waiting.push({ page, resolve }));
   if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
 
-/** Somebody has logged in, or has declined to on one page. */
-export function endWaiting(isBack: boolean | Promise<boolean>, on?: Page | null) {
+/** Called after a login, or when the user has declined it on the page `on`. */
+export function resumeAfterLogin(isBack: boolean | Promise<boolean>, on?: Page | null) {
   const ended = waiting.filter(({ page }) => !on || page === on);
   waiting = waiting.filter((one) => !ended.includes(one));
-  ended.forEach(({ hear }) => hear(isBack));
+  ended.forEach(({ resolve }) => resolve(isBack));
 }
 
-/** Does what a person wants; where they have to log in for it, it is done again after the login. */
+/** Runs the job; if it needs a login, offers that and runs the job again. */
 export async function withLogin<T>(job: () => T | Promise<T>): Promise<T> {
   try {
     return await job();

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { callAt, mallAddress, tellingCalls } from './mallAddress';
+import { callFromAddress, mallAddress, readOnlyCalls } from './mallAddress';
 import { mall } from '@/resources/base/call';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { inviteActivity } from '@/resources/mall/plugins/fission';
@@ -8,19 +8,21 @@ test('a page whose address anybody can write only has things told, whatever that
   const asked = { activity_id: 7, invite_user_id: 0, is_open: 1 as const };
   const alike = { 'is.open': 1, 'is_open[]': 1, ' is_open': 1 };
   const address = mallAddress(inviteActivity, asked);
-  const told = callAt(address, tellingCalls.rules, { ...asked, ...alike });
+  const told = callFromAddress(address, readOnlyCalls.rules, { ...asked, ...alike });
   expect(told.call.path).toBe(inviteActivity.path);
   expect(told.asked).toEqual({ _mall_id: expect.any(String), activity_id: 7, invite_user_id: 0 });
   const other = mallAddress(mall('fission.unite'));
-  expect(() => callAt(other, tellingCalls.rules)).toThrow('页面地址有误');
-  expect(() => callAt(address, tellingCalls.rules, { r: 'api/fission/unite' })).toThrow('页面地址有误');
+  expect(() => callFromAddress(other, readOnlyCalls.rules)).toThrow('页面地址有误');
+  expect(() => callFromAddress(address, readOnlyCalls.rules, { r: 'api/fission/unite' })).toThrow(
+    '页面地址有误',
+  );
 });
 
 test.each(['', 'mch', 'pintuan'])('the posters of goods can be looked at and designed: %s', (sale) => {
   for (const call of Object.values(postersIn(sale))) {
-    const { call: found, asked } = callAt(
+    const { call: found, asked } = callFromAddress(
       mallAddress(call, { goods_id: 7, mch_id: 3 }),
-      tellingCalls.posters,
+      readOnlyCalls.posters,
     );
     expect([found.path, asked]).toEqual([call.path, expect.objectContaining({ goods_id: '7', mch_id: '3' })]);
   }

@@ -1,16 +1,16 @@
 import { openPage } from './pages';
-import { nameRead, Refused } from './request';
+import { parsedParamName, Refused } from './request';
 import { oneUrl } from './settings';
 import { mall, type Call } from '@/resources/base/call';
 
-/** A call of the mall as a whole address, by which one page hands it to another, which may ask for more. */
+/** The URL of a mall call: one page hands it to another, which sends the request, maybe with more parameters. */
 export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Partial<Asked>) {
   const url = new URL(`${oneUrl}&r=${path}`);
   for (const [key, value] of Object.entries(asked ?? {})) url.searchParams.set(key, String(value));
   return url.href;
 }
 
-/** Opens the page with a text of the mall's: `path` leads to it in the answer of a call. */
+/** Opens a text of the mall on the page for rules: `path` names the field of the answer that holds it. */
 export const openRules = <Asked>(
   call: Call<Asked, unknown>,
   path: [string] | [string, string],
@@ -24,24 +24,26 @@ export const openRules = <Asked>(
     title,
   });
 
-/** Calls that pages may be handed in their own address, which anybody can write: they only tell something. */
-export const tellingCalls = {
+/** Calls that a page's address may name. Anybody can write such an address, so they must not change anything. */
+export const readOnlyCalls = {
   rules: /^(\w+\.(index|config|setting|detail)|fission\.activity|pick\.goods_list)$/,
   posters:
     /^(poster\.\w+|\w+\.(order_)?poster(_config|_generate)?|\w+\.goods_(poster|config|generate)|exchange\.qrcode)$/,
 };
 
 /**
- * The call behind such an address, and what it asks, with what else the page's address says. Requests carry the person's
- * login, so they go nowhere else, and reach only the calls that the page is there for.
+ * Parses such an address into a call and its parameters. The request will carry the user's login: so only the mall's own URL
+ * and the calls that match `allowed` are accepted.
  */
-export function callAt<Told>(address: string, allowed: RegExp, more: object = {}) {
+export function callFromAddress<Told>(address: string, allowed: RegExp, more: object = {}) {
   const said = address.startsWith(`${oneUrl}&`) ? Object.fromEntries(new URL(address).searchParams) : {};
   const { r = '', ...all }: Record<string, string> = { ...said, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
-  // With `is_open` an activity is taken part in, and not just told.
-  const asked = Object.fromEntries(Object.entries(all).filter(([name]) => nameRead(name) !== 'is_open'));
-  // An address doesn't say how it is asked for: there is one that is posted.
+  // `is_open` would join the activity, not just read it.
+  const asked = Object.fromEntries(
+    Object.entries(all).filter(([name]) => parsedParamName(name) !== 'is_open'),
+  );
+  // Addresses don't name the method; one of these calls needs POST.
   return { call: mall<object, Told>(key, { method: key === 'topic.poster' ? 'POST' : 'GET' }), asked };
 }

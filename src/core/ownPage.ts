@@ -14,9 +14,9 @@ export interface Page {
   /** It has personal data, which don't. */
   isSecret?: boolean;
   /** What its entry of the history still lacks. */
-  unwritten?: object;
+  unwrittenRecord?: object;
   /** Writes that there soon. */
-  writing?: ReturnType<typeof setTimeout>;
+  writeTimer?: ReturnType<typeof setTimeout>;
   screen: Component;
   /** What it is called. Without one its heading says so, or what else stands at its top. */
   title?: string;
@@ -43,17 +43,17 @@ export interface Page {
   /** Whoever has opened it waits for what it brings. */
   answer?: (value: unknown) => void;
   /** What it goes back with, unless it is told otherwise. */
-  brings?: unknown;
+  result?: unknown;
   /** It has come to its end: as soon as it is in front, so many pages close. */
-  ends?: number;
+  closing?: number;
   /** Nobody finds it below any more. */
   hasClosed?: true;
   /** Its person has gone back to this one, which may have to end with it. */
-  leftFor?: Page;
+  returnedTo?: Page;
   /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
-  late?: Pick<Page, 'route' | 'query'> & { value: unknown };
+  lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Ways to close what lies open over the page, the last opened last. */
-  popups: (() => void)[];
+  overlays: (() => void)[];
 }
 
 /** What a page shares: itself as it stands, or the page at `path`. */
@@ -98,7 +98,7 @@ export const onPageHide = (run: () => unknown) => hook('hide', run);
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
 
 /** Brings what a page shows up to date, as pulling it down does. */
-export const renewPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
+export const refreshPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
 
 /**
  * The page can be shared: its header bar has a button for it while there is something to share. A page with

@@ -9,14 +9,14 @@ import type { Page } from './ownPage';
  * - Personal data (`secret`) stay in memory, and are gone after a reload.
  */
 
-type Kept = Pick<Page, 'record' | 'isSecret' | 'unwritten'>;
+type Kept = Pick<Page, 'record' | 'isSecret' | 'unwrittenRecord'>;
 /** Of pages that don't stand there: they are on their way, or somebody may still go forward to them. */
-export const inMemory = new Map<string, Kept>();
+export const memoryRecords = new Map<string, Kept>();
 
 /** What a page begins with. */
-export function keptFor(key: string, now: Entry): Kept {
-  const kept = inMemory.get(key) ?? { record: recordIn(now) };
-  inMemory.delete(key);
+export function recordFor(key: string, now: Entry): Kept {
+  const kept = memoryRecords.get(key) ?? { record: recordIn(now) };
+  memoryRecords.delete(key);
   return kept;
 }
 
@@ -31,12 +31,12 @@ const WRITE_PAUSE_MS = 500;
 export function keepRecord(page: Page, more: object, sent = false) {
   const { key, isSecret } = page;
   const record = (page.record = { ...Object(page.record), ...more });
-  if (sent || !isSecret) page.unwritten = { ...page.unwritten, ...more };
-  if (page.hasClosed) inMemory.set(key, { record, isSecret, unwritten: page.unwritten });
+  if (sent || !isSecret) page.unwrittenRecord = { ...page.unwrittenRecord, ...more };
+  if (page.hasClosed) memoryRecords.set(key, { record, isSecret, unwrittenRecord: page.unwrittenRecord });
   else if (sent) writeRecord(page);
   else
-    page.writing ??= setTimeout(() => {
-      page.writing = undefined;
+    page.writeTimer ??= setTimeout(() => {
+      page.writeTimer = undefined;
       writeRecord(page);
     }, WRITE_PAUSE_MS);
 }
@@ -44,8 +44,8 @@ export function keepRecord(page: Page, more: object, sent = false) {
 /** Each page writes into its own entry, so one that is covered waits until the browser is back there. */
 export function writeRecord(page: Page) {
   const now = entry();
-  if (!page.unwritten || now?.depth !== page.depth || addressNow().route !== page.route) return;
-  addToRecord(page.unwritten);
+  if (!page.unwrittenRecord || now?.depth !== page.depth || addressNow().route !== page.route) return;
+  addToRecord(page.unwrittenRecord);
   // The entry that stands for what lies open goes with that.
-  if (!now.over) page.unwritten = undefined;
+  if (!now.over) page.unwrittenRecord = undefined;
 }

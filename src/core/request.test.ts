@@ -1,21 +1,21 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import {
   ask,
-  Busy,
+  ServerBusy,
   onMallLogin,
   onTransportFailure,
   needsLogin,
-  onUnsure,
+  onUncertainResend,
   pushFormId,
   refusalText,
   Refused,
   Unreachable,
 } from './request';
 import { listen, trigger } from './events';
-import { askForPage, forms, formsDone, pageLeft } from './once';
+import { providePageKey, submissions, forgetSubmissionsSince, markPageLeft } from './idempotency';
 import { settings } from './settings';
-import { clearPersonal, clearStorage, getStorageSync, setStorageSync } from './storage';
-import { askByTicket } from './taken';
+import { clearUserData, clearStorage, getStorageSync, setStorageSync } from './storage';
+import { askByTicket } from './lostSubmission';
 import { mall, own, points } from '@/resources/base/call';
 import { keepFile, keepPhoto } from '@/resources/base/upload';
 
@@ -156,8 +156,8 @@ test('a mall that is too busy to renew its token has done nothing of what was as
   answer('{"code":-1,"msg":"请先登录"}');
   answer('', 500);
   const refusal = await ask(mall('order.submit', { once: true })).catch((error: unknown) => error);
-  expect(refusal).toBeInstanceOf(Busy);
-  expect(refusal).toMatchObject({ mayBeDone: false });
+  expect(refusal).toBeInstanceOf(ServerBusy);
+  expect(refusal).toMatchObject({ mayBeProcessed: false });
   onMallLogin({ arrival: () => undefined, renew: async () => false });
 });
 
@@ -244,7 +244,7 @@ test('a form whose answer is lost makes one record', async () => {
   const before = callsSoFar();
   expect(await ask(book, { time: '9:00' })).toBe(2);
   expect(callsSoFar()).toBe(before);
-  formsDone(0);
+  forgetSubmissionsSince(0);
   answer('{"code":200,"data":3}');
   expect(await ask(book, { time: '9:00' })).toBe(3);
   expect(keyOf()).not.toBe(next);
@@ -253,7 +253,7 @@ test('a form whose answer is lost makes one record', async () => {
 test('where no server can say whether a form has arrived, the person decides whether it is sent again', async () => {
   const NO = 'no';
   const person = vi.fn(async () => {});
-  onUnsure(person);
+  onUncertainResend(person);
   for (const [at, unknown] of [
     ['<h1>Not Found</h1>', 404],
     ['{"code":500,"message":"接口不存在"}', 200],
@@ -286,7 +286,7 @@ test('where no server can say whether a form has arrived, the person decides whe
 
 test('a server that lets no phone read this answer can’t say either', async () => {
   const person = vi.fn(async () => {});
-  onUnsure(person);
+  onUncertainResend(person);
   const book = own<{ time: string }, number>('/table', { once: true });
   lose();
   await ask(book, { time: '8:00' }).catch(() => {});
@@ -301,11 +301,11 @@ test('a server that lets no phone read this answer can’t say either', async ()
 
 test('what never got anywhere is sent again without a question', async () => {
   const person = vi.fn(async () => {});
-  onUnsure(person);
+  onUncertainResend(person);
   const book = own<{ time: string }, number>('/visit', { once: true });
   vi.stubGlobal('navigator', { onLine: false });
   lose();
-  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ mayBeDone: false });
+  await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ mayBeProcessed: false });
   vi.stubGlobal('navigator', { onLine: true });
   answer('{"code":401,"message":"登录已过期"}');
   await expect(ask(book, { time: '8:00' })).rejects.toMatchObject({ needsLogin: true });
@@ -321,8 +321,8 @@ function learnt(error: unknown) {
   if (needsLogin(error)) return 'log in first';
   if (error instanceof Refused) return error.forGood ? 'no, for good' : 'no';
   if (!(error instanceof Unreachable)) return error;
-  const by = error instanceof Busy && /\p{Script=Han}/u.test(refusalText(error)) ? 'busy' : 'lost';
-  return `ask again: ${by}${error.mayBeDone ? ', may be done' : ''}`;
+  const by = error instanceof ServerBusy && /\p{Script=Han}/u.test(refusalText(error)) ? 'busy' : 'lost';
+  return `ask again: ${by}${error.mayBeProcessed ? ', may be done' : ''}`;
 }
 const [PAGE, BUSY, LOST] = [
   '<html><title>Release</title></html>',
@@ -396,11 +396,11 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   const book = own<{ time: string }, number>('/book', { once: true });
   const keys = () => sent.mock.calls.map(([, options]) => JSON.parse(String(options!.body)).key);
   let page = 'first';
-  askForPage(() => page);
+  providePageKey(() => page);
   sent.mockClear();
   sent.mockImplementation(async () => new Response('{"code":200,"data":1}'));
   const leaving = ask(book, { time: '8:00' });
-  pageLeft(page);
+  markPageLeft(page);
   const again = ask(book, { time: '8:00' });
   await Promise.all([leaving, again]);
   await ask(book, { time: '8:00' });
@@ -412,9 +412,9 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
   expect(new Set(keys()).size).toBe(2);
 
   // Who has changed it meanwhile hears first that it has come through.
-  formsDone(0);
+  forgetSubmissionsSince(0);
   const changing = ask(book, { time: '8:00' });
-  pageLeft(page);
+  markPageLeft(page);
   await expect(ask(book, { time: '9:00' })).rejects.toThrow('上次已提交成功');
   await changing;
   expect(new Set(keys()).size).toBe(3);
@@ -423,10 +423,10 @@ test('whoever leaves while a form is sent, and comes back, sends the same one', 
 
 test('what is tapped on a tab goes on when that is left, and the next one is another', async () => {
   const add = own<{ sku: number }, number>('/basket', { once: true });
-  askForPage(() => 'tab');
+  providePageKey(() => 'tab');
   answer('{"code":200,"data":1}');
   const adding = ask(add, { sku: 1 });
-  pageLeft('tab', false);
+  markPageLeft('tab', false);
   await adding;
   answer('{"code":200,"data":2}');
   expect(await ask(add, { sku: 1 })).toBe(2);
@@ -435,7 +435,7 @@ test('what is tapped on a tab goes on when that is left, and the next one is ano
 test('another thing is no second try, and what got lost is still asked about', async () => {
   const NO = 'no';
   const person = vi.fn(async () => Promise.reject(NO));
-  onUnsure(person);
+  onUncertainResend(person);
   const add = own<{ sku: number; num: number }, number>('/bag', { once: true, about: ({ sku }) => sku });
   lose();
   await ask(add, { sku: 1, num: 1 }).catch(() => {});
@@ -448,7 +448,7 @@ test('another thing is no second try, and what got lost is still asked about', a
     answer('', 404);
     await expect(ask(add, { sku: 1, num })).rejects.toBe(NO);
     // A reload knows no more than the key.
-    forms.clear();
+    submissions.clear();
   }
 });
 
@@ -459,11 +459,11 @@ test('the answer that got lost of one page is not that of another, after a reloa
       ['first', true],
       ['second', false],
     ] as const) {
-      askForPage(() => 'first');
+      providePageKey(() => 'first');
       lose();
       await ask(order, { sku: 1 }).catch(() => {});
-      if (isAnew) forms.clear();
-      askForPage(() => page);
+      if (isAnew) submissions.clear();
+      providePageKey(() => page);
       answer('{"code":200,"data":true}');
       await expect(ask(order, { sku: 2 })).rejects.toMatchObject({ own: isOwn });
     }
@@ -471,14 +471,14 @@ test('the answer that got lost of one page is not that of another, after a reloa
 
 test('what gets lost after a later one has come through is asked about, too', async () => {
   const add = own<{ sku: number }, number>('/trolley', { once: true });
-  askForPage(() => 'tab');
+  providePageKey(() => 'tab');
   let fail = () => {};
   sent.mockImplementationOnce(() => new Promise((_, reject) => (fail = () => reject(new TypeError()))));
   const slow = ask(add, { sku: 1 });
-  pageLeft('tab', false);
+  markPageLeft('tab', false);
   answer('{"code":200,"data":2}');
   await ask(add, { sku: 1 });
-  formsDone(0);
+  forgetSubmissionsSince(0);
   fail();
   await expect(slow).rejects.toBeInstanceOf(Unreachable);
   answer('{"code":200,"data":true}');
@@ -490,7 +490,7 @@ test.each([
   ['lost, too', 2],
 ])('what gets lost while a later one is on its way is sent again, once that is %s', async (_, lost) => {
   const add = own<{ sku: number }, number>(`/barrow${lost}`, { once: true });
-  askForPage(() => 'tab');
+  providePageKey(() => 'tab');
   const ends: ((failure?: Error) => void)[] = [];
   const keys: string[] = [];
   sent.mockImplementation(async (url, options) => {
@@ -506,10 +506,10 @@ test.each([
   await vi.waitFor(() => expect(ends).toHaveLength(2), 60_000);
   ends.forEach((end, at) => end(at < lost ? new TypeError('Failed to fetch') : undefined));
   await Promise.allSettled(both);
-  formsDone(0);
+  forgetSubmissionsSince(0);
   for (let tap = 0; tap < lost; tap++) {
     await ask(add, { sku: 1 });
-    formsDone(0);
+    forgetSubmissionsSince(0);
   }
   expect(new Set(keys).size).toBe(2);
   // The next one is another.
@@ -548,7 +548,7 @@ test('a no to whoever asks with a ticket is a no to both calls', async () => {
 
 test('a login that runs out leaves the key of what got lost, and none of what was refused', async () => {
   const [book, pay] = ['/seat', '/ticket'].map((path) => own<{ time: string }, number>(path, { once: true }));
-  const stop = listen('loginEnded', clearPersonal);
+  const stop = listen('loginEnded', clearUserData);
   lose();
   await ask(book!, { time: '8:00' }).catch(() => {});
   answer('{"code":401,"message":"登录已过期"}');

@@ -1,32 +1,32 @@
 import { trigger } from './events';
 import { baseUrl, oneUrl, settings } from './settings';
-import { sendOnce } from './once';
-import { getStorageSync, lastPerson } from './storage';
-import { asTyped, readerFor } from './told';
+import { sendOnce } from './idempotency';
+import { getStorageSync, lastUserId } from './storage';
+import { normalizeAnswer, loadAnswerTypes } from './normalizeAnswer';
 import { atPort, type Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
-/** Whether a server's words mean that only somebody who is logged in may ask. */
-export const asksForLogin = (words: string) => /登录已过期|请先登录|未登录/.test(words);
+/** Whether a server's message says that the call needs a login. */
+export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
 
-/** Why something ends for whoever declines to log in: the prompt has said it. */
+/** Ends an action whose user declines to log in; it isn't shown, as the login prompt has said it. */
 export const LOGIN_FIRST = '请先登录';
 
-/** The server says no, in words for the person. */
+/** The server refuses a request, with a message for the user. */
 export class Refused extends Error {
-  readonly needsLogin = asksForLogin(this.message);
+  readonly needsLogin = saysLoginRequired(this.message);
   constructor(
     words: string,
-    /** What the answer says besides, by which a screen may tell one no from another. */
+    /** Further fields of the answer, by which a screen can tell refusals apart. */
     readonly data: Record<string, unknown> = {},
-    /** Asking again brings the same no: it isn't there, or isn't theirs to see. */
+    /** A retry would be refused as well: the record doesn't exist, or the user may not see it. */
     readonly forGood = false,
   ) {
     super(words);
   }
 }
 
-/** The office of a shop has a login of its own, which isn't taken any more. */
+/** The separate login of a shop's office has expired. */
 class OfficeClosed extends Refused {
   constructor() {
     super('店铺登录已失效，请重新登录', { office: 'closed' }, true);
@@ -34,73 +34,73 @@ class OfficeClosed extends Refused {
 }
 
 /**
- * Whoever sends a form anew hears that the earlier one, whose answer got lost, has come through. Where it wasn't this page's
- * `own`, this one is still to be sent.
+ * Ends the second try to send a form: the first one has succeeded, only its answer was lost. If another page had sent that
+ * one (`own` is false), this form is still unsent.
  */
-export class SentBefore extends Refused {
+export class AlreadySubmitted extends Refused {
   constructor(readonly own = false) {
     super('上次已提交成功。还要提交，请再点一次');
   }
 }
 
-/** Nobody has said yes or no: no answer came, or one that no server of ours wrote. The person has been told. */
+/** No answer came, or one that our servers didn't write, such as a gateway's error page. The user has been told. */
 export class Unreachable extends Error {
   readonly code = 400;
   constructor(
     words?: string,
     options?: ErrorOptions,
-    readonly mayBeDone = false,
+    readonly mayBeProcessed = false,
   ) {
     super(words, options);
   }
 }
 
-/** The server has too much to do, or has broken down over it. People read its words, and no dialog tells of the network. */
-export class Busy extends Unreachable {}
+/** The server is overloaded or has crashed. Its message is shown in place of the dialog about the network. */
+export class ServerBusy extends Unreachable {}
 
-/** A network that swallows requests is down as well. */
-const PATIENCE_MS = 60_000;
+/** After this time without an answer the network counts as down. */
+const REQUEST_TIMEOUT_MS = 60_000;
 
-/** Only the answer got lost: what was asked for may be done all the same. */
-export const mayBeDone = (error: unknown) => error instanceof Unreachable && error.mayBeDone;
+/** Whether the server may have processed the request although no answer came. */
+export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
 
 /**
- * Whether nothing has become of a form that failed. Whoever has to log in first, or has no network, hasn't sent it; where it
- * went out `again`, the earlier one may still have arrived: a no to what comes too soon says nothing of that.
+ * Whether a failed form has certainly created no record. For a resend (`again`) only a refusal proves that, as the first
+ * request may have arrived; status 429 refuses the resend alone.
  */
-export const cameToNothing = (error: unknown, again: boolean) =>
-  again ? saysNo(error) && error.data.status !== 429 : !mayBeDone(error);
+export const isSurelyUnprocessed = (error: unknown, again: boolean) =>
+  again ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
 
 let formIds: string[] = [];
-/** Ids of tapped forms travel with the next request. */
+/** Ids of tapped forms are sent in a header of the next request. */
 export const pushFormId = (id: string) => void formIds.push(id);
-function popAll() {
+function takeFormIds() {
   const all = formIds;
   formIds = [];
   return all;
 }
 
-let tellFailure: (failure: Unreachable) => void = () => {};
-/** Start-up says here how a person is told that the network is down: networkError.ts. */
-export const onTransportFailure = (tell: typeof tellFailure) => void (tellFailure = tell);
+let notifyFailure: (failure: Unreachable) => void = () => {};
+/** Set at the start: networkError.ts shows the dialog about the network. */
+export const onTransportFailure = (tell: typeof notifyFailure) => void (notifyFailure = tell);
 
-/** Tells the person that the network failed, and gives the error to end with. */
-export function reportFailure(error: unknown, quiet = false, mayBeDone = false) {
+/** Tells the user that the network has failed, unless `quiet`, and answers the error to throw. */
+export function reportNetworkFailure(error: unknown, quiet = false, mayBeProcessed = false) {
   const words = error instanceof Error ? error.message : String(error);
-  const failure = new Unreachable(words, { cause: error }, mayBeDone);
-  if (!quiet) tellFailure(failure);
+  const failure = new Unreachable(words, { cause: error }, mayBeProcessed);
+  if (!quiet) notifyFailure(failure);
   return failure;
 }
 
-let askWhetherAgain: () => Promise<unknown> = async () => {};
-/** Start-up says here how a person is asked whether something goes out again that may have arrived: networkError.ts. */
-export const onUnsure = (askPerson: typeof askWhetherAgain) => void (askWhetherAgain = askPerson);
+let confirmResend: () => Promise<unknown> = async () => {};
+/** Set at the start: networkError.ts asks the user whether to resend something that may have arrived. */
+export const onUncertainResend = (askPerson: typeof confirmResend) => void (confirmResend = askPerson);
 
-/** How the mall comes to know who is logged in: session/mallToken.ts, which says so at the start. */
+/** Exchanges the own server's login for one of the mall. Set at the start by session/mallToken.ts. */
 interface MallLogin {
-  /** Its token is on the way. */
+  /** Pending while the first token is being fetched. */
   arrival: () => Promise<unknown> | undefined;
-  /** Whether there is another token by now than the one that was refused; `again`: the second one, too. */
+  /** Fetches a new token and answers whether there is one; `again`: the renewed token was refused as well. */
   renew: (refused: string, again: boolean) => Promise<boolean>;
 }
 let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false };
@@ -108,7 +108,7 @@ export const onMallLogin = (how: MallLogin) => void (mallLogin = how);
 
 type Values = Record<string, unknown>;
 
-/** Where a call goes; the values that its path takes are gone from the rest, unless they are marked to stay. */
+/** The URL of a call, and the values that its path doesn't use. Path values marked with "+" stay among them. */
 function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   const rest = { ...values };
   const filled = path.replace(/:([a-z]\w*)(\+?)/gi, (_, name: string, stays: string) => {
@@ -116,18 +116,18 @@ function addressOf({ server, path }: Call<never, unknown>, values: Values) {
     return encodeURIComponent(String(values[name] ?? ''));
   });
   const root = server === 'points' ? atPort(baseUrl, settings.pointsPort) : baseUrl;
-  // A key is one value, whatever it has been put together from: it brings no others.
+  // An encoded route can't smuggle further parameters into the address.
   const route = encodeURIComponent(filled).replaceAll('%2F', '/');
   return { url: new URL(server === 'mall' ? `${oneUrl}&r=${route}` : root + filled), rest };
 }
 
-/** Each server gets the token that it has given out itself: the mall's stands in "accessToken" once it has one. */
+/** The own server's token. "accessToken" holds the mall's as soon as the mall has given one. */
 export const ownToken = (): string => getStorageSync('ownToken') || getStorageSync('accessToken') || '';
 
 function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {
   const headers: Record<string, string> = {
     'X-App-Platform': 'wxapp',
-    'X-Form-Id-List': JSON.stringify(popAll()),
+    'X-Form-Id-List': JSON.stringify(takeFormIds()),
     'X-App-Version': '4.5.14',
     'X-Requested-With': 'XMLHttpRequest',
   };
@@ -147,12 +147,13 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
   };
 }
 
-/** The name that a server may read in this one: to some " r", "r[]" and "r" are the same, as are "_mall.id" and "_mall_id". */
-export const nameRead = (name: string) => name.replace(/^\s+|\0.*|\[.*\].*/gs, '').replace(/[ .[]/g, '_');
+/** A parameter's name as servers may parse it: to some " r", "r[]" and "r" are the same, as are "_mall.id" and "_mall_id". */
+export const parsedParamName = (name: string) =>
+  name.replace(/^\s+|\0.*|\[.*\].*/gs, '').replace(/[ .[]/g, '_');
 
-/** Pages hand on what their own address says, which anybody can write: it never takes the place of what makes the call. */
-function keepCall({ searchParams }: URL, said: URLSearchParams) {
-  for (const name of [...said.keys()]) if (searchParams.has(nameRead(name))) said.delete(name);
+/** Values may come from a page's address, which anybody can write: they must not override the parameters of the call. */
+function dropReservedParams({ searchParams }: URL, said: URLSearchParams) {
+  for (const name of [...said.keys()]) if (searchParams.has(parsedParamName(name))) said.delete(name);
   return said;
 }
 
@@ -167,7 +168,7 @@ function formBody(values: Values) {
   return form;
 }
 
-/** How files end whose type has another name. */
+/** File extensions that differ from the MIME subtype. */
 const endings: Record<string, string> = { mpeg: 'mp3', quicktime: 'mov' };
 
 function fileBody(file: Blob, field = 'file', beside: Values = {}) {
@@ -176,63 +177,63 @@ function fileBody(file: Blob, field = 'file', beside: Values = {}) {
   const [, kind = 'jpeg'] = file.type.split('/');
   const name = `photo.${endings[kind] ?? kind}`;
   body.set(field, file, name);
-  // The mall asks for it.
+  // The mall requires it.
   body.set('file_name', name);
   return body;
 }
 
-async function prepare(call: Call<never, unknown>, asked: Values, { token }: How) {
-  // Nothing is sent whose answer nobody could read.
-  const reader = readerFor(call);
+async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
+  // Without the answer's types the request would be sent in vain.
+  const reader = loadAnswerTypes(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   if (token) headers.token = token;
   const { url, rest } = addressOf(call, asked);
   let body: BodyInit | undefined;
-  let patience = PATIENCE_MS;
+  let timeout = REQUEST_TIMEOUT_MS;
   if (method === 'GET' || call.sends === 'query')
-    keepCall(url, formBody(rest)).forEach((value, key) => url.searchParams.set(key, value));
+    dropReservedParams(url, formBody(rest)).forEach((value, key) => url.searchParams.set(key, value));
   else if (call.sends === 'file') {
-    // The phone has given out an address for it.
+    // The phone names picked files by a blob address.
     const { file: picked, ...beside } = rest;
     const file = await (await fetch(String(picked))).blob();
     body = fileBody(file, call.field, beside);
-    // A video takes its time on a slow line.
-    patience += Math.round(file.size / 100);
-  } else if (call.sends === 'form') body = keepCall(url, formBody(rest));
+    // 10 s for each megabyte: videos are slow to upload.
+    timeout += Math.round(file.size / 100);
+  } else if (call.sends === 'form') body = dropReservedParams(url, formBody(rest));
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
-  return { reader, url, patience, request: { method, headers, body, keepalive: call.lasting } };
+  return { reader, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
 }
 
-/** Whether something may have come of a call whose answer got lost. */
-const changes = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
+/** Whether a call changes data on the server. */
+const mayChangeData = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
 
 async function send(
   call: Call<never, unknown>,
-  { url, patience, request }: Awaited<ReturnType<typeof prepare>>,
+  { url, timeout, request }: Awaited<ReturnType<typeof prepare>>,
 ) {
-  const response = await fetch(url, { ...request, signal: AbortSignal.timeout?.(patience) });
+  const response = await fetch(url, { ...request, signal: AbortSignal.timeout?.(timeout) });
   return { status: response.status, answer: await readAnswer(call, response) };
 }
 
-/** What is null isn't there; only in a list it keeps its place. */
+/** Drops fields that are null; entries of lists keep their place. */
 function withoutNull(this: unknown, _: string, value: unknown) {
   return value === null && !Array.isArray(this) ? undefined : value;
 }
 
-/** Whether it is a server's yes or no, and neither a gateway's own words nor what is left of an answer. */
-function isWhole(
+/** Tells our servers' answers from the error pages of gateways and from answers that were cut off. */
+function isFromOurServer(
   { bare, accepts }: Call<never, unknown>,
   { ok, status }: Response,
   text: string,
   answer: unknown,
 ) {
   if (status >= 502) return Object(answer).code !== undefined;
-  // Where a release goes out, or a network has a login of its own, a page stands in the way.
+  // During a release, or in a network with its own login, an HTML page comes instead.
   if (status === 401 || status === 403) return !/^\s*</.test(text);
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
-  // Where a yes has words of its own, so may a no.
+  // Calls with `accepts` may be answered in plain text.
   return bare || (answer !== undefined && (answer !== text || Boolean(accepts)));
 }
 
@@ -244,163 +245,165 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
   } catch {
     answer = text;
   }
-  if (!isWhole(call, response, text, answer)) throw new Error(`HTTP ${response.status}`);
+  if (!isFromOurServer(call, response, text, answer)) throw new Error(`HTTP ${response.status}`);
   return answer;
 }
 
-/** What an answer that says no tells the person. */
-export function wordsOf(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
+/** The message of a refusal. */
+export function refusalWords(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
   const { message, msg } = Object(answer);
   return message || msg || otherwise;
 }
 
-/** What people read where the thing that they asked for isn't in the answer. */
-function goneText({ gone }: Call<never, unknown>, told: unknown) {
+/** The text to show if the answer lacks the record that was asked for. */
+function missingText({ gone }: Call<never, unknown>, told: unknown) {
   const [field, words] = typeof gone === 'object' ? Object.entries(gone)[0]! : ['', gone];
   const thing: unknown = field ? Object(told)[field] : told;
   return Object.keys(Object(thing)).length ? undefined : words;
 }
 
-/** Whether a server has words for people: what it breaks down over is said in another language, if at all. */
+/** Messages for users are Chinese; those of a crash aren't. */
 const HAS_WORDS = /\p{Script=Han}/u;
 
 /**
- * The answer inside its envelope; a no ends the caller. Yes is 200 at the own server and 0 at the mall. The own server may
- * also say no with the statuses of one that is busy, but then in words.
+ * Takes the answer out of its envelope, and throws if it is a refusal. Success is code 200 at the own server and 0 at the
+ * mall. The own server may also refuse with status 429 or 500: then a Chinese message tells that from an overload.
  */
-function judge(call: Call<never, unknown>, status: number, answer: unknown) {
+function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
   const { server, bare, accepts, worded, login } = call;
   const { code, data } = Object(answer);
-  const hasWords = HAS_WORDS.test(wordsOf(answer, ''));
-  const mayBeNo = server !== 'mall' && status <= 500 && hasWords;
-  if ((status === 429 || status >= 500) && !mayBeNo) {
-    // What came too soon hasn't been looked at.
-    const mayBeDone = status !== 429 && changes(call);
-    throw new Busy(hasWords ? wordsOf(answer) : '系统繁忙，请稍后重试', undefined, mayBeDone);
+  const hasWords = HAS_WORDS.test(refusalWords(answer, ''));
+  const isRefusal = server !== 'mall' && status <= 500 && hasWords;
+  if ((status === 429 || status >= 500) && !isRefusal) {
+    // Status 429 means that the request wasn't processed.
+    const mayBeProcessed = status !== 429 && mayChangeData(call);
+    throw new ServerBusy(hasWords ? refusalWords(answer) : '系统繁忙，请稍后重试', undefined, mayBeProcessed);
   }
-  const said = wordsOf(answer);
-  // Where somebody logs in, it's the password that is wrong.
-  const isUnknown = !login && [status, Number(code)].includes(401);
-  const words = isUnknown && !asksForLogin(said) ? LOGIN_FIRST : said;
-  const isForGood = hasWords && (status === 403 || status === 404);
-  const refused = () => new Refused(words, { ...data, status }, isForGood);
+  const said = refusalWords(answer);
+  // In a login 401 means a wrong password.
+  const isLoggedOut = !login && [status, Number(code)].includes(401);
+  const words = isLoggedOut && !saysLoginRequired(said) ? LOGIN_FIRST : said;
+  const isFinal = hasWords && (status === 403 || status === 404);
+  const refused = () => new Refused(words, { ...data, status }, isFinal);
   if (status >= 400) throw refused();
-  // A no has its envelope all the same.
+  // Refusals have an envelope even where successful answers have none.
   if (bare && !(Number(code) >= 400)) return answer;
   if (String(code) !== (server === 'mall' ? '0' : '200') && !accepts?.(answer)) throw refused();
-  if (typeof worded === 'string') return { ...data, [worded]: wordsOf(answer, '') };
-  return worded ? wordsOf(answer, '操作成功') : data;
+  if (typeof worded === 'string') return { ...data, [worded]: refusalWords(answer, '') };
+  return worded ? refusalWords(answer, '操作成功') : data;
 }
 
-interface How {
-  /** Nobody is told when the network fails: the screen does without the answer. */
+interface RequestOptions {
+  /** Doesn't tell the user if the network fails. */
   quiet?: boolean;
-  /** Of a login on the own server that isn't complete yet: nobody is known by it so far. */
+  /** Token of a login that isn't complete yet, and so isn't stored. */
   token?: string;
 }
-type Question<Asked> = undefined extends Asked ? [asked?: Asked, how?: How] : [asked: Asked, how?: How];
+type Question<Asked> = undefined extends Asked
+  ? [asked?: Asked, how?: RequestOptions]
+  : [asked: Asked, how?: RequestOptions];
 
 /**
- * Asks a server, and answers what it tells. A no ends the caller with the server's words, a network that is
- * down with a failure that the person has been told of.
+ * Sends a request and answers the server's data. A refusal throws `Refused` with the server's message, a failed network
+ * `Unreachable` once the user has been told.
  */
 export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
   const values = (asked ?? {}) as Values;
-  // Who brings a key knows by themselves what has been sent.
-  return call.once && !('key' in values) ? askOnce(call, values) : askNow(call, values, how);
+  // Callers that pass a key handle resends themselves.
+  return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, how);
 }
 
-/** Many servers let the phone apps read their own calls alone: then anything that comes from there is an answer, too. */
-const answersUnread = (call: Call<never, unknown>) =>
-  fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(PATIENCE_MS) }).then(
+/** Whether the server responds at all: some allow the phone apps (CORS) to read only the calls that they know. */
+const isServerReachable = (call: Call<never, unknown>) =>
+  fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(REQUEST_TIMEOUT_MS) }).then(
     () => true,
     () => false,
   );
 
 /**
- * Whether what was sent with this key has arrived, after its answer was lost. A server that doesn't know the question
- * can't say: undefined. Who has to log in first asks again after that.
+ * Asks whether the request with this idempotency key was processed. Answers undefined if the server doesn't know this
+ * question.
  */
-export async function hasArrived(key: string): Promise<boolean | undefined> {
+export async function wasProcessed(key: string): Promise<boolean | undefined> {
   try {
     const told: unknown = await ask(sentBefore, { key }, { quiet: true });
     return typeof told === 'boolean' ? told : undefined;
   } catch (error) {
-    // Some break down over calls that they don't know.
-    if (saysNo(error) || error instanceof Busy) return undefined;
+    // Some servers crash on calls that they don't know.
+    if (isRefusal(error) || error instanceof ServerBusy) return undefined;
     if (error instanceof Unreachable) {
-      if (error.cause instanceof TypeError && (await answersUnread(sentBefore))) return undefined;
-      tellFailure(error);
+      if (error.cause instanceof TypeError && (await isServerReachable(sentBefore))) return undefined;
+      notifyFailure(error);
     }
     throw error;
   }
 }
 
-/** The same before something is sent again: where no server can say, the person decides whether it is. */
-export async function arrivedBefore(key: string) {
-  const by = lastPerson();
-  const arrived = await hasArrived(key);
-  if (arrived === undefined) await askWhetherAgain();
-  // What follows would be sent in the name of whoever has logged in meanwhile.
-  if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
-  return arrived === true;
+/** The same before a resend: if the server can't tell, the user decides whether to go on. */
+export async function checkBeforeResend(key: string) {
+  const user = lastUserId();
+  const isProcessed = await wasProcessed(key);
+  if (isProcessed === undefined) await confirmResend();
+  // Another user who has logged in meanwhile must not send it.
+  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
+  return isProcessed === true;
 }
 
-/** Sends a form that makes a record, so that it makes one. */
-const askOnce = <Told>(call: Call<never, Told>, values: Values) =>
+/** Sends a form that creates a record with an idempotency key. */
+const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
   sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
-    // A list has room for the key in its first entry.
+    // In a list the first entry carries the key.
     send: (key) => {
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
-    arrivedBefore,
-    tellOfEarlier: (own) => {
-      throw new SentBefore(own);
+    wasProcessed: checkBeforeResend,
+    reportEarlier: (own) => {
+      throw new AlreadySubmitted(own);
     },
-    cameToNothing,
+    isSurelyUnprocessed,
   });
 
 async function askNow<Told>(
   call: Call<never, Told>,
   asked: Values,
-  how: How = {},
+  how: RequestOptions = {},
   again = false,
 ): Promise<Told> {
-  const failed = (error: unknown, mayBeDone = false): never => {
-    // Another call was busy, which this one has waited for.
-    if (error instanceof Busy) throw new Busy(error.message, { cause: error }, mayBeDone);
-    throw error instanceof Refused ? error : reportFailure(error, how.quiet, mayBeDone);
+  const failed = (error: unknown, mayBeProcessed = false): never => {
+    // The mall's login, for which this call has waited, met a busy server.
+    if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
+    throw error instanceof Refused ? error : reportNetworkFailure(error, how.quiet, mayBeProcessed);
   };
-  // Nothing is sent in the name of somebody else, who has logged in while it waited.
-  const by = lastPerson();
+  // Another user may log in while this call waits for the mall's token: then it isn't sent.
+  const user = lastUserId();
   const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
   if (arrival) await arrival;
-  if (by !== lastPerson()) throw new Refused(LOGIN_FIRST);
+  if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
   const ready = await prepare(call, asked, how).catch(failed);
-  // Without a network it never leaves the phone.
+  // Offline, the request has never left the phone.
   const isOffline = navigator.onLine === false;
   const sent = await send(call, ready).catch((error) =>
-    failed(error, changes(call) && !(isOffline && error instanceof TypeError)),
+    failed(error, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
   );
   try {
-    const told = judge(call, sent.status, sent.answer);
-    const gone = goneText(call, told);
+    const told = unwrapAnswer(call, sent.status, sent.answer);
+    const gone = missingText(call, told);
     if (gone) throw new Refused(gone, {}, true);
-    await ready.reader?.catch((error) => failed(error, changes(call)));
-    return asTyped(call, told) as Told;
+    await ready.reader?.catch((error) => failed(error, mayChangeData(call)));
+    return normalizeAnswer(call, told) as Told;
   } catch (error) {
     const {
       token,
       'X-Access-Token': mallToken,
       'Mch-Access-Token': officeToken = '',
     } = ready.request.headers;
-    const isUnknown = needsLogin(error) && !call.login;
-    const isInOffice = isUnknown && officeToken !== (mallToken ?? '');
-    // The own server takes this login no more.
-    if (isUnknown && token) trigger('loginEnded', token);
-    // In an office a second no is about the shop's login, and says nothing about the mall's.
-    const canRenew = isUnknown && mallToken && by === lastPerson() && !(isInOffice && again);
+    const isLoggedOut = needsLogin(error) && !call.login;
+    const isInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
+    // The own server's login has expired.
+    if (isLoggedOut && token) trigger('loginEnded', token);
+    // In an office the second refusal concerns the shop's login, which can't be renewed here.
+    const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && again);
     if (canRenew && (await mallLogin.renew(mallToken, again).catch(failed)))
       return askNow(call, asked, how, true);
     const refusal = isInOffice ? new OfficeClosed() : error;
@@ -410,19 +413,19 @@ async function askNow<Told>(
   }
 }
 
-/** A browser's own words for a file, or a piece of the app, that didn't come through. */
-const unfetched = /fetch|load failed|dynamically imported|importing a module|preload css/i;
-export const isNetworkError = (error: unknown) => error instanceof Error && unfetched.test(error.message);
+/** Browsers' messages for a file, or a chunk of the app, that couldn't be fetched. */
+const FETCH_ERROR = /fetch|load failed|dynamically imported|importing a module|preload css/i;
+export const isNetworkError = (error: unknown) => error instanceof Error && FETCH_ERROR.test(error.message);
 
-/** The text that tells a person why something was refused; empty where the network is to blame. */
+/** The message that tells the user why something failed; empty if the network did, which a dialog has said. */
 export function refusalText(error: unknown): string {
   if (typeof error === 'string') return error;
-  if (error instanceof Unreachable && !(error instanceof Busy)) return '';
+  if (error instanceof Unreachable && !(error instanceof ServerBusy)) return '';
   if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
   const { errMsg } = Object(error) as { errMsg?: string };
   return errMsg ?? '操作失败，请稍后重试';
 }
 
 export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
-/** A no to what was asked, which no login would change. */
-export const saysNo = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;
+/** Whether the server has refused the request itself, and not for want of a login. */
+export const isRefusal = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;

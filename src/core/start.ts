@@ -1,17 +1,17 @@
 import { ref } from 'vue';
 
-/** What may lie over pages has its place in them: the first screen has had its time, or something is wanted there. */
-export const settled = ref(false);
+/** Whether pages may mount their overlays, which would slow down the first screen. */
+export const overlaysAllowed = ref(false);
 
-/** What a person may want next is here. */
-export const started = ref(false);
+/** Whether pictures outside the screen may load: what the user may open next has been fetched. */
+export const picturesAllowed = ref(false);
 
-/** Whoever saves data gets nothing ahead. Not every browser tells. */
+/** Whether the user has asked the browser to save data: then nothing is prefetched. Some browsers don't tell. */
 export const savesData = () =>
   Boolean((navigator as { connection?: { saveData?: boolean } }).connection?.saveData);
 
-/** A moment in which nothing moves; some browsers can't tell. */
-export const quiet = () =>
+/** Waits until the browser is idle; Safari can't tell. */
+export const whenIdle = () =>
   new Promise<unknown>((resolve) =>
     'requestIdleCallback' in window
       ? requestIdleCallback(resolve, { timeout: 2000 })
@@ -19,8 +19,8 @@ export const quiet = () =>
   );
 
 const front = '.page:not(.covered)';
-/** The next page is on its way, or something that the one in front shows. */
-const isAwaited = () =>
+/** Whether the next page, or anything visible on the current one, is still loading. */
+const isLoading = () =>
   Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||
   [...document.querySelectorAll<HTMLImageElement>(`${front} img`)].some((picture) => {
     const { left, top, width } = picture.getBoundingClientRect();
@@ -28,23 +28,20 @@ const isAwaited = () =>
     return inSight && !picture.complete;
   });
 
-/** What hasn't come by then may never come. */
-const PATIENCE_MS = 8000;
-/**
- * Waits until nobody waits for anything, however often one looks: what may be wanted later gives way to what is wanted
- * now.
- */
-export async function spare(looks = 1) {
-  const end = Date.now() + PATIENCE_MS;
+/** After this time the app no longer waits: some pictures never load. */
+const IDLE_TIMEOUT_MS = 8000;
+/** Waits until nothing has been loading for `checks` checks in a row, so that prefetching never slows down what the user sees. */
+export async function waitUntilLoaded(checks = 1) {
+  const end = Date.now() + IDLE_TIMEOUT_MS;
   for (let calm = 0; Date.now() < end;) {
-    calm = isAwaited() ? 0 : calm + 1;
-    if (calm >= looks) return;
+    calm = isLoading() ? 0 : calm + 1;
+    if (calm >= checks) return;
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
 }
 
-/** Runs once something comes into sight. */
-export function whenSeen(part: Element, run: () => void) {
+/** Runs once the element scrolls into view. Answers a function that cancels it. */
+export function onceVisible(part: Element, run: () => void) {
   const watching = new IntersectionObserver((entries) => {
     if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
     watching.disconnect();

@@ -1,26 +1,26 @@
 /**
- * Key-value storage that outlives the app. What is stored belongs to the person who is logged in, and goes
- * with them, unless it is named here. A missing key reads as the empty text.
+ * Persistent key-value storage. A logout deletes all keys but these, which belong to the phone and not to its user. A
+ * missing key reads as the empty text.
  */
-const ofThePhone = new Set([
+const DEVICE_KEYS = new Set([
   'launchFlag',
-  // Where the phone is, and whether it may be asked.
+  // The phone's position, and when the user last refused to share it.
   'localtions',
   'district',
   'rejectLocal',
-  // Copies of what everybody sees.
+  // Cached data that are the same for all users.
   '_APP_CONFIG',
   'menudata',
   'homeBanners',
   'homeNotices',
   'homeGoods',
   'giftTheme',
-  // Whose share link led here.
+  // The user whose share link has led here.
   'tempParentId',
-  // The account at WeChat or Alipay that a browser stands in for.
+  // The simulated account at WeChat or Alipay, in a browser.
   'outsideAccount',
   'lastPerson',
-  // These wait for them where their login has run out, and go when they log out.
+  // Kept when a login expires, deleted by a logout.
   'lapsed',
   'unanswered',
 ]);
@@ -28,11 +28,11 @@ const ofThePhone = new Set([
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
 type Stored = any;
 
-/** What the browser doesn't keep, as its storage is full or cookies are off: it lives until the app is closed. */
-const unkept = new Map<string, string>();
+/** Values that the browser refuses to store, as its storage is full or blocked: they last until the app is closed. */
+const inMemoryOnly = new Map<string, string>();
 
-/** Where cookies are off, a browser doesn't even let anybody look. */
-function inBrowser<T>(use: (storage: Storage) => T) {
+/** If cookies are blocked, even reading `localStorage` throws. */
+function tryStorage<T>(use: (storage: Storage) => T) {
   try {
     return use(localStorage);
   } catch {
@@ -41,7 +41,7 @@ function inBrowser<T>(use: (storage: Storage) => T) {
 }
 
 export function getStorageSync(key: string): Stored {
-  const text = unkept.get(key) ?? inBrowser((storage) => storage.getItem(key)) ?? null;
+  const text = inMemoryOnly.get(key) ?? tryStorage((storage) => storage.getItem(key)) ?? null;
   if (text === null) return '';
   try {
     return JSON.parse(text);
@@ -52,34 +52,34 @@ export function getStorageSync(key: string): Stored {
 
 export function setStorageSync(key: string, value: unknown) {
   const text = JSON.stringify(value ?? null);
-  unkept.delete(key);
+  inMemoryOnly.delete(key);
   try {
     localStorage.setItem(key, text);
   } catch {
-    // What stood there before is true no more.
+    // The old value is outdated.
     removeStorageSync(key);
-    unkept.set(key, text);
+    inMemoryOnly.set(key, text);
   }
 }
 
-/** Who is logged in, or was until their login ran out; nobody after a logout. */
-export const lastPerson = () => (getStorageSync('lastPerson') || undefined) as number | undefined;
+/** The user who is logged in, or whose login has expired; undefined after a logout. */
+export const lastUserId = () => (getStorageSync('lastPerson') || undefined) as number | undefined;
 
 export function removeStorageSync(key: string) {
-  unkept.delete(key);
-  inBrowser((storage) => storage.removeItem(key));
+  inMemoryOnly.delete(key);
+  tryStorage((storage) => storage.removeItem(key));
 }
 
 export function clearStorage() {
-  unkept.clear();
-  inBrowser((storage) => storage.clear());
+  inMemoryOnly.clear();
+  tryStorage((storage) => storage.clear());
 }
 
-/** Leaves nothing of one person for the next, and answers what there was. */
-export function clearPersonal() {
-  const kept = inBrowser((storage) => Array.from(storage, (_, at) => storage.key(at)!)) ?? [];
-  const theirs = [...unkept.keys(), ...kept]
-    .filter((key) => !ofThePhone.has(key))
+/** Deletes all data of the user, and answers them. */
+export function clearUserData() {
+  const kept = tryStorage((storage) => Array.from(storage, (_, at) => storage.key(at)!)) ?? [];
+  const theirs = [...inMemoryOnly.keys(), ...kept]
+    .filter((key) => !DEVICE_KEYS.has(key))
     .map((key) => [key, getStorageSync(key)] as const);
   theirs.forEach(([key]) => removeStorageSync(key));
   return theirs;

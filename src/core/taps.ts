@@ -14,7 +14,7 @@ const MOVED_MS = 500;
 const FINGER_PX = 24;
 
 /** What can be tapped. A label around a field is part of that. */
-const THINGS =
+const TAPPABLE =
   'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
 
 /** The last one that has counted. */
@@ -28,31 +28,32 @@ const now = () => new Event('').timeStamp;
 const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
 
 /** Keeps taps from something that stays as it is otherwise. The time begins once it is drawn. */
-const rest = (one: Element, time: number) => one.animate({ pointerEvents: ['none', 'none'] }, time);
+const ignoreTaps = (one: Element, time: number) => one.animate({ pointerEvents: ['none', 'none'] }, time);
 
 /** Which one came last. */
 let settling = 0;
 /** A phone can be slow to draw: a tap counts by its own time. */
-let heardFrom = 0;
-export async function settle(isNew = true) {
+let tapsCountFrom = 0;
+export async function ignoreEarlyTaps(isNew = true) {
   // What closes as the next page comes doesn't end the wait for that.
-  if (!isNew && heardFrom === Infinity) return;
+  if (!isNew && tapsCountFrom === Infinity) return;
   const { classList } = document.documentElement;
   const own = ++settling;
   classList.add('settling');
-  heardFrom = Infinity;
+  tapsCountFrom = Infinity;
   // The second frame comes once the first one is seen.
   if (isNew) {
     await frame();
     await frame();
   }
   if (own !== settling) return;
-  heardFrom = now() + REST_MS;
+  tapsCountFrom = now() + REST_MS;
   setTimeout(() => {
     if (own !== settling) return;
     classList.remove('settling');
     // What rests already can't be found by a point.
-    if (latest) for (const [one, place] of places()) if (isWithin(latest, place)) rest(one, REST_MS);
+    if (latest)
+      for (const [one, place] of tappablePositions()) if (isWithin(latest, place)) ignoreTaps(one, REST_MS);
   }, REST_MS);
 }
 
@@ -63,17 +64,17 @@ const isAtLatest = ({ clientX, clientY }: MouseEvent) =>
   latest && Math.hypot(clientX - latest.clientX, clientY - latest.clientY) < FINGER_PX;
 
 /** From when on a tap counts there. */
-function heardAt(event: MouseEvent) {
+function countsFrom(event: MouseEvent) {
   const isAgain = isAtLatest(event);
   if (isIn(event, '.awake') && !(isAgain && !isIn(latest!, '.awake'))) return 0;
   // A shade at the place of the last tap would close its sheet again.
-  return heardFrom + (isAgain && !isIn(event, `${THINGS}, input, textarea`) ? REST_MS : 0);
+  return tapsCountFrom + (isAgain && !isIn(event, `${TAPPABLE}, input, textarea`) ? REST_MS : 0);
 }
 
 /** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
-export function heedTap(event: MouseEvent) {
+export function filterTap(event: MouseEvent) {
   if (!event.detail) return;
-  const isHeard = event.timeStamp >= heardAt(event) || now() > heardFrom + 2000;
+  const isHeard = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
   latest = event;
   if (isHeard) return void (lastTap = event);
   event.stopImmediatePropagation();
@@ -81,26 +82,26 @@ export function heedTap(event: MouseEvent) {
 }
 
 /** Where everything stands that can be tapped; rows of a long list that aren't drawn cost nothing. */
-const places = () =>
+const tappablePositions = () =>
   new Map(
-    [...document.querySelectorAll(`:is(${THINGS}):not(.covered *)`)]
+    [...document.querySelectorAll(`:is(${TAPPABLE}):not(.covered *)`)]
       .filter((one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
       .map((one) => [one, one.getBoundingClientRect()]),
   );
 
-let isNoted = false;
+let isMeasuring = false;
 /** Called right before data change what a page shows. */
-export async function restMoved() {
-  if (isNoted || !globalThis.document) return;
-  isNoted = true;
-  const before = places();
+export async function ignoreTapsOnMoved() {
+  if (isMeasuring || !globalThis.document) return;
+  isMeasuring = true;
+  const before = tappablePositions();
   // The change itself comes first.
   await null;
   await nextTick();
-  isNoted = false;
-  for (const [one, { top, left }] of places()) {
+  isMeasuring = false;
+  for (const [one, { top, left }] of tappablePositions()) {
     const was = before.get(one);
-    if (!was) rest(one, REST_MS);
-    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2) rest(one, MOVED_MS);
+    if (!was) ignoreTaps(one, REST_MS);
+    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2) ignoreTaps(one, MOVED_MS);
   }
 }

@@ -3,7 +3,7 @@ import { confirm, showToast } from '@/core/dialogs';
 import type { Page } from '@/core/ownPage';
 import { back, openPage, relaunch, remountPage, replacePage, stack, type Place } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
-import { ask, pushFormId, saysNo } from '@/core/request';
+import { ask, pushFormId, isRefusal } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import { ofTheLogin } from '@/session/lapse';
@@ -12,7 +12,7 @@ import { readValue } from '@/resources/base/readValue';
 import { customerService } from '@/resources/mall/pages/service';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
-import { endAction } from '@/core/actions';
+import { reportActionError } from '@/core/actions';
 import { withLogin } from '@/core/login';
 
 interface Pair {
@@ -75,7 +75,7 @@ export const openChat = (url?: string) =>
 
 async function openCustomerService(page: Page, id: Link['id'] = '') {
   const chat = await ask(customerService, { id }).catch((error: unknown) => {
-    if (!saysNo(error)) throw error;
+    if (!isRefusal(error)) throw error;
   });
   if (page !== stack.top) return;
   // A mall without a chat of its own leaves that to the residents' one.
@@ -116,7 +116,7 @@ async function follow(page: Page, link: Link) {
 export async function jump(link: Link) {
   const page = stack.top!;
   if (link.form) collectFormId(link.e);
-  await withLogin(() => follow(page, link)).catch(endAction);
+  await withLogin(() => follow(page, link)).catch(reportActionError);
 }
 
 async function cleanCache() {

@@ -6,7 +6,7 @@ import { clerkCode } from '@/resources/mall/counter/clerk';
 import { codeMeaning } from '@/resources/mall/posters/poster';
 
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
-vi.mock('@/core/screens', async (load) => ({ ...(await load<object>()), hasScreen: async () => true }));
+vi.mock('@/core/screens', async (load) => ({ ...(await load<object>()), screenExists: async () => true }));
 
 const long = '12345678901234567890';
 test.each<[unknown, number | string]>([

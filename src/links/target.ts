@@ -1,5 +1,5 @@
 import { HOME, parseRoute, toAddress, type Values } from '@/core/routes';
-import { hasScreen } from '@/core/screens';
+import { screenExists } from '@/core/screens';
 import { ask } from '@/core/request';
 import { setStorageSync } from '@/core/storage';
 import { idFrom } from '@/resources/base/id';
@@ -81,7 +81,7 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   const sharer = idOf(said.user_id) || idOf(query.user_id);
   const target = targetOf(said);
   if (target) {
-    if (!(await hasScreen(target[0]))) return;
+    if (!(await screenExists(target[0]))) return;
     if (!isMeant && isCounter(target[0])) return;
     keepSharer(sharer);
     return target;

@@ -6,7 +6,7 @@ import { openPage, stack } from '@/core/pages';
 import { ownToken } from '@/core/request';
 import { toAddress } from '@/core/routes';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import { writeAgain, writtenOn, type Written } from '@/core/written';
+import { restoreDraft, draftOf, type Draft } from '@/core/drafts';
 import { DAY } from '@/resources/base/time';
 
 /**
@@ -19,7 +19,7 @@ interface Left {
   login: string;
   /** From the lowest page to the one in front. */
   pages: { address: string; record: unknown }[];
-  written: Written;
+  written: Draft;
   /** What was tapped for the photo: its name, and how many of the same name stand before it. */
   asker: [name: string, at: number];
 }
@@ -43,7 +43,7 @@ export function leaveForCamera(asker?: HTMLElement | null) {
       .filter(({ depth }) => depth <= top!.depth)
       .sort((one, other) => one.depth - other.depth)
       .map(({ route, query, record }) => ({ address: toAddress(route, query), record })),
-    written: writtenOn(top!),
+    written: draftOf(top!),
     asker: [name, asker ? namesakes(name).indexOf(asker) : -1],
   } satisfies Left);
   return comeBack;
@@ -68,7 +68,7 @@ async function find([name, at]: Left['asker']) {
 
 async function goBackTo({ pages, written }: Left) {
   for (const { address, record } of pages) await openPage(address, {}, { secret: record });
-  writeAgain(stack.top!, written);
+  restoreDraft(stack.top!, written);
   await nextTick();
 }
 

@@ -1,7 +1,7 @@
 import { App } from '@capacitor/app';
 import { openPage } from '@/core/pages';
 import { HOME, parseRoute, toAddress, type Values } from '@/core/routes';
-import { hasScreen } from '@/core/screens';
+import { screenExists } from '@/core/screens';
 import { appUrl } from '@/core/settings';
 
 const addressOf = ({ origin, pathname }: URL) => origin + pathname;
@@ -22,5 +22,5 @@ export const heedLinks = (meant: Meant) =>
     const address = linkedPage(url);
     const [page, values] = (address && (await meant(address))) || [];
     // What leads nowhere leaves the person where they are.
-    if (page && (parseRoute(page).route === HOME || (await hasScreen(page)))) await openPage(page, values);
+    if (page && (parseRoute(page).route === HOME || (await screenExists(page)))) await openPage(page, values);
   });

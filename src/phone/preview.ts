@@ -1,6 +1,6 @@
 import { showImagePreview, type ImagePreviewInstance } from 'vant/es/image-preview';
 import 'vant/es/image-preview/style/index';
-import { layOver, onceLeft, stack } from '@/core/pages';
+import { addOverlay, onceCovered, stack } from '@/core/pages';
 
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
@@ -24,7 +24,7 @@ export function preview(pictures: string[], start = 0, closed?: (at: number) => 
   let at = start;
   forget();
   const close = () => view?.close?.();
-  const [uncover, stay] = [layOver(stack.top!, close), onceLeft(close)];
+  const [uncover, stay] = [addOverlay(stack.top!, close), onceCovered(close)];
   forget = () => {
     uncover();
     stay();

@@ -1,7 +1,7 @@
 import { createEncoder } from 'wasm-media-encoders';
 import mp3 from 'wasm-media-encoders/wasm/mp3?url';
 import { inTime, LONGEST_QUESTION } from './patience';
-import { LEFT } from '@/core/actions';
+import { ABANDONED } from '@/core/actions';
 
 /** As much as a voice needs. */
 const sampleRate = 24_000;
@@ -14,7 +14,7 @@ async function microphone(stopped: AbortSignal) {
   } catch {
     // Who allows it later isn't listened to any more.
     asked?.then(switchOff, () => {});
-    throw stopped.aborted ? LEFT : '无法使用麦克风，可以写下您想说的话';
+    throw stopped.aborted ? ABANDONED : '无法使用麦克风，可以写下您想说的话';
   }
 }
 
@@ -52,11 +52,11 @@ function hear(stream: MediaStream, longest: number, stopped: AbortSignal) {
 export async function record(longest: number, stopped: AbortSignal, begun?: () => void) {
   // Before anybody speaks: without a network it would be in vain.
   const encoder = await createEncoder('audio/mpeg', await fetchEncoder());
-  if (stopped.aborted) throw LEFT;
+  if (stopped.aborted) throw ABANDONED;
   const stream = await microphone(stopped);
   try {
     // Allowing it takes a moment, in which people go on.
-    if (stopped.aborted) throw LEFT;
+    if (stopped.aborted) throw ABANDONED;
     begun?.();
     const heard = await hear(stream, longest, stopped);
     const voice = await new OfflineAudioContext(1, 1, sampleRate)

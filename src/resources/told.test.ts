@@ -24,7 +24,7 @@ const atStart = [
 ].map(toldAs);
 
 /**
- * Writes down what each call is told, by the types of the records: told.json, by which `core/told.ts` reads answers.
+ * Writes down what each call is told, by the types of the records: told.json, by which `core/normalizeAnswer.ts` reads answers.
  * After a change to a record: npx vitest run told -u
  */
 const modules = import.meta.glob<Record<string, unknown>>(['./**/*.ts', '!./**/*.test.ts'], { eager: true });

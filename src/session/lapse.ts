@@ -1,7 +1,7 @@
 import { forgetInfo } from './mallUser';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
-import { clearPersonal, setStorageSync } from '@/core/storage';
+import { clearUserData, setStorageSync } from '@/core/storage';
 import { store } from '@/store';
 
 interface Person {
@@ -23,13 +23,13 @@ export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'u
 export const LAPSED = 'lapsed';
 export interface Lapsed {
   id?: number;
-  stored: ReturnType<typeof clearPersonal>;
+  stored: ReturnType<typeof clearUserData>;
 }
 
 /** Nobody is logged in any more. What the person was doing waits for them until somebody else comes. */
 export function endLogin() {
   const { hasLogin, userInfo } = store.user;
-  const stored = clearPersonal().filter(([key]) => !ofTheLogin.includes(key));
+  const stored = clearUserData().filter(([key]) => !ofTheLogin.includes(key));
   if (hasLogin) {
     here.last = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
     setStorageSync(LAPSED, { id: userInfo.id, stored } satisfies Lapsed);

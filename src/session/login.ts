@@ -1,11 +1,11 @@
-import { LEFT, refuse } from '@/core/actions';
+import { ABANDONED, refuse } from '@/core/actions';
 import { trigger } from '@/core/events';
-import { endWaiting } from '@/core/login';
+import { resumeAfterLogin } from '@/core/login';
 import { countOnTop } from '@/core/onTop';
 import type { Page } from '@/core/ownPage';
 import { closePage, openPage, replacePage, stack } from '@/core/pages';
-import { ask, wordsOf } from '@/core/request';
-import { reportLate } from '@/core/taken';
+import { ask, refusalWords } from '@/core/request';
+import { reportSuppressedFailure } from '@/core/lostSubmission';
 import { setStorageSync } from '@/core/storage';
 import { exchangeLogin } from './mallToken';
 import { forgetInfo } from './mallUser';
@@ -26,7 +26,7 @@ import { showToast } from '@/core/dialogs';
 
 let giveUp = (_: string) => {};
 /** Whoever taps again to log in has given up the try before: it ends there, and nothing that it still hears counts. */
-export const giveUpTry = () => giveUp(LEFT);
+export const giveUpTry = () => giveUp(ABANDONED);
 
 /** A login goes on with this answer, unless another try has taken its place. */
 export function inTry<T>(answer: Promise<T>) {
@@ -43,7 +43,7 @@ export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Aske
     // Of a try that was given up, nobody hears that the network failed.
     return await inTry(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
   } catch (error) {
-    throw reportLate(error);
+    throw reportSuppressedFailure(error);
   }
 }
 
@@ -138,7 +138,7 @@ export async function completeLogin(
   trigger('EVENT_USER_LOGIN');
   const left = leaveLogin();
   // The login's own action ends first: it belongs to a page that is gone.
-  endWaiting(left.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
+  resumeAfterLogin(left.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
   await left;
   // Those under another page close once they are in front.
   for (const { hooks } of stack.pages.filter(isDoor)) hooks.show.add(leaveLogin);
@@ -147,7 +147,7 @@ export async function completeLogin(
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
   const account = await askInTry(passwordLogin, { phone, pws });
   // The answer has no envelope, in which a no could stand.
-  if (!account?.uuid) refuse(wordsOf(account));
+  if (!account?.uuid) refuse(refusalWords(account));
   await completeLogin(account.uuid, { ...account, phone: account.phone || phone });
   showToast({ title, icon: 'success' });
 }

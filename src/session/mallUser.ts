@@ -1,7 +1,7 @@
-import { awaitLogin, endWaiting } from '@/core/login';
+import { awaitLogin, resumeAfterLogin } from '@/core/login';
 import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
-import { settled } from '@/core/start';
+import { overlaysAllowed } from '@/core/start';
 import { mallUser, type MallUser } from '@/resources/account/mallUser';
 import { store } from '@/store';
 
@@ -10,7 +10,7 @@ const { user } = store;
 /** The person has closed the prompt for a login, or for the certification, or has left its page. */
 export function loginDeclined(page = stack.top) {
   user.$patch({ showLoginModal: false, showAuthenModal: false });
-  endWaiting(false, page);
+  resumeAfterLogin(false, page);
 }
 
 let info: Promise<MallUser> | undefined;
@@ -39,6 +39,6 @@ function takeInfo(record: MallUser) {
   user.userInfo = { ...user.userInfo, ...record, id, name, phone };
   const coupons = record.register?.coupon_list;
   if (!coupons) return;
-  settled.value = true;
+  overlaysAllowed.value = true;
   store.page.coupon = { list: coupons, type: 'register' };
 }

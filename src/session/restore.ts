@@ -4,7 +4,7 @@ import { followMallLogin } from './mallToken';
 import { loginDeclined } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
-import { onceLeft, stack } from '@/core/pages';
+import { onceCovered, stack } from '@/core/pages';
 import { ownToken } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { identities } from '@/resources/account/account';
@@ -33,7 +33,7 @@ export function restoreLogin() {
     () => user.showLoginModal || user.showAuthenModal,
     (open, _, onClose) => {
       const page = stack.top;
-      if (open) onClose(onceLeft(() => loginDeclined(page)));
+      if (open) onClose(onceCovered(() => loginDeclined(page)));
     },
     { flush: 'sync' },
   );

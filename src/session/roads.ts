@@ -1,9 +1,9 @@
 import { askInTry, completeLogin, giveUpTry, inTry } from './login';
-import { endAction, LEFT, refuse } from '@/core/actions';
+import { reportActionError, ABANDONED, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
-import { endWaiting } from '@/core/login';
+import { resumeAfterLogin } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { askPage, onceLeft, stack } from '@/core/pages';
+import { askPage, onceCovered, stack } from '@/core/pages';
 import { phone } from '@/phone';
 import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
@@ -15,7 +15,7 @@ const hasAsked = () => void (isAsking = false);
 
 async function chooseRoad(secret: string, page: Page | null) {
   isAsking = true;
-  onceLeft(hasAsked);
+  onceCovered(hasAsked);
   try {
     const choice = await phone.oneTap(secret, page);
     if (choice !== 'password') return choice;
@@ -41,10 +41,10 @@ export async function userPhoneLogin(secret: string, page: Page | null) {
     else if (choice) await loginByNumber(choice.token);
   } catch (error) {
     // It waits for the next try, which was begun on the same page.
-    if (error === LEFT && page === stack.top) return;
-    endAction(error);
+    if (error === ABANDONED && page === stack.top) return;
+    reportActionError(error);
   }
-  endWaiting(false, page);
+  resumeAfterLogin(false, page);
 }
 
 async function loginByNumber(accessToken: string) {
@@ -103,7 +103,7 @@ export async function userZFBLogin() {
 
 /** Hands the login to the page that binds a phone number, and ends it. Whoever has gone on meanwhile stays there. */
 async function bindPhone(login: OutsideLogin, page: Page | null) {
-  if (page !== stack.top) throw LEFT;
+  if (page !== stack.top) throw ABANDONED;
   const { openID, methods, id } = login;
   await askPage('pages/owner/binding-phone/binding-phone', { openID, methods, id }, { secret: login });
 }

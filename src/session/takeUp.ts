@@ -1,24 +1,24 @@
 import { here, LAPSED, type Lapsed } from './lapse';
 import { forgetAll } from './logout';
 import type { Page } from '@/core/ownPage';
-import { answerFrom } from '@/core/pages';
-import { inMemory } from '@/core/records';
-import { clearPersonal, getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
+import { answerCaller } from '@/core/pages';
+import { memoryRecords } from '@/core/records';
+import { clearUserData, getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '@/core/storage';
 
 /** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
 function restartPages(pages: Page[]) {
-  inMemory.clear();
+  memoryRecords.clear();
   for (const page of pages) {
-    const nothing = { record: undefined, isSecret: false, unwritten: undefined, brings: undefined };
+    const nothing = { record: undefined, isSecret: false, unwrittenRecord: undefined, result: undefined };
     Object.assign(page, nothing, { version: page.version + 1 });
-    answerFrom(page, undefined);
+    answerCaller(page, undefined);
   }
 }
 
 /** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
 export function takeUp(id: number | undefined, open: Page[]) {
   const before = here.last;
-  const person = before ? before.id : (lastPerson() ?? id);
+  const person = before ? before.id : (lastUserId() ?? id);
   // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
   const hasLapsed = !before || before.hasLapsed;
   const lapsed = Object(getStorageSync(LAPSED)) as Partial<Lapsed>;
@@ -31,7 +31,7 @@ export function takeUp(id: number | undefined, open: Page[]) {
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
     // The servers had ended the last login, and the phone didn't know.
-    if (!before) clearPersonal();
+    if (!before) clearUserData();
     if (hasLapsed) forgetAll();
     restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
   }

@@ -1,7 +1,7 @@
 import { computed, reactive, ref, watch } from 'vue';
 import { useAction } from '@/core/actions';
 import { useChoice } from '@/core/choice';
-import { arrival, useData } from '@/core/data';
+import { whenLoaded, useData } from '@/core/data';
 import { usePage } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
 import { ask } from '@/core/request';
@@ -41,7 +41,7 @@ export function useAddressChoice(last?: number) {
   );
   /** Opens the book, or the form for its first entry. */
   const choose = useAction(async () => {
-    await arrival(book);
+    await whenLoaded(book);
     if (book.state === 'failed') return book.reload();
     await askBook(book.data?.length ? BOOK : FORM, { isChoose: true });
   });

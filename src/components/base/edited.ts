@@ -2,7 +2,7 @@ import { computed, ref, shallowRef, type Ref } from 'vue';
 import { askBeforeLeaving, beforeSending } from './unsaved';
 import { useData } from '@/core/data';
 import { usePage } from '@/core/ownPage';
-import { keepAsOne, onceThere } from '@/core/written';
+import { keepDraftAsWhole, whenAvailable } from '@/core/drafts';
 
 const textsOf = (fields: object) =>
   new Map(Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value)]));
@@ -38,11 +38,11 @@ export function useEdited<Data, Fields extends object>(
 
   const source = useData(async () => take(await read()), { renew: false });
   askBeforeLeaving(() => changed.value.length > 0);
-  keepAsOne({
+  keepDraftAsWhole({
     changes: computed({
       get: () => Object.fromEntries(changed.value.map((name) => [name, form.value[name as keyof Fields]])),
       set: (changes) =>
-        onceThere(
+        whenAvailable(
           () => source.data,
           () => Object.assign(form.value, changes),
         ),

@@ -2,7 +2,7 @@ import 'vue';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '@/core/ownPage';
 import type { Place } from '@/core/pages';
-import { clearPersonal, clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
+import { clearUserData, clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { Call } from '@/resources/base/call';
 import { moneyText, timeChange } from '@/resources/base/format';
 import { DAY, HOUR, MINUTE } from '@/resources/base/time';
@@ -131,7 +131,7 @@ vi.mock('@/core/request', async (load) => {
         world.stumbles = false;
         throw new real.Unreachable();
       }
-      if (path === world.breaksDownOver) throw new real.Busy('系统繁忙');
+      if (path === world.breaksDownOver) throw new real.ServerBusy('系统繁忙');
       return world.isLoggedIn ? answers[path]!(asked) : no('请先登录');
     },
   };
@@ -259,7 +259,7 @@ const pages: Record<string, () => unknown> = {
   async 'is gone with the login'() {
     world.front = {} as Page;
     world.isLoggedIn = false;
-    const stored = clearPersonal();
+    const stored = clearUserData();
     await vi.advanceTimersByTimeAsync(10 * SECOND);
     world.isLoggedIn = true;
     stored.forEach(([key, value]) => setStorageSync(key, value));

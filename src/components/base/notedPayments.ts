@@ -1,15 +1,15 @@
 import { thinkAgainOr } from './cancelling';
 import { isForSame, isYoung, nameOf, settle, tries, type Bill, type Try } from './tries';
-import { LEFT, refuse } from '@/core/actions';
+import { ABANDONED, refuse } from '@/core/actions';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { trigger } from '@/core/events';
-import { keepAsking } from '@/core/keepAsking';
-import { newKey } from '@/core/once';
+import { poll } from '@/core/poll';
+import { randomKey } from '@/core/idempotency';
 import type { Page } from '@/core/ownPage';
 import { openPage, stack, type Place } from '@/core/pages';
-import { mayBeDone, needsLogin, saysNo } from '@/core/request';
+import { mayBeProcessed, needsLogin, isRefusal } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
-import { lastPerson } from '@/core/storage';
+import { lastUserId } from '@/core/storage';
 import { inTime, NO_ANSWER } from '@/phone/patience';
 import type { Said } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
@@ -35,7 +35,7 @@ async function look({ key }: Try): Promise<End> {
     (error) => {
       if (needsLogin(error)) throw error;
       // A no to the question says nothing of the money, and a lost network nothing at all.
-      return saysNo(error) ? { come: undefined } : undefined;
+      return isRefusal(error) ? { come: undefined } : undefined;
     },
   );
   const one = tries.find(key);
@@ -106,7 +106,7 @@ const followOn = () => void keepLooking(0);
 document.addEventListener('visibilitychange', () => document.hidden || void follow());
 
 /** Ends what somebody pays for where they have left its page before any money could go: no line tells them of it. */
-export const leftBefore = { errMsg: LEFT };
+export const leftBefore = { errMsg: ABANDONED };
 
 /** How a payment goes by some way: as a payment app says it, also `later`; "paid" is the seller's own word. */
 type Road = (later: (said: Said) => void) => Promise<Said | 'paid'>;
@@ -175,11 +175,11 @@ export function notedPayments(seller: string, hasCome: HasCome) {
      * they hear it all the same.
      */
     async pay(page: Page, bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
-      const person = lastPerson();
-      const isHere = () => page === stack.top && person === lastPerson() && isAwaited();
+      const person = lastUserId();
+      const isHere = () => page === stack.top && person === lastUserId() && isAwaited();
       // Whoever has left the page that wants the money isn't asked for it on another.
       if (page !== stack.top) throw leftBefore;
-      const key = newKey();
+      const key = randomKey();
       const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
       tries.write([...tries.all(), one]);
       inHand.add(key);
@@ -190,7 +190,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       };
       const said = await road(later).catch((error: unknown) => {
         refusal = error;
-        return mayBeDone(error) ? 'unsure' : 'no';
+        return mayBeProcessed(error) ? 'unsure' : 'no';
       });
       if (said === 'paid') settle(one);
       else tries.mark(key, { said });
@@ -201,7 +201,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       };
       const isNo = said === 'no';
       // Whoever has paid nothing, as the payment app says, waits less for a seller who doesn't answer.
-      const told = await soon(keepAsking(isOver, isNo ? 3 : 10)).catch(() => undefined);
+      const told = await soon(poll(isOver, isNo ? 3 : 10)).catch(() => undefined);
       const end = told || (isNo ? 'unpaid' : 'unsure');
       uncover();
       inHand.delete(key);
@@ -209,7 +209,7 @@ export function notedPayments(seller: string, hasCome: HasCome) {
       if (isTold && end === 'paid') tries.forget(key);
       else if (isTold) tries.mark(key, { told: true });
       followOn();
-      if (!isTold) refuse(LEFT);
+      if (!isTold) refuse(ABANDONED);
       if (end === 'unpaid' && refusal) throw refusal;
       return end;
     },

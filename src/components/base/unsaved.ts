@@ -1,10 +1,10 @@
 import { computed, ref, watch, watchEffect } from 'vue';
-import { LEFT, refuse } from '@/core/actions';
+import { ABANDONED, refuse } from '@/core/actions';
 import { answerModal, dialogs, showModal } from '@/core/dialogs';
 import { usePage, type Page } from '@/core/ownPage';
-import { closePage, layOver, stack } from '@/core/pages';
-import { lastPerson } from '@/core/storage';
-import { outliveReload } from '@/core/written';
+import { closePage, addOverlay, stack } from '@/core/pages';
+import { lastUserId } from '@/core/storage';
+import { keepDraftOverReload } from '@/core/drafts';
 
 /**
  * Asks whether what is neither saved nor sent may go, as long as there is something. A form that has gone out may still
@@ -36,9 +36,9 @@ export const mayGo = (page: Page, isChanged: () => boolean) =>
  * there. A visitor who logs in is nobody else.
  */
 export function noteWhoWaits(page: Page) {
-  const by = lastPerson();
+  const by = lastUserId();
   return () => {
-    if (!stack.pages.includes(page) || (by && by !== lastPerson())) refuse(LEFT);
+    if (!stack.pages.includes(page) || (by && by !== lastUserId())) refuse(ABANDONED);
   };
 }
 
@@ -60,13 +60,13 @@ export function askBeforeLeaving(isChanged: () => boolean) {
   async function leave() {
     if (!isChanged() || (await mayGo(page, isChanged))) await closePage(page);
   }
-  outliveReload(isChanged);
-  const { popups } = page;
+  keepDraftOverReload(isChanged);
+  const { overlays: popups } = page;
   watch(
     isChanged,
     (changed, _, onClose) => {
       if (!changed) return;
-      onClose(layOver(page, leave, false));
+      onClose(addOverlay(page, leave, false));
       // The last one closes first: a sheet in which something was changed is open already, and closes before the page.
       popups.pop();
       popups.unshift(leave);

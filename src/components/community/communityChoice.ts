@@ -3,7 +3,7 @@ import { refuse, useAction } from '@/core/actions';
 import { useChoice } from '@/core/choice';
 import { showLoading } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
-import { keepWritten } from '@/core/written';
+import { keepDraft } from '@/core/drafts';
 import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
 
@@ -63,7 +63,7 @@ export function useCommunityChoice(written: () => unknown) {
   const { userLocal } = store;
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
-  keepWritten({ community: chosen });
+  keepDraft({ community: chosen });
   const chooseOnMap = useMap((one) => (chosen.value = one));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const isWritten = ref(false);

@@ -1,5 +1,5 @@
 import { notedPayments } from '@/components/base/notedPayments';
-import { ask, saysNo } from '@/core/request';
+import { ask, isRefusal } from '@/core/request';
 import { centsOf, monthText } from '@/resources/base/format';
 import { recharges } from '@/resources/recycling/ecoFund';
 
@@ -10,7 +10,7 @@ export async function recharged(since: number, quiet = false) {
     const found = [...months].map((searchTime) => ask(recharges, { searchTime }, { quiet }));
     return (await Promise.all(found)).flat().filter(({ payTime }) => payTime);
   } catch (error) {
-    if (saysNo(error)) return undefined;
+    if (isRefusal(error)) return undefined;
     throw error;
   }
 }

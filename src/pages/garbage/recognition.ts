@@ -15,7 +15,7 @@ import {
   type Recognition,
   type SortingEntry,
 } from '@/resources/recycling/sorting';
-import { endAction, useAction } from '@/core/actions';
+import { reportActionError, useAction } from '@/core/actions';
 
 const FAILED = '识别失败请重试';
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
@@ -62,7 +62,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       else if (answer.code === 200) tell(FAILED);
       return answer;
     } catch (error) {
-      if (mine === asked) endAction(error);
+      if (mine === asked) reportActionError(error);
     } finally {
       if (mine === asked) uncover();
     }

@@ -1,10 +1,10 @@
 import { watch } from 'vue';
 import { refuse } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
-import { keepAsking } from '@/core/keepAsking';
+import { poll } from '@/core/poll';
 import { ask } from '@/core/request';
 import { getStorageSync } from '@/core/storage';
-import { askByTicket } from '@/core/taken';
+import { askByTicket } from '@/core/lostSubmission';
 import type { GoodsAttr } from '@/resources/mall/goods/goods';
 import { addedToActivityCart, addToActivityCart, type Whose } from '@/resources/mall/community/goods';
 import { getInfo } from '@/session/mallUser';
@@ -38,7 +38,7 @@ export async function putIntoGroupCart(
 ) {
   await getInfo();
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
-  const isDone = await keepAsking(
+  const isDone = await poll(
     async () => Object(await askByTicket(addedToActivityCart, ticket)).retry !== 1,
     60,
   );

@@ -2,7 +2,7 @@ import { reactive, watch } from 'vue';
 import { refuse } from '@/core/actions';
 import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
-import { settled } from '@/core/start';
+import { overlaysAllowed } from '@/core/start';
 import {
   allPieces,
   goodsAttr,
@@ -51,6 +51,6 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   if (reason) refuse(reason);
   // They may have gone on, or tapped another card.
   if (page !== stack.top || mine !== taps) return;
-  settled.value = true;
+  overlaysAllowed.value = true;
   Object.assign(picking, { show: true, goods, calls });
 }

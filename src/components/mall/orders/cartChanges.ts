@@ -1,11 +1,11 @@
 import { ref } from 'vue';
 import { countCart } from './cart';
-import { endAction, showRefusal } from '@/core/actions';
+import { reportActionError, showRefusal } from '@/core/actions';
 import { withLogin } from '@/core/login';
 import { listen } from '@/core/events';
-import { newKey } from '@/core/once';
-import { ask, Busy, LOGIN_FIRST, refusalText, Unreachable } from '@/core/request';
-import { getStorageSync, lastPerson, removeStorageSync, setStorageSync } from '@/core/storage';
+import { randomKey } from '@/core/idempotency';
+import { ask, ServerBusy, LOGIN_FIRST, refusalText, Unreachable } from '@/core/request';
+import { getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '@/core/storage';
 import { editCart } from '@/resources/mall/orders/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/pages/quick';
 
@@ -70,12 +70,12 @@ export function sendChanges() {
 let refusals = 0;
 
 async function sendAll() {
-  const of = lastPerson();
+  const of = lastUserId();
   const before = { answers: answers.value, refusals };
   for (let { sent, tapped } = changes(); sent || tapped.length; { sent, tapped } = changes()) {
     // A line that lies there travels alone.
     const there = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
-    const parcel = sent ?? { key: newKey(), list: there.length ? there : tapped };
+    const parcel = sent ?? { key: randomKey(), list: there.length ? there : tapped };
     if (!sent) keep({ sent: parcel, tapped: tapped.filter((line) => !parcel.list.includes(line)) });
     if (!(await arrives(parcel, of))) break;
     keep({ tapped: changes().tapped });
@@ -88,14 +88,14 @@ async function sendAll() {
 /** Whether the mall has answered, be it with a no, which is told. One line that is refused keeps no other out. */
 async function arrives({ key, list, isBroken }: Parcel, of?: number): Promise<boolean> {
   // Somebody else has logged in meanwhile: these aren't theirs.
-  if (of !== lastPerson()) return false;
+  if (of !== lastUserId()) return false;
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
     await withLogin(
       async () => void (await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }))),
     );
   } catch (error) {
-    const breaks = error instanceof Busy && error.mayBeDone;
+    const breaks = error instanceof ServerBusy && error.mayBeProcessed;
     if (error instanceof Unreachable && !(breaks && isBroken)) {
       const { sent, tapped } = changes();
       if (breaks && sent) keep({ sent: { ...sent, isBroken: true }, tapped });
@@ -104,10 +104,10 @@ async function arrives({ key, list, isBroken }: Parcel, of?: number): Promise<bo
     }
     if (list.length === 1 || refusalText(error) === LOGIN_FIRST) {
       refusals++;
-      endAction(error);
+      reportActionError(error);
     } else
       for (const line of list)
-        if (!(await arrives({ key: newKey(), list: [line], isBroken }, of))) return false;
+        if (!(await arrives({ key: randomKey(), list: [line], isBroken }, of))) return false;
   }
   return true;
 }

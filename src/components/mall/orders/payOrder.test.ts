@@ -3,12 +3,12 @@ import { pay } from './appPayment/payment';
 import { payOrder } from './payOrder';
 import type { Page } from '@/core/ownPage';
 import { replacePage, stack } from '@/core/pages';
-import { refusedTickets } from '@/core/once';
-import { ask, Busy, Refused } from '@/core/request';
+import { refusedTickets } from '@/core/idempotency';
+import { ask, ServerBusy, Refused } from '@/core/request';
 
 vi.mock('./appPayment/payment', () => ({ pay: vi.fn(), toRecharge: {} }));
 vi.mock('@/components/base/notedPayments', () => ({ leftBefore: {} }));
-vi.mock('@/core/keepAsking', () => ({ keepAsking: (question: () => unknown) => question() }));
+vi.mock('@/core/poll', () => ({ poll: (question: () => unknown) => question() }));
 vi.mock('@/core/dialogs', () => ({ showToast: vi.fn() }));
 vi.mock('@/core/request', async (load) => ({ ...(await load<object>()), ask: vi.fn() }));
 vi.mock('@/core/pages', async (load) => ({
@@ -52,7 +52,7 @@ test.each([
 
 test.each([
   ['the mall refuses to name a payment', new Refused('库存不足'), true],
-  ['the mall has broken down', new Busy('请稍后重试'), false],
+  ['the mall has broken down', new ServerBusy('请稍后重试'), false],
   ['the login has run out', new Refused('请先登录'), false],
   ['the page was left', undefined, false],
 ])('where %s, the order may stand or not', async (_, error, isNone) => {

@@ -1,12 +1,12 @@
 import { pay, toRecharge } from './appPayment/payment';
 import { leftBefore } from '@/components/base/notedPayments';
-import { LEFT, refuse, showRefusal } from '@/core/actions';
+import { ABANDONED, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
-import { keepAsking } from '@/core/keepAsking';
+import { poll } from '@/core/poll';
 import type { Page } from '@/core/ownPage';
 import { bringPage, keepRecord, openPage, replacePage, stack, type Place } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
-import { askByTicket } from '@/core/taken';
+import { askByTicket } from '@/core/lostSubmission';
 import { centsOf } from '@/resources/base/format';
 import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orders/checkout';
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
@@ -52,7 +52,7 @@ export async function havePaid(
     return true;
   } catch (reason) {
     // Whoever has logged out is led elsewhere.
-    if (reason !== toRecharge && refusalText(reason) === LEFT) throw reason;
+    if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
     await toOrders?.(Object(reason) as Unpaid);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
@@ -106,7 +106,7 @@ export async function payOrder(
 ) {
   const follow = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
   const refuseLeft = () => refuse(`订单已提交，请到${orders}付款`);
-  const told = await keepAsking(async () => {
+  const told = await poll(async () => {
     const answer = await askByTicket(payment, submitted);
     if (page !== stack.top) refuseLeft();
     return answer.id ? answer : undefined;

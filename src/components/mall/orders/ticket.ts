@@ -1,8 +1,8 @@
-import { LEFT, refuse } from '@/core/actions';
-import { keepAsking } from '@/core/keepAsking';
+import { ABANDONED, refuse } from '@/core/actions';
+import { poll } from '@/core/poll';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
-import { askByTicket } from '@/core/taken';
+import { askByTicket } from '@/core/lostSubmission';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';
 
@@ -12,9 +12,9 @@ export async function resultOf<Told extends object>(
   ticket: Ticket,
   page: Page,
 ): Promise<Told> {
-  const told = await keepAsking(async () => {
+  const told = await poll(async () => {
     const answer = await askByTicket(call, ticket);
-    if (page !== stack.top) refuse(LEFT);
+    if (page !== stack.top) refuse(ABANDONED);
     return 'retry' in answer && answer.retry ? undefined : (answer as Told);
   }, 60);
   return told ?? refuse('参与的人太多，请稍后再来看结果');

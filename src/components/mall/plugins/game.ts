@@ -1,7 +1,7 @@
 import { reactive } from 'vue';
 import { refuse, useAction } from '@/core/actions';
 import { useData } from '@/core/data';
-import { ask, SentBefore } from '@/core/request';
+import { ask, AlreadySubmitted } from '@/core/request';
 import { drawPrize, gameIndex, type Draw, type Game, type Prize } from '@/resources/mall/plugins/prizeGames';
 import { requireLogin } from '@/session/required';
 
@@ -25,7 +25,7 @@ export function useGame(game: Game) {
       try {
         const drawn = await ask(drawPrize[game]).catch((error) => {
           // The page has been opened anew since.
-          if (error instanceof SentBefore) refuse('上一次已经抽出结果，中奖的话在“我的奖品”里');
+          if (error instanceof AlreadySubmitted) refuse('上一次已经抽出结果，中奖的话在“我的奖品”里');
           throw error;
         });
         play.drawn = { ...drawn, prize: told.data!.prizes[drawn.place]! };

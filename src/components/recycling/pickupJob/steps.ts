@@ -2,7 +2,7 @@ import { cancelling } from '@/components/base/cancelling';
 import { confirm } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { openPage, replacePage } from '@/core/pages';
-import { ask, mayBeDone } from '@/core/request';
+import { ask, mayBeProcessed } from '@/core/request';
 import { prefetch } from '@/core/screens';
 import { changePickup, pickupName, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
@@ -27,7 +27,7 @@ export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fro
     } catch (error) {
       void failed(error, pickup);
       // It may be theirs by now, and then the pool has it no more.
-      if (fromPool && mayBeDone(error) && page.shown) await openPickup(id, '2');
+      if (fromPool && mayBeProcessed(error) && page.shown) await openPickup(id, '2');
       throw error;
     }
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };

@@ -3,8 +3,8 @@ import { askOffice } from '@/components/office/office';
 import { refuse } from '@/core/actions';
 import { useData } from '@/core/data';
 import { showToast } from '@/core/dialogs';
-import { newKey } from '@/core/once';
-import { arrivedBefore, cameToNothing, hasArrived, SentBefore } from '@/core/request';
+import { randomKey } from '@/core/idempotency';
+import { checkBeforeResend, isSurelyUnprocessed, wasProcessed, AlreadySubmitted } from '@/core/request';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import {
   goodsToEdit,
@@ -37,7 +37,7 @@ export function useDraft(mch_id: number, id: number) {
   /** What was typed and not saved: it is taken up, or the goods have been changed elsewhere since. */
   const earlier = ref<'' | 'taken up' | 'outdated'>('');
   async function read() {
-    const saved = sent && (await hasArrived(sent.key)) ? sent.form : undefined;
+    const saved = sent && (await wasProcessed(sent.key)) ? sent.form : undefined;
     const now = wholeForm(await askOffice(mch_id, goodsToEdit, { id }));
     let typed = (getStorageSync(kept) || undefined) as GoodsForm | undefined;
     if (saved) remember();
@@ -77,22 +77,22 @@ export function useDraft(mch_id: number, id: number) {
     /** It is saved once, also where the answer to an earlier try got lost. */
     async save() {
       // New goods would be there twice.
-      if (sent && !id) await arrivedBefore(sent.key);
+      if (sent && !id) await checkBeforeResend(sent.key);
       if (sent && !saysTheSame(sent.form, form.value)) {
         // This changes what came of the earlier one, whose answer got lost.
         const now = await read();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
         goods.data = now;
         // New goods are there by now, and these would be others.
-        if (!id && !sent) throw new SentBefore();
+        if (!id && !sent) throw new AlreadySubmitted();
       }
       const again = sent && saysTheSame(sent.form, form.value);
-      const now = again ? sent! : { key: newKey(), form: copyOf(form.value) };
+      const now = again ? sent! : { key: randomKey(), form: copyOf(form.value) };
       remember(now);
       try {
         await askOffice(mch_id, saveGoods, { id, form: toSend(now.form), key: now.key });
       } catch (error) {
-        if (cameToNothing(error, Boolean(again))) remember();
+        if (isSurelyUnprocessed(error, Boolean(again))) remember();
         throw error;
       }
       remember();

@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue';
-import { endAction } from '@/core/actions';
+import { reportActionError } from '@/core/actions';
 import { withLogin } from '@/core/login';
 import { ask } from '@/core/request';
 import { changeInCart, type CartGroup, type CartLine } from '@/resources/storefront/cart';
@@ -25,7 +25,7 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
       return true;
     } catch (error) {
       shown.set(id, has);
-      endAction(error);
+      reportActionError(error);
       return false;
     } finally {
       sending.delete(id);

@@ -1,5 +1,5 @@
 import { notedPayments } from '@/components/base/notedPayments';
-import { ask, Busy, saysNo } from '@/core/request';
+import { ask, ServerBusy, isRefusal } from '@/core/request';
 import { paymentMethods, paymentState } from '@/resources/base/payment';
 import { orderDetail } from '@/resources/mall/orders/order';
 
@@ -15,7 +15,7 @@ export const isPaid = async (id: number | string) => Boolean((await ask(paymentS
  */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
   const told = await isPaid(id).catch((error: unknown) => {
-    if (saysNo(error) || error instanceof Busy) return error;
+    if (isRefusal(error) || error instanceof ServerBusy) return error;
     throw error;
   });
   if (typeof told === 'boolean') return told;
@@ -24,7 +24,7 @@ export const mallPayments = notedPayments('mall', async ({ id = '', orders }) =>
     return found.every(({ detail }) => detail.is_pay);
   }
   return ask(paymentMethods, { id }, quiet).then(
-    () => (told instanceof Busy ? Promise.reject(told) : undefined),
-    (error) => (saysNo(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
+    () => (told instanceof ServerBusy ? Promise.reject(told) : undefined),
+    (error) => (isRefusal(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
   );
 });

@@ -1,15 +1,22 @@
 import { watch } from 'vue';
 import { isPaid, mallPayments, quiet } from './noted';
 import { leftBefore, soon } from '@/components/base/notedPayments';
-import { LEFT } from '@/core/actions';
-import { asTold } from '@/core/asTold';
+import { ABANDONED } from '@/core/actions';
+import { asReceived } from '@/core/receivedRecord';
 import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
-import { keepAsking } from '@/core/keepAsking';
+import { poll } from '@/core/poll';
 import { withLogin } from '@/core/login';
 import type { Page } from '@/core/ownPage';
 import { stack, type Place } from '@/core/pages';
-import { ask, mayBeDone, refusalText, reportFailure, saysNo, type Refused } from '@/core/request';
-import { settled } from '@/core/start';
+import {
+  ask,
+  mayBeProcessed,
+  refusalText,
+  reportNetworkFailure,
+  isRefusal,
+  type Refused,
+} from '@/core/request';
+import { overlaysAllowed } from '@/core/start';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
 import {
@@ -27,9 +34,9 @@ import { store } from '@/store';
 const { payment } = store;
 const cancelled = { errMsg: '支付取消' };
 /** Ends the steps of a payment in whose place another one has come: whoever asked for it has heard. */
-const replaced = { errMsg: LEFT };
+const replaced = { errMsg: ABANDONED };
 /** The person wants to put money on the balance first: whoever asked for the payment leads there. */
-export const toRecharge = { errMsg: LEFT };
+export const toRecharge = { errMsg: ABANDONED };
 /** The money may have gone, and the mall hasn't heard of it yet, or can't say. */
 export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单', isUnsure: true };
 const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
@@ -48,7 +55,7 @@ export function pay(page: Page, id: number | string, { orderFor, result, subject
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // Whoever has left the page that asks isn't shown the methods on another.
     if (page !== stack.top) return reject(leftBefore);
-    settled.value = true;
+    overlaysAllowed.value = true;
     // What has led here would cover the methods.
     hideLoading();
     payment.$patch({ id, page: page.key, resolve, reject, payData: null, payType: null });
@@ -60,7 +67,7 @@ export function pay(page: Page, id: number | string, { orderFor, result, subject
 // One in whose place another has come is over with that, and so are all once somebody has logged out.
 watch(
   () => payment.reject,
-  (_, end) => end({ errMsg: LEFT }),
+  (_, end) => end({ errMsg: ABANDONED }),
   { flush: 'sync' },
 );
 
@@ -80,15 +87,15 @@ function succeed() {
 export const step = (run: () => Promise<unknown>) =>
   withLogin(run)
     .catch(async (error) => {
-      if (!(error instanceof Error) || refusalText(error) === LEFT) throw error;
+      if (!(error instanceof Error) || refusalText(error) === ABANDONED) throw error;
       // Only the answer may have got lost; or it was paid before, as on another phone.
-      const isUnsure = mayBeDone(error);
+      const isUnsure = mayBeProcessed(error);
       const { id } = payment;
-      const asked = soon(keepAsking(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
+      const asked = soon(poll(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
       if (await busy('请求支付...', asked)) return succeed();
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
-      if (!errMsg) reportFailure(error);
+      if (!errMsg) reportNetworkFailure(error);
       throw { ...(error as Partial<Refused>).data, errMsg };
     })
     .catch((reason) => reason === replaced || fail(reason));
@@ -120,7 +127,7 @@ export async function busy<T>(title: string, answer: Promise<T>) {
 /** Where the mall names none, it takes no money for this any more. */
 const askMethods = (id: typeof payment.id) =>
   ask(paymentMethods, { id }, quiet).catch((error: unknown) => {
-    if (saysNo(error)) error.data.isRefused = true;
+    if (isRefusal(error)) error.data.isRefused = true;
     throw error;
   });
 
@@ -226,7 +233,7 @@ async function finish(doing: string, paying: Promise<unknown>) {
 async function callPlatformPayment(order: ProviderOrder) {
   if (order.body) return callProvider('alipay', order.body);
   if (order.pay_type !== 'app') throw { errMsg: '暂不支持此支付方式' };
-  const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = asTold(order);
+  const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = asReceived(order);
   const params = { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign };
   return callProvider('wxpay', JSON.stringify(params));
 }

@@ -1,7 +1,7 @@
-import { drop, keep, newKey, refusedTickets, unanswered } from '@/core/once';
+import { dropKey, storeKey, randomKey, refusedTickets, unansweredKeys } from '@/core/idempotency';
 import type { Page } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
-import { arrivedBefore, cameToNothing, hasArrived, SentBefore } from '@/core/request';
+import { checkBeforeResend, isSurelyUnprocessed, wasProcessed, AlreadySubmitted } from '@/core/request';
 import type { Submitted } from '@/resources/mall/orders/checkout';
 
 /** What a reload finds again. */
@@ -17,13 +17,13 @@ interface Kept {
 
 /** By which the last order without an answer is known to the pages after this one. */
 const LAST = 'order';
-const forget = (key?: string) => unanswered()[LAST] === key && drop(LAST);
+const forget = (key?: string) => unansweredKeys()[LAST] === key && dropKey(LAST);
 
 /** What a checkout page remembers of the order that it has sent: whatever gets lost, it is made and paid once. */
 export function useSentOrder(page: Page) {
   const kept = () => Object(page.record) as Kept;
   /** One order is made for each key: another one needs a change by the person. */
-  let key = kept().key ?? newKey();
+  let key = kept().key ?? randomKey();
   const isSent = () => kept().sent === key;
 
   return {
@@ -32,17 +32,17 @@ export function useSentOrder(page: Page) {
     isSent,
     /** The person has changed it. */
     change() {
-      key = newKey();
+      key = randomKey();
       keepRecord(page, { key });
     },
 
     /** It has been ordered as it stands, and the page was loaded anew or never heard of it. */
-    isMade: async () => isSent() && Boolean(kept().made || (await hasArrived(key))),
+    isMade: async () => isSent() && Boolean(kept().made || (await wasProcessed(key))),
 
     /** It was changed after it had been ordered. Where no server can say, the person decides whether it goes out again. */
     async wasMadeBefore() {
       const { sent, made } = kept();
-      const isMade = sent && (made || (await arrivedBefore(sent)));
+      const isMade = sent && (made || (await checkBeforeResend(sent)));
       if (!isMade || isSent()) return false;
       forget(sent);
       return true;
@@ -56,11 +56,11 @@ export function useSentOrder(page: Page) {
 
     /** Whoever orders anew on another page hears first of the order that got lost on the last one. */
     async askOfLast() {
-      const last = unanswered()[LAST];
+      const last = unansweredKeys()[LAST];
       if (kept().sent || !last) return;
-      const isMade = await arrivedBefore(last);
+      const isMade = await checkBeforeResend(last);
       forget(last);
-      if (isMade) throw new SentBefore();
+      if (isMade) throw new AlreadySubmitted();
     },
 
     /** Sends it, unless it has been made. */
@@ -69,14 +69,14 @@ export function useSentOrder(page: Page) {
       const [mine, again] = [key, isSent()];
       if (made && again) return made;
       keepRecord(page, { key, sent: key, made: undefined }, true);
-      keep(LAST, mine);
+      storeKey(LAST, mine);
       try {
         const submitted = await submit();
         keepRecord(page, { made: submitted }, true);
         forget(mine);
         return submitted;
       } catch (error) {
-        if (cameToNothing(error, again)) {
+        if (isSurelyUnprocessed(error, again)) {
           keepRecord(page, { sent: undefined }, true);
           forget(mine);
         }
@@ -90,7 +90,7 @@ export function useSentOrder(page: Page) {
         await pay();
       } catch (error) {
         if (refusedTickets.has(submitted)) {
-          key = newKey();
+          key = randomKey();
           keepRecord(page, { key, sent: undefined, made: undefined }, true);
         }
         throw error;

@@ -3,7 +3,7 @@ import { askBeforeLosing } from '@/components/base/unsaved';
 import { refuse } from '@/core/actions';
 import { usePage } from '@/core/ownPage';
 import { isTab } from '@/core/routes';
-import { keepWritten, onceThere } from '@/core/written';
+import { keepDraft, whenAvailable } from '@/core/drafts';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
@@ -60,12 +60,12 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
 
-  keepWritten({
+  keepDraft({
     form: computed({
       get: () =>
         Object.fromEntries(Object.entries(values.value).filter(([at]) => isKept(given().items[Number(at)]))),
       set: (written) =>
-        onceThere(
+        whenAvailable(
           () => given().items.length,
           () => take({ ...values.value, ...written }),
         ),

@@ -11,7 +11,7 @@ import AppSearchFor from '@/components/base/appSearchFor/appSearchFor.vue';
 import AppShop from '@/components/mall/pages/appShop/appShop.vue';
 import AppSpecialTopicList from '@/components/mall/pages/appSpecialTopicList/appSpecialTopicList.vue';
 import AppVipCard from '@/components/mall/plugins/vip_card/appVipCard.vue';
-import { later } from '@/core/actions';
+import { lazyWidget } from '@/core/actions';
 import { strips } from '@/resources/mall/sale';
 import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
@@ -24,7 +24,7 @@ export interface Module<Kind extends ModuleKind = ModuleKind> {
 }
 
 /** A widget that is fetched when a template names it. */
-export const named = (load: () => Promise<{ default: Component }>) => ({ widget: later(load), load });
+export const named = (load: () => Promise<{ default: Component }>) => ({ widget: lazyWidget(load), load });
 
 /** A widget can't have a number as its `style`. */
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });

@@ -1,6 +1,6 @@
 import { ref } from 'vue';
 import { useAction } from '@/core/actions';
-import { saysNo } from '@/core/request';
+import { isRefusal } from '@/core/request';
 
 /** What somebody does with a code: why it comes to nothing is told in a dialog, and not in passing. */
 export function useCode<A extends unknown[]>(job: (...input: A) => unknown) {
@@ -10,7 +10,7 @@ export function useCode<A extends unknown[]>(job: (...input: A) => unknown) {
     try {
       await job(...input);
     } catch (error) {
-      if (!saysNo(error)) throw error;
+      if (!isRefusal(error)) throw error;
       refused.value = error.message;
     }
   });

@@ -1,16 +1,20 @@
-import { keepAsTold } from './asTold';
+import { keepReceived } from './receivedRecord';
 import { toldAs, type Call } from '@/resources/base/call';
 import { toldTime } from '@/resources/base/format';
 import atStart from '@/resources/toldAtStart.json';
 
 /**
- * Servers write the same answer in many ways: codes and numbers as texts, prices as numbers, times by counting seconds,
- * null or an empty list where nothing is, or nothing at all where something is 0 or empty. Here it becomes what the types
- * of the records say. told.json has their fields, written by told.test.ts: "0" names the numbers, "1" what is yes or no,
- * "2" what stays as it came, "3" the texts, and "4" what is a number or a text. "+" are the records that this one has all
- * of, "*" stands for all other fields, and what can be missing has a "?". "=" is the field that tells records of several
- * kinds apart. What isn't named stays as it came. What the home tab needs is in toldAtStart.json, which comes with the
- * app's start.
+ * Converts answers to the types that the records declare, as servers differ: they send numbers as texts, prices as numbers,
+ * times as seconds, null or [] for a missing record, or leave out what is 0 or empty.
+ *
+ * told.json lists the fields of all types; told.test.ts generates it from the declarations. toldAtStart.json has those for
+ * the home tab, and is part of the app's start. In both, a record's keys mean:
+ *
+ * - "0" numbers, "1" booleans, "2" values that stay as they came, "3" texts, "4" numbers or texts: names of fields
+ * - "+" names of records whose fields this one has as well
+ * - "*" the type of all other fields
+ * - "=" the field that tells the variants of a union apart; "=value" is the type of that variant
+ * - any other key: a field with a type of its own. A "?" behind a name marks what may be missing.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
@@ -21,33 +25,33 @@ const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 type Told = Record<'calls' | 'types', Record<string, Shape>>;
 const { calls, types } = atStart as unknown as Told;
 
-let others: Promise<void> | undefined;
-/** Why they haven't come: browsers don't ask a second time. */
-let missing: unknown;
-/** What all other pages need: it follows once the home tab stands, or when the first of them asks for it. */
-export function fetchOthers() {
-  others ??= import('@/resources/told.json').then(({ default: told }) => {
+let loading: Promise<void> | undefined;
+/** Set if loading failed: browsers don't fetch a failed module again. */
+let loadError: unknown;
+/** Loads the types for all other pages: in the background, or when the first of them sends a request. */
+export function fetchAnswerTypes() {
+  loading ??= import('@/resources/told.json').then(({ default: told }) => {
     Object.assign(calls, (told as unknown as Told).calls);
     Object.assign(types, (told as unknown as Told).types);
   });
-  others.catch((error) => (missing = error));
-  return others;
+  loading.catch((error) => (loadError = error));
+  return loading;
 }
 
-/** What it still takes to read the answer to a call, on its way; it throws where that won't come. */
-export function readerFor(call: Call<never, unknown>) {
+/** Loads the types that the answer to this call needs, unless they are there. */
+export function loadAnswerTypes(call: Call<never, unknown>) {
   const name = toldAs(call);
   if (name in calls || `${name}?` in calls) return;
-  if (missing) throw missing;
-  return fetchOthers();
+  if (loadError) throw loadError;
+  return fetchAnswerTypes();
 }
 
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
-/** What has to be there is empty, 0 or no where nothing came. */
 interface Field {
   shape: Shape;
-  canMiss?: boolean;
+  /** Without it, a missing field becomes empty, 0 or false. */
+  isOptional?: boolean;
 }
 const known = new WeakMap<Fields, Map<string, Field>>();
 function fieldsOf(record: Fields): Map<string, Field> {
@@ -65,7 +69,7 @@ function fieldsOf(record: Fields): Map<string, Field> {
   } = record;
   const field = (name: string, shape: Shape): [string, Field] => [
     name.replace('?', ''),
-    { shape, canMiss: /\?$|^[*=]/.test(name) },
+    { shape, isOptional: /\?$|^[*=]/.test(name) },
   ];
   const all = (names: Shape | undefined, shape: Shape) => namesIn(names).map((name) => field(name, shape));
   const fields = new Map([
@@ -81,19 +85,19 @@ function fieldsOf(record: Fields): Map<string, Field> {
   return fields;
 }
 
-/** With too many digits it would become another one. */
+/** Numbers beyond 2^53 stay texts, as they would lose digits. */
 const isNumber = (text: unknown) =>
   typeof text === 'string' && /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Number(text)) < 2 ** 53;
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
 
-/** A list that has lost entries may come as a record of the others, by their places: {"1": …}. */
-const isByPlace = (told: unknown): told is object =>
+/** Some servers send a list from which entries were deleted as a record by index: {"1": …}. */
+const isListByIndex = (told: unknown): told is object =>
   Boolean(told) &&
   typeof told === 'object' &&
   !Array.isArray(told) &&
   Object.keys(told!).every((key) => /^\d+$/.test(key));
 
-/** Texts that say when. */
+/** Whether a field's name says that it holds a time. */
 const isTime = (name: string) => /(_at|[tT]ime|[dD]ate)$/.test(name);
 function readField(name: string, shape: Shape, told: unknown) {
   const value = read(shape, told);
@@ -111,9 +115,9 @@ function readRecord(shape: Fields, told: object) {
       .map(([name, value]) => [name, readField(name, fields.get(name)?.shape ?? others, value)])
       .filter(([, value]) => value !== undefined),
   );
-  for (const [name, { shape, canMiss }] of fields)
-    if (!canMiss && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
-  keepAsTold(record, told);
+  for (const [name, { shape, isOptional }] of fields)
+    if (!isOptional && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
+  keepReceived(record, told);
   return record;
 }
 
@@ -127,12 +131,12 @@ function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
   if (told === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
   if (Array.isArray(shape)) {
-    const entries = isByPlace(told) ? Object.values(told) : told;
+    const entries = isListByIndex(told) ? Object.values(told) : told;
     if (!Array.isArray(entries)) return told;
     const [inner = TEXT] = shape;
     const found = entries.map((entry) => read(inner, entry) ?? null);
     const whole = typeof inner === 'string' ? types[inner]! : inner;
-    // A record that is gone is none; elsewhere nothing keeps its place.
+    // Drop records that are null, but keep null and [] in lists of plain values and of lists, where the position counts.
     if (Array.isArray(whole)) return found.map((entry) => entry ?? []);
     return typeof whole === 'object' ? found.filter((entry) => entry !== null) : found;
   }
@@ -145,8 +149,8 @@ function read(shape: Shape, told: unknown): unknown {
   return shape === TEXT && typeof told === 'number' ? String(told) : told;
 }
 
-/** What a call is told, as its type says it. */
-export function asTyped(call: Call<never, unknown>, answer: unknown) {
+/** The answer to a call in the types that its declaration promises. */
+export function normalizeAnswer(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
   return read(shape, answer) ?? (name in calls ? emptyOf(shape) : null);
