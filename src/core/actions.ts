@@ -41,8 +41,8 @@ export function reportActionError(error: unknown) {
 }
 
 /**
- * An action that the user starts by a tap. `run` ignores further taps while it is running, shows the text `doing` meanwhile,
- * and shows why it failed. If it needs a login, it goes on after that. Buttons show `busy`.
+ * An action that the user starts by a tap. `run` ignores further taps while it is running, shows the text `doing`
+ * meanwhile, and shows why it failed. If it needs a login, it goes on after that. Buttons show `busy`.
  */
 export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
   const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
@@ -80,7 +80,9 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
   return action;
 }
 
-/** A widget that is loaded when it first shows. If that fails, the user is told, and it is loaded with the next retry. */
+/**
+ * A widget that is loaded when it first shows. If that fails, the user is told, and it is loaded with the next retry.
+ */
 export const lazyWidget = <T extends Component>(loader: AsyncComponentLoader<T>) =>
   defineAsyncComponent({
     loader,

@@ -14,7 +14,10 @@ export interface Source<T> {
   reload: () => unknown;
 }
 
-/** Answers a function that is told how each request has ended. Once one succeeds after a failure, all other failed ones are retried. */
+/**
+ * Answers a function that is told how each request has ended. Once one succeeds after a failure, all other failed ones
+ * are retried.
+ */
 function retryTogether(reload: () => unknown) {
   let failed = false;
   listen('retry', () => {
@@ -77,8 +80,8 @@ export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: stri
 
 /**
  * Data that a page shows from a server. When the user comes back to the page they show at once, and are reloaded in the
- * background (`renew`). With a storage key in `stored` they also show at the app's next start; then they aren't reloaded for
- * `age` milliseconds, unless another user has logged in.
+ * background (`renew`). With a storage key in `stored` they also show at the app's next start; then they aren't
+ * reloaded for `age` milliseconds, unless another user has logged in.
  */
 export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', age = 0 } = {}) {
   let latestRequest = 0;
@@ -128,7 +131,9 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
   return source;
 }
 
-/** Reloads a list after a change, also after a failed one: if its answer was lost, it may have been made all the same. */
+/**
+ * Reloads a list after a change, also after a failed one: if its answer was lost, it may have been made all the same.
+ */
 export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Source<unknown>, 'reload'>) {
   await change.catch((error: unknown) => {
     void reload();
@@ -218,9 +223,9 @@ export function paginate<T>(load: () => Promise<T[]>) {
 const MAX_ROWS = 1000;
 
 /**
- * A list that is loaded page by page, from page 1. Each time that the screen comes to the front, all rows shown are reloaded
- * in the background: in few large pages where the server allows any size, else in parallel. The next page can be loaded
- * meanwhile. `grouped` rows: a full page may have fewer rows than `size`.
+ * A list that is loaded page by page, from page 1. Each time that the screen comes to the front, all rows shown are
+ * reloaded in the background: in few large pages where the server allows any size, else in parallel. The next page can
+ * be loaded meanwhile. `grouped` rows: a full page may have fewer rows than `size`.
  */
 export function useList<T>(
   load: (page: number, size: number) => Promise<Found<T>>,

@@ -44,7 +44,9 @@ interface Loading {
   page?: string;
 }
 
-/** Dialogs and messages over the pages, drawn by App.vue. Dialogs that ask something close with their page, unanswered. */
+/**
+ * Dialogs and messages over the pages, drawn by App.vue. Dialogs that ask something close with their page, unanswered.
+ */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
   loading: [] as Loading[],

@@ -36,8 +36,8 @@ function fill({ key }: Page, name: string, field: Ref) {
 const keptAsOne: InjectionKey<boolean> = Symbol('kept as one');
 
 /**
- * Restores these values when their page has to be opened again, as after the phone has killed the app behind its camera.
- * The shared fields and pickers do this themselves; a screen calls it for values without such a widget.
+ * Restores these values when their page has to be opened again, as after the phone has killed the app behind its
+ * camera. The shared fields and pickers do this themselves; a screen calls it for values without such a widget.
  */
 export function keepDraft(named: Record<string, Ref>) {
   const page = inject(pageKey, undefined);
@@ -55,8 +55,8 @@ export function keepDraft(named: Record<string, Ref>) {
 }
 
 /**
- * The same for a form that tracks the user's changes to a record. Restoring each field by itself would undo what was changed
- * elsewhere since.
+ * The same for a form that tracks the user's changes to a record. Restoring each field by itself would undo what was
+ * changed elsewhere since.
  */
 export function keepDraftAsWhole(named: Record<string, Ref>) {
   keepDraft(named);
@@ -92,8 +92,8 @@ function store() {
 }
 
 /**
- * Also stores the draft of this page when the browser reloads or discards the app, until the page closes or `hasInput` turns
- * false. Forms that ask before they are left do this by themselves.
+ * Also stores the draft of this page when the browser reloads or discards the app, until the page closes or `hasInput`
+ * turns false. Forms that ask before they are left do this by themselves.
  */
 export function keepDraftOverReload(hasInput = () => true) {
   const page = usePage();

@@ -7,8 +7,9 @@ const SECOND_TAP_MS = 2000;
 type Faults<Field extends string> = { [field in Field]?: string | false };
 
 /**
- * Validates a form: `faults` answers a message for each wrong field, and `errors` has those to show. Nothing shows before the
- * first `check`, which shows all messages, scrolls to the first and ends the action. Corrected fields lose theirs at once.
+ * Validates a form: `faults` answers a message for each wrong field, and `errors` has those to show. Nothing shows
+ * before the first `check`, which shows all messages, scrolls to the first and ends the action. Corrected fields lose
+ * theirs at once.
  */
 export function useForm<Field extends string>(faults: () => Faults<Field>) {
   const checked = reactive(new Set<string>());

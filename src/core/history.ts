@@ -3,40 +3,39 @@ import { isTab, parseRoute } from './routes';
 import { lastUserId } from './storage';
 
 /**
- * The browser's history: where each page stands in it, and what was handed over to that page. It is the truth, and the
- * page stack follows it.
+ * The browser's history, which the page stack follows. Each page has one entry, with its depth, its key, and the record
+ * that it was opened with.
  *
- * - Depth 0 is the lowest page; an entry knows its depth, its page's key and, for as long as nobody else logs in, what
- *   that page was given.
- * - Below the lowest page the way back leaves the app. What lies open over it has an entry of its own to go back from
- *   (`over`). So has a page that is on its way, at every depth: its entry has to be there while the tap still counts.
- * - Browsers keep some fifty entries, and forget the lowest; they never make a step that leads further.
+ * - The lowest page has depth 0: going back from there leaves the app.
+ * - Extra entries (`over`) keep "back" inside the app: while a sheet is open over the lowest page, and while the next
+ *   page is loading.
+ * - Browsers keep some 50 entries and drop the lowest; a step beyond them does nothing.
  */
 export interface Entry {
   depth: number;
   key: string;
   record?: unknown;
-  /** Whose record that is; a visitor's goes on as that of whoever logs in. */
+  /** The user to whom the record belongs; without one, a visitor's, which the next login takes over. */
   by?: number;
-  /** Stands for what lies open over the lowest page, or for a page that is on its way. */
+  /** An extra entry over a page, without a page of its own. */
   over?: true;
 }
 
-/** An address without a page begins where the app does. */
+/** The route and query in the browser's address; without a route, the app's first page. */
 export function addressNow() {
-  const said = parseRoute(location.hash);
-  return said.route ? said : { ...said, route: 'pages/init/init' };
+  const parsed = parseRoute(location.hash);
+  return parsed.route ? parsed : { ...parsed, route: 'pages/init/init' };
 }
 
-/** The entry that the person was on last, and its address. */
+/** The latest known entry, and its address. */
 let lastEntry: { entry: Entry; href: string } | undefined;
-/** A link or a typed address has none yet. */
+/** The state of the current entry; null after a link or a typed address. */
 export function entry() {
-  // Where the same address is opened again, browsers forget what its entry held.
+  // Browsers clear the state if the same address is opened again.
   if (!history.state && lastEntry?.href === location.href) history.replaceState(lastEntry.entry, '');
   return history.state as Entry | null;
 }
-/** The same, but a link or a typed address gets one: it came on top of what was there. */
+/** The same, but creates the state after a link or a typed address, one level above the last page. */
 export function ownEntry() {
   if (!entry()) {
     const depth = lastEntry && !isTab(addressNow()) ? lastEntry.entry.depth + 1 : 0;
@@ -53,54 +52,50 @@ export function putEntry(put: 'push' | 'replace', state: Entry, address?: string
   ownEntry();
 }
 
-/** Nobody finds what somebody else has put in, however they come back to it. */
+/** The record of an entry, unless it belongs to another user. */
 export const recordIn = ({ record, by }: Entry) => (!by || by === lastUserId() ? record : undefined);
 
 export function addToRecord(more: object) {
   const now = ownEntry();
-  // The history takes no reactive lists.
+  // The history can't store reactive objects.
   const record = JSON.parse(JSON.stringify({ ...Object(recordIn(now)), ...more }));
   putEntry('replace', { ...now, record, by: lastUserId() });
 }
 
-/** How many entries lie below this one, where the browser tells. Some also count those that they have forgotten. */
+/** The number of entries below the current one. Safari doesn't tell, and some browsers also count dropped entries. */
 const entriesBelow = () =>
   (globalThis as { navigation?: { currentEntry?: { index: number } } }).navigation?.currentEntry?.index;
 
-/** As far as anybody can know, the browser has forgotten entries: the lowest go first. */
-const mayHaveForgotten = () => history.length >= 50;
+/** Whether the browser may have dropped the lowest entries. */
+const mayHaveDroppedEntries = () => history.length >= 50;
 
-/** The entry of a page that has closed lies ahead, and can be used again. */
+/** Whether the next entry belongs to a page that has closed, so that another page can take it over. */
 let hasReusableEntry = false;
 
 let resolveTravel: ((isThere: true) => void) | undefined;
-/**
- * Makes the browser go so many entries further, or back as far as there are any, and waits until it is there. False
- * where there is nothing to go to.
- */
+/** Moves the browser by `count` entries, at most back to the first, and waits for that. False if it didn't move. */
 export async function travel(count: number) {
   count = Math.max(count, -(entriesBelow() ?? (history.length || Infinity) - 1));
-  // The browser would load the app anew.
+  // `history.go(0)` would reload the app.
   if (!count) return false;
-  const isThere = await new Promise<boolean>((resolve) => {
+  const hasMoved = await new Promise<boolean>((resolve) => {
     resolveTravel = resolve;
-    // What a web page in a frame has added is gone through without a word.
+    // Entries that a web page in a frame has added cause no event here.
     const hasFrame = Boolean(document.querySelector('iframe'));
-    // A busy phone answers late; as long as no entry was forgotten, it will.
-    const patience = mayHaveForgotten() ? 1000 : 5000;
-    setTimeout(resolve, hasFrame ? 150 : patience, hasFrame);
+    // Without dropped entries the event surely comes, if late on a busy phone.
+    const timeout = mayHaveDroppedEntries() ? 1000 : 5000;
+    setTimeout(resolve, hasFrame ? 150 : timeout, hasFrame);
     history.go(count);
   });
   resolveTravel = undefined;
-  hasReusableEntry = isThere && count < 0;
+  hasReusableEntry = hasMoved && count < 0;
   ownEntry();
-  return isThere;
+  return hasMoved;
 }
 
 /**
- * Puts an entry on top. The one for what lies open has no use under another page. Where one was pushed ten seconds after
- * the last tap, "back" on iPhones also passes over the page below: then that of a page that has closed is used again,
- * such as the scanner's.
+ * Adds an entry for a new page, in place of an extra one. Safari's "back" skips entries that were pushed more than 10
+ * seconds after the last tap: then the entry of a page that has just closed is reused, such as the scanner's.
  */
 export async function pushEntry(state: Entry, address?: string) {
   const before = ownEntry();
@@ -109,32 +104,30 @@ export async function pushEntry(state: Entry, address?: string) {
   putEntry(before.over || entry() !== before ? 'replace' : 'push', state, address);
 }
 
-/** Goes to the page that lies so much deeper, or higher, and with 0 to the page itself from what lies open over it. */
+/** Moves the browser by `count` pages; 0 only leaves an extra entry over the current page. */
 export async function step(count: number) {
   const depth = depthNow() + count;
-  // A web page in a frame adds entries of its own, which the browser counts and doesn't tell of: then it
-  // takes several goes.
+  // A web page in a frame may have added entries of its own: then it takes several moves.
   for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
     if (!(await travel(depth - depthNow() || -1))) return;
 }
 
 /**
- * A reload between two entries can leave one with what the other says. None is believed to have more below it than there
- * is: the next way back would lead out of the app. Where the browser doesn't tell, what lay open isn't counted. Where it
- * has forgotten some, only the entry knows.
+ * Corrects the depth after a reload: one during a move can leave the state of another entry. A depth that is too large
+ * would let "back" leave the app. If the browser may have dropped entries, the stored depth counts.
  */
-function mendEntry() {
+function correctEntry() {
   const now = entry();
   if (!now) return;
   const below = entriesBelow() ?? now.depth;
   const over = (now.over && now.depth < below) || undefined;
-  const depth = mayHaveForgotten() ? now.depth : Math.min(now.depth, below);
+  const depth = mayHaveDroppedEntries() ? now.depth : Math.min(now.depth, below);
   history.replaceState({ ...now, depth, over } satisfies Entry, '');
 }
 
-/** Tells of the browser's own back and forward, links and typed addresses. */
+/** Reports navigation by the browser's own means: back and forward, links and typed addresses (`isTyped`). */
 export function followHistory(onTravel: (isTyped: boolean) => void) {
-  mendEntry();
+  correctEntry();
   addEventListener('popstate', () => {
     if (resolveTravel) {
       resolveTravel(true);
@@ -142,7 +135,7 @@ export function followHistory(onTravel: (isTyped: boolean) => void) {
       return;
     }
     const from = lastEntry?.entry;
-    // Whoever goes back while a page is on its way leaves the one that they see.
+    // "Back" while the next page is loading leaves the visible page, not just the extra entry.
     if (from?.over && from.depth && from.key === history.state?.key) return history.go(-1);
     hasReusableEntry = false;
     onTravel(!history.state);

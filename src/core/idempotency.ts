@@ -19,8 +19,8 @@ interface Submission {
   number: number;
   state: 'pending' | 'unanswered' | 'answered';
   /**
-   * Set if the user has left the page before the answer came. After a closed page the same values mean the same record; a
-   * tab stays open, and the user goes on there.
+   * Set if the user has left the page before the answer came. After a closed page the same values mean the same record;
+   * a tab stays open, and the user goes on there.
    */
   left?: 'closed' | 'open';
   response?: Promise<unknown>;
@@ -30,7 +30,9 @@ interface Submission {
 /** The latest submission of each subject: a call, or the thing that it is about. */
 export const submissions = new Map<string, Submission>();
 
-/** Unanswered submissions that a later one has replaced: the server is asked about them after that one, latest first. */
+/**
+ * Unanswered submissions that a later one has replaced: the server is asked about them after that one, latest first.
+ */
 const replacedSubmissions = new Map<string, Submission[]>();
 
 /** Answers that only handed out a ticket, where the server has refused that ticket later. */
@@ -85,7 +87,9 @@ interface Transport<Answer> {
   wasProcessed: (key: string) => Promise<boolean>;
   /** Ends the action with the news that an earlier submission has succeeded; `isOwn`: it came from the same page. */
   reportEarlier: (isOwn: boolean) => never;
-  /** Whether the error proves that no record was created, not even by an earlier request with the same key (`isResend`). */
+  /**
+   * Whether the error proves that no record was created, not even by an earlier request with the same key (`isResend`).
+   */
   isSurelyUnprocessed: (error: unknown, isResend: boolean) => boolean;
 }
 
@@ -100,7 +104,9 @@ function openSubmission(subject: string, page?: string) {
   return replaced;
 }
 
-/** Notes a submission without an answer: it is clarified before the next one, or after a later one that is still open. */
+/**
+ * Notes a submission without an answer: it is clarified before the next one, or after a later one that is still open.
+ */
 function clarifyLater(subject: string, submission: Submission) {
   const latest = submissions.get(subject);
   if (latest && latest !== submission && latest.state !== 'answered') {

@@ -8,8 +8,8 @@ import { LOGIN_FIRST, needsLogin } from './request';
 let waiting: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
 /**
- * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or opens
- * another page, or if somebody else logs in, for whom the page is mounted anew.
+ * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or
+ * opens another page, or if somebody else logs in, for whom the page is mounted anew.
  */
 export async function awaitLogin() {
   const page = stack.top;

@@ -17,8 +17,8 @@ export async function resolveLostSubmission({ path }: Call<never, unknown>) {
 }
 
 /**
- * Asks for the result of an earlier call that has only handed out a ticket. If the server refuses the ticket, that earlier
- * call counts as refused, too: the next try begins with it.
+ * Asks for the result of an earlier call that has only handed out a ticket. If the server refuses the ticket, that
+ * earlier call counts as refused, too: the next try begins with it.
  */
 export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket, Told>, ticket: Ticket) {
   try {
@@ -29,7 +29,9 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
   }
 }
 
-/** Shows a network failure that a `quiet` request has suppressed. The words of a busy server are shown by the caller. */
+/**
+ * Shows a network failure that a `quiet` request has suppressed. The words of a busy server are shown by the caller.
+ */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)
     ? reportNetworkFailure(error.cause, false, error.mayBeProcessed)

@@ -4,11 +4,11 @@ import { toldTime } from '@/resources/base/format';
 import atStart from '@/resources/toldAtStart.json';
 
 /**
- * Converts answers to the types that the records declare, as servers differ: they send numbers as texts, prices as numbers,
- * times as seconds, null or [] for a missing record, or leave out what is 0 or empty.
+ * Converts answers to the types that the records declare, as servers differ: they send numbers as texts, prices as
+ * numbers, times as seconds, null or [] for a missing record, or leave out what is 0 or empty.
  *
- * told.json lists the fields of all types; told.test.ts generates it from the declarations. toldAtStart.json has those for
- * the home tab, and is part of the app's start. In both, a record's keys mean:
+ * told.json lists the fields of all types; told.test.ts generates it from the declarations. toldAtStart.json has those
+ * for the home tab, and is part of the app's start. In both, a record's keys mean:
  *
  * - "0" numbers, "1" booleans, "2" values that stay as they came, "3" texts, "4" numbers or texts: names of fields
  * - "+" names of records whose fields this one has as well
@@ -136,7 +136,8 @@ function read(shape: Shape, told: unknown): unknown {
     const [inner = TEXT] = shape;
     const found = entries.map((entry) => read(inner, entry) ?? null);
     const whole = typeof inner === 'string' ? types[inner]! : inner;
-    // Drop records that are null, but keep null and [] in lists of plain values and of lists, where the position counts.
+    // Drop records that are null, but keep null and [] in lists of plain values and of lists, where the position
+    // counts.
     if (Array.isArray(whole)) return found.map((entry) => entry ?? []);
     return typeof whole === 'object' ? found.filter((entry) => entry !== null) : found;
   }

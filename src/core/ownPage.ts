@@ -9,69 +9,71 @@ export interface Page {
   depth: number;
   route: string;
   query: Query;
-  /** What the page that opened this one handed over, and what it keeps; it outlives a reload. */
+  /** The data that the page was opened with, and state that it adds. Survives a reload. */
   record: unknown;
-  /** It has personal data, which don't. */
+  /** The record has personal data, and doesn't survive a reload. */
   isSecret?: boolean;
-  /** What its entry of the history still lacks. */
+  /** Fields of the record that aren't written into the history entry yet. */
   unwrittenRecord?: object;
-  /** Writes that there soon. */
+  /** Will write them. */
   writeTimer?: ReturnType<typeof setTimeout>;
   screen: Component;
-  /** What it is called. Without one its heading says so, or what else stands at its top. */
+  /** By default the text of its heading. */
   title?: string;
-  /** Wears the mall's colours. */
+  /** Uses the mall's colours. */
   mall?: boolean;
-  /** The class of those that take their place, here and on what opens over the page. */
+  /** CSS class for colours of its own, also used by pages that it opens. */
   theme?: string;
-  /** Counts reloads: a new number mounts the screen afresh. */
+  /** A new number mounts the screen anew. */
   version: number;
   shown: boolean;
-  /** Waits for the next visit as the app's tabs do, wherever it is opened from. */
+  /** Stays mounted when it is left, like the app's tabs. */
   kept?: boolean;
-  /** It has come to the front, and what waits for that has run. */
+  /** The page is in front, and its `show` hooks have started. */
   inFront?: boolean;
-  /** Settles once all that it shows is up to date. */
+  /** Settles once the `show` hooks have finished: the page is up to date. */
   renewed?: Promise<unknown>;
   hooks: Record<Hook, Set<() => unknown>>;
-  /** What the page has to share, once it has something. */
+  /** Answers what the share button shares; undefined while there is nothing. */
   shares?: () => Shared | undefined;
-  /** How many actions of its person still run here. */
+  /** The number of running actions that the user has started here. */
   actions?: number;
-  /** How many things they wait for before they send anything: photos on their way, or a record as it is by now. */
+  /**
+   * The number of those that haven't sent anything yet: they wait for uploads, or for the latest version of a record.
+   */
   waiting?: number;
-  /** Whoever has opened it waits for what it brings. */
+  /** Resolves the promise of the page that waits for this one's result. */
   answer?: (value: unknown) => void;
-  /** What it goes back with, unless it is told otherwise. */
+  /** The result to pass to that page when this one closes. */
   result?: unknown;
-  /** It has come to its end: as soon as it is in front, so many pages close. */
+  /** The number of pages to close, from this one down, as soon as it is in front. */
   closing?: number;
-  /** Nobody finds it below any more. */
+  /** The page was removed from the stack. */
   hasClosed?: true;
-  /** Its person has gone back to this one, which may have to end with it. */
+  /** The page to which the user went back from this one. */
   returnedTo?: Page;
-  /** What a page brought back that this one had opened before a reload: nobody waited for it any more. */
+  /** The result of a page that this one had opened before a reload, when no promise waits for it any more. */
   lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
-  /** Ways to close what lies open over the page, the last opened last. */
+  /** Functions that close the open sheets and dialogs, the topmost last. */
   overlays: (() => void)[];
 }
 
-/** What a page shares: itself as it stands, or the page at `path`. */
+/** A link to share: to the page itself, or to the page at `path`. */
 export interface Shared {
-  /** The page's own title without one. */
+  /** By default the page's own title. */
   title?: string;
   path?: string;
   imageUrl?: string;
   desc?: string;
-  /** Of the page at `path`. */
+  /** The query of `path`. */
   params?: Record<string, unknown>;
-  /** By which of these that page knows whoever shares it. */
+  /** The name of the parameter that tells the page who has shared it. */
   sharerAs?: string;
 }
 
 export const pageKey: InjectionKey<Page> = Symbol('page');
 
-/** The page that a screen or widget stands in. */
+/** The page of the current screen or widget. */
 export function usePage() {
   const page = inject(pageKey);
   if (!page) throw new Error('Only a page and its widgets have a page');
@@ -84,24 +86,27 @@ function hook(name: Hook, run: () => unknown) {
   onBeforeUnmount(() => hooks.delete(run));
 }
 
-/** The page has come to the front: first opened, come back to, or the app has. Parts that follow later begin at once. */
+/**
+ * Runs each time that the page comes to the front: opened, come back to, or with the app. If it is there already, at
+ * once.
+ */
 export function onPageShow(run: () => unknown) {
   hook('show', run);
   if (usePage().inFront) void run();
 }
-/** Something covers the page, or the app has gone to the background. */
+/** Runs when another page covers this one, or the app goes to the background. */
 export const onPageHide = (run: () => unknown) => hook('hide', run);
 /**
- * The person pulls the page down; the spinner stays until the promise settles. The screen asks for it before its frame
- * stands, or tells the frame that something in it will (`pulls`).
+ * Runs when the user pulls the page down; the spinner stays until the promise settles. Call it in the screen's setup.
+ * If a later widget calls it, the frame needs the prop `pulls`.
  */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
 
-/** Brings what a page shows up to date, as pulling it down does. */
+/** Reloads the page's data, as pulling it down does. */
 export const refreshPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
 
 /**
- * The page can be shared: its header bar has a button for it while there is something to share. A page with
- * a button of its own calls `share` of `links/share`.
+ * Shows a share button in the page's header while `shares` answers something. A page with a button of its own calls
+ * `share` of `links/share` instead.
  */
 export const onShare = (shares: Page['shares']) => void (usePage().shares = shares);

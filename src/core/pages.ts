@@ -24,156 +24,162 @@ import {
 } from './stack';
 
 /**
- * Where people go, and what is still wanted when it comes late.
+ * Navigation between pages. Screens are loaded on demand, so the user may have moved on before the next one is there:
  *
- * - A tap is a wish, and there is one at a time: the next tap, or going back, ends it at once (`wishFor`).
- * - What has to be seen comes wherever its person has gone meanwhile (`bring`): news, and what an action leads to.
- * - A page that leads on by itself asks `page.shown` before it calls `replacePage`: else it takes away whoever has gone on.
+ * - A navigation by a tap is cancelled by the next one, or by going back (`navigateIfWanted`).
+ * - The result of an action, and news such as a payment's, open wherever the user is by then (`navigateAlways`).
+ * - A page that navigates by itself, without a tap, checks `page.shown` before it calls `replacePage`: otherwise it
+ *   would pull the user away from the next page.
  */
 export { answerCaller, addOverlay, stack } from './stack';
 export { keepRecord } from './records';
 
-/** Where somebody is led, and what comes along. */
-export type Place = [route: string, values?: Values, luggage?: Handover];
+/** The arguments of `openPage`, for a page that is opened later. */
+export type Place = [route: string, values?: Values, handover?: Handover];
 
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
-/** Moves once the screen is there, unless its person wants something else by then. */
+/** Runs the move once the screen is loaded, unless another navigation has cancelled this one. */
 function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
-  const wish = startNavigation();
-  const screen = loadScreen(parseRoute(address).route, wish.signal).catch(ignoreMissingScreen);
+  const navigation = startNavigation();
+  const screen = loadScreen(parseRoute(address).route, navigation.signal).catch(ignoreMissingScreen);
   updateWaitingEntry();
-  const moved = queueMove(async () => ((await screen) && !wish.signal.aborted ? move() : undefined));
+  const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
   return moved.finally(() => {
-    wish.abort();
+    navigation.abort();
     updateWaitingEntry();
   });
 }
 
-/** Moves wherever its person is once the screen is there; until then nobody is held up. */
+/** Runs the move once the screen is loaded, wherever the user is by then. Other moves don't wait for it. */
 function navigateAlways<T>(address: string, move: () => Promise<T>) {
   const moved = loadScreen(parseRoute(address).route).then(() => queueMove(move), ignoreMissingScreen);
   updateWaitingEntry();
   return moved.finally(updateWaitingEntry);
 }
 
-/** What is in front already opens no second time, unless it was opened `from` itself. */
+/** Opens a page on top, unless it is in front already. A page may open itself again: then it is `from`. */
 async function openOnTop(
   move: typeof navigateIfWanted,
   from: Page | null,
-  [route, values, luggage = {}]: Place,
+  [route, values, handover = {}]: Place,
 ) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
   return move(address, async () =>
     stack.top !== from && addressOf(stack.top!) === address
       ? undefined
-      : putPage(address, luggage, depthNow() + 1),
+      : putPage(address, handover, depthNow() + 1),
   );
 }
 
-/** Opens a page on top. */
+/** Opens a page on top, as the user has asked by a tap. */
 export const openPage = (...place: Place) => openOnTop(navigateIfWanted, stack.top, place);
 
-/** Opens what a person has to see wherever they have gone meanwhile, such as how a payment has ended. */
+/** Opens a page that the user has to see wherever they are by now, such as the result of a payment. */
 export const bringPage = (...place: Place) => openOnTop(navigateAlways, null, place);
 
-/** Opens a page and waits for what it goes back with; undefined when it just closes. */
+/** Opens a page and waits for its result; undefined if it closes without one. */
 export async function askPage<T>(...place: Place) {
   const theme = stack.top?.theme;
   const key = await openPage(...place);
   const page = stack.pages.find((one) => one.key === key);
   if (!page) return undefined;
-  // It belongs to what asks.
+  // It wears the colours of the page that has opened it.
   page.theme ??= theme;
   return new Promise<T | undefined>((resolve) => (page.answer = resolve as (value: unknown) => void));
 }
 
-/** Closes every page and opens this one; a tab comes back as it was left. */
+/** Closes all pages and opens this one. A tab shows as the user has left it. */
 async function openAsOnlyPage(address: string) {
   await step(-depthNow());
   return putPage(address, {}, 0);
 }
 export function relaunch(route: string, values?: Values) {
   const address = toAddress(route, values);
-  // Nothing closes before the screen is there: without it the person stays where they are.
+  // The pages close only once the screen is loaded: if that fails, the user stays where they are.
   return navigateIfWanted(address, () => openAsOnlyPage(address));
 }
 
 /**
- * Opens a page in place of one that has come to its end, and of those right below it where `count` says so.
+ * Opens another page in place of this one, or of `count` pages from this one down.
  *
- * | it leads to          | the page is in front | its person has gone on, or back  |
- * | -------------------- | -------------------- | -------------------------------- |
- * | a tab                | all others close     | the page ends                    |
- * | the page right below | that begins anew     | the page ends                    |
- * | any other page       | that takes its place | the page ends, that opens on top |
+ * | the new page is      | if this page is in front | if the user has left it              |
+ * | -------------------- | ------------------------ | ------------------------------------ |
+ * | a tab                | all pages close          | only this page closes                |
+ * | the page right below | that one opens anew      | only this page closes                |
+ * | any other            | it takes the place       | this page closes, the new one on top |
  */
 export async function replacePage(
   page: Page,
   route: string,
   values?: Values,
-  luggage: Handover = {},
+  handover: Handover = {},
   count = 1,
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  const isActing = page.actions;
+  /** One of the user's actions on this page has led here. */
+  const isFromAction = page.actions;
 
   async function replace() {
     const isFront = page === stack.top;
     if (isTab(wanted)) {
-      const haveGoneOn = !isFront || (isActing && isNavigationPending());
-      return haveGoneOn ? endPage(page, count) : openAsOnlyPage(address);
+      const hasMovedOn = !isFront || (isFromAction && isNavigationPending());
+      return hasMovedOn ? endPage(page, count) : openAsOnlyPage(address);
     }
     const depth = Math.max(0, page.depth - count + 1);
-    // There is no way back from a page to itself: one that is kept stands in one place.
+    // A page must not lie on itself, and a kept page has only one place in the stack.
     const below = stack.pages.find(
       (one) =>
         one.route === wanted.route &&
         (one.kept ? one.depth < depth : one.depth === depth - 1 && addressOf(one) === address),
     );
     if (isFront) {
-      // It may have ended there before.
+      // It may have been told to close before.
       if (below) below.closing = 0;
       await step((below?.depth ?? depth) - page.depth);
-      return putPage(address, luggage, depthNow());
+      return putPage(address, handover, depthNow());
     }
     await endPage(page, count);
-    if (!below || below.kept) return putPage(address, luggage, depthNow() + 1);
+    if (!below || below.kept) return putPage(address, handover, depthNow() + 1);
     if (below === stack.top) await simulateVisit(below);
   }
 
-  // What an action ends with also comes to whoever has left before it was there.
-  return isActing ? navigateAlways(address, replace) : navigateIfWanted(address, replace);
+  // The result of an action also opens if the user has left the page meanwhile.
+  return isFromAction ? navigateAlways(address, replace) : navigateIfWanted(address, replace);
 }
 
-/** Closes pages from the top; whoever asked the lowest of them gets the answer. A second tap closes no more. */
+/**
+ * Goes back by `count` pages, with a result for the page that has opened the lowest of them. A double tap counts once.
+ */
 export function back(count = 1, value?: unknown) {
   cancelNavigation();
   const page = stack.top!;
   const ahead = depthNow() - page.depth;
-  // The browser is further on, and its page still on the way: it is that one which nobody wants.
+  // The browser already stands on the next page, whose screen is still loading: leave that one.
   if (ahead > 0) return void history.go(-ahead);
   return queueMove(() => endPage(page, count, value));
 }
 
-/** Whoever goes back in the moment in which a page closes by itself means that page. */
+/** Absorbs "back" for a moment: a user who taps it while a page closes by itself means that page. */
 const absorbBack = (page: Page) => (page.depth ? addOverlay(page, () => {}, false) : () => {});
 
-/** Closes a page that is at its end; whoever has gone on meanwhile stays where they are, and won't find it below. */
+/**
+ * Closes a page that has done its job. If the user has moved on, they stay there, and won't find it on their way back.
+ */
 export const closePage = (page: Page, count = 1, value?: unknown) =>
   queueMove(async () => {
     if (page !== stack.top) return endPage(page, count, value);
-    const give = absorbBack(page);
-    await endPage(page, count, value).finally(() => setTimeout(give, 50));
+    const release = absorbBack(page);
+    await endPage(page, count, value).finally(() => setTimeout(release, 50));
     setTimeout(absorbBack(stack.top!), 50);
   });
 
-/** Runs once another page comes to the front, unless the answer calls it off. */
+/** Runs once another page comes to the front. Answers a function that cancels it. */
 export function onceCovered(run: () => void) {
   const page = stack.top;
-  // It outlives the widget that has asked.
+  // A detached scope: the calling widget may be unmounted first.
   const scope = effectScope(true);
   const stop = () => scope.stop();
   const follow = (top: Page | null) => {
@@ -185,20 +191,20 @@ export function onceCovered(run: () => void) {
   return stop;
 }
 
-/** Mounts the current page anew, which forgets what was typed. */
+/** Mounts the page in front anew: input is lost. */
 export const remountPage = () => void stack.top!.version++;
 
-/** Loads the whole app afresh, once no step through the history is left that would call it off. */
+/** Reloads the app, after all queued moves: a pending step through the history would cancel the reload. */
 export const reloadApp = () => queueMove(async () => location.reload());
 
-/** The phone's back key: it closes what lies open, then leads back. False when only leaving the app is left. */
+/** Handles the phone's back key: closes the topmost overlay, else the page. False if only leaving the app is left. */
 export function goBack() {
   const { top } = stack;
   const close = top?.overlays.at(-1);
-  const isWaiting = stack.opening > 0;
+  const isLoading = stack.opening > 0;
   cancelNavigation();
   if (close) close();
-  else if (!top || isTab(top)) return isWaiting;
+  else if (!top || isTab(top)) return isLoading;
   else void back();
   return true;
 }
@@ -209,5 +215,5 @@ export function startPages(screens: Parameters<typeof registerScreens>[0]) {
   return queueMove(showCurrentEntry);
 }
 
-// A new screen file changes this module, and half an app with an old page stack is none.
+// In development: a changed screen list replaces this module, which would lose the page stack.
 import.meta.hot?.accept(() => location.reload());

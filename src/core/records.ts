@@ -2,31 +2,30 @@ import { addressNow, addToRecord, entry, recordIn, type Entry } from './history'
 import type { Page } from './ownPage';
 
 /**
- * What a page is given, and keeps.
+ * The record of a page: the data that it was opened with, and state that it adds.
  *
- * - A record stands in the page's entry of the history: the page finds it again after a reload, and so does whoever
- *   comes back to a page that was left.
- * - Personal data (`secret`) stay in memory, and are gone after a reload.
+ * - It is stored in the page's history entry, for a reload and for the browser's "forward".
+ * - Personal data (`secret`) are only kept in memory, and lost with a reload.
  */
 
-type Kept = Pick<Page, 'record' | 'isSecret' | 'unwrittenRecord'>;
-/** Of pages that don't stand there: they are on their way, or somebody may still go forward to them. */
-export const memoryRecords = new Map<string, Kept>();
+type PageRecord = Pick<Page, 'record' | 'isSecret' | 'unwrittenRecord'>;
+/** Records by page key, for pages that aren't on the stack: they are about to open, or "forward" may lead to them. */
+export const memoryRecords = new Map<string, PageRecord>();
 
-/** What a page begins with. */
-export function recordFor(key: string, now: Entry): Kept {
-  const kept = memoryRecords.get(key) ?? { record: recordIn(now) };
+/** The record with which a page starts. */
+export function recordFor(key: string, now: Entry): PageRecord {
+  const found = memoryRecords.get(key) ?? { record: recordIn(now) };
   memoryRecords.delete(key);
-  return kept;
+  return found;
 }
 
-/** iPhones take 100 changes of the history in ten seconds, and each letter that is typed into a form would be one. */
-const WRITE_PAUSE_MS = 500;
+/** Safari throws after 100 changes of the history in 10 seconds, and forms change their record with each letter. */
+const WRITE_DELAY_MS = 500;
 
 /**
- * Adds to what a page finds again after a reload, or when it has been left and is come back to. What is known of a form
- * that was `sent` is written at once, so that a crash doesn't lead to a second one. It is no personal data, and outlives
- * a reload also where the rest doesn't.
+ * Adds fields to a page's record. `sent` marks those that say which form was sent: they are written at once, so that a
+ * crash can't lead to a second submission, and they are no personal data, so they are stored even if the record is
+ * `secret`.
  */
 export function keepRecord(page: Page, more: object, sent = false) {
   const { key, isSecret } = page;
@@ -38,14 +37,14 @@ export function keepRecord(page: Page, more: object, sent = false) {
     page.writeTimer ??= setTimeout(() => {
       page.writeTimer = undefined;
       writeRecord(page);
-    }, WRITE_PAUSE_MS);
+    }, WRITE_DELAY_MS);
 }
 
-/** Each page writes into its own entry, so one that is covered waits until the browser is back there. */
+/** Writes the pending fields into the page's history entry. A covered page waits until its entry is the current one. */
 export function writeRecord(page: Page) {
   const now = entry();
   if (!page.unwrittenRecord || now?.depth !== page.depth || addressNow().route !== page.route) return;
   addToRecord(page.unwrittenRecord);
-  // The entry that stands for what lies open goes with that.
+  // An extra entry is removed later: write again into the page's own.
   if (!now.over) page.unwrittenRecord = undefined;
 }

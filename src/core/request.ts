@@ -34,8 +34,8 @@ class OfficeClosed extends Refused {
 }
 
 /**
- * Ends the second try to send a form: the first one has succeeded, only its answer was lost. If another page had sent that
- * one (`own` is false), this form is still unsent.
+ * Ends the second try to send a form: the first one has succeeded, only its answer was lost. If another page had sent
+ * that one (`own` is false), this form is still unsent.
  */
 export class AlreadySubmitted extends Refused {
   constructor(readonly own = false) {
@@ -65,8 +65,8 @@ const REQUEST_TIMEOUT_MS = 60_000;
 export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
 
 /**
- * Whether a failed form has certainly created no record. For a resend (`again`) only a refusal proves that, as the first
- * request may have arrived; status 429 refuses the resend alone.
+ * Whether a failed form has certainly created no record. For a resend (`again`) only a refusal proves that, as the
+ * first request may have arrived; status 429 refuses the resend alone.
  */
 export const isSurelyUnprocessed = (error: unknown, again: boolean) =>
   again ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
@@ -147,11 +147,16 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
   };
 }
 
-/** A parameter's name as servers may parse it: to some " r", "r[]" and "r" are the same, as are "_mall.id" and "_mall_id". */
+/**
+ * A parameter's name as servers may parse it: to some " r", "r[]" and "r" are the same, as are "_mall.id" and
+ * "_mall_id".
+ */
 export const parsedParamName = (name: string) =>
   name.replace(/^\s+|\0.*|\[.*\].*/gs, '').replace(/[ .[]/g, '_');
 
-/** Values may come from a page's address, which anybody can write: they must not override the parameters of the call. */
+/**
+ * Values may come from a page's address, which anybody can write: they must not override the parameters of the call.
+ */
 function dropReservedParams({ searchParams }: URL, said: URLSearchParams) {
   for (const name of [...said.keys()]) if (searchParams.has(parsedParamName(name))) said.delete(name);
   return said;
@@ -266,8 +271,8 @@ function missingText({ gone }: Call<never, unknown>, told: unknown) {
 const HAS_WORDS = /\p{Script=Han}/u;
 
 /**
- * Takes the answer out of its envelope, and throws if it is a refusal. Success is code 200 at the own server and 0 at the
- * mall. The own server may also refuse with status 429 or 500: then a Chinese message tells that from an overload.
+ * Takes the answer out of its envelope, and throws if it is a refusal. Success is code 200 at the own server and 0 at
+ * the mall. The own server may also refuse with status 429 or 500: then a Chinese message tells that from an overload.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
   const { server, bare, accepts, worded, login } = call;

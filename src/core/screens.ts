@@ -6,7 +6,7 @@ import { savesData } from './start';
 import { lastTap } from './taps';
 
 interface Screens {
-  /** The screens that the app starts with; all others are fetched, and stay here. */
+  /** Loaded screens by route. The app starts with a few; others are added once fetched. */
   atHand: Record<string, Component>;
   fetch: (route: string) => Promise<Component>;
   has: (route: string) => Promise<boolean>;
@@ -14,23 +14,23 @@ interface Screens {
 let screens: Screens;
 export function registerScreens(all: Screens) {
   screens = all;
-  // Nothing that every object has is a screen: addresses are typed by anybody.
+  // Anybody can type an address: "constructor" must not be found as a screen.
   Object.setPrototypeOf(all.atHand, null);
 }
 
-/** So many pages are on their way. */
+/** The number of screens that are being loaded. */
 export const opening = ref(0);
 
 /**
- * What a person has tapped last, and still waits for. The next tap ends it, and so does going back: what they don't wish
- * for any more opens nothing, though its screen has come.
+ * The navigation that the user has tapped last, while its screen is loading. The next navigation cancels it, and so
+ * does going back: a screen that arrives later isn't opened.
  */
 let pendingNavigation: AbortController | undefined;
-/** The tap that it was made by. */
+/** The tap that has started it. */
 let navigationTap: typeof lastTap;
 export const isNavigationPending = () => pendingNavigation?.signal.aborted === false;
 export const cancelNavigation = () => pendingNavigation?.abort();
-/** A later tap wants something else by now; but what comes of the same tap doesn't end it. */
+/** Cancels it unless it was started by the latest tap: one tap may open a dialog and a page. */
 export const cancelEarlierNavigation = () => void (navigationTap !== lastTap && cancelNavigation());
 export function startNavigation() {
   cancelNavigation();
@@ -41,20 +41,20 @@ export function startNavigation() {
 export class ScreenUnavailable extends Error {}
 export let failedScreens = 0;
 
-/** What has come once is there in the same moment: asking for it again costs a slow phone a few frames. */
+/** Loads a screen once: importing it again would cost a slow phone a few frames. */
 export const fetchScreen = async (route: string) =>
   (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
 
-/** The screen of a page, unless nobody waits for it any more. People hear of it where it doesn't come. */
-export async function loadScreen(route: string, waiting?: AbortSignal) {
-  if (waiting?.aborted) return undefined;
+/** Loads a page's screen; undefined once the signal aborts. If loading fails, the user is told. */
+export async function loadScreen(route: string, signal?: AbortSignal) {
+  if (signal?.aborted) return undefined;
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
-  const left = new Promise<undefined>((resolve) =>
-    waiting?.addEventListener('abort', () => resolve(undefined)),
+  const cancelled = new Promise<undefined>((resolve) =>
+    signal?.addEventListener('abort', () => resolve(undefined)),
   );
   opening.value++;
   try {
-    return await Promise.race([fetchScreen(route), left]);
+    return await Promise.race([fetchScreen(route), cancelled]);
   } catch (error) {
     failedScreens++;
     reportNetworkFailure(error);
@@ -64,11 +64,12 @@ export async function loadScreen(route: string, waiting?: AbortSignal) {
   }
 }
 
-/** Whether an address that somebody else wrote leads to a screen that the app has. */
+/** Whether the app has a screen for an address from outside, such as a scanned one. */
 export const screenExists = async (address: string) =>
   isRoute(address) && (await screens.has(parseRoute(address).route));
 
-/** Fetches screens that a person is likely to open next, by their addresses. */
-export async function prefetch(...likely: string[]) {
-  if (!savesData()) await Promise.allSettled(likely.map((address) => fetchScreen(parseRoute(address).route)));
+/** Loads screens that the user is likely to open next. */
+export async function prefetch(...addresses: string[]) {
+  if (!savesData())
+    await Promise.allSettled(addresses.map((address) => fetchScreen(parseRoute(address).route)));
 }

@@ -20,24 +20,24 @@ import { lastUserId } from './storage';
 import { filterTap, ignoreEarlyTaps } from './taps';
 
 /**
- * Which page lies on which. Every page of the stack stays mounted and scrolls by itself; only the top one shows.
+ * The page stack. Every page on it stays mounted and keeps its scroll position; only the top one is visible.
  *
- * - The stack follows the browser's history: `show` makes it match the entry on which the browser stands.
- * - All moves wait in one line, `inTurn`. Each begins by following its person, who may have gone through the history by
- *   themselves. Inside a move, never wait for another one: that one waits for this.
- * - A page that has come to its end closes once it is in front, which may be now (`end`).
- * - What lies open over a page closes before the page does (`layOver`).
+ * - The stack follows the browser's history: `showCurrentEntry` makes it match the current history entry.
+ * - All moves run one after the other (`queueMove`). Before each, the stack catches up with the browser's own back and
+ *   forward. A move must not wait for another one, which would wait for it.
+ * - A page may be told to close while another covers it: then it closes as soon as it comes to the front (`endPage`).
+ * - Sheets and dialogs are overlays of their page. "Back" closes them before the page (`addOverlay`).
  */
 export const stack = reactive({
   pages: shallowReactive([]) as Page[],
-  /** The page in front, also while it is on its way back there: what somebody does now belongs to it. */
+  /** The page in front. It is set before the page is visible: what the user does from then on belongs to it. */
   top: null as Page | null,
   opening,
 });
 
 providePageKey(() => stack.top?.key);
 
-/** Aborted once the person has gone through the history by themselves, with whether they have typed an address. */
+/** Aborted when the user navigates by the browser's own means; the reason is true for a link or a typed address. */
 let historyMove = new AbortController();
 
 async function followBrowser(): Promise<void> {
@@ -47,24 +47,24 @@ async function followBrowser(): Promise<void> {
   const { top } = stack;
   const now = ownEntry();
   const close = top?.overlays.at(-1);
-  // A typed address leads on.
+  // "Back" closes an open sheet, not its page; a typed address opens the new page.
   if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
     close();
     await nextTick();
     await step(top!.depth - now.depth);
   } else if (now.over && !top?.overlays.length) await step(0);
   await showCurrentEntry(isTyped);
-  // They may have gone on before that page was there.
+  // The user may have navigated again meanwhile.
   return followBrowser();
 }
 
-/** Where a screen can't be fetched, that has been reported, and the person stays where they are. */
+/** If a screen can't be loaded, the user has been told, and the page in front stays. */
 export const ignoreMissingScreen = (error: unknown) => {
   if (!(error instanceof ScreenUnavailable)) throw error;
   return undefined;
 };
 let moves: Promise<unknown> = Promise.resolve();
-/** What the page in front keeps is written before anything moves, or the app is left. */
+/** Writes the record of the page in front, before a move or when the user leaves the app. */
 const writeNow = () => stack.top && writeRecord(stack.top);
 export function queueMove<T>(move: () => Promise<T>) {
   const done = moves
@@ -85,7 +85,7 @@ export function listenToHistory() {
     historyMove.abort(isTyped);
     void queueMove(async () => {});
   });
-  // Chromium keeps nothing of a reload's last moment, and phones end what is hidden without a word.
+  // Chromium loses what is written on `pagehide` during a reload, and phones kill hidden apps without an event.
   for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange']) addEventListener(leaving, writeNow);
 }
 
@@ -101,19 +101,19 @@ export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 
   return page;
 }
 
-/** The screen of the page on which the browser stands, unless the person goes elsewhere before it is there. */
+/** Loads the screen for the current history entry; undefined if the user navigates on before it is loaded. */
 async function loadCurrentScreen(route: string, depth: number, isTyped: boolean) {
   const { signal } = historyMove;
   try {
     return await loadScreen(route, signal);
   } catch (error) {
-    // The address is that of the page in front again.
+    // Go back to the entry of the page that is still in front.
     if (stack.top && !signal.aborted) await travel(isTyped ? -1 : stack.top.depth - depth);
     throw error;
   }
 }
 
-/** Makes the stack match the entry on which the browser stands, however it got there. */
+/** Shows the page of the current history entry, and closes the pages above it. */
 export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   const now = ownEntry();
   const { depth } = now;
@@ -121,42 +121,45 @@ export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   const key = isTab({ route, query }) ? route : now.key;
   const known = stack.pages.find((one) => one.key === key || (one.kept && one.route === route));
   const screen = known?.screen ?? (await loadCurrentScreen(route, depth, isTyped));
-  // They have gone elsewhere meanwhile, which is next.
+  // The user has navigated on: the next move shows that page.
   if (!screen) return undefined;
-  // Some fields take the keyboard as they come: from here on nothing is waited for until it shows.
+  // Phones open the keyboard for a field with autofocus only if the page shows without further awaits.
   const page = known ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
-  // One that is kept may have been opened anew since it has ended.
-  const ends = page.depth === depth && page.closing;
+  // A kept page may have been told to close at another depth, and opened again since.
+  const closing = page.depth === depth && page.closing;
   Object.assign(page, { depth, closing: 0 });
-  if (ends) return closePages(page, ends);
+  if (closing) return closePages(page, closing);
   const before = stack.top;
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
   stack.top = page;
   for (const one of above) deliverResult(one, page);
-  // Whoever has asked goes on before their page renews.
+  // The page that has waited for the result handles it before it refreshes.
   if (known && above.length) await new Promise((goOn) => setTimeout(goOn));
   for (const one of above) hideOrRemove(one, known);
   if (before && before !== page) {
     before.shown = false;
     void ignoreEarlyTaps();
   }
-  // Whoever opens its address again wants to see how it stands now.
+  // Opening the same address again refreshes the page.
   if (isTyped && before === page) await simulateVisit(page);
-  // A page heeds a new address only while it shows.
+  // Screens react to a changed query only while they are shown.
   Object.assign(page, { query, shown: true });
   writeRecord(page);
   await nextTick();
   return updateOverlayEntry();
 }
 
-/** The page is seen anew, as if its person had come back to it. */
+/** Refreshes a page as if the user had come back to it. */
 export async function simulateVisit(page: Page) {
   page.shown = false;
   await nextTick();
   page.shown = true;
 }
 
-/** Whoever waits for what a page brings hears it as that closes. After a reload nobody waits: it is kept for the page below. */
+/**
+ * Passes the result of a closing page to the page that has asked for it. After a reload no promise waits: the page
+ * below finds it in `lateResult`.
+ */
 function deliverResult(page: Page, below: Page) {
   const { route, query, answer, result: value, depth } = page;
   if (value !== undefined && !answer && depth === below.depth + 1) below.lateResult = { route, query, value };
@@ -164,50 +167,50 @@ function deliverResult(page: Page, below: Page) {
   page.result = undefined;
 }
 
-/** Answers whoever has asked with a page, which still stays a while. */
+/** Resolves the promise of the page that has opened this one, also before this one closes. */
 export function answerCaller(page: Page, value: unknown) {
   page.answer?.(value);
   page.answer = undefined;
 }
 
-/** A tab waits for the next visit; any other page is gone. */
+/** Hides a tab or a kept page until the next visit, and removes any other page. */
 function hideOrRemove(page: Page, returnedTo?: Page) {
   const stays = isTab(page) || page.kept;
   page.shown = false;
   markPageLeft(page.key, !stays);
-  // It stands nowhere, and there is no way back to it.
+  // It has no history entry any more.
   if (stays) return void (page.depth = Infinity);
   Object.assign(page, { hasClosed: true, returnedTo });
-  // Whoever goes forward to it finds what was changed last, too.
+  // The browser's "forward" may open it again: keep the latest changes.
   if (page.unwrittenRecord) keepRecord(page, {});
   stack.pages.splice(stack.pages.indexOf(page), 1);
 }
 
-/** Closes a page that has come to its end, and those right below it where there are more to close. */
+/** Closes `count` pages: this one, which is in front, and those right below it. */
 async function closePages(page: Page, count: number): Promise<unknown> {
   const { depth } = page;
-  // Opened by a link there is nothing below, and home is where a person expects to land.
+  // A page that was opened by a link has none below it: go home.
   if (!depth) return putPage(`#/${HOME}`, {}, 0);
   const target = Math.max(0, depth - count);
   const lowest = stack.pages.find((one) => one.depth === target + 1);
   if (lowest && lowest !== page) [lowest.result, page.result] = [page.result ?? lowest.result, undefined];
   await step(target - depth);
   const below = stack.pages.find((one) => one.depth === target);
-  // Of very many pages the browser has forgotten the way to the lowest, and after a reload nobody knows them.
+  // Browsers keep 50 entries: the lower pages may have none left, and after a reload the stack doesn't know them.
   if (depthNow() > target) {
     if (!below) return putPage(`#/${HOME}`, {}, 0);
     putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
   }
   await showCurrentEntry().finally(() => {
-    // The one below can't be fetched, or its person has gone elsewhere before it was there.
+    // The page below couldn't be loaded, or the user has navigated on: this page closes later.
     if (page === stack.top && page.depth === depth) page.closing = count;
   });
 }
 
-/** A page has come to its end, and so many in all; a tab that is covered waits for the next visit. */
+/** Closes `count` pages from this one down: now if it is in front, else as soon as it is. A covered tab stays. */
 export async function endPage(page: Page, count = 1, value?: unknown) {
-  const { returnedTo: returnedTo } = page;
-  // Its person has left it before its answer came, and perhaps not all that ends with it.
+  const { returnedTo } = page;
+  // The user went back before this page was told to close: close those of the `count` pages that are still open.
   const more = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
   if (more > 0) return endPage(returnedTo!, more, value);
   const isFront = page === stack.top;
@@ -216,15 +219,15 @@ export async function endPage(page: Page, count = 1, value?: unknown) {
   if (isFront) await showCurrentEntry();
 }
 
-/** What rides along with a page besides its plain values. */
+/** Data that a page is opened with, besides the plain values in its address. */
 export interface Handover {
-  /** A whole record; kept in the history entry, so that a reload has it too. */
+  /** A whole record. The history entry keeps it for a reload. */
   record?: unknown;
-  /** Personal data: stays in memory, and is gone after a reload. */
+  /** Personal data: only kept in memory, and lost with a reload. */
   secret?: unknown;
 }
 
-/** Puts a page onto the one in front, or in its place, by its depth. */
+/** Opens a page at this depth: on top of the page in front, or in its place. */
 export async function putPage(address: string, { record, secret }: Handover, depth: number) {
   const key = randomKey();
   if (secret !== undefined) memoryRecords.set(key, { record: secret, isSecret: true });
@@ -238,12 +241,15 @@ export async function putPage(address: string, { record, secret }: Handover, dep
   return key;
 }
 
-/** Over the lowest page, an entry of its own is there to go back from. */
+/**
+ * Adds or removes the extra history entry (`over`) that "back" consumes instead of leaving the page: while a sheet is
+ * open over the lowest page, and while the next page is loading.
+ */
 async function updateOverlayEntry() {
   const now = entry();
   const { top } = stack;
   if (!top || now?.depth !== top.depth) return;
-  // A page that is on its way has one over each: iPhones pass over an entry that comes only with the page.
+  // For a loading page the entry is pushed at the tap: Safari's "back" skips entries that were pushed long after one.
   if (stack.opening || (!top.depth && top.overlays.length)) {
     if (!now.over) await pushEntry({ ...now, over: true });
     return;
@@ -252,21 +258,24 @@ async function updateOverlayEntry() {
   writeRecord(top);
 }
 
-/** A page is on its way, or no longer is: puts that entry there, or takes it away. */
+/** The same in turn with other moves: called when a page starts or stops loading. */
 export const updateWaitingEntry = () => void queueMove(updateOverlayEntry);
 
-/** Lies over a page until the answer is called: the back key closes it first. It may be nothing that anybody sees. */
-export function addOverlay({ overlays: popups }: Page, close: () => void, isSeen = true) {
+/**
+ * Registers a sheet or dialog over a page: "back" calls `close` before it closes the page. Answers a function that
+ * removes it again. `isSeen` is false for invisible guards, such as a form's question before it is left.
+ */
+export function addOverlay({ overlays }: Page, close: () => void, isSeen = true) {
   if (isSeen) {
     cancelEarlierNavigation();
     void ignoreEarlyTaps();
   }
-  popups.push(close);
+  overlays.push(close);
   void queueMove(updateOverlayEntry);
   return () => {
-    if (!popups.includes(close)) return;
+    if (!overlays.includes(close)) return;
     if (isSeen) void ignoreEarlyTaps(false);
-    popups.splice(popups.indexOf(close), 1);
+    overlays.splice(overlays.indexOf(close), 1);
     void queueMove(updateOverlayEntry);
   };
 }

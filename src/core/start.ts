@@ -30,7 +30,10 @@ const isLoading = () =>
 
 /** After this time the app no longer waits: some pictures never load. */
 const IDLE_TIMEOUT_MS = 8000;
-/** Waits until nothing has been loading for `checks` checks in a row, so that prefetching never slows down what the user sees. */
+/**
+ * Waits until nothing has been loading for `checks` checks in a row, so that prefetching never slows down what the user
+ * sees.
+ */
 export async function waitUntilLoaded(checks = 1) {
   const end = Date.now() + IDLE_TIMEOUT_MS;
   for (let calm = 0; Date.now() < end;) {

@@ -1,107 +1,113 @@
 import { nextTick } from 'vue';
 
 /**
- * Which taps count. People decide on a tap some 0.4 s before their finger lands, and many tap twice: what has just come
- * up, or has moved, takes no taps until they can have seen it there. What stands still answers at once.
+ * Ignores taps on buttons that the user can't have seen yet. People decide on a tap some 0.4 s before their finger
+ * lands, and many tap twice.
  *
- * - Where a page comes, or a sheet opens or closes, everything rests for 0.3 s, and the place of the last tap for 0.6 s
- *   (`settle`). Fields can be typed in at once, and a bar of tabs (`.awake`) corrects a wrong tab.
- * - Where data change, what is new rests for 0.3 s, and what has moved for 0.5 s (`restMoved`).
+ * - When a page opens, or a sheet opens or closes, all buttons ignore taps for 0.3 s, and those at the place of the
+ *   last tap for 0.6 s (`ignoreEarlyTaps`). Text fields react at once, and so do tab bars (`.awake`): a wrong tab is
+ *   soon corrected.
+ * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  */
 const REST_MS = 300;
 const MOVED_MS = 500;
-/** Two taps that lie closer to each other are meant for the same thing. */
+/** Taps closer to each other than that are aimed at the same place. */
 const FINGER_PX = 24;
 
-/** What can be tapped. A label around a field is part of that. */
+/** Selects whatever can be tapped, except labels around text fields. */
 const TAPPABLE =
   'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
 
-/** The last one that has counted. */
+/** The last tap that wasn't ignored. */
 export let lastTap: MouseEvent | undefined;
-/** The last one of all: whoever taps on in vain does so at one place. */
-let latest: MouseEvent | undefined;
+/** The last tap, even if it was ignored: impatient users tap on at the same place. */
+let latestTap: MouseEvent | undefined;
 
-/** By the clock of taps: others can differ. */
+/** The current time on the clock of events, from which `performance.now()` can differ. */
 const now = () => new Event('').timeStamp;
-/** Some tests draw nothing. */
+/** Resolves with the next frame; tests without a browser have none. */
 const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
 
-/** Keeps taps from something that stays as it is otherwise. The time begins once it is drawn. */
-const ignoreTaps = (one: Element, time: number) => one.animate({ pointerEvents: ['none', 'none'] }, time);
+/** Ignores taps on an element for a time. An animation does that: its time starts once the element is drawn. */
+const ignoreTaps = (element: Element, time: number) =>
+  element.animate({ pointerEvents: ['none', 'none'] }, time);
 
-/** Which one came last. */
-let settling = 0;
-/** A phone can be slow to draw: a tap counts by its own time. */
+/** Counts the calls of `ignoreEarlyTaps`: only the latest ends the pause. */
+let pauses = 0;
+/** The time from which taps count. It is compared with the tap's own time, as slow phones handle taps late. */
 let tapsCountFrom = 0;
+/** Called when something new covers the screen, or with `isNew` false when a sheet closes. */
 export async function ignoreEarlyTaps(isNew = true) {
-  // What closes as the next page comes doesn't end the wait for that.
+  // A sheet may close while the next page opens: the pause for that page is longer.
   if (!isNew && tapsCountFrom === Infinity) return;
   const { classList } = document.documentElement;
-  const own = ++settling;
+  const pause = ++pauses;
   classList.add('settling');
   tapsCountFrom = Infinity;
-  // The second frame comes once the first one is seen.
+  // The second frame starts once the first is visible.
   if (isNew) {
     await frame();
     await frame();
   }
-  if (own !== settling) return;
+  if (pause !== pauses) return;
   tapsCountFrom = now() + REST_MS;
   setTimeout(() => {
-    if (own !== settling) return;
+    if (pause !== pauses) return;
     classList.remove('settling');
-    // What rests already can't be found by a point.
-    if (latest)
-      for (const [one, place] of tappablePositions()) if (isWithin(latest, place)) ignoreTaps(one, REST_MS);
+    // `elementFromPoint` would miss elements that already ignore taps.
+    if (latestTap)
+      for (const [element, place] of tappablePositions())
+        if (isWithin(latestTap, place)) ignoreTaps(element, REST_MS);
   }, REST_MS);
 }
 
-const isIn = ({ target }: MouseEvent, what: string) => Boolean((target as Element).closest(what));
+const isOn = ({ target }: MouseEvent, selector: string) => Boolean((target as Element).closest(selector));
 const isWithin = ({ clientX, clientY }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
   clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
-const isAtLatest = ({ clientX, clientY }: MouseEvent) =>
-  latest && Math.hypot(clientX - latest.clientX, clientY - latest.clientY) < FINGER_PX;
+const isAtLatestTap = ({ clientX, clientY }: MouseEvent) =>
+  latestTap && Math.hypot(clientX - latestTap.clientX, clientY - latestTap.clientY) < FINGER_PX;
 
-/** From when on a tap counts there. */
+/** The time from which a tap at this place counts. */
 function countsFrom(event: MouseEvent) {
-  const isAgain = isAtLatest(event);
-  if (isIn(event, '.awake') && !(isAgain && !isIn(latest!, '.awake'))) return 0;
-  // A shade at the place of the last tap would close its sheet again.
-  return tapsCountFrom + (isAgain && !isIn(event, `${TAPPABLE}, input, textarea`) ? REST_MS : 0);
+  const isRepeated = isAtLatestTap(event);
+  if (isOn(event, '.awake') && !(isRepeated && !isOn(latestTap!, '.awake'))) return 0;
+  // Beside the buttons, a second tap could hit the backdrop of the sheet that the first has opened, and close it.
+  return tapsCountFrom + (isRepeated && !isOn(event, `${TAPPABLE}, input, textarea`) ? REST_MS : 0);
 }
 
-/** Keys and screen readers tap what they have found there. Should a phone's clocks differ, taps aren't lost for long. */
+/** Stops taps that come too early. Clicks by keyboards and screen readers (`detail` 0) always count. */
 export function filterTap(event: MouseEvent) {
   if (!event.detail) return;
-  const isHeard = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
-  latest = event;
-  if (isHeard) return void (lastTap = event);
+  // The second check is for phones whose event times can't be trusted.
+  const counts = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
+  latestTap = event;
+  if (counts) return void (lastTap = event);
   event.stopImmediatePropagation();
   event.preventDefault();
 }
 
-/** Where everything stands that can be tapped; rows of a long list that aren't drawn cost nothing. */
+/** The positions of all tappable elements, except those in rows of a long list that aren't rendered. */
 const tappablePositions = () =>
   new Map(
     [...document.querySelectorAll(`:is(${TAPPABLE}):not(.covered *)`)]
-      .filter((one) => one.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
-      .map((one) => [one, one.getBoundingClientRect()]),
+      .filter((element) => element.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
+      .map((element) => [element, element.getBoundingClientRect()]),
   );
 
 let isMeasuring = false;
-/** Called right before data change what a page shows. */
+/** Called right before a page's data change. */
 export async function ignoreTapsOnMoved() {
   if (isMeasuring || !globalThis.document) return;
   isMeasuring = true;
   const before = tappablePositions();
-  // The change itself comes first.
+  // First the data change, then Vue updates the page.
   await null;
   await nextTick();
   isMeasuring = false;
-  for (const [one, { top, left }] of tappablePositions()) {
-    const was = before.get(one);
-    if (!was) ignoreTaps(one, REST_MS);
-    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2) ignoreTaps(one, MOVED_MS);
+  for (const [element, { top, left }] of tappablePositions()) {
+    const was = before.get(element);
+    if (!was) ignoreTaps(element, REST_MS);
+    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2)
+      ignoreTaps(element, MOVED_MS);
   }
 }
