@@ -62,8 +62,16 @@ export async function ignoreEarlyTaps(isNew = true) {
 }
 
 const isOn = ({ target }: MouseEvent, selector: string) => Boolean((target as Element).closest(selector));
-const isWithin = ({ clientX, clientY }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
-  clientX >= left && clientX <= right && clientY >= top && clientY <= bottom;
+/** With a margin: phones also hit a button that lies right beside the finger. */
+const isWithin = (
+  { clientX, clientY }: MouseEvent,
+  { left, right, top, bottom }: DOMRect,
+  margin = FINGER_PX / 2,
+) =>
+  clientX >= left - margin &&
+  clientX <= right + margin &&
+  clientY >= top - margin &&
+  clientY <= bottom + margin;
 const isAtLatestTap = ({ clientX, clientY }: MouseEvent) =>
   latestTap && Math.hypot(clientX - latestTap.clientX, clientY - latestTap.clientY) < FINGER_PX;
 
