@@ -10,33 +10,41 @@ import { DAY } from '@/resources/base/time';
 import type { ActivityStatus, CommunityActivity } from '@/resources/mall/community/activity';
 import { NO_ACTIVITY } from '@/resources/mall/community/goods';
 
-/** What the mall offers the neighbourhood for a while; each captain runs it with neighbours of their own. */
+/**
+ * A group-buy activity: goods that the mall sells to neighbours for some days. Each captain runs it with a group of
+ * their own, who pick up the goods at the captain's door.
+ */
 export interface ActivityRow {
   id: number;
   title: string;
   starts: number;
   ends: number;
+  /** What a group needs: 0 no minimum, 1 `num` buyers, 2 `num` pieces. */
   condition: CommunityActivity['condition'];
   num: number;
-  /** As JSON: from which amount on how much comes off, in cents. */
+  /** The discounts as JSON: orders of at least `from` cost `cut` less, both in cents. */
   steps: string;
-  /** The names under which its goods stand, as JSON; they are numbered from 1. */
+  /** The names of the goods' categories, as JSON; the id of the first one is 1. */
   categories: string;
-  /** 1: the mall has taken it down. */
+  /** 1: the mall has withdrawn the activity. */
   down: 0 | 1;
 }
 
-/** One captain's group. `status`: 0 gathers, 1 has what it takes when its time is over, 2 hasn't, or was taken down. */
+/** One captain's group in an activity. */
 export interface GroupRow {
   activity: number;
   captain: number;
+  /** 0: open. 1: has ended with enough orders. 2: has ended without, or the mall has withdrawn the activity. */
   status: 0 | 1 | 2;
-  /** 1: the goods are at the captain's point; the neighbours have been told. */
+  /** 1: the goods are at the captain's pickup point. */
   arrived: 0 | 1;
+  /** 1: the buyers have been told that they can pick up their goods. */
   reminded: 0 | 1;
 }
 
-// `rate` is what the captain earns on some goods, in hundredths of a percent; `pieces` is what all groups together can have.
+// `rate` is the captain's commission on the goods, in hundredths of a percent. `pieces` is the stock of a kind for all
+// groups together. `dropped` is why a paid order was cancelled together with its group. mall_activity_off has the goods
+// that captains have switched off for their groups.
 table(
   `CREATE TABLE mall_activities (
     id INTEGER PRIMARY KEY, title TEXT NOT NULL, starts INTEGER NOT NULL, ends INTEGER NOT NULL,
@@ -74,18 +82,21 @@ table(
   () => activities.forEach((_, at) => openActivity(at)),
 );
 
-type Follow = (activity: ActivityRow, seed: (typeof activities)[number]) => void;
-const followers: Follow[] = [];
-/** Hears of each activity that the mall puts up, in the same transaction: neighbours order in it. */
-export const onOpened = (follow: Follow) => void followers.push(follow);
+type OpeningHandler = (activity: ActivityRow, seed: (typeof activities)[number]) => void;
+const openingHandlers: OpeningHandler[] = [];
+/** `follow` runs for each new activity, in the same transaction. */
+export const onOpened = (follow: OpeningHandler) => void openingHandlers.push(follow);
 
-const NEXT = 'mall activity comes back';
-const PLENTY = 60;
+const REOPENS = 'mall activity comes back';
+const DEFAULT_PIECES = 60;
 
-/** Puts up one of the mall's programme, with times of its own. It comes back once it is over, or has begun if it was to come. */
+/**
+ * Starts an activity of the seeds, by its index there. The same activity is opened again when this one ends, or, if
+ * this one is still to begin, when it begins.
+ */
 export function openActivity(place: number) {
   const seed = activities[place]!;
-  const { title, begins, ends, condition = 0, num = 0, steps = [], goods } = seed;
+  const { title, begins, ends, condition = 0, num = 0, steps = [], goods: categories } = seed;
   const at = (days: number) => Date.now() + days * DAY;
   const id = insert('mall_activities', {
     title,
@@ -94,43 +105,44 @@ export function openActivity(place: number) {
     condition,
     num,
     steps: JSON.stringify(steps),
-    categories: JSON.stringify(Object.keys(goods)),
+    categories: JSON.stringify(Object.keys(categories)),
   });
-  const changes = begins > 0 ? begins : ends;
-  if (changes > 0) dueIn(changes * DAY, NEXT, place);
-  Object.values(goods).forEach((some, category) => {
-    for (const [start, less] of Object.entries(some)) {
-      const { id: of, onShelf } = goodsCalled(start);
-      // It comes back without what the mall sells no more.
+  const reopensIn = begins > 0 ? begins : ends;
+  if (reopensIn > 0) dueIn(reopensIn * DAY, REOPENS, place);
+  Object.values(categories).forEach((discounts, category) => {
+    for (const [name, less] of Object.entries(discounts)) {
+      const { id: goods, onShelf } = goodsCalled(name);
+      // The mall may have stopped selling these goods since the last time.
       if (!onShelf) continue;
       insert('mall_activity_goods', {
         activity: id,
-        goods: of,
+        goods,
         category: category + 1,
-        rate: 800 + (of % 8) * 100,
+        // 8 to 15 percent.
+        rate: 800 + (goods % 8) * 100,
       });
-      // Some kinds may cost next to nothing by then.
+      // At most 30% come off: the shop may have lowered its price since the seeds were written.
       run(
         `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price * 7 / 10, price - ?), ? FROM mall_attrs
          WHERE goods = ? AND gone IS NULL`,
         id,
         centsOf(less),
-        scarce[start] ?? PLENTY,
-        of,
+        scarce[name] ?? DEFAULT_PIECES,
+        goods,
       );
     }
   });
-  for (const follow of followers) follow(findActivity(id), seed);
+  for (const follow of openingHandlers) follow(findActivity(id), seed);
   return id;
 }
-onDue(NEXT, (place) => openActivity(Number(place)));
+onDue(REOPENS, (place) => openActivity(Number(place)));
 
-/** What has been ended before its time comes back right away. */
-export function comeBack(id: number) {
+/** Opens the next activity of this kind soon, as this one was ended before its time. */
+export function reopenSoon(id: number) {
   const { title } = findActivity(id);
   if (row('SELECT 1 FROM mall_activities WHERE title = ? AND id > ?', title, id)) return;
   const place = activities.findIndex((seed) => seed.title === title);
-  if (cancelDue(NEXT, place).changes) dueIn(settings.operatorDelay, NEXT, place);
+  if (cancelDue(REOPENS, place).changes) dueIn(settings.operatorDelay, REOPENS, place);
 }
 
 export function findActivity(id: number) {
@@ -139,17 +151,18 @@ export function findActivity(id: number) {
   return activity;
 }
 
+/** The activity's status by the clock; 3 if the mall has withdrawn it. */
 export function statusOf({ starts, ends, down }: ActivityRow): ActivityStatus {
   if (down) return 3;
   const now = Date.now();
   return now < starts ? 0 : now < ends ? 1 : 2;
 }
 
-/** Why nobody can order or pay in an activity now; nothing while it runs. */
+/** Why nobody can order or pay in an activity now; undefined while it runs. */
 export const whyNotNow = (activity: ActivityRow) =>
   ['活动未开始', undefined, '活动已结束', '活动已下架'][statusOf(activity)];
 
-/** A captain's group in an activity; it is there from the start, whoever has joined. */
+/** A captain's group in an activity; without a record it is an open group. */
 export const groupIn = (activity: number, captain: number): GroupRow =>
   row<GroupRow>(
     'SELECT * FROM mall_activity_groups WHERE activity = ? AND captain = ?',
@@ -157,7 +170,8 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     captain,
   ) ?? { activity, captain, status: 0, arrived: 0, reminded: 0 };
 
-// Of two captains who are one person, the group counts that has what it takes, and has still to hear of its goods.
+// When the accounts of two captains are merged, and both have a group in an activity, the successful one is kept; of
+// two successful ones, the one whose buyers have still to be told about their goods.
 onJoin((from, into) =>
   run(
     `DELETE FROM mall_activity_groups AS own WHERE captain = ? AND EXISTS (
@@ -170,41 +184,43 @@ onJoin((from, into) =>
 );
 
 /**
- * For queries: the orders that count in a captain's group. Open ones count once they are paid; those that were dropped with
- * their group tell how far that had come.
+ * SQL for the paid orders of a captain's group. Orders that were cancelled because the group failed are included: its
+ * page still shows how many buyers it had.
  */
 export const ordersInGroup = (activity: number, captain: number) => `mall_activity_orders
   JOIN mall_orders ON mall_orders.id = order_id
   WHERE activity = ${activity} AND mall_activity_orders.captain = ${captain} AND is_pay = 1
     AND (cancel_status <> 1 OR dropped <> '')`;
 
-/** How many people a group has, and how many pieces they have bought. */
-export const countedIn = (activity: number, captain: number) =>
+/** The number of buyers in a group, and of the pieces that they have bought. */
+export const groupTotals = (activity: number, captain: number) =>
   row<{ people: number; pieces: number }>(
     `SELECT count(DISTINCT account) AS people, coalesce(sum((
        SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id
      )), 0) AS pieces FROM ${ordersInGroup(activity, captain)}`,
   )!;
 
-/** Whether so many are what a group takes; without a threshold it takes one order. */
-export const isEnough = ({ condition, num }: ActivityRow, { people, pieces }: ReturnType<typeof countedIn>) =>
-  (condition === 1 ? people : pieces) >= Math.max(1, num);
+/** Whether a group has enough buyers or pieces; without a minimum one order is enough. */
+export const meetsMinimum = (
+  { condition, num }: ActivityRow,
+  { people, pieces }: ReturnType<typeof groupTotals>,
+) => (condition === 1 ? people : pieces) >= Math.max(1, num);
 
-/** Who buys for enough pays less. */
-export const fullPriceOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
+/** The activity's discounts for large orders, as pages show them. */
+export const discountsOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
   (JSON.parse(steps) as { from: number; cut: number }[]).map(({ from, cut }) => ({
     full_price: centsText(from),
     reduce_price: centsText(cut),
   }));
 
-/** An activity as one captain's group has it. */
+/** An activity with the progress of one captain's group, as pages show it. */
 export function shownActivity(activity: ActivityRow, captain: number): CommunityActivity {
   const { id, title, starts, ends, condition, num } = activity;
   const group = groupIn(id, captain);
-  const counted = countedIn(id, captain);
-  const { people, pieces } = counted;
-  // What is given back later changes nothing about how it has ended.
-  const isOn = group.status ? group.status === 1 : isEnough(activity, counted);
+  const totals = groupTotals(id, captain);
+  const { people, pieces } = totals;
+  // Refunds after the end don't change whether the group has succeeded.
+  const isSuccess = group.status ? group.status === 1 : meetsMinimum(activity, totals);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
     id,
@@ -218,7 +234,7 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
     user_num: people,
     all_sales: pieces,
-    is_success: isOn ? 1 : 0,
-    full_price: fullPriceOf(activity),
+    is_success: isSuccess ? 1 : 0,
+    full_price: discountsOf(activity),
   };
 }

@@ -3,21 +3,21 @@ import type { ActivityRow } from './activities';
 import type { AccountRow } from '../../base/accountRecords';
 import { row } from '../../base/database';
 
-/** How goods are found that stand in an activity. */
+/** The sale in which goods of an activity are looked up: their prices and stock are those of the activity. */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({
   sign: 'community',
   entry: { activity_id, middleman_id },
 });
 
-/** For queries: a captain has switched the goods `offered` off for the own group. */
+/** SQL condition: the captain has switched off the goods `offered` for their group. */
 export const isSwitchedOff = (captain: number) => `EXISTS (
   SELECT 1 FROM mall_activity_off AS off
   WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ${captain}
 )`;
 
 /**
- * For queries: the goods that a group can buy, as `offered`, while one of their kinds in the activity is still there. Its
- * captain can switch some off.
+ * SQL for the goods of all activities that a captain's group can buy, as `offered`: on the shelf, with at least one
+ * kind that the shop hasn't deleted, and not switched off by the captain.
  */
 export const offeredTo = (captain: number) => `mall_activity_goods AS offered
   JOIN mall_goods ON mall_goods.id = offered.goods
@@ -35,6 +35,9 @@ export const isOfferedTo = (captain: number, activity: number, goods: number) =>
     ),
   );
 
-/** What somebody needs to choose of them. A `kind` that lies in a cart is there also when the goods have it no more. */
+/**
+ * The goods with their kinds, for a buyer to choose from. A `kind` from a cart is included even if the shop has deleted
+ * it.
+ */
 export const pickInActivity = (activity: ActivityRow, goods: number, user: AccountRow, kind?: number) =>
   goodsToPick(goodsOf(goods), user, { ...withinActivity(activity), kind });

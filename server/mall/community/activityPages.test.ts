@@ -28,7 +28,8 @@ import {
 } from '@/resources/mall/community/goods';
 import { postersIn, type PosterConfig } from '@/resources/mall/posters/poster';
 
-const told = <Told>(call: Call<never, Told>, asked: object, token?: string) =>
+/** Makes a call of the mall, by default as a visitor. */
+const ask = <Told>(call: Call<never, Told>, asked: object, token?: string) =>
   askMall(call as Call<object, Told>, asked, token) as Promise<Told>;
 
 beforeAll(openDatabase);
@@ -41,7 +42,7 @@ const captain = (phone = demo.resident) => accountByPhone(phone)!.id;
 const activityCalled = (title: string) =>
   row<{ id: number }>('SELECT max(id) AS id FROM mall_activities WHERE title = ?', title)!.id;
 
-test('Somebody is in the group of the link, of the captain whom they have chosen, in their own, or in that of the nearest', async () => {
+test('a user’s captain is the one of the link, else the chosen one, else themselves, else the nearest', async () => {
   const nearOwner = row<{ longitude: number; latitude: number }>(
     'SELECT longitude, latitude FROM mall_captains WHERE account = ?',
     captain(demo.owner),
@@ -54,43 +55,43 @@ test('Somebody is in the group of the link, of the captain whom they have chosen
   run('INSERT INTO mall_captain_choices VALUES (?, ?)', me.id, captain());
   expect(await groupOf(nearOwner)).toEqual([captain(), 1]);
   expect(await groupOf({ middleman_id: captain(demo.owner) })).toEqual([captain(demo.owner), 0]);
-  // What captains pass on from there earns for themselves.
+  // A captain is in their own group, even if another captain is nearer: links that they share earn for themselves.
   me = person(demo.resident);
   expect(await groupOf(nearOwner)).toEqual([captain(), 1]);
   expect(await groupOf({ middleman_id: captain(demo.owner) })).toEqual([captain(demo.owner), 0]);
-  // A visitor has chosen on the phone.
-  const visitor = await told(activityList, { page: 1, bind: captain(), ...nearOwner });
+  // A visitor's choice is stored on the phone, and sent as `bind`.
+  const visitor = await ask(activityList, { page: 1, bind: captain(), ...nearOwner });
   expect(visitor.middleman).toMatchObject({ user_id: captain(), is_allow_change: 1 });
 });
 
-test('Whoever comes weeks later finds activities that run, and one that is to come, without goods that are sold no more', async () => {
+test('weeks later the seeds still have running activities and a coming one, without goods that are no longer sold', async () => {
   const open = async () => {
-    const { list } = (await told(activityList, { page: 1 })) as MallPage<ListedActivity>;
+    const { list } = (await ask(activityList, { page: 1 })) as MallPage<ListedActivity>;
     return list.map(({ title, activity_status }) => `${title} ${activity_status}`);
   };
   const first = await open();
   expect(first).toEqual(['当季鲜货团 1', '家庭囤货团 1', '整箱分装团 1', '天天早餐团 1', '晨市尝鲜团 0']);
-  const sell = (sold: 0 | 1) => {
+  const setSold = (sold: 0 | 1) => {
     run(`UPDATE mall_goods SET shelved = ? WHERE instr(called, '奶油草莓') = 1`, sold);
     run(`UPDATE mall_goods SET gone = ? WHERE instr(called, '茉莉花茶') = 1`, 1 - sold);
   };
-  sell(0);
+  setSold(0);
   vi.useFakeTimers({ now: Date.now() + 24 * DAY, toFake: ['Date'] });
   wait();
   expect(await open()).toEqual(first);
-  sell(1);
+  setSold(1);
   run(`UPDATE mall_activities SET starts = starts - ?, ends = ends - ?`, 24 * DAY, 24 * DAY);
   run('DELETE FROM due');
   vi.useRealTimers();
 });
 
-test('An activity has its goods by category, at its own price, but for those that the captain has switched off', async () => {
+test('an activity has its goods by category, at its own prices, without those that the captain has switched off', async () => {
   const id = activityCalled('当季鲜货团');
-  const page = (await told(activityPage, { id, middleman_id: captain() })) as ActivityPage;
+  const page = (await ask(activityPage, { id, middleman_id: captain() })) as ActivityPage;
   expect(page.nav_list.map(({ name }) => name)).toEqual(['水果', '生鲜', '早餐', '点心']);
   const goods = async (of: number, cat_id = 1) => {
     const asked = { activity_id: id, middleman_id: of, cat_id, page: 1 };
-    return ((await told(activityGoods, asked)) as MallPage<ActivityGoods>).list;
+    return ((await ask(activityGoods, asked)) as MallPage<ActivityGoods>).list;
   };
   const [oranges] = await goods(captain());
   expect(oranges).toMatchObject({ min_price: '26.90', goodsWarehouse: { unit: '箱' } });
@@ -101,7 +102,7 @@ test('An activity has its goods by category, at its own price, but for those tha
   expect((await goods(captain())).map((one) => one.id)).not.toContain(oranges!.id);
   expect((await goods(captain(demo.owner))).map((one) => one.id)).toContain(oranges!.id);
 
-  const detail = (asked: object) => told(activityGoodsDetail, { goods_id: oranges!.id, ...asked });
+  const detail = (asked: object) => ask(activityGoodsDetail, { goods_id: oranges!.id, ...asked });
   expect(await detail({ activity_id: id, middleman_id: captain() })).toBe('所选商品不在活动中');
   run('DELETE FROM mall_activity_off');
   const { goods: shown, activity } = await detail({ middleman_id: captain() });
@@ -122,7 +123,7 @@ test('An activity has its goods by category, at its own price, but for those tha
   run('UPDATE mall_activities SET down = 0 WHERE id = ?', id);
 });
 
-test('Pieces wait in the cart of a running activity, as many as there are', async () => {
+test('the cart of a running activity takes no more pieces than the stock', async () => {
   const id = activityCalled('当季鲜货团');
   const kindOf = (name: string) =>
     row<{ goods_id: number; goods_attr_id: number }>(

@@ -29,16 +29,20 @@ join({
   deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },
 });
 
-const whose = {
+/** The fields of a call that tell whose group a page shows: `groupFor`. */
+const groupFields = {
   middleman_id: maybe(id()),
   bind: maybe(id()),
   longitude: maybe(number()),
   latitude: maybe(number()),
 };
 
-/** The captain in whose group somebody is, as their pages tell it; 0 where there is none. */
+/**
+ * The captain whose group a page shows, 0 if there is none, and what the page says about them. `bind` is the captain
+ * whom a visitor has chosen: without a login the server keeps no choice.
+ */
 function groupFor(
-  { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof whose, undefined>>,
+  { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof groupFields, undefined>>,
   user?: AccountRow,
 ) {
   const from = longitude && latitude ? { longitude, latitude } : undefined;
@@ -54,7 +58,10 @@ function groupFor(
   return { captain: captain?.account ?? 0, told };
 }
 
-/** How many goods a group can buy in some activities, with the pictures of the first. */
+/**
+ * The number of goods that a group can buy in some activities, and the pictures of the first `most`. `activities` is
+ * SQL that lists the activities' ids.
+ */
 function goodsIn(captain: number, most: number, activities: string, ...values: number[]) {
   const from = `${offeredTo(captain)} AND offered.activity IN (${activities})`;
   const { count } = row<{ count: number }>(
@@ -69,10 +76,13 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
   return { count, covers };
 }
 
-/** Those that run, and those that begin soon; what ends first stands first. */
+/**
+ * SQL condition and order: activities that haven't ended, running ones first, then by their end. Takes the current time
+ * twice.
+ */
 const OPEN = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
 
-answerAll(activityList, v.object({ ...whose, ...paging }), ({ asked, user }) => {
+answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user }) => {
   const { captain, told } = groupFor(asked, user);
   const now = Date.now();
   const { list, pagination } = mallPageOfRows<ActivityRow>(
@@ -91,31 +101,31 @@ answerAll(activityList, v.object({ ...whose, ...paging }), ({ asked, user }) => 
   };
 });
 
-const FACES = 10;
-/** Who has joined a group last. */
+const AVATARS = 10;
+/** The latest buyers in a group. */
 const newestIn = (activity: number, captain: number) =>
   rows<{ avatar: string; at: string }>(
     `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
      FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS mall_orders
        ON accounts.id = mall_orders.account
      GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
-    FACES,
+    AVATARS,
   );
 
-/** What runs besides: whoever comes too late finds it there. */
-function others(captain: number) {
+/** Goods of the running activities, shown on the page of an activity that has ended. */
+function runningGoods(captain: number) {
   const now = Date.now();
   const running = 'SELECT id FROM mall_activities WHERE down = 0 AND starts <= ? AND ends > ?';
   const { count, covers } = goodsIn(captain, 3, running, now, now);
   return count ? { count, goods_list: covers } : undefined;
 }
 
-answerAll(activityPage, v.object({ id: id(), ...whose }), ({ asked, user }) => {
+answerAll(activityPage, v.object({ id: id(), ...groupFields }), ({ asked, user }) => {
   const activity = findActivity(asked.id);
   const { captain, told } = groupFor(asked, user);
   if (user && captain)
     run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
-  const filled = rows<{ category: number }>(
+  const categories = rows<{ category: number }>(
     `SELECT DISTINCT category FROM ${offeredTo(captain)} AND offered.activity = ? ORDER BY category`,
     activity.id,
   );
@@ -124,10 +134,10 @@ answerAll(activityPage, v.object({ id: id(), ...whose }), ({ asked, user }) => {
   return {
     ...told,
     activity: shownActivity(activity, captain),
-    nav_list: filled.map(({ category: id }) => ({ id, name: names[id - 1]! })),
+    nav_list: categories.map(({ category: id }) => ({ id, name: names[id - 1]! })),
     user_list: newest.map(({ avatar }) => ({ avatar })),
     end_time: newest[0] ? agoText(newest[0].at) : '',
-    ...(statusOf(activity) > 1 && { recommend: others(captain) }),
+    ...(statusOf(activity) > 1 && { recommend: runningGoods(captain) }),
   };
 });
 
@@ -176,7 +186,7 @@ answerAll(
   },
 );
 
-/** The activity that some goods are in now, or else will be; `captain` may have switched them off there. */
+/** The running activity that has these goods for the captain's group, else the next one to come. */
 function activityWith(goods: number, captain: number) {
   const now = Date.now();
   const open = rows<ActivityRow>(`SELECT * FROM mall_activities WHERE ${OPEN}`, now, now);
@@ -187,7 +197,7 @@ function activityWith(goods: number, captain: number) {
 
 answerAll(
   activityGoodsDetail,
-  v.object({ goods_id: id(), activity_id: maybe(id()), ...whose }),
+  v.object({ goods_id: id(), activity_id: maybe(id()), ...groupFields }),
   ({ asked, user }) => {
     const { goods_id: goods, activity_id } = asked;
     const { captain, told } = groupFor(asked, user);
@@ -209,7 +219,7 @@ answerAll(
   },
 );
 
-// Whoever comes by a poster is in the same group.
+// The poster's link names the captain: its readers order in the same group.
 drawPosters('community', {
   sign: '',
   keys: ['activity_id', 'middleman_id'],

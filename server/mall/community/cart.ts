@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findActivity, fullPriceOf, whyNotNow } from './activities';
+import { findActivity, discountsOf, whyNotNow } from './activities';
 import { isOfferedTo, pickInActivity } from './activityGoods';
 import { joinPieces } from '../orders/cart';
 import { pictureOf } from '../orders/checkoutLines';
@@ -22,7 +22,7 @@ import {
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
-// Phones remember lines by their ids: none is given out again.
+// The cart of each activity. AUTOINCREMENT: phones remember lines by their ids, so that no id may be used again.
 table(`CREATE TABLE mall_activity_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
@@ -30,6 +30,7 @@ table(`CREATE TABLE mall_activity_cart (
 );`);
 joinPieces('mall_activity_cart', 'activity, attr');
 
+/** A line of an activity's cart. */
 interface CartRow {
   id: number;
   activity: number;
@@ -49,13 +50,13 @@ const linesOf = (account: number, activity: number) =>
 const takeOut = (account: number, id: number) =>
   run('DELETE FROM mall_activity_cart WHERE id = ? AND account = ?', id, account);
 
-/** What has been ordered lies in the cart no more. More of them may have come into it on another phone. */
+/** Takes `num` ordered pieces out of a line. The rest stays: the buyer may have added more on another phone. */
 export function takeFromActivityCart(account: number, id: number, num: number) {
   const left = 'UPDATE mall_activity_cart SET num = num - ? WHERE id = ? AND account = ? AND num > ?';
   if (!run(left, num, id, account, num).changes) takeOut(account, id);
 }
 
-/** Whether so many pieces of a kind still lie on a line: another phone may have ordered some. */
+/** Whether a line still has at least `num` pieces: the buyer may have ordered some on another phone. */
 export const isInActivityCart = (account: number, { id, activity, attr, num }: Omit<CartRow, 'goods'>) =>
   Boolean(
     row(
@@ -68,7 +69,7 @@ export const isInActivityCart = (account: number, { id, activity, attr, num }: O
     ),
   );
 
-/** A line as its owner finds it now; whose group they are in may have switched the goods off. */
+/** A line as the cart page shows it. It can't be ordered if `captain` has switched the goods off. */
 function shown(
   user: AccountRow,
   { id, activity, goods, attr, num }: CartRow,
@@ -95,30 +96,32 @@ function shown(
 answerAll(activityCart, v.object({ activity_id: id(), middleman_id: maybe(id()) }), ({ asked, user }) => {
   const activity = findActivity(asked.activity_id);
   const list = user ? linesOf(user.id, activity.id).map((line) => shown(user, line, asked.middleman_id)) : [];
-  const { total, minus } = cartSums(list, fullPriceOf(activity));
+  const { total, minus } = cartSums(list, discountsOf(activity));
   return { list, total: centsText(total), minus: centsText(minus) };
 });
 
-/** From now on so many pieces of a kind lie there. Fewer are never refused. */
-function put(user: AccountRow, { activity: of, goods, attr, num }: Omit<CartRow, 'id'>) {
-  const activity = findActivity(of);
-  const why = whyNotNow(activity);
-  if (why) throw new Refusal(why);
+/** Sets the number of pieces of a kind in the cart, after checking that the buyer can have that many. */
+function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }: Omit<CartRow, 'id'>) {
+  const activity = findActivity(activityId);
+  const whyClosed = whyNotNow(activity);
+  if (whyClosed) throw new Refusal(whyClosed);
   const pick = pickInActivity(activity, goods, user);
   if (!pick.attr.length) throw new Refusal(NOT_IN_ACTIVITY);
   const kind = pick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');
   if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${pick.unit}`);
-  const others = linesOf(user.id, of).filter((line) => line.goods === goods && line.attr !== attr);
-  const all = others.reduce((sum, line) => sum + line.num, num);
-  // A line stays within its pieces; what one person may have counts over all kinds.
-  const reason = whyNot(pick, kind, num, true) ?? whyNot(pick, { stock: Infinity }, all, true);
+  const otherKinds = linesOf(user.id, activityId).filter(
+    (line) => line.goods === goods && line.attr !== attr,
+  );
+  const allKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
+  // Each kind has its own stock; the limit for one person counts the pieces of all kinds.
+  const reason = whyNot(pick, kind, num, true) ?? whyNot(pick, { stock: Infinity }, allKinds, true);
   if (reason) throw new Refusal(reason);
   run(
     `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
      ON CONFLICT DO UPDATE SET num = excluded.num`,
     user.id,
-    of,
+    activityId,
     attr,
     num,
   );
@@ -134,8 +137,8 @@ const added = v.object({
 answer(addToActivityCart, added, ({ asked, user }) => {
   const { activity_id: activity, goods_id: goods, goods_attr_id: attr, num } = asked;
   const { queueId: queue_id, token } = giveTicket(user, () => {
-    const has = linesOf(user.id, activity).find((line) => line.attr === attr)?.num ?? 0;
-    put(user, { activity, goods, attr, num: has + num });
+    const before = linesOf(user.id, activity).find((line) => line.attr === attr)?.num ?? 0;
+    setPieces(user, { activity, goods, attr, num: before + num });
     return {};
   });
   return { queue_id, token };
@@ -157,7 +160,8 @@ answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
     );
     if (!num) return void takeOut(user.id, id);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
-    if (num > line.num) put(user, { ...line, num });
+    // Taking pieces out is allowed at any time, also after the activity.
+    if (num > line.num) setPieces(user, { ...line, num });
     else run('UPDATE mall_activity_cart SET num = ? WHERE id = ?', num, id);
   }),
 );

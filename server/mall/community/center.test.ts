@@ -36,7 +36,7 @@ const form = {
   ...positionOf([0.5, 1.9]),
 };
 const SENT = '申请已提交，请等待审核';
-const standing = (of: MallBuyer) => of.askMall(communityIndex, undefined);
+const index = (of: MallBuyer) => of.askMall(communityIndex, undefined);
 async function becomeCaptain(of: MallBuyer) {
   await of.askMall(applyAsCaptain, form);
   officeWorks();
@@ -49,19 +49,19 @@ test.each([
   [{ detail: '' }, '请输入门牌号'],
   [{ longitude: 0 }, '请在地图上选择定位地址'],
   [{ district_id: 1 }, '请选择所在地区'],
-])('%j makes no captain', async (wrong, why) => {
+])('an application with %j is refused', async (wrong, why) => {
   expect(await me.askMall(applyAsCaptain, { ...form, ...wrong })).toBe(why);
-  expect((await standing(me)).application).toBeNull();
+  expect((await index(me)).application).toBeNull();
 });
 
-test('one applies once, hears why not, and has a point from the office’s yes on', async () => {
+test('a user applies once, reads why they are refused, and gets a pickup point when they become a captain', async () => {
   const told = await often(() => me.askMall(applyAsCaptain, { ...form, name: '林' }));
   expect(told.filter((one) => one === SENT)).toHaveLength(1);
   officeWorks();
   const refused = { status: 4, reason: '姓名不完整，请填写真实姓名', location: '滨江花园北门' };
-  expect(await standing(me)).toMatchObject({ middleman: { id: 0 }, application: refused });
+  expect(await index(me)).toMatchObject({ middleman: { id: 0 }, application: refused });
   await becomeCaptain(me);
-  const { middleman } = (await standing(me)) as { middleman: OwnMiddleman };
+  const { middleman } = (await index(me)) as { middleman: OwnMiddleman };
   expect(middleman).toMatchObject({
     id: me.id,
     province: '北京市',
@@ -71,10 +71,12 @@ test('one applies once, hears why not, and has a point from the office’s yes o
   });
   expect(middleman.store_id).toBe(captainOf(me.id)!.store);
   expect(await me.askMall(applyAsCaptain, form)).toBe('您已经是团长了');
-  expect(me.heard()).toEqual(['没有', '已'].map((how) => expect.stringContaining(`成为团长${how}通过审核`)));
+  expect(me.heard()).toEqual(
+    ['没有', '已'].map((answer) => expect.stringContaining(`成为团长${answer}通过审核`)),
+  );
 });
 
-test('the menu leads everybody to the activities, and captains to their own', async () => {
+test('the menu links to the activities for all users, and to the captain’s pages for captains', async () => {
   const menu = async () => {
     const told = JSON.stringify(await me.askMall(userCenterConfig, undefined));
     return ['社区团购', '团长中心'].filter((name) => told.includes(name));
@@ -84,7 +86,7 @@ test('the menu leads everybody to the activities, and captains to their own', as
   expect(await menu()).toEqual(['社区团购', '团长中心']);
 });
 
-test('the nearest captains come first, and a choice holds until another is made', async () => {
+test('the nearest captains come first, and the user’s choice is kept', async () => {
   const owner = accountByPhone(demo.owner)!.id;
   const from = positionOf([-0.2, 0.5]);
   const { list } = await me.askMall(captainList, { ...from, page: 1 });
@@ -104,7 +106,7 @@ test('the nearest captains come first, and a choice holds until another is made'
   });
 });
 
-/** Somebody orders two goods in a captain's group: one at 33.33 for 15 %, one at 19.99 for 8 %. */
+/** A new buyer orders two goods in a captain's group: one at 33.33 with 15 % commission, one at 19.99 with 8 %. */
 async function orderWith(captain: number) {
   const buyer = await newBuyer();
   const lamp = stock('护眼台灯', 19_99);
@@ -123,7 +125,7 @@ async function orderWith(captain: number) {
   return order_id;
 }
 
-test('a captain earns on each line by its rate, once the order is finished, and nothing on what goes back', async () => {
+test('a captain earns the rate of each line when the order is finished, and nothing on cancelled orders', async () => {
   const captain = await becomeCaptain(me);
   const [kept, dropped] = [await orderWith(captain), await orderWith(captain)];
   expect(earnedBy('community', captain)).toMatchObject({ pending: 2 * (4_99 + 1_59), free: 0 });
@@ -131,10 +133,10 @@ test('a captain earns on each line by its rate, once the order is finished, and 
   expect(earnedBy('community', captain).pending).toBe(4_99 + 1_59);
   deliver(kept);
   finishOrder(kept);
-  expect((await standing(me)).middleman).toMatchObject({ total_bonus: '6.58', bonus_un: '0.00' });
+  expect((await index(me)).middleman).toMatchObject({ total_bonus: '6.58', bonus_un: '0.00' });
 });
 
-test('of two captains who are one person, one point stays, with the orders of both', async () => {
+test('when two captains are merged, one pickup point remains, with the orders of both', async () => {
   const other = await newBuyer();
   const [from, into] = [await becomeCaptain(other), await becomeCaptain(me)];
   const order = await orderWith(from);

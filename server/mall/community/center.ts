@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { applicationOf, apply, captainOf, captainsNear, shownCaptain } from './groupCaptains';
+import { applicationOf, submitApplication, captainOf, captainsNear, shownCaptain } from './groupCaptains';
 import { bonusOf, settingOf } from '../earning/agent';
 import { earnOn } from '../earning/commission';
 import { inCounty } from '../people/address';
@@ -22,7 +22,7 @@ import {
 
 join({
   menu: (user) => {
-    const all = [
+    const forEverybody = [
       {
         name: '社区团购',
         picture: 'community',
@@ -31,13 +31,13 @@ join({
         place: 122,
       },
     ] as const;
-    if (!user || !captainOf(user.id)) return [...all];
-    const own = { name: '团长中心', picture: 'captain', page: '/plugins/community/index/index' };
-    return [...all, { ...own, group: 'earning', place: 20 }];
+    if (!user || !captainOf(user.id)) return [...forEverybody];
+    const forCaptains = { name: '团长中心', picture: 'captain', page: '/plugins/community/index/index' };
+    return [...forEverybody, { ...forCaptains, group: 'earning', place: 20 }];
   },
 });
 
-// A captain earns on all that their neighbours order in an activity: on each line what its goods bring there.
+// The captain earns commission on each line of an order in their group, at the rate of the goods in that activity.
 earnOn('community', ({ id: order }) =>
   rows(
     `SELECT captain AS account, rate, line.id AS line FROM mall_activity_orders AS ordered
@@ -67,15 +67,15 @@ const settingFor = (user?: AccountRow) => ({
 answerAll(communitySetting, ({ user }) => settingFor(user));
 
 function applicationFor(account: number): CaptainApplication | null {
-  const one = applicationOf(account);
-  if (!one) return null;
+  const found = applicationOf(account);
+  if (!found) return null;
   const {
     account: _account,
     known: _known,
     applied_at: apply_at,
     answered_at: answer_at,
     ...application
-  } = one;
+  } = found;
   return { ...application, apply_at, answer_at };
 }
 
@@ -118,6 +118,6 @@ answer(applyAsCaptain, form, ({ asked, user }) => {
   const place = readPosition(asked);
   if (!place || !asked.location) throw new Refusal('请在地图上选择定位地址');
   inCounty(asked.district_id, asked.detail);
-  apply(user.id, { ...asked, ...place });
+  submitApplication(user.id, { ...asked, ...place });
   return '申请已提交，请等待审核';
 });

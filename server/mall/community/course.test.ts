@@ -25,13 +25,13 @@ beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
 
 let activity: number;
-/** Some goods of it at 60 yuan, of which there are nine; 59 take five off. */
+/** Goods of the activity: nine pieces at 60 yuan. Orders of 59 yuan or more cost 5 yuan less. */
 let kind: { id: number; goods: number; mch: number };
 let captain: ReturnType<typeof person>, other: ReturnType<typeof person>;
 let me: MallBuyer, friend: MallBuyer;
 beforeEach(async () => {
   fillShelves();
-  // It takes five people, of whom two are missing.
+  // A group needs five buyers, and has three.
   activity = openActivity(0);
   const { attr, goods } = row<{ attr: number; goods: number }>(
     `SELECT attr, goods FROM mall_activity_kinds JOIN mall_attrs ON mall_attrs.id = attr
@@ -43,7 +43,7 @@ beforeEach(async () => {
     activity,
     attr,
   );
-  // Alone they cost more than any test asks in the activity.
+  // The usual price is above those that tests set in the activity.
   run('UPDATE mall_attrs SET price = 10000 WHERE id = ?', attr);
   kind = { id: attr, goods, mch: 0 };
   [captain, other] = [person(demo.resident), person(demo.owner)];
@@ -80,7 +80,7 @@ const notices = (who: MallBuyer, about = '提货') =>
     about,
   );
 
-test('an order waits for its group, comes with all others of it, and is handed over by their captain', async () => {
+test('the orders of a group arrive together after the activity, and the captain hands them over', async () => {
   const before = has(me);
   await buy(me);
   expect(await state(me)).toBe('待成团');
@@ -104,7 +104,7 @@ test('an order waits for its group, comes with all others of it, and is handed o
   await often(() => captain.askMall(remind, { id: activity }));
   expect(notices(me)).toEqual([{ content: expect.stringContaining(`id=${me.last()}`) }]);
 
-  // The captain can log in: nobody else hands over.
+  // The simulated office doesn't hand over for a captain who can log in.
   await me.askMall(pickupCode, { id: me.last() });
   officeWorks(2);
   expect(await state(me)).toBe('待提货');
@@ -119,7 +119,7 @@ test('an order waits for its group, comes with all others of it, and is handed o
   expect((await find(captain, me.phone)).list).toEqual([]);
 });
 
-test('a captain hears of no goods where the shop has called all of them off', async () => {
+test('a captain isn’t notified if the shop has cancelled all orders of the group', async () => {
   await buy(me);
   await buy(friend);
   sleep(2 * DAY + 1000);
@@ -134,7 +134,7 @@ test('a captain hears of no goods where the shop has called all of them off', as
   expect(captain.heard()).toEqual(before);
 });
 
-test('a group that lacks one person while the server is off gives all back and says so; so does one that the mall takes down', async () => {
+test('a group that has failed, or whose activity is withdrawn, is paid back, and its buyers are notified', async () => {
   for (const [end, why] of [
     [() => sleep(2 * DAY + 1000), '未成团'],
     [takeDown, '已下架'],
@@ -149,13 +149,13 @@ test('a group that lacks one person while the server is off gives all back and s
     const unpaid = await order(friend);
     await end();
     expect(has(me)).toEqual(before);
-    // It still says how far it had come.
+    // The activity still shows the buyers that the group had.
     const ended = { condition_count: 4, is_success: 0 };
     expect(shownActivity(findActivity(activity), captain.id)).toMatchObject(ended);
     expect(await friend.pay(unpaid)).toEqual(expect.any(String));
     expect(findOrder(friend.last())!.cancel_status).toBe(1);
     endActivity(activity);
-    // Whoever had paid hears of it, once.
+    // Buyers who have paid are notified once.
     expect(orderLook(await me.detail()).text).toBe(`${why}，已退款`);
     expect(notices(me, why)).toEqual([{ content: expect.stringContaining(`id=${me.last()}`) }]);
     expect([orderLook(await friend.detail()).text, notices(friend, why)]).toEqual(['已关闭', []]);
@@ -166,7 +166,7 @@ test('a group that lacks one person while the server is off gives all back and s
 });
 const takeDown = async () => expect(await me.ask('/local/group-buy', { activity, status: 3 })).toBe(3);
 
-test('the activity’s reduction, coupons and points count; member prices, the mall’s promotion and cash don’t', async () => {
+test('the activity’s discounts, coupons and points apply; member prices and the mall’s promotion don’t', async () => {
   const both = [entry(me, { use_integral: 1, user_coupon_id: me.coupon }, 2)];
   const { mch_list, total_price } = (await me.preview(both, {}, 'community')) as OrderPreview;
   // 120 yuan, less 12, less 10, less 5.
@@ -184,7 +184,7 @@ test('the activity’s reduction, coupons and points count; member prices, the m
   expect(await me.detail()).toMatchObject({ mobile: me.phone, remark: '放门口' });
 });
 
-test('what can’t be ordered is refused in words', async () => {
+test('invalid orders are refused with a reason', async () => {
   const refusal = (more?: object, num?: unknown) => me.submit([entry(me, more, num)], {}, 'community');
   const coming = openActivity(4);
   run('INSERT INTO mall_activity_off VALUES (?, ?, ?)', activity, other.id, kind.goods);
@@ -204,24 +204,24 @@ test('what can’t be ordered is refused in words', async () => {
   expect(await refusal()).toBe('活动已结束');
 });
 
-test('two phones order a cart once, and what has come into it meanwhile stays there', async () => {
+test('two phones can’t order the same cart twice, and pieces that were added meanwhile stay in it', async () => {
   const cart = { account: me.id, activity, attr: kind.id };
-  const phone = (cart_id: number, num = 2) => {
+  const orderLine = (cart_id: number, num = 2) => {
     const form = entry(me, {}, num);
     Object.assign(form.goods_list[0]!, { cart_id });
     return me.submit([form], {}, 'community');
   };
   const first = insert('mall_activity_cart', { ...cart, num: 2 });
-  await phone(first);
-  expect(await phone(first)).toBe('购物车有变动，请查看购物车或订单');
+  await orderLine(first);
+  expect(await orderLine(first)).toBe('购物车有变动，请查看购物车或订单');
   expect(me.orders()).toHaveLength(1);
   const second = insert('mall_activity_cart', { ...cart, num: 5 });
-  await phone(second);
-  expect(await phone(second, 5)).toBe('购物车有变动，请查看购物车或订单');
+  await orderLine(second);
+  expect(await orderLine(second, 5)).toBe('购物车有变动，请查看购物车或订单');
   expect(rows('SELECT num FROM mall_activity_cart WHERE account = ?', me.id)).toEqual([{ num: 3 }]);
 });
 
-test('neighbours order with the first captains alone, and fetch their bags where no captain can log in', async () => {
+test('simulated neighbours order only with the seeds’ captains, and pick up by themselves if the captain can’t log in', async () => {
   await me.askMall(applyAsCaptain, {
     name: '陈秀兰',
     mobile: me.phone,
@@ -247,11 +247,11 @@ test('neighbours order with the first captains alone, and fetch their bags where
   expect(bags().filter(({ fetched }) => fetched)).toEqual([{ captain: '吴桂芳', fetched: 1 }]);
 });
 
-test('a captain finds the orders of their own groups, and a buyer their own', async () => {
+test('captains find the orders of their own groups, and buyers their own orders', async () => {
   await buy(me, { mobile: '13911112222' });
   await buy(friend, { middleman_id: other.id });
   const [mine, theirs] = [me.last(), friend.last()];
-  // By the number of the order, and by that of the buyer.
+  // By the phone number in the order, and by that of the buyer's account.
   for (const keyword of ['139 1111 2222', me.phone])
     expect(await found(captain, { keyword })).toEqual([mine]);
   expect((await friend.detail()).detail[0]!.goods_info!.page_url).toContain(`&middleman_id=${other.id}`);
@@ -265,7 +265,7 @@ test('a captain finds the orders of their own groups, and a buyer their own', as
   expect(await found(me, { is_user: 1, end: '2020-01-01' })).toEqual([]);
 });
 
-test('an order is made once, and called off or sent, never both', async () => {
+test('a form creates one order, which is either called off or sent', async () => {
   const form = [entry(me)];
   await often(() => me.submit(form, { key: 'once' }, 'community'));
   expect(me.orders()).toHaveLength(1);

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import {
-  comeBack,
-  countedIn,
+  reopenSoon,
+  groupTotals,
   findActivity,
   groupIn,
-  isEnough,
+  meetsMinimum,
   onOpened,
   ordersInGroup,
   statusOf,
@@ -25,27 +25,35 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
 /**
- * The course of what is ordered in groups. Until an activity ends nothing is sent; then each group has what it takes, and
- * all of it goes to its captain's point together, or all of its money goes back.
+ * The steps of a group's orders. Nothing is sent until the activity ends. Then, if the group has enough orders, all
+ * goods go to the captain's pickup point together; if not, all buyers get their money back.
  */
 
-/** In whose group of which activity something was ordered, and why it came to nothing with that, though it was paid. */
+/** The activity and the captain of an order. `dropped`: why the paid order was cancelled with its group; else empty. */
 export const groupOfOrder = (order: number) =>
   row<{ activity: number; captain: number; dropped: string }>(
     'SELECT activity, captain, dropped FROM mall_activity_orders WHERE order_id = ?',
     order,
   )!;
 
-/** Whether a group has what it takes. Each order has a piece at least: however many there are, the first ones tell. */
-export function hasEnough({ id, condition, num }: ActivityRow, captain: number) {
-  const wanted = Math.max(1, num);
-  const what =
+/**
+ * Whether a group has enough buyers or pieces. Reads no more orders than the group needs: each has at least one buyer
+ * and one piece.
+ */
+export function groupMeetsMinimum({ id, condition, num }: ActivityRow, captain: number) {
+  const needed = Math.max(1, num);
+  const columns =
     condition === 1
       ? 'DISTINCT account, 1 AS count'
       : '(SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id) AS count';
-  const first = rows<{ count: number }>(`SELECT ${what} FROM ${ordersInGroup(id, captain)} LIMIT ?`, wanted);
-  return sumOf(first, ({ count }) => count) >= wanted;
+  const first = rows<{ count: number }>(
+    `SELECT ${columns} FROM ${ordersInGroup(id, captain)} LIMIT ?`,
+    needed,
+  );
+  return sumOf(first, ({ count }) => count) >= needed;
 }
+
+const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
 
 const ordersIn = (activity: number, captain: number) =>
   rows<{ id: number }>(
@@ -61,35 +69,42 @@ const captainsIn = (activity: number) =>
     activity,
   ).map(({ captain }) => captain);
 
-/** The time of a group is over, or the mall has taken its activity down: what is at the point by then stays there. */
+/**
+ * Decides whether a group has succeeded, when its activity ends or the mall withdraws it. If it hasn't, its orders are
+ * cancelled and paid back, unless the goods have already arrived.
+ */
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   if (arrived || status === 2 || (status && !activity.down)) return;
-  const isOn = !activity.down && isEnough(activity, countedIn(activity.id, captain));
+  const isSuccess = !activity.down && meetsMinimum(activity, groupTotals(activity.id, captain));
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
     activity.id,
     captain,
-    isOn ? 1 : 2,
+    isSuccess ? 1 : 2,
   );
   const why = activity.down ? '已下架' : '未成团';
   for (const order of ordersIn(activity.id, captain)) {
-    if (closeOrder(order) || isOn) continue;
+    // `closeOrder` closes unpaid orders alone.
+    if (closeOrder(order) || isSuccess) continue;
     run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
     dropOrder(order, activity.down ? '所在的活动已下架' : undefined);
   }
 }
 
 const ENDS = 'mall activity ends';
+/** Ends an activity: its groups succeed or fail, and the goods of successful ones are brought later. */
 export function endActivity(id: number) {
   const activity = findActivity(id);
   for (const captain of captainsIn(id)) endGroup(activity, captain);
-  bring(id);
+  bringLater(id);
 }
 onDue(ENDS, (activity) => endActivity(Number(activity)));
 onOpened(({ id, ends }) => dueIn(ends - Date.now(), ENDS, id));
 
-/** All that a group has bought is at its captain's point. */
+/**
+ * Notes that the goods of all successful groups have arrived at the captains' pickup points, and notifies the captains.
+ */
 export function arrive(activity: number) {
   for (const captain of captainsIn(activity)) {
     const { status, arrived } = groupIn(activity, captain);
@@ -97,28 +112,29 @@ export function arrive(activity: number) {
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const orders = ordersIn(activity, captain);
     orders.forEach(startOrder);
-    // All may have been called off by the shop since the group was full.
+    // The shop may have called off all orders since.
     if (!orders.length) continue;
     if (canLogIn(captain)) {
-      const said = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
-      tell(captain, 'system', `${said}<a href="/plugins/community/index/index?status=2">去通知</a>`);
+      const notice = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
+      tell(captain, 'system', `${notice}<a href="/plugins/community/index/index?status=2">去通知</a>`);
       continue;
     }
-    stepIn(activity);
-    pickUp(activity, timeChange(Date.now() + PICKED_UP));
+    notifyLater(activity);
+    pickUpLater(activity, timeChange(Date.now() + PICKED_UP_AFTER_MS));
   }
 }
-const bring = officeForAll('mall activity is brought', arrive);
+const bringLater = officeForAll('mall activity is brought', arrive);
 
-/** For a captain who can't, the simulated office tells the neighbours, and hands over. */
-const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
-const stepIn = officeForAll('mall activity is announced', (activity) => {
-  for (const captain of captainsIn(activity)) if (!canLogIn(captain)) tellGroup(activity, captain);
+/**
+ * For a captain without a login, as in the seeds, the simulated office notifies the buyers and hands the goods over.
+ */
+const notifyLater = officeForAll('mall activity is announced', (activity) => {
+  for (const captain of captainsIn(activity)) if (!canLogIn(captain)) notifyBuyers(activity, captain);
 });
 
-/** Neighbours who can't log in, either, show no code: they have come for their bags by then. */
-const PICKED_UP = 3 * DAY;
-const pickUp = officeForAll('mall activity is fetched', (activity) => {
+/** After this time the orders of buyers without a login, who can't show a pickup code, count as picked up. */
+const PICKED_UP_AFTER_MS = 3 * DAY;
+const pickUpLater = officeForAll('mall activity is fetched', (activity) => {
   for (const captain of captainsIn(activity).filter((one) => !canLogIn(one)))
     for (const { id } of rows<{ id: number }>(
       `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
@@ -130,10 +146,10 @@ const pickUp = officeForAll('mall activity is fetched', (activity) => {
 });
 
 /**
- * Tells everybody in a group, once, that they can pick up what they have bought, and leads to it: to the only order, or to
- * the list of them.
+ * Notifies the buyers of a group, once, that their goods can be picked up. The notice links to the buyer's order, or to
+ * the list of orders if there are several.
  */
-export const tellGroup = (activity: number, captain: number) =>
+export const notifyBuyers = (activity: number, captain: number) =>
   transaction(() => {
     const { arrived, reminded } = groupIn(activity, captain);
     if (reminded) return;
@@ -157,14 +173,14 @@ export const tellGroup = (activity: number, captain: number) =>
         count > 1
           ? '/plugins/community/order/order?is_user=1&status=3'
           : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
-      const said = words`您在“${title}”里买的商品到了，请到${point}提货。`;
-      tell(account, 'system', `${said}<a href="${page}">查看订单</a>`);
+      const notice = words`您在“${title}”里买的商品到了，请到${point}提货。`;
+      tell(account, 'system', `${notice}<a href="${page}">查看订单</a>`);
     }
   });
 
 /**
- * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall takes it down. Answers how it
- * stands.
+ * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall withdraws it. Answers the
+ * activity's status.
  */
 local(
   '/local/group-buy',
@@ -181,7 +197,7 @@ local(
       if (status === 3) run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
       cancelDue(ENDS, id);
       endActivity(id);
-      comeBack(id);
+      reopenSoon(id);
       return statusOf(findActivity(id));
     }),
   { bare: true },

@@ -20,7 +20,7 @@ import { activityPoster, drawnActivityPoster } from '@/resources/mall/community/
 
 let phones = 0;
 
-/** A captain in whose groups is nobody yet. */
+/** A captain whose groups have no orders yet. */
 function newCaptain() {
   const me = person(`1370000${String(++phones).padStart(4, '0')}`);
   const at = '2020-01-01 08:00:00';
@@ -41,7 +41,7 @@ function newCaptain() {
   return me;
 }
 
-/** Has two kinds of goods at 30 and 60 yuan; times are hours from now. */
+/** An activity with two goods, at 30 and 60 yuan. It starts and ends that many hours from now. */
 function newActivity(starts = -1, ends = 1, more = {}) {
   const now = Date.now();
   const activity = insert('mall_activities', {
@@ -71,7 +71,7 @@ beforeAll(() => {
   run('UPDATE mall_attrs SET stock = 99');
 });
 
-test('figures are those of one captain’s group, and what was closed counts no more', async () => {
+test('the figures are those of one captain’s group, without closed and returned orders', async () => {
   const [captain, other, activity] = [newCaptain(), newCaptain(), newActivity()];
   const [first, second] = [await newBuyer(), await newBuyer()];
   run(`UPDATE accounts SET name = '赵明辉' WHERE id = ?`, first.id);
@@ -94,7 +94,7 @@ test('figures are those of one captain’s group, and what was closed counts no 
   run('UPDATE mall_orders SET cancel_status = 1 WHERE id = ?', closed);
   expect(await log()).toMatchObject({ user_num: '2', order_num: '2', order_price: '99.99' });
 
-  // One has sent back all that they had.
+  // A buyer has returned all pieces of an order.
   const returned = await orderIn(second, ...group, 3);
   const back = { order_id: returned, line: linesOf(returned)[0]!.id, pieces: 3, price: 99_99 };
   const why = { type: 1, goods_status: '', cause: '', asked: 99_99, remark: '', mobile: '', pic_list: '' };
@@ -111,16 +111,16 @@ test('figures are those of one captain’s group, and what was closed counts no 
   expect(JSON.stringify(told)).not.toContain(first.phone);
 });
 
-test('goods that are off stay ordered, and are off in one group alone', async () => {
+test('switching goods off affects one group, and no orders that were made before', async () => {
   const [captain, other, activity] = [newCaptain(), newCaptain(), newActivity()];
   const order = await orderIn(await newBuyer(), activity, captain.id);
-  const turn = (on: 0 | 1, id = activity, goods_id = ours.goods) =>
+  const switchTo = (on: 0 | 1, id = activity, goods_id = ours.goods) =>
     captain.askMall(switchGoods, { id, goods_id, switch: on });
   const stateOf = async (who = captain) =>
     (await who.askMall(captainActivity, { id: activity })).list.map((one: { switch: 0 | 1 }) => one.switch);
 
-  await turn(0);
-  await turn(0);
+  await switchTo(0);
+  await switchTo(0);
   expect([await stateOf(), await stateOf(other)]).toEqual([
     [0, 1],
     [1, 1],
@@ -131,19 +131,19 @@ test('goods that are off stay ordered, and are off in one group alone', async ()
     middleman_id: 0,
   });
   expect(onPoster.goods_list).toMatchObject([{ id: rice.goods, min_price: '60.00' }]);
-  await turn(1);
+  await switchTo(1);
   expect(await stateOf()).toEqual([1, 1]);
 
-  expect(await turn(0, activity, -1)).toBe('该商品不在本次活动中');
-  expect(await turn(0, newActivity(-2, -1))).toBe('活动已经结束，不能再调整商品');
+  expect(await switchTo(0, activity, -1)).toBe('该商品不在本次活动中');
+  expect(await switchTo(0, newActivity(-2, -1))).toBe('活动已经结束，不能再调整商品');
 });
 
-test('what a piece brings is rounded down', async () => {
+test('the commission for a piece is rounded down', async () => {
   const { list } = await newCaptain().askMall(captainActivity, { id: newActivity() });
   expect(list.map((one: { profit_price: string }) => one.profit_price)).toEqual(['2.55', '5.10']);
 });
 
-test('captains find their groups by how they stand, what there is to do first', async () => {
+test('captains filter their activities by status, and those with something to do come first', async () => {
   run('UPDATE mall_activities SET starts = 0, ends = 0');
   const captain = newCaptain();
   const groups = {
@@ -177,7 +177,7 @@ test('captains find their groups by how they stand, what there is to do first', 
   ]);
 });
 
-test('nobody but a captain is told anything, and everybody of the own group alone', async () => {
+test('only captains can read these figures, each those of their own group', async () => {
   const [captain, other, buyer, activity] = [newCaptain(), newCaptain(), await newBuyer(), newActivity()];
   await orderIn(buyer, activity, captain.id);
   const asked = { id: activity, goods_id: ours.goods };
@@ -190,7 +190,7 @@ test('nobody but a captain is told anything, and everybody of the own group alon
   expect(rows('SELECT * FROM mall_activity_off WHERE activity = ?', activity)).toEqual([]);
 });
 
-test('the code on a poster leads into the captain’s group, and its looks are those that are offered', async () => {
+test('the code on a poster opens the captain’s group, and unknown styles and colours are refused', async () => {
   const [captain, buyer, activity] = [newCaptain(), await newBuyer(), newActivity()];
   const group = { activity_id: activity, middleman_id: captain.id };
   const { config, info } = await buyer.askMall(activityPoster, group);

@@ -29,6 +29,7 @@ import {
   type CaptainGoods,
 } from '@/resources/mall/community/dashboard';
 
+/** An activity as the captain's own pages show it. */
 function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity {
   const shown = shownActivity(activity, captain);
   const status_name = (['未开始', '进行中', '已结束', '已结束'] as const)[shown.activity_status];
@@ -48,13 +49,15 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
   };
 }
 
+/** SQL conditions by the status that a captain filters by; ?2 is the current time. */
 const states = [
   'NOT down AND starts > ?2',
   'NOT down AND starts <= ?2 AND ends > ?2',
   '(down OR ends <= ?2)',
 ];
 
-// What there is to do comes first: groups that run, then those whose neighbours wait for word.
+// Running activities come first, then ended ones whose buyers haven't been told about their goods yet, then coming
+// ones. Activities that had ended before this user became a captain are left out.
 answer(
   captainActivities,
   v.object({ status: whole('请选择活动状态', 0, 3), ...paging }),
@@ -78,6 +81,7 @@ answer(
   },
 );
 
+/** Goods of an activity; `least` and `most` are the prices of their kinds, in cents. */
 interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 'switch'> {
   unit: string;
   rate: number;
@@ -88,7 +92,7 @@ interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 
   sold: number;
 }
 
-/** All goods of an activity, and what each has come to in a captain's group. */
+/** All goods of an activity, with the pieces that a captain's group has bought of each. */
 export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
     `WITH ordered AS (
@@ -106,9 +110,9 @@ export const goodsInGroup = (activity: number, captain: number) =>
     activity,
   );
 
-const of = { id: id() };
+const byId = { id: id() };
 
-answer(captainActivity, v.object(of), ({ asked, user }) => {
+answer(captainActivity, v.object(byId), ({ asked, user }) => {
   const { account } = ownCaptain(user);
   const activity = findActivity(asked.id);
   return {
@@ -133,8 +137,8 @@ answer(captainActivity, v.object(of), ({ asked, user }) => {
   };
 });
 
-// Whoever gets the copied text learns no more of a neighbour than a letter.
-answer(activityBuyers, v.object(of), ({ asked, user }) => {
+// Captains copy this list into chats: each buyer is named by the first letter alone.
+answer(activityBuyers, v.object(byId), ({ asked, user }) => {
   const buyers = new Map<number, ActivityBuyer>();
   for (const { account, letter, ordered, num } of rows<{
     account: number;
@@ -158,29 +162,29 @@ answer(activityBuyers, v.object(of), ({ asked, user }) => {
 
 answer(
   switchGoods,
-  v.object({ ...of, goods_id: id(), switch: maybe(oneOf(['', '0', '1'])) }),
+  v.object({ ...byId, goods_id: id(), switch: maybe(oneOf(['', '0', '1'])) }),
   ({ asked: { id: activity, goods_id, switch: wanted }, user }) => {
     const { account } = ownCaptain(user);
     if (statusOf(findActivity(activity)) > 1) throw new Refusal('活动已经结束，不能再调整商品');
     if (!row('SELECT 1 FROM mall_activity_goods WHERE activity = ? AND goods = ?', activity, goods_id))
       throw new Refusal('该商品不在本次活动中', 404);
-    const place = [activity, account, goods_id];
+    const key = [activity, account, goods_id];
     const where = 'activity = ? AND captain = ? AND goods = ?';
-    // Without a word for it, it is turned over.
-    const on = wanted ? wanted === '1' : row(`SELECT 1 FROM mall_activity_off WHERE ${where}`, ...place);
-    if (on) run(`DELETE FROM mall_activity_off WHERE ${where}`, ...place);
-    else run('INSERT OR IGNORE INTO mall_activity_off VALUES (?, ?, ?)', ...place);
+    // Without a value the switch is toggled.
+    const isOn = wanted ? wanted === '1' : row(`SELECT 1 FROM mall_activity_off WHERE ${where}`, ...key);
+    if (isOn) run(`DELETE FROM mall_activity_off WHERE ${where}`, ...key);
+    else run('INSERT OR IGNORE INTO mall_activity_off VALUES (?, ?, ?)', ...key);
   },
 );
 
-answer(activityLog, v.object(of), ({ asked, user }) => {
+answer(activityLog, v.object(byId), ({ asked, user }) => {
   const { account: captain } = ownCaptain(user);
   findActivity(asked.id);
   const orders = ordersInGroup(asked.id, captain);
   const counts = row<{ orders: number; people: number }>(
     `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${orders}`,
   )!;
-  // Whoever has ordered has seen it, by whatever way they came.
+  // Buyers count as visitors too: they may have ordered without opening the activity's page.
   const { opened } = row<{ opened: number }>(
     `SELECT count(*) AS opened FROM (
        SELECT account FROM ${orders} UNION

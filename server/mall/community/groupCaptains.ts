@@ -16,19 +16,22 @@ import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
 import { nobody, type Middleman } from '@/resources/mall/community/activity';
 
-/** A neighbour who gathers what others want. `status`: 0 waits for the office, 1 is a captain, 4 was refused. */
+/**
+ * A captain of the neighbours' group buy: neighbours order in their group, and pick up the goods at their door.
+ * `status`: 0 has applied, 1 is a captain, 4 was refused.
+ */
 interface CaptainRow extends CaptainForm {
   account: number;
   status: 0 | 1 | 4;
   applied_at: string;
   answered_at: string;
   reason: string;
-  /** 1: a captain of the first records, with whom simulated neighbours order. */
+  /** 1: a captain of the seeds; simulated neighbours order in their groups. */
   known: 0 | 1;
 }
 export type Captain = CaptainRow & Pick<AccountRow, 'headerimg'> & { store: number };
 
-// A captain's point is a store with one clerk.
+// A captain's pickup point is a store in mall_stores, with the captain as its only clerk.
 table(
   `CREATE TABLE mall_captains (
     account INTEGER PRIMARY KEY REFERENCES accounts, status INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL,
@@ -70,21 +73,21 @@ table(
 export const applicationOf = (account: number) =>
   row<CaptainRow>('SELECT * FROM mall_captains WHERE account = ?', account);
 
-/** Somebody wants to be one; the office answers. */
-export const apply = (account: number, form: CaptainForm) =>
+/** A user applies to become a captain; the office answers later. */
+export const submitApplication = (account: number, form: CaptainForm) =>
   transaction(() => {
     const before = applicationOf(account)?.status;
     if (before === 0) throw new Refusal('申请正在审核，请耐心等待');
     if (before === 1) throw new Refusal('您已经是团长了');
     run('DELETE FROM mall_captains WHERE account = ?', account);
     insert('mall_captains', { account, ...form, applied_at: timeChange(Date.now()) });
-    review(account);
+    reviewLater(account);
   });
 
-const review = officeForAll('community captain', (account) => {
-  const one = applicationOf(account);
-  if (!one || one.status) return;
-  const reason = lettersOf(one.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
+const reviewLater = officeForAll('community captain', (account) => {
+  const application = applicationOf(account);
+  if (!application || application.status) return;
+  const reason = lettersOf(application.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
   run(
     'UPDATE mall_captains SET status = ?, reason = ?, answered_at = ? WHERE account = ?',
     reason ? 4 : 1,
@@ -96,7 +99,7 @@ const review = officeForAll('community captain', (account) => {
   tellAnswer(account, '成为团长', reason, '/plugins/community/apply/apply');
 });
 
-// Of two who become one the better standing counts, and orders wait at the point that stays.
+// When two accounts are merged, the better application is kept, and orders move to the pickup point that remains.
 onJoin((from, into) => {
   const [best, other] = rows<CaptainRow>(
     `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
@@ -106,17 +109,17 @@ onJoin((from, into) => {
   );
   if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
   const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
-  for (const had of ['mall_orders', 'mall_handovers'])
+  for (const records of ['mall_orders', 'mall_handovers'])
     run(
-      `UPDATE ${had} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
+      `UPDATE ${records} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
       into,
       from,
       into,
     );
-  if (best?.status === 0) review(into);
+  if (best?.status === 0) reviewLater(into);
 });
 
-/** From now on a captain's neighbours pick up at the place that they have named. */
+/** Creates the pickup point of a new captain, at the place that they have named in their application. */
 export function openPoint(account: number) {
   const { name, mobile, location, detail, longitude, latitude } = row<CaptainRow>(
     'SELECT * FROM mall_captains WHERE account = ?',
@@ -137,34 +140,34 @@ export function openPoint(account: number) {
   });
 }
 
-const all = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
+const captains = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
   JOIN accounts ON accounts.id = account JOIN mall_stores ON captain = account WHERE status = 1`;
 
-/** Somebody as captain; nothing for who is none. */
-export const captainOf = (account: number) => row<Captain>(`${all} AND account = ?`, account);
+/** The captain with this account; undefined if the user isn't one. */
+export const captainOf = (account: number) => row<Captain>(`${captains} AND account = ?`, account);
 
-/** The same for what captains alone read and do, each in the own groups. */
+/** The same for calls that only captains may make: refuses other users. */
 export function ownCaptain({ id }: Pick<AccountRow, 'id'>) {
   const captain = captainOf(id);
   if (!captain) throw new Refusal('您还不是团长', 403);
   return captain;
 }
 
-/** Those with whom simulated neighbours order. */
-export const knownCaptains = () => rows<Captain>(`${all} AND known = 1 ORDER BY account`);
+/** The captains in whose groups simulated neighbours order. */
+export const seedCaptains = () => rows<Captain>(`${captains} AND known = 1 ORDER BY account`);
 
-/** The nearest captains where it is known from where somebody asks, else any. */
+/** At most `most` captains, the nearest to `from` first; without a position in the order of their accounts. */
 export function captainsNear(from?: Position, most = 50) {
-  if (!from) return rows<Captain>(`${all} ORDER BY account LIMIT ?`, most);
+  if (!from) return rows<Captain>(`${captains} ORDER BY account LIMIT ?`, most);
   const { longitude, latitude } = from;
   // A degree to the east is shorter than one to the north.
-  const east = Math.cos((latitude * Math.PI) / 180) ** 2;
-  const away = (of: string) => `(mall_captains.${of} - ?) * (mall_captains.${of} - ?)`;
+  const eastScale = Math.cos((latitude * Math.PI) / 180) ** 2;
+  const squaredDistance = (column: string) => `(mall_captains.${column} - ?) * (mall_captains.${column} - ?)`;
   return rows<Captain>(
-    `${all} ORDER BY ${away('longitude')} * ? + ${away('latitude')}, account LIMIT ?`,
+    `${captains} ORDER BY ${squaredDistance('longitude')} * ? + ${squaredDistance('latitude')}, account LIMIT ?`,
     longitude,
     longitude,
-    east,
+    eastScale,
     latitude,
     latitude,
     most,
@@ -194,8 +197,8 @@ export function shownCaptain(captain: Captain, from?: Position, is_allow_change:
 }
 
 /**
- * Whose group somebody is in: the captain of the link that has led here, else the one whom they have chosen, else
- * their own where they are a captain, else the nearest.
+ * The captain in whose group a user orders: the one named by the link that they followed (`middleman_id`), else the one
+ * whom they have chosen, else themselves if they are a captain, else the nearest.
  */
 export function captainFor(
   { middleman_id = 0, from }: { middleman_id?: number; from?: Position },

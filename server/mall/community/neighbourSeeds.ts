@@ -1,6 +1,6 @@
 import '../../community/neighbourSeeds';
 import { onOpened, type ActivityRow } from './activities';
-import { knownCaptains, type Captain } from './groupCaptains';
+import { seedCaptains, type Captain } from './groupCaptains';
 import { arrive, endActivity } from './course';
 import './sale';
 import '../orders/cart';
@@ -17,13 +17,16 @@ import { alipayOrder } from '../../base/provider';
 import { timeChange } from '@/resources/base/format';
 import { HOUR } from '@/resources/base/time';
 
+/** Fills the captains' groups with orders of simulated neighbours, whenever an activity opens. */
+
 type Seed = (typeof activities)[number];
 
-/** How many order where nothing says how many it takes, and how many pieces one takes where these count. */
-const SOME = 2;
-const EACH = 4;
+/** The number of buyers in groups without a minimum. */
+const USUAL_BUYERS = 2;
+/** The pieces that each neighbour orders in groups that need a number of pieces. */
+const PIECES_EACH = 4;
 
-/** Some goods of an activity that everybody can have now, as many as they like. */
+/** Kinds of an activity that any neighbour can buy now, without a limit of pieces. */
 const kindsIn = (activity: number) =>
   rows<{ id: number; goods_attr_id: number }>(
     `SELECT goods AS id, min(attr) AS goods_attr_id FROM mall_activity_kinds
@@ -34,23 +37,28 @@ const kindsIn = (activity: number) =>
     Date.now(),
   );
 
-/** Who orders with a captain. The demo accounts leave the group that lacks two: they can fill it. */
+/**
+ * The neighbours who order in a captain's group, and the number of buyers or pieces that it gets. In the demo captain's
+ * groups two demo accounts order, except in the one that lacks two buyers: there they can complete the group by hand.
+ */
 function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: Seed) {
-  const there = condition ? num - lacks : SOME;
-  const isTheirs = captain.mobile === demo.resident && !(condition === 1 && lacks === 2);
-  const known = isTheirs ? [demo.member, demo.tenant].flatMap((phone) => accountByPhone(phone) ?? []) : [];
+  const target = condition ? num - lacks : USUAL_BUYERS;
+  const hasDemoBuyers = captain.mobile === demo.resident && !(condition === 1 && lacks === 2);
+  const known = hasDemoBuyers
+    ? [demo.member, demo.tenant].flatMap((phone) => accountByPhone(phone) ?? [])
+    : [];
   const neighbours = rows<AccountRow>(
     `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     captain.account,
     captain.account + id,
-    (condition === 2 ? Math.ceil(there / EACH) : there) - known.length,
+    (condition === 2 ? Math.ceil(target / PIECES_EACH) : target) - known.length,
   );
-  return { known, all: [...known, ...neighbours], there };
+  return { known, all: [...known, ...neighbours], target };
 }
 
-/** Neighbours order with the first captains, so that each group lacks what the programme says. */
-function fill(activity: ActivityRow, seed: Seed) {
+/** Neighbours order in the groups of the seeds' captains, up to the number that the activity's seed says. */
+function fillGroups(activity: ActivityRow, seed: Seed) {
   const { id, starts, ends } = activity;
   const now = Date.now();
   if (starts > now) return;
@@ -58,17 +66,17 @@ function fill(activity: ActivityRow, seed: Seed) {
   const kinds = kindsIn(id);
   if (!kinds.length) return;
   const from = Math.max(starts, Math.min(ends, now) - 20 * HOUR);
-  // What is over was ordered while it ran.
+  // Orders are refused after an activity's end. If this one has ended already, the end is moved while neighbours order.
   if (isOver) run('UPDATE mall_activities SET ends = ? WHERE id = ?', now + HOUR, id);
-  for (const captain of knownCaptains()) {
-    let turn = captain.account;
+  for (const captain of seedCaptains()) {
+    let nextKind = captain.account;
     const order = (user: AccountRow, num: number, at?: number) => {
       const entry = {
         mch_id: 0,
         activity_id: id,
         middleman_id: captain.account,
         mobile: user.phone ?? `137${String(user.id).padStart(8, '0')}`,
-        goods_list: [{ ...kinds[turn++ % kinds.length], num }],
+        goods_list: [{ ...kinds[nextKind++ % kinds.length], num }],
       };
       const payment = submit(user, orderFormOf({ list: [entry] }), 'community');
       if (!at) return;
@@ -76,19 +84,19 @@ function fill(activity: ActivityRow, seed: Seed) {
       settle(payment, 'alipay');
       run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), ordersOf(payment)[0]!.id);
     };
-    const { known, all, there } = buyersWith(captain, activity, seed);
+    const { known, all, target } = buyersWith(captain, activity, seed);
     all.forEach((user, at) => {
-      const num = seed.condition === 2 ? Math.min(EACH, there - EACH * at) : 1 + (at % 2);
+      const num = seed.condition === 2 ? Math.min(PIECES_EACH, target - PIECES_EACH * at) : 1 + (at % 2);
       order(user, num, from + at * HOUR);
     });
-    // One more is still to be paid, or is a second bag.
+    // Demo accounts have a second order: still unpaid while the activity runs, or a second bag to pick up after it.
     if (!seed.lacks) for (const user of known) order(user, 1, isOver ? from + 9 * HOUR : undefined);
   }
   if (!isOver) return;
   run('UPDATE mall_activities SET ends = ? WHERE id = ?', ends, id);
   endActivity(id);
   untold(() => arrive(id));
-  // Whoever has two bags has picked up one.
+  // Buyers with two orders have picked up the first.
   for (const { order, clerk } of rows<{ order: number; clerk: number }>(
     `SELECT min(order_id) AS "order", captain AS clerk FROM mall_activity_orders
      JOIN mall_orders ON mall_orders.id = order_id WHERE activity = ? GROUP BY account, captain HAVING count(*) > 1`,
@@ -97,10 +105,10 @@ function fill(activity: ActivityRow, seed: Seed) {
     handOver(order, { clerk });
 }
 
-// The first activities are there before there are captains.
-const early: [ActivityRow, Seed][] = [];
+// The first activities are opened before the captains' table is filled: their orders wait for it.
+const waiting: [ActivityRow, Seed][] = [];
 onOpened((activity, seed) => {
-  if (knownCaptains().length) fill(activity, seed);
-  else early.push([activity, seed]);
+  if (seedCaptains().length) fillGroups(activity, seed);
+  else waiting.push([activity, seed]);
 });
-table('', () => early.splice(0).forEach(([activity, seed]) => fill(activity, seed)));
+table('', () => waiting.splice(0).forEach(([activity, seed]) => fillGroups(activity, seed)));

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { ownCaptain } from './groupCaptains';
-import { tellGroup } from './course';
+import { notifyBuyers } from './course';
 import { shown } from '../orders/order';
 import { over, type OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
@@ -10,7 +10,7 @@ import type { PageAsked } from '@/resources/base/call';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
-/** What each state of the list has, by its number. */
+/** SQL conditions for the tabs of the order lists, by the `status` that calls send. */
 const states: Record<number, string> = {
   0: 'TRUE',
   1: 'status = 0 AND is_pay = 0 AND cancel_status = 0',
@@ -22,7 +22,7 @@ const states: Record<number, string> = {
 
 type Values = (string | number)[];
 
-/** One page of the orders in groups that meet a condition, the newest first. */
+/** One page of the group-buy orders that meet a condition, the newest first. */
 function pageOf(where: string, values: Values, asked: PageAsked) {
   const { list, pagination } = mallPageOfRows<OrderRow>(
     asked,
@@ -43,35 +43,28 @@ const searched = v.object({
   end: maybe(text(16)),
 });
 answer(groupOrders, searched, ({ asked, user }) => {
-  const { is_user, activity_id, status, keyword, start, end, ...part } = asked;
+  const { is_user, activity_id, status, keyword, start, end, ...page } = asked;
   const account = is_user ? user.id : ownCaptain(user).account;
-  // Buyers look for their captain, and captains for a buyer or an activity.
-  const known = is_user
+  // Buyers search by the captain's phone number, captains by a buyer's or by the name of an activity.
+  const matches = is_user
     ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'
     : `(instr(mobile, ?) OR account IN (SELECT id FROM accounts WHERE phone = ?)
         OR activity IN (SELECT id FROM mall_activities WHERE instr(title, ?)))`;
-  const number = keyword.replace(/\s/g, '');
+  const phone = keyword.replace(/\s/g, '');
   return pageOf(
     `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${states[status] ?? 'FALSE'}
-     AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${known})`,
-    [
-      account,
-      activity_id,
-      start,
-      end || '9999',
-      keyword,
-      ...(is_user ? [number] : [number, number, keyword]),
-    ],
-    part,
+     AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${matches})`,
+    [account, activity_id, start, end || '9999', keyword, ...(is_user ? [phone] : [phone, phone, keyword])],
+    page,
   );
 });
 
 answer(ordersToPickUp, v.object({ status: id(), keyword: text(20), ...paging }), ({ asked, user }) => {
   const { account } = ownCaptain(user);
-  const { status, keyword, ...part } = asked;
-  const isTheirs = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
-  const where = `placed.captain = ? AND ${isTheirs} AND ${states[status || 3] ?? 'FALSE'}`;
-  return pageOf(where, [account, keyword, keyword], part);
+  const { status, keyword, ...page } = asked;
+  const isBuyersPhone = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
+  const where = `placed.captain = ? AND ${isBuyersPhone} AND ${states[status || 3] ?? 'FALSE'}`;
+  return pageOf(where, [account, keyword, keyword], page);
 });
 
-answer(remind, v.object({ id: id() }), ({ asked, user }) => tellGroup(asked.id, ownCaptain(user).account));
+answer(remind, v.object({ id: id() }), ({ asked, user }) => notifyBuyers(asked.id, ownCaptain(user).account));

@@ -3,7 +3,7 @@ import { findActivity, groupIn, statusOf, whyNotNow } from './activities';
 import { isSwitchedOff } from './activityGoods';
 import { captainOf } from './groupCaptains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
-import { groupOfOrder, hasEnough } from './course';
+import { groupOfOrder, groupMeetsMinimum } from './course';
 import { sell } from '../orders/checkout';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
@@ -14,18 +14,21 @@ import { Refusal } from '../../base/answer';
 import { insert, row, run } from '../../base/database';
 import { id, list, maybe, text } from '../../base/shapes';
 
-/** What a neighbourhood buys together. It is handed over by the captain in whose group it was ordered. */
+/** The sale of the neighbours' group buy: its rules for prices, stock and orders. */
 const sign = 'community';
 
-/** What the activity's page has put into an order: in whose group it is, and whom to call when it is there. */
+/**
+ * The group-buy fields of an order form: the activity, the captain, the buyer's phone, and the lines of the activity's
+ * cart.
+ */
 const entry = v.object({
   activity_id: maybe(id()),
   middleman_id: maybe(id()),
-  // A longer text is no number: the order asks for one.
+  // A longer text is no phone number: it counts as missing, and the checkout asks for one.
   mobile: v.fallback(maybe(text(20)), ''),
   goods_list: maybe(list(v.object({ cart_id: maybe(id()) }))),
 });
-const read = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
+const readEntry = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
 
 function kindIn(activity: number, attr: number, captain = 0) {
   return row<{ price: number; pieces: number }>(
@@ -38,27 +41,27 @@ function kindIn(activity: number, attr: number, captain = 0) {
 }
 
 function whyNot(sold: Sold) {
-  const { activity_id, middleman_id, goods_list } = read(sold);
-  const why = whyNotNow(findActivity(activity_id));
-  if (why) return why;
+  const { activity_id, middleman_id, goods_list } = readEntry(sold);
+  const whyClosed = whyNotNow(findActivity(activity_id));
+  if (whyClosed) return whyClosed;
   if (!captainOf(middleman_id)) return '请选择团长';
   const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
   if (missing) return `${missing.goods.name}：已不在活动中`;
-  const isGone = goods_list.some(({ cart_id }, at) => {
+  const hasCartChanged = goods_list.some(({ cart_id }, at) => {
     const { attr, num } = sold.lines[at]!;
     const line = { id: cart_id, activity: activity_id, attr: attr.id, num };
     return cart_id && !isInActivityCart(sold.user.id, line);
   });
-  if (isGone) return '购物车有变动，请查看购物车或订单';
+  if (hasCartChanged) return '购物车有变动，请查看购物车或订单';
 }
 
-/** How an order stands, in the words of its group. */
+/** The state of an order as its page shows it; undefined for unpaid and cancelled ones, which have the usual text. */
 function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
   if (!status || cancel_status) return;
   if (is_confirm) return '已提货';
   if (!waits) return '待提货';
   const { activity, captain } = groupOfOrder(id);
-  const isSure = groupIn(activity, captain).status || hasEnough(findActivity(activity), captain);
+  const isSure = groupIn(activity, captain).status || groupMeetsMinimum(findActivity(activity), captain);
   return isSure ? '待发货' : '待成团';
 }
 
@@ -67,29 +70,30 @@ const activityOf = (order: OrderRow) => findActivity(groupOfOrder(order.id).acti
 join({
   sale: {
     sign,
-    // Its activity may be over by the time that somebody wants more of them; the captain is still there.
+    // Without the activity's id: it may have ended when a buyer comes back to the goods. The page finds the current
+    // one.
     pageOf(goods, _shop, entry) {
-      const { middleman_id } = read({ entry });
+      const { middleman_id } = readEntry({ entry });
       const captain = middleman_id ? `&middleman_id=${middleman_id}` : '';
       return `/plugins/community/goods/goods?goods_id=${goods}${captain}`;
     },
     counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
     offer(wanted, buyer) {
-      const { activity_id, middleman_id } = read(buyer);
+      const { activity_id, middleman_id } = readEntry(buyer);
       return wanted.map(({ attr, num }) => {
         const kind = kindIn(activity_id, attr, middleman_id);
         return kind && { cents: kind.price * num, left: kind.pieces };
       });
     },
     whyNot,
-    reduction: (sold) => JSON.parse(findActivity(read(sold).activity_id).steps),
+    reduction: (sold) => JSON.parse(findActivity(readEntry(sold).activity_id).steps),
     delivery(sold) {
-      const { middleman_id, mobile } = read(sold);
+      const { middleman_id, mobile } = readEntry(sold);
       const to = { name: sold.user.name, mobile };
       return { ways: ['offline'], stores: [captainOf(middleman_id)!.store], freight: 0, asks: false, to };
     },
     stock: {
-      // They are taken with the place in the group, which says of which activity they are.
+      // `uses` takes the pieces: it knows the order's activity.
       take() {},
       giveBack({ order_id, attr }, num) {
         run(
@@ -101,7 +105,7 @@ join({
       },
     },
     uses({ user, lines, entry }, order) {
-      const { activity_id: activity, middleman_id: captain, goods_list } = read({ entry });
+      const { activity_id: activity, middleman_id: captain, goods_list } = readEntry({ entry });
       lines.forEach(({ goods, attr, num }, at) => {
         const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
         if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
@@ -129,5 +133,5 @@ join({
 });
 sell(sign);
 
-// As long as nothing has left the shop, nobody has to agree.
+// Buyers can call an order off without the shop's consent, as long as nothing was sent.
 onOrder('callOff', (order) => void (order.sign === sign && callOffOrder(order.id)));

@@ -40,7 +40,7 @@ import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/order
 const pickup = { send_type: 'offline' };
 
 let me: MallBuyer;
-// Time goes on from one test to the next, as it does for the rounds.
+// The fake time runs on from one test to the next: pre-sale rounds follow each other, and can't go back.
 beforeAll(() => {
   openDatabase();
   sleep(settings.orderClose + 1000);
@@ -52,8 +52,8 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-/** The page of some goods, by how their name begins, and the kinds that can be ordered there. */
-async function look(name: string, who = me) {
+/** The pre-sale page of the goods whose name begins with `name`, and the kinds that can be ordered there. */
+async function openPage(name: string, who = me) {
   const { id } = row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(name, ?) = 1', name)!;
   const { detail } = (await who.askMall(advanceDetail, { id })) as { detail: AdvanceDetail };
   const kinds = detail.attr.map((attr): Kind => ({ id: attr.id, goods: id, mch: detail.mch_id! }));
@@ -72,9 +72,9 @@ const all = async (who = me) =>
   ((await who.askMall(advanceOrders, { page: 1 })) as { list: AdvanceOrder[] }).list;
 const latest = async (who = me) => (await all(who))[0]!;
 
-/** Orders some pieces, and answers the payment of the deposit. */
+/** Pre-orders some pieces, and answers the payment for the deposit. */
 async function order(name: string, num = 1, who = me) {
-  const { detail, kind } = await look(name, who);
+  const { detail, kind } = await openPage(name, who);
   const told = await who.askMall(orderInAdvance, form(kind, detail, num));
   return { detail, kind, payment: (await who.askMall(depositPayment, told)).id as number };
 }
@@ -82,16 +82,16 @@ async function payByPhone(id: number) {
   alipayOrder(paymentOf(id)!);
   settle(paymentOf(id)!, 'alipay');
 }
-/** The deposits of some goods are over, and a moment more. */
-const untilEnd = ({ advanceGoods }: AdvanceDetail, days = 0) =>
+/** Lets time pass until the end of the round's deposits, and `days` more. */
+const sleepUntilEnd = ({ advanceGoods }: AdvanceDetail, days = 0) =>
   sleep(timeOf(advanceGoods.end_prepayment_at) + days * DAY + 2000 - Date.now());
 
-/** What the rest of somebody's latest is ordered with. */
-async function rest(kind: Kind, num: number, more = {}, who = me) {
+/** The order form for the rest of a buyer's latest pre-order. */
+async function restForm(kind: Kind, num: number, more = {}, who = me) {
   return [who.shop(kind, num, { ...pickup, advance_order_id: (await latest(who)).id, ...more })];
 }
 
-test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 276.00 later, and all of it goes back', async () => {
+test('a deposit of 10 takes 30 off a price of 168, and a cancelled order returns deposit and rest', async () => {
   const before = me.has();
   const { detail, kind, payment } = await order('防滑短靴', 2);
   expect(stepsOf(detail, detail.attr[0]!, 2)).toEqual({ deposit: '20.00', swell: '60.00', rest: '276.00' });
@@ -100,17 +100,17 @@ test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 2
   expect(await latest()).toMatchObject({ status_num: 2, deposit: '20.00', tail_money: '276.00' });
   expect(left(kind)).toBe(3);
 
-  untilEnd(detail);
-  const list = await rest(kind, 2, { user_coupon_id: me.coupon });
+  sleepUntilEnd(detail);
+  const list = await restForm(kind, 2, { user_coupon_id: me.coupon });
   const { total_price, mch_list } = await me.preview(list, {}, 'advance');
   expect([total_price, mch_list[0]!.prepaid_price]).toEqual(['266.00', '20.00']);
-  // 336.00 less what the deposit counts for beyond itself, the deposit and the coupon.
+  // 336.00 less 40.00: the deposit of 20.00 takes 60.00 off.
   expect(mch_list[0]!.goods_list[0]).toMatchObject({
     total_original_price: '336.00',
     discounts: [{ name: '定金多抵', value: -40 }],
   });
   const due = await me.order(list, {}, 'advance');
-  // The mall's own list asks for the same.
+  // The mall's order and the list of pre-orders name the same amount.
   expect([(await me.detail()).total_pay_price, (await latest()).tail_money]).toEqual(['266.00', '266.00']);
   await me.pay(due);
   expect(me.has().money).toBe(before.money - 266_00);
@@ -127,7 +127,7 @@ test('a deposit of 10 that counts for 30 of 168: two pieces cost 20.00 now and 2
   expect([(await latest()).status_num, await found(4), await found(5)]).toEqual([5, 0, 1]);
 });
 
-test('the rest of what was begun is paid on its terms, when nobody could begin it any more', async () => {
+test('the rest can be paid on the old terms, even if the goods can’t be pre-ordered any more', async () => {
   const { detail, kind, payment } = await order('羊毛围巾手套礼盒');
   await me.pay(payment);
   const { tail_money } = await latest();
@@ -138,15 +138,15 @@ test('the rest of what was begun is paid on its terms, when nobody could begin i
   );
   expect(await me.askMall(orderInAdvance, form(kind, detail, 1))).toBe('您暂无权限购买该商品');
   expect(await (await newBuyer()).askMall(orderInAdvance, form(kind, detail, 1))).toMatch('价格面议');
-  untilEnd(detail);
-  const list = await rest(kind, 1);
+  sleepUntilEnd(detail);
+  const list = await restForm(kind, 1);
   expect((await me.preview(list, {}, 'advance')).total_price).toBe(tail_money);
   await me.pay(await me.order(list, {}, 'advance'));
   expect(await latest()).toMatchObject({ status_num: 4, tail_money });
   run('UPDATE mall_goods SET negotiable = 0, subsidised = 0 WHERE id = ?', kind.goods);
 });
 
-test('who lets the time pass: open deposits close, paid ones are kept, and pieces come back once', async () => {
+test('missed deadlines: unpaid pre-orders close, paid deposits are lost, and the pieces return to the stock once', async () => {
   const { kind, payment: forgotten } = await order('抱抱熊', 2);
   expect([left(kind), (await latest()).rest_time]).toEqual([3, settings.orderClose / 1000]);
   sleep(settings.orderClose + 1000);
@@ -157,21 +157,21 @@ test('who lets the time pass: open deposits close, paid ones are kept, and piece
   const { detail, payment } = await order('抱抱熊', 2);
   await me.pay(payment);
   const money = me.has().money;
-  // The server is off until long after it.
-  untilEnd(detail, detail.advanceGoods.pay_limit! + 10);
+  // The server is off until ten days after the deadline for the rest.
+  sleepUntilEnd(detail, detail.advanceGoods.pay_limit! + 10);
   sleep(0);
   expect(await latest()).toMatchObject({ status_num: 9, is_pay: 1, deposit: '20.00' });
   expect([left(kind), me.has().money]).toEqual([5, money]);
   expect(me.heard()).toEqual([expect.stringMatching('没有在期限内支付“抱抱熊.*”的尾款，定金20.00元不退')]);
-  expect(await me.submit(await rest(kind, 2), {}, 'advance')).toBe('已超过支付尾款的时间，定金不退');
+  expect(await me.submit(await restForm(kind, 2), {}, 'advance')).toBe('已超过支付尾款的时间，定金不退');
 
-  const { detail: next } = await look('抱抱熊');
+  const { detail: next } = await openPage('抱抱熊');
   expect(next.advanceGoods.id).toBeGreaterThan(detail.advanceGoods.id);
   expect(next.end_prepayment_time).toBeGreaterThan(0);
   expect(((await me.askMall(advanceGoods, { page: 1 })) as { list: unknown[] }).list).toHaveLength(10);
 });
 
-test('nobody pays a deposit to a shop that the mall has closed', async () => {
+test('a deposit can’t be paid to a shop that the mall has closed', async () => {
   const { kind, payment } = await order('红富士苹果');
   const { money } = me.has();
   run('UPDATE mall_shops SET shut = 1 WHERE id = ?', kind.mch);
@@ -181,17 +181,17 @@ test('nobody pays a deposit to a shop that the mall has closed', async () => {
   expect([(await latest()).status_num, me.has().money]).toEqual([5, money]);
 });
 
-test('a deposit comes back where the mall has closed the shop by the last day, with an order for the rest or without', async () => {
+test('if the mall closes a shop before the deadline for the rest, deposits are paid back', async () => {
   for (const isOrdered of [true, false]) {
     const { detail, kind, payment } = await order('红富士苹果');
     await payByPhone(payment);
-    untilEnd(detail);
+    sleepUntilEnd(detail);
     if (isOrdered) {
-      untilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
-      await me.order(await rest(kind, 1), {}, 'advance');
+      sleepUntilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
+      await me.order(await restForm(kind, 1), {}, 'advance');
     }
     run('UPDATE mall_shops SET shut = 1 WHERE id = ?', kind.mch);
-    untilEnd(detail, detail.advanceGoods.pay_limit);
+    sleepUntilEnd(detail, detail.advanceGoods.pay_limit);
     sleep(0);
     run('UPDATE mall_shops SET shut = 0');
     expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
@@ -201,11 +201,11 @@ test('a deposit comes back where the mall has closed the shop by the last day, w
   }
 });
 
-test('what is sent back goes back by the roads of deposit and rest, and the freight stays', async () => {
+test('a refund is divided between the payments of deposit and rest, without the freight', async () => {
   const { detail, kind, payment } = await order('红富士苹果');
   await payByPhone(payment);
-  untilEnd(detail);
-  const due = await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance');
+  sleepUntilEnd(detail);
+  const due = await me.order(await restForm(kind, 1, { send_type: 'express' }), {}, 'advance');
   await me.pay(due);
   officeWorks();
   await me.askMall(confirmOrder, { id: me.last() });
@@ -217,24 +217,24 @@ test('what is sent back goes back by the roads of deposit and rest, and the frei
     { payment, cents: 5_00 },
     { payment: due, cents: 18_80 },
   ]);
-  // Who has bought nothing in the end can buy it again, however few one person can have.
+  // Returned pieces don't count for the limit of one buyer.
   run('UPDATE mall_goods SET most = 1 WHERE id = ?', kind.goods);
-  expect((await look('红富士苹果')).detail.limit_buy).toMatchObject({ status: 1, rest_number: 1 });
+  expect((await openPage('红富士苹果')).detail.limit_buy).toMatchObject({ status: 1, rest_number: 1 });
   run('UPDATE mall_goods SET most = 0 WHERE id = ?', kind.goods);
 });
 
-test('limits of the goods hold for deposits alone, and only for what somebody keeps', async () => {
+test('the limits of the goods apply to deposits, not to the rest, and cancelled orders don’t count', async () => {
   const limit = (least: number, most: number) =>
     run(`UPDATE mall_goods SET least = ?, most = ? WHERE instr(name, '防滑短靴') = 1`, least, most);
   limit(0, 2);
   const { detail, kind, payment } = await order('防滑短靴', 2);
   await me.pay(payment);
-  untilEnd(detail);
+  sleepUntilEnd(detail);
   limit(3, 2);
-  await me.pay(await me.order(await rest(kind, 2), {}, 'advance'));
+  await me.pay(await me.order(await restForm(kind, 2), {}, 'advance'));
   limit(0, 2);
   const again = async () => {
-    const now = await look('防滑短靴');
+    const now = await openPage('防滑短靴');
     return me.askMall(orderInAdvance, form(now.kind, now.detail, 2));
   };
   expect(await again()).toBe('每人限购2双');
@@ -244,20 +244,20 @@ test('limits of the goods hold for deposits alone, and only for what somebody ke
   limit(0, 0);
 });
 
-test('an order for the rest that closes unpaid leaves the pre-sale as it was, and the deadline closes it', async () => {
+test('after an unpaid order for the rest is closed, the rest can be ordered again until its deadline', async () => {
   const { detail, kind, payment } = await order('羊毛围巾手套礼盒');
   await me.pay(payment);
-  untilEnd(detail);
-  const first = await me.order(await rest(kind, 1), {}, 'advance');
-  expect(await me.submit(await rest(kind, 1), {}, 'advance')).toBe('尾款订单已提交，请在订单列表付款');
+  sleepUntilEnd(detail);
+  const first = await me.order(await restForm(kind, 1), {}, 'advance');
+  expect(await me.submit(await restForm(kind, 1), {}, 'advance')).toBe('尾款订单已提交，请在订单列表付款');
   sleep(settings.orderClose + 1000);
   expect(await me.pay(first)).toBe('订单已关闭');
   expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
   expect(left(kind)).toBe(4);
 
-  untilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
-  const second = await me.order(await rest(kind, 1), {}, 'advance');
-  untilEnd(detail, detail.advanceGoods.pay_limit);
+  sleepUntilEnd(detail, detail.advanceGoods.pay_limit! - 0.01);
+  const second = await me.order(await restForm(kind, 1), {}, 'advance');
+  sleepUntilEnd(detail, detail.advanceGoods.pay_limit);
   expect(findOrder(me.last())!.cancel_status).toBe(1);
   expect(await me.pay(second)).toBe('订单已关闭');
   expect([(await latest()).status_num, left(kind)]).toEqual([9, 5]);
@@ -269,44 +269,44 @@ test('an order for the rest that closes unpaid leaves the pre-sale as it was, an
   ]);
 });
 
-test('a closed mall sells nothing new, and takes what is left of what is paid', async () => {
+test('while the mall is closed, new orders are refused, but the rest of a pre-order can be paid', async () => {
   const { detail, kind, payment } = await order('防滑短靴');
   await me.pay(payment);
-  untilEnd(detail);
+  sleepUntilEnd(detail);
   closeShops();
   expect(await me.submit([me.shop(kind, 1)])).toMatch(/已打烊/);
-  await me.pay(await me.order(await rest(kind, 1), {}, 'advance'));
+  await me.pay(await me.order(await restForm(kind, 1), {}, 'advance'));
   closeShops('');
   expect((await latest()).status_num).toBe(4);
 });
 
-test('what is paid at the door waits for that, whatever the deadline says', async () => {
-  const begin = async (send_type: string) => {
+test('with cash on delivery the deadline for the rest doesn’t apply', async () => {
+  const orderRest = async (send_type: string) => {
     const { detail, kind, payment } = await order('防滑短靴');
     await me.pay(payment);
-    untilEnd(detail);
-    const due = await me.order(await rest(kind, 1, { send_type }), {}, 'advance');
+    sleepUntilEnd(detail);
+    const due = await me.order(await restForm(kind, 1, { send_type }), {}, 'advance');
     await me.askMall(payOnDelivery, { id: due });
     return { detail, kind };
   };
-  const { detail } = await begin('express');
+  const { detail } = await orderRest('express');
   expect((await latest()).rest_time).toBe(0);
   officeWorks();
-  // Nobody has brought the cash yet.
+  // People run the office now: nobody notes the cash as paid.
   await me.ask('/local/office', { phone: me.phone });
-  untilEnd(detail, detail.advanceGoods.pay_limit);
+  sleepUntilEnd(detail, detail.advanceGoods.pay_limit);
   expect(await latest()).toMatchObject({ status_num: 3, pay_type: 2 });
-  // The deposit isn't asked for again at the door.
+  // The amount to pay at the door is without the deposit.
   expect((await me.detail()).total_pay_price).toBe('138.00');
   confirmForBuyer(me.last());
   expect((await me.detail()).total_pay_price).toBe('148.00');
   expect((await latest()).status_num).toBe(4);
   await me.ask('/local/office', { phone: me.phone, simulated: 1 });
 
-  // Called off at the door after the deadline, there is nothing left to pay for.
-  const { detail: next, kind } = await begin('offline');
+  // An order that is called off after the deadline can't be replaced: the deposit is lost.
+  const { detail: next, kind } = await orderRest('offline');
   const pieces = left(kind);
-  untilEnd(next, next.advanceGoods.pay_limit);
+  sleepUntilEnd(next, next.advanceGoods.pay_limit);
   const money = mallMoney.balance(me.id);
   expect(advance.orders!.loses!(await me.detail())).toBe('已过支付尾款的期限，取消后定金10.00元不退');
   await me.askMall(callOff, { id: me.last(), ...unwanted });
@@ -317,128 +317,135 @@ test('what is paid at the door waits for that, whatever the deadline says', asyn
 });
 
 test.each([
-  ['to be paid at the door, after the last day', true, true],
-  ['to be paid at the door, before it', true, false],
+  ['cash on delivery, after the deadline', true, true],
+  ['cash on delivery, before the deadline', true, false],
   ['not paid yet', false, false],
-])('a shop that calls the rest off before it leaves gives the deposit back: %s', async (_, cash, isLate) => {
-  const before = mallMoney.balance(me.id);
-  const { detail, kind, payment } = await order('防滑短靴');
-  await me.pay(payment);
-  untilEnd(detail);
-  const due = await me.order(await rest(kind, 1), {}, 'advance');
-  if (cash) {
-    await me.askMall(payOnDelivery, { id: due });
-    // Refused, and left there: what the buyer has asked before doesn't make this their own doing.
-    await me.askMall(callOff, { id: me.last(), ...unwanted });
-    keepOrder(me.last(), '已经装车');
-  }
-  if (isLate) untilEnd(detail, detail.advanceGoods.pay_limit);
-  closeByShop(me.last(), '没货了');
-  expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
-  expect(mallMoney.balance(me.id)).toBe(before);
-  expect(me.heard().at(-1)).toMatch(/商家取消了您预订的“防滑短靴.*”，10.00元已退回/);
-});
+])(
+  'if the shop cancels the order for the rest before sending it, the deposit is paid back: %s',
+  async (_, cash, isLate) => {
+    const before = mallMoney.balance(me.id);
+    const { detail, kind, payment } = await order('防滑短靴');
+    await me.pay(payment);
+    sleepUntilEnd(detail);
+    const due = await me.order(await restForm(kind, 1), {}, 'advance');
+    if (cash) {
+      await me.askMall(payOnDelivery, { id: due });
+      // The buyer has asked to call it off, and the shop has refused: the later cancellation is still the shop's own.
+      await me.askMall(callOff, { id: me.last(), ...unwanted });
+      keepOrder(me.last(), '已经装车');
+    }
+    if (isLate) sleepUntilEnd(detail, detail.advanceGoods.pay_limit);
+    closeByShop(me.last(), '没货了');
+    expect([(await latest()).status_num, left(kind)]).toEqual([5, 5]);
+    expect(mallMoney.balance(me.id)).toBe(before);
+    expect(me.heard().at(-1)).toMatch(/商家取消了您预订的“防滑短靴.*”，10.00元已退回/);
+  },
+);
 
 test.each([
   [
-    'called off before it leaves',
+    'called off before it is sent',
     async () => {
       await me.askMall(callOff, { id: me.last(), ...unwanted });
       officeWorks();
     },
   ],
   [
-    'back from the door unpaid',
+    'refused at the door',
     () => {
       const all = linesOf(me.last()).map(({ id }) => id);
       sendLines(me.last(), all, {});
       closeByShop(me.last(), '没人在家');
     },
   ],
-])('what is %s can be ordered again, and its buyer hears until when', async (_, comeBack) => {
-  const { detail, kind, payment } = await order('防滑短靴');
-  await me.pay(payment);
-  untilEnd(detail);
-  const due = await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance');
-  await me.askMall(payOnDelivery, { id: due });
-  const { end_prepayment_at, pay_limit } = detail.advanceGoods;
-  const last = `${dateText(new Date(timeOf(end_prepayment_at) + pay_limit! * DAY))} 23:59`;
-  expect(advance.orders!.loses!(await me.detail())).toBe(
-    `取消后请在${last}前重新支付尾款，否则定金10.00元不退`,
-  );
-  const pieces = left(kind);
-  await comeBack();
-  expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
-  expect(left(kind)).toBe(pieces);
-  expect(me.heard().at(-1)).toMatch(`的尾款订单已取消，定金为您保留，请在${last}前付清，过期定金不退。`);
-});
+])(
+  'an order for the rest that is %s can be replaced, and its buyer is told the deadline',
+  async (_, cancel) => {
+    const { detail, kind, payment } = await order('防滑短靴');
+    await me.pay(payment);
+    sleepUntilEnd(detail);
+    const due = await me.order(await restForm(kind, 1, { send_type: 'express' }), {}, 'advance');
+    await me.askMall(payOnDelivery, { id: due });
+    const { end_prepayment_at, pay_limit } = detail.advanceGoods;
+    const last = `${dateText(new Date(timeOf(end_prepayment_at) + pay_limit! * DAY))} 23:59`;
+    expect(advance.orders!.loses!(await me.detail())).toBe(
+      `取消后请在${last}前重新支付尾款，否则定金10.00元不退`,
+    );
+    const pieces = left(kind);
+    await cancel();
+    expect(await latest()).toMatchObject({ status_num: 3, order_id: 0 });
+    expect(left(kind)).toBe(pieces);
+    expect(me.heard().at(-1)).toMatch(`的尾款订单已取消，定金为您保留，请在${last}前付清，过期定金不退。`);
+  },
+);
 
 test.each([
-  ['after the last day', 0, true],
+  ['after the deadline', 0, true],
   ['half a day before it', -0.5, false],
 ])(
-  'who asks in time to call the rest off, and hears %s, has a day to order it anew, once',
-  async (_, days, again) => {
+  'a buyer who asks in time to call the rest off, and gets the answer %s, has one more day to order it again, once',
+  async (_, days, ordersAgain) => {
     const { detail, kind, payment } = await order('防滑短靴');
     await me.pay(payment);
     const last = detail.advanceGoods.pay_limit!;
     const orderAndCallOff = async () => {
-      const due = await me.order(await rest(kind, 1), {}, 'advance');
+      const due = await me.order(await restForm(kind, 1), {}, 'advance');
       await me.askMall(payOnDelivery, { id: due });
       const loses = advance.orders!.loses!(await me.detail());
       await me.askMall(callOff, { id: me.last(), ...unwanted });
       return loses;
     };
-    untilEnd(detail, last + days - 0.01);
+    sleepUntilEnd(detail, last + days - 0.01);
     await orderAndCallOff();
-    untilEnd(detail, last + days);
+    sleepUntilEnd(detail, last + days);
     const until = minuteText(timeChange(Date.now() + DAY));
     expect(me.heard().at(-1)).toMatch(`定金为您保留，请在${until}前付清，过期定金不退。`);
     expect(await latest()).toMatchObject({ status_num: 3, order_id: 0, rest_time: DAY / 1000 });
 
-    untilEnd(detail, last + 0.1);
+    sleepUntilEnd(detail, last + 0.1);
     expect(await latest()).toMatchObject({ status_num: 3 });
     const pieces = left(kind);
-    if (again) expect(await orderAndCallOff()).toBe(`取消后请在${until}前重新支付尾款，否则定金10.00元不退`);
-    untilEnd(detail, last + days + 1);
+    if (ordersAgain)
+      expect(await orderAndCallOff()).toBe(`取消后请在${until}前重新支付尾款，否则定金10.00元不退`);
+    sleepUntilEnd(detail, last + days + 1);
     expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
     expect(me.heard().at(-1)).toMatch(/定金10.00元不退/);
   },
 );
 
-test('what was ordered in time and comes back from the door too late can be ordered anew for a day, once', async () => {
+test('if the buyer refuses the parcel after the deadline, the rest can be ordered again for a day, once', async () => {
   const { detail, kind, payment } = await order('防滑短靴');
   await me.pay(payment);
   await me.ask('/local/office', { phone: me.phone });
   const last = detail.advanceGoods.pay_limit!;
   const pieces = left(kind);
-  const comeBack = async (days: number) => {
+  const refuseAtDoor = async (days: number) => {
     await me.askMall(payOnDelivery, {
-      id: await me.order(await rest(kind, 1, { send_type: 'express' }), {}, 'advance'),
+      id: await me.order(await restForm(kind, 1, { send_type: 'express' }), {}, 'advance'),
     });
-    // They have thought of calling it off, and the shop has sent it all the same.
+    // The buyer asks to call the order off, but the shop sends it.
     sleep(DAY / 10);
     await me.askMall(callOff, { id: me.last(), ...unwanted });
     keepOrder(me.last(), '已经装车');
     sendLines(me.last(), [linesOf(me.last())[0]!.id], {});
-    untilEnd(detail, last + days);
+    sleepUntilEnd(detail, last + days);
     closeByShop(me.last(), '没人在家');
   };
-  untilEnd(detail, last - 0.05);
-  await comeBack(2);
+  sleepUntilEnd(detail, last - 0.05);
+  await refuseAtDoor(2);
   const until = minuteText(timeChange(Date.now() + DAY));
   expect(me.heard().at(-1)).toMatch(`定金为您保留，请在${until}前付清，过期定金不退。`);
   expect(await latest()).toMatchObject({ status_num: 3, order_id: 0, rest_time: DAY / 1000 });
 
-  await comeBack(4);
+  await refuseAtDoor(4);
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
   expect(me.heard().at(-1)).toMatch(/定金10.00元不退/);
-  // Dated earlier, it would lie below what they have read.
+  // The notice has the present time: with the date of the deadline it would stand below notices already read.
   const newest = 'SELECT at FROM notices WHERE account = ? ORDER BY id DESC';
   expect(row(newest, me.id)).toEqual({ at: timeChange(Date.now()) });
 });
 
-test('a member pays for the rest what the page has said, and nothing takes it below the deposit', async () => {
+test('members pay the rest that the page has shown, and no discount takes the price below the deposit', async () => {
   await order('羊羔绒短外套', 2);
   expect((await latest()).tail_money).toBe('378.00');
   giveLevel(me.id, 2);
@@ -446,12 +453,12 @@ test('a member pays for the rest what the page has said, and nothing takes it be
   await me.pay(payment);
   // 95 % of 239.00, less 50.00, twice.
   expect(stepsOf(detail, detail.attr[0]!, 2).rest).toBe('354.10');
-  untilEnd(detail);
+  sleepUntilEnd(detail);
   expect((await latest()).tail_money).toBe('354.10');
-  expect((await me.preview(await rest(kind, 2), {}, 'advance')).total_price).toBe('354.10');
+  expect((await me.preview(await restForm(kind, 2), {}, 'advance')).total_price).toBe('354.10');
 
   mallPoints.change(me.id, 1_000_000, '新会员注册赠送');
-  const list = await rest(kind, 2, { use_integral: 1 });
+  const list = await restForm(kind, 2, { use_integral: 1 });
   const { mch_list, total_price } = await me.preview(list, {}, 'advance');
   expect([total_price, mch_list[0]!.integral?.price]).toEqual(['0.00', '354.10']);
   await me.pay(await me.order(list, {}, 'advance'));
@@ -461,20 +468,20 @@ test('a member pays for the rest what the page has said, and nothing takes it be
   const next = await order('羊羔绒短外套');
   await me.pay(next.payment);
   expect(stepsOf(next.detail, next.detail.attr[0]!).rest).toBe('0.00');
-  untilEnd(next.detail);
-  await me.pay(await me.order(await rest(kind, 1), {}, 'advance'));
+  sleepUntilEnd(next.detail);
+  await me.pay(await me.order(await restForm(kind, 1), {}, 'advance'));
   expect(await latest()).toMatchObject({ status_num: 4, deposit: '100.00', tail_money: '0.00' });
 });
 
-test('each submit makes one order, however often it is sent', async () => {
-  const { detail, kind } = await look('防滑短靴');
+test('a form that is sent several times creates one order', async () => {
+  const { detail, kind } = await openPage('防滑短靴');
   const asked = form(kind, detail, 1, { key: `deposit ${me.id}` });
   const told = await often(() => me.askMall(orderInAdvance, asked));
   expect(new Set(told.map(({ token }) => token)).size).toBe(1);
   expect([(await all()).length, left(kind)]).toEqual([1, 4]);
   await me.pay((await me.askMall(depositPayment, told[0])).id);
-  untilEnd(detail);
-  const list = await rest(kind, 1);
+  sleepUntilEnd(detail);
+  const list = await restForm(kind, 1);
   await often(() => me.submit(list, {}, 'advance'));
   expect(me.orders()).toHaveLength(1);
   const again = (await me.askMall(payOneOrder, { id: me.last() })).id;
@@ -483,9 +490,9 @@ test('each submit makes one order, however often it is sent', async () => {
   expect(before - mallMoney.balance(me.id)).toBe(138_00);
 });
 
-test('what makes no sense is refused in words, and changes nothing', async () => {
-  const [boots, bear] = [await look('防滑短靴'), await look('抱抱熊')];
-  const over = await look('双耳搪瓷汤锅');
+test('invalid orders are refused with a reason, and change nothing', async () => {
+  const [boots, bear] = [await openPage('防滑短靴'), await openPage('抱抱熊')];
+  const over = await openPage('双耳搪瓷汤锅');
   const before = me.has();
   const wrong: [reason: string, asked: object][] = [
     ...[0, -1, 1.5, 'x', 1e9].map((num): [string, object] => ['商品数量有误', { goods_num: String(num) }]),
@@ -503,24 +510,24 @@ test('what makes no sense is refused in words, and changes nothing', async () =>
   const { payment, kind, detail } = await order('防滑短靴', 2);
   const { id } = await latest();
   const stranger = await newBuyer();
-  const theirs = (more = {}) => [stranger.shop(kind, 2, { ...pickup, advance_order_id: id, ...more })];
-  const refused = async (list: ReturnType<typeof theirs>, who = me) => {
+  const strangersForm = (more = {}) => [stranger.shop(kind, 2, { ...pickup, advance_order_id: id, ...more })];
+  const refused = async (list: ReturnType<typeof strangersForm>, who = me) => {
     const told = await who.submit(list, {}, 'advance');
     expect(who.orders()).toEqual([]);
     return told;
   };
   expect(await stranger.askMall(payDeposit, { id })).toBe('预售订单不存在');
-  expect(await refused(theirs())).toBe('请先支付定金');
+  expect(await refused(strangersForm())).toBe('请先支付定金');
   await me.pay(payment);
   expect(await me.askMall(payDeposit, { id })).toBe('定金已支付');
-  expect(await refused(theirs())).toBe('还没到支付尾款的时间');
-  untilEnd(detail);
-  expect(await refused(theirs(), stranger)).toBe('预售订单不存在');
-  expect(await refused(theirs({ advance_order_id: 0 }))).toBe('预售订单不存在');
-  expect(await refused(await rest(kind, 1))).toBe('商品和预售订单不一致');
-  expect(await refused(await rest(boots.kinds[1]!, 2))).toBe('商品和预售订单不一致');
-  expect(await refused(await rest(bear.kind, 2))).toBe('商品和预售订单不一致');
-  const more = await rest(kind, 2);
-  more[0]!.goods_list.push(...more[0]!.goods_list);
-  expect(await refused(more)).toBe('商品和预售订单不一致');
+  expect(await refused(strangersForm())).toBe('还没到支付尾款的时间');
+  sleepUntilEnd(detail);
+  expect(await refused(strangersForm(), stranger)).toBe('预售订单不存在');
+  expect(await refused(strangersForm({ advance_order_id: 0 }))).toBe('预售订单不存在');
+  expect(await refused(await restForm(kind, 1))).toBe('商品和预售订单不一致');
+  expect(await refused(await restForm(boots.kinds[1]!, 2))).toBe('商品和预售订单不一致');
+  expect(await refused(await restForm(bear.kind, 2))).toBe('商品和预售订单不一致');
+  const twice = await restForm(kind, 2);
+  twice[0]!.goods_list.push(...twice[0]!.goods_list);
+  expect(await refused(twice)).toBe('商品和预售订单不一致');
 });

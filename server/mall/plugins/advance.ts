@@ -1,19 +1,19 @@
 import * as v from 'valibot';
 import {
-  allowDay,
-  askForRest,
-  closeIn,
-  findAdvance,
+  extendDeadline,
+  notifyRestDue,
+  closeLater,
+  findPreorder,
   findRound,
-  giveUp,
+  endPreorder,
   isLate,
-  lastDayOf,
-  latestOf,
-  move,
+  restDeadline,
+  latestRoundOf,
+  changeStatus,
   openRound,
   termsOf,
-  untilOf,
-  type AdvanceRow,
+  deadlineText,
+  type PreorderRow,
   type Round,
   type Terms,
 } from './advanceOrders';
@@ -74,39 +74,46 @@ import {
 } from '@/resources/mall/plugins/advance';
 import { DAY } from '@/resources/base/time';
 
+/**
+ * Pre-sales: buyers pay a deposit first, and the rest of the price with an ordinary order later. advanceOrders.ts has
+ * the records and their deadlines.
+ */
 const sign = 'advance';
 
-/** How an `ordered` one stands now: who got all of it back from its order has bought nothing. */
-const stands = `iif(
+/** SQL for the status of a pre-order `ordered`: closed (5) if the order for its rest was paid back in full. */
+const CURRENT_STATUS = `iif(
   ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}), 5, ordered.status
 )`;
 
-/** How many pieces of some goods one person can still have in advance. */
+/** The limit of pieces that one buyer can pre-order of some goods, and how many of them are left. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { num } = row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders AS ordered JOIN mall_attrs ON mall_attrs.id = attr
-     WHERE goods = ? AND account = ? AND ${stands} NOT IN (5, 9)`,
+     WHERE goods = ? AND account = ? AND ${CURRENT_STATUS} NOT IN (5, 9)`,
     id,
     user?.id ?? 0,
   )!;
   return { most, rest: Math.max(0, most - num) };
 }
 
-/** The order whose rest is asked for, if it is this person's. */
-function wantedBy({ user, entry }: Buyer) {
-  const order = findAdvance(Number(entry?.advance_order_id) || 0);
+/** The pre-order whose rest is being ordered, if it is the buyer's own. */
+function ownPreorder({ user, entry }: Buyer) {
+  const order = findPreorder(Number(entry?.advance_order_id) || 0);
   return order?.account === user?.id ? order : undefined;
 }
 
-/** What some pieces of an order cost with their deposit, which is paid whatever members pay. */
-function restFor(order: AdvanceRow, goods: GoodsRow, user: AccountRow, num: number) {
+/**
+ * The full price of pre-ordered pieces, deposit included. A deposit takes `swell` off the price, which can be more than
+ * was paid for it. Member prices change only the rest.
+ */
+function priceWithDeposit(order: PreorderRow, goods: GoodsRow, user: AccountRow, num: number) {
   const { price, deposit, swell } = order;
   const { isMember, pays } = memberPricesOf(user);
-  const costs = (whole: number) => Math.max(deposit, whole - (swell - deposit)) * num;
+  const total = (fullPrice: number) => Math.max(deposit, fullPrice - (swell - deposit)) * num;
   return {
-    cents: costs(price),
-    member: costs(isMember ? pays(goods, price) : price),
-    // Those are theirs already.
+    cents: total(price),
+    member: total(isMember ? pays(goods, price) : price),
+    // The pieces were reserved with the deposit: no limit applies to them any more.
     limit: { most: 0, rest: 0 },
     least: 1,
     agreed: true as const,
@@ -115,17 +122,18 @@ function restFor(order: AdvanceRow, goods: GoodsRow, user: AccountRow, num: numb
 
 function offerFor({ goods, attr, num }: Wanted, { user, entry }: Buyer): Offer | undefined {
   if (entry) {
-    const order = wantedBy({ user, entry });
-    return order?.attr === attr ? restFor(order, goods, user!, num) : undefined;
+    const order = ownPreorder({ user, entry });
+    return order?.attr === attr ? priceWithDeposit(order, goods, user!, num) : undefined;
   }
-  const [terms, round] = [termsOf(attr), latestOf(goods.id)];
+  const [terms, round] = [termsOf(attr), latestRoundOf(goods.id)];
   if (!terms || !round) return;
   const { stock } = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', attr)!;
   const ends = new Date(round.ends);
   return { cents: terms.price * num, left: stock, limit: limitFor(goods, user), ends };
 }
 
-const why: Partial<Record<AdvanceState, string>> = {
+/** The refusal to pay the rest of a pre-order, by its status. */
+const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
   1: '请先支付定金',
   2: '还没到支付尾款的时间',
   4: '尾款已支付',
@@ -134,17 +142,18 @@ const why: Partial<Record<AdvanceState, string>> = {
 };
 
 function whyNoRest(sold: Sold) {
-  const order = wantedBy(sold);
+  const order = ownPreorder(sold);
   if (!order) return '预售订单不存在';
-  if (order.status !== 3) return why[order.status];
-  if (isLate(order)) return why[9];
+  if (order.status !== 3) return whyNoRestIn[order.status];
+  if (isLate(order)) return whyNoRestIn[9];
   if (order.order_id) return '尾款订单已提交，请在订单列表付款';
   const [line, ...others] = sold.lines;
   if (others.length || line!.attr.id !== order.attr || line!.num !== order.num) return '商品和预售订单不一致';
 }
 
-const forRest = (order: number) =>
-  row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE order_id = ?', order);
+/** The pre-order whose rest is paid with this order. */
+const preorderOf = (order: number) =>
+  row<PreorderRow>('SELECT * FROM mall_advance_orders WHERE order_id = ?', order);
 
 join({
   menu: () => [
@@ -155,88 +164,96 @@ join({
     sign,
     pageOf: (goods) => `/plugins/advance/detail/detail?id=${goods}`,
     counts: { ...all, card: false },
-    // They can be had before they are on sale, and after.
+    // Pre-sales begin before the goods' own start of sale. The rest can be paid even if the goods have left the shelf
+    // since.
     replaces: ['on the shelf', 'start of sale', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNoRest,
     prepaid(sold) {
-      const { payment, deposit, num } = wantedBy(sold)!;
+      const { payment, deposit, num } = ownPreorder(sold)!;
       return [{ payment: payment!, cents: deposit * num }];
     },
+    // The checkout shows the full price, and what the deposit is worth beyond its amount as a discount.
     previews(sold, goods_list) {
-      const { price, num } = wantedBy(sold)!;
-      const whole = price * num;
+      const { price, num } = ownPreorder(sold)!;
+      const fullPrice = price * num;
       const shown = goods_list.map((line) => {
-        const off = centsOf(line.total_original_price) - whole;
-        const more = off ? [{ name: '定金多抵', value: off / 100 }] : [];
+        const off = centsOf(line.total_original_price) - fullPrice;
+        const depositBonus = off ? [{ name: '定金多抵', value: off / 100 }] : [];
         return {
           ...line,
-          total_original_price: centsText(whole),
-          discounts: [...more, ...(line.discounts ?? [])],
+          total_original_price: centsText(fullPrice),
+          discounts: [...depositBonus, ...(line.discounts ?? [])],
         };
       });
-      return { goods_list: shown, total_goods_original_price: centsText(whole) };
+      return { goods_list: shown, total_goods_original_price: centsText(fullPrice) };
     },
-    // The pieces were taken with the deposit, and are the order's once all of it is paid.
+    // The pieces left the stock with the deposit. Only if the rest was paid do they come back with this order.
     stock: {
       take() {},
       giveBack({ order_id, attr }, num) {
-        if (forRest(order_id)?.status === 4) putBack(attr, num);
+        if (preorderOf(order_id)?.status === 4) putBack(attr, num);
       },
     },
     uses(sold, order) {
       const open = 'id = ? AND status = 3 AND order_id IS NULL';
       const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${open}`;
-      if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('尾款订单已提交，请在订单列表付款');
+      if (!run(sql, order, ownPreorder(sold)!.id).changes)
+        throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
     frees(order, byShop) {
-      const found = forRest(order);
-      if (found?.status !== 3) return;
+      const preorder = preorderOf(order);
+      if (preorder?.status !== 3) return;
       const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
-      run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', found.id);
-      // Nobody keeps a deposit for what the shop doesn't send.
-      if (byShop && !is_send) return giveUp(found, { calledOff: true });
-      // Whoever was to pay at the door has seen no clock so far. What came back from there can be ordered anew, too.
+      run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', preorder.id);
+      // If the shop closes the order before sending anything, it has to pay back the deposit.
+      if (byShop && !is_send) return endPreorder(preorder, { calledOff: true });
+      // With cash on delivery the buyer had no deadline so far: they get a day to order again, also if they have
+      // refused the parcel at the door.
       const isAtDoor = pay_type === 2;
-      const advance = isAtDoor ? allowDay(found, byShop ? created_at : cancel_asked_at) : found;
-      if (isLate(advance)) giveUp(advance, { at: isAtDoor ? Date.now() : undefined });
-      else if (isAtDoor) askForRest(advance, '的尾款订单已取消，定金为您保留');
+      const current = isAtDoor ? extendDeadline(preorder, byShop ? created_at : cancel_asked_at) : preorder;
+      if (isLate(current)) endPreorder(current, { at: isAtDoor ? Date.now() : undefined });
+      else if (isAtDoor) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
     says({ id, plugin_data }) {
-      const said = JSON.parse(plugin_data) as SaidOfOrder;
-      const advance = forRest(id);
-      if (advance?.status !== 3) return said;
-      const rest_until = isLate(advance) ? undefined : untilOf(advance);
-      if (rest_until === '') return said;
-      return { ...said, rest_until, lost_deposit: centsText(advance.deposit * advance.num) };
+      const saleData = JSON.parse(plugin_data) as SaidOfOrder;
+      const preorder = preorderOf(id);
+      if (preorder?.status !== 3) return saleData;
+      const rest_until = isLate(preorder) ? undefined : deadlineText(preorder);
+      if (rest_until === '') return saleData;
+      return { ...saleData, rest_until, lost_deposit: centsText(preorder.deposit * preorder.num) };
     },
     whyNotPay({ id }) {
-      const advance = forRest(id);
-      if (advance && isLate(advance)) return why[9];
+      const preorder = preorderOf(id);
+      if (preorder && isLate(preorder)) return whyNoRestIn[9];
     },
   },
 });
 
-/** The rest is sold on the terms of its deposit, whatever the shop asks by now, and whatever its buyer has become. */
+/**
+ * Orders for the rest skip some limits of the goods: opening hours, prices on request, and goods that only some buyers
+ * can have. The shop may have set these since the deposit was paid.
+ */
 const REST = 'advance_rest';
 const sale = saleOf(sign);
 addSale({ ...sale, replaces: [...sale.replaces!, 'opening hours', 'priced', 'for everybody'] }, REST);
 sell(sign, REST);
 drawPosters(sign);
 onOrder('paid', ({ id }) => {
-  const advance = forRest(id);
-  if (advance) move(advance.id, 4, 3);
+  const preorder = preorderOf(id);
+  if (preorder) changeStatus(preorder.id, 4, 3);
 });
 
+/** The kind of payments for deposits. */
 const DEPOSIT = 'advance deposit';
 
 const isOpen = ({ ends }: Round) => ends > Date.now();
 
-const depositFor = ({ id, account, deposit, num }: AdvanceRow) =>
+const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
   newPayment({ account, kind: DEPOSIT, title: '预售定金', amount: deposit * num, reference: String(id) });
 
 beforePaid(DEPOSIT, ({ reference }) => {
-  const order = findAdvance(Number(reference))!;
+  const order = findPreorder(Number(reference))!;
   const [{ status }, round] = [order, findRound(order.round)!];
   if (status === 5 || (status === 1 && !isOpen(round))) throw new Refusal('预售订单已关闭');
   if (status !== 1) throw new Refusal('定金已支付');
@@ -247,8 +264,8 @@ onPaid(DEPOSIT, ({ id, reference }) => {
   run('UPDATE mall_advance_orders SET status = 2, payment = ? WHERE id = ?', id, Number(reference));
 });
 
-/** Some pieces are this person's from now on, if they pay the deposit in time. */
-function add(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
+/** Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. */
+function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
   putAside(attr.id, num);
   const order = insert('mall_advance_orders', {
     account: user.id,
@@ -260,11 +277,11 @@ function add(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = 
     status: 1,
     created_at: timeChange(at),
   });
-  closeIn(at + settings.orderClose - Date.now(), order);
-  return findAdvance(order)!;
+  closeLater(at + settings.orderClose - Date.now(), order);
+  return findPreorder(order)!;
 }
 
-function orderFor(user: AccountRow, round: Round, kind: number, num: number) {
+function placePreorder(user: AccountRow, round: Round, kind: number, num: number) {
   const goods = goodsOf(round.goods);
   if (!isOpen(round) || !goods.onShelf) throw new Refusal('预售已结束');
   const pick = goodsToPick(goods, user, { sign });
@@ -272,20 +289,24 @@ function orderFor(user: AccountRow, round: Round, kind: number, num: number) {
   if (!attr) throw new Refusal('请先选规格');
   const reason = whyNot(pick, attr, num);
   if (reason) throw new Refusal(reason);
-  return transaction(() => add(user, round, attr, num));
+  return transaction(() => addPreorder(user, round, attr, num));
 }
 
-const asked = v.object({
+const preorderForm = v.object({
   goods_id: id(),
   goods_attr_id: id(),
   advance_goods_id: id(),
   goods_num: whole('商品数量有误', 1, 9999),
 });
-answer(orderInAdvance, asked, ({ asked: { goods_id, goods_attr_id, goods_num, advance_goods_id }, user }) => {
-  const round = findRound(advance_goods_id);
-  if (round?.goods !== goods_id) throw new Refusal('商品不存在', 404);
-  return { token: depositFor(orderFor(user, round, goods_attr_id, goods_num)).no };
-});
+answer(
+  orderInAdvance,
+  preorderForm,
+  ({ asked: { goods_id, goods_attr_id, goods_num, advance_goods_id }, user }) => {
+    const round = findRound(advance_goods_id);
+    if (round?.goods !== goods_id) throw new Refusal('商品不存在', 404);
+    return { token: createDepositPayment(placePreorder(user, round, goods_attr_id, goods_num)).no };
+  },
+);
 
 answer(depositPayment, v.object({ token: text() }), ({ asked: { token }, user }) => {
   const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', token, DEPOSIT);
@@ -294,16 +315,17 @@ answer(depositPayment, v.object({ token: text() }), ({ asked: { token }, user })
 });
 
 answer(payDeposit, v.object({ id: id() }), ({ asked, user }) => {
-  const order = findAdvance(asked.id);
+  const order = findPreorder(asked.id);
   if (order?.account !== user.id) throw new Refusal('预售订单不存在', 404);
-  if (order.status !== 1) throw new Refusal(order.status === 5 ? why[5]! : '定金已支付');
-  return { id: depositFor(order).id };
+  if (order.status !== 1) throw new Refusal(order.status === 5 ? whyNoRestIn[5]! : '定金已支付');
+  return { id: createDepositPayment(order).id };
 });
 
-const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
 
-function openPresale({ goods: start, ends: days, kinds, ...round }: (typeof presales)[number]) {
-  const { id: goods } = named(start);
+/** Adds goods of the seeds to the sale, with their first round. */
+function openPresale({ goods: name, ends: days, kinds, ...round }: (typeof presales)[number]) {
+  const { id: goods } = goodsNamed(name);
   rows<{ id: number; price: number }>(
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
     goods,
@@ -320,16 +342,16 @@ function openPresale({ goods: start, ends: days, kinds, ...round }: (typeof pres
   openRound({ ...round, goods, ends: ends.setHours(23, 59, 59, 0) });
 }
 
-/** What somebody has ordered before the first start stands as if the servers had run. */
-function orderBefore({ goods: start, num, days, paid }: (typeof orderedInAdvance)[number]) {
+/** Creates a pre-order of the demo resident in the past, with the payments that were made for it. */
+function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance)[number]) {
   const user = accountByPhone(demo.resident)!;
-  const goods = named(start);
-  const round = latestOf(goods.id)!;
+  const goods = goodsNamed(name);
+  const round = latestRoundOf(goods.id)!;
   const at = Date.now() - days * DAY;
   const attr = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= num)!;
-  const order = add(user, round, attr, num, at);
+  const order = addPreorder(user, round, attr, num, at);
   if (!paid) return;
-  const deposit = depositFor(order);
+  const deposit = createDepositPayment(order);
   alipayOrder(deposit);
   run(`UPDATE payments SET road = 'alipay', paid_at = ? WHERE id = ?`, at, deposit.id);
   const status = isOpen(round) ? 2 : 3;
@@ -344,22 +366,23 @@ function orderBefore({ goods: start, num, days, paid }: (typeof orderedInAdvance
   run(
     'UPDATE mall_orders SET created_at = ? WHERE id = ?',
     timeChange(round.ends + DAY),
-    findAdvance(order.id)!.order_id,
+    findPreorder(order.id)!.order_id,
   );
 }
 
 table('', () => {
   presales.forEach(openPresale);
-  orderedInAdvance.forEach(orderBefore);
+  orderedInAdvance.forEach(addPastOrder);
 });
 
-/** What deposits can be paid for, what ends first before all others. */
+/** SQL condition for goods that can be pre-ordered now. */
 const onSale = () =>
   offeredIn(sign, `onShelf = 1 AND id IN (SELECT goods FROM mall_advance_rounds WHERE ends > ${Date.now()})`);
+/** SQL order: the goods whose round ends first come first. */
 const soonest = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
 
-/** Lists name the deposit of the kind whose price they name. */
-const shownIn = (found: Counted[], user?: AccountRow) =>
+/** Goods as lists show them, with the deposit of their cheapest kind: lists show the price of that one. */
+const shownPresales = (found: Counted[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): MallGoods => {
     const kinds = rows<{ id: number }>(
       'SELECT id FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id',
@@ -370,23 +393,26 @@ const shownIn = (found: Counted[], user?: AccountRow) =>
       ...goods,
       deposit: centsText(deposit),
       swell_deposit: centsText(swell),
-      end_prepayment_time: Math.ceil((latestOf(goods.id)!.ends - Date.now()) / 1000),
+      end_prepayment_time: Math.ceil((latestRoundOf(goods.id)!.ends - Date.now()) / 1000),
     };
   });
 
 answerAll(advanceGoods, v.object({ keyword: maybe(text(50)), ...paging }), ({ asked, user }) => {
-  const wanted = `${onSale()} AND instr(name, ?) ${soonest}`;
-  const { list, pagination } = pageOfGoods(asked, wanted, asked.keyword);
-  return { list: shownIn(list, user), pagination };
+  const matching = `${onSale()} AND instr(name, ?) ${soonest}`;
+  const { list, pagination } = pageOfGoods(asked, matching, asked.keyword);
+  return { list: shownPresales(list, user), pagination };
 });
 
-const OTHERS = 6;
+const OTHER_GOODS = 6;
 answerAll(otherAdvanceGoods, v.object({ goods_id: id() }), ({ asked, user }) => ({
-  list: shownIn(findGoods(`${onSale()} AND id <> ? ${soonest} LIMIT ?`, asked.goods_id, OTHERS), user),
+  list: shownPresales(
+    findGoods(`${onSale()} AND id <> ? ${soonest} LIMIT ?`, asked.goods_id, OTHER_GOODS),
+    user,
+  ),
 }));
 
 answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
-  const round = latestOf(asked.id);
+  const round = latestRoundOf(asked.id);
   if (!round) throw new Refusal('该商品没有参加预售', 404);
   const detail = goodsPageOf(asked.id, user, { sign });
   return {
@@ -417,23 +443,27 @@ answerAll(advanceBanner, () => ({
   }),
 }));
 
-/** What is left to pay: as the order for the rest says, else before coupons and freight. */
-function tailOf(order: AdvanceRow, goods: GoodsRow, user: AccountRow, tail?: OrderRow) {
+/**
+ * The rest that the buyer has to pay: the total of the order for it (`tail`) without the deposit. Before that order
+ * exists, the amount is without coupons and freight.
+ */
+function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, tail?: OrderRow) {
   const paid = order.deposit * order.num;
-  return (tail ? tail.total : restFor(order, goods, user, order.num).member) - paid;
+  return (tail ? tail.total : priceWithDeposit(order, goods, user, order.num).member) - paid;
 }
 
-function timeLeft(order: AdvanceRow, round: Round) {
-  const until: Partial<Record<AdvanceState, number>> = {
+/** Seconds until the next deadline: for the deposit, the start of the rest, or the end of it; 0 without one. */
+function secondsLeft(order: PreorderRow, round: Round) {
+  const deadlines: Partial<Record<AdvanceState, number>> = {
     1: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
     2: round.ends,
-    3: lastDayOf(order),
+    3: restDeadline(order),
   };
-  const left = (until[order.status] ?? 0) - Date.now();
+  const left = (deadlines[order.status] ?? 0) - Date.now();
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
 
-function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
+function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
   const { id, no, num, attr, price, deposit, swell, kind } = order;
   const round = findRound(order.round)!;
   const goods = goodsOf(round.goods);
@@ -451,23 +481,23 @@ function shownOrder(order: AdvanceRow & { stands: AdvanceState }, user: AccountR
     deposit: centsText(deposit * num),
     swell_deposit: centsText(swell * num),
     is_pay: order.payment ? 1 : 0,
-    tail_money: centsText(tailOf(order, goods, user, tail)),
+    tail_money: centsText(restToPay(order, goods, user, tail)),
     end_prepayment_at: timeChange(round.ends),
     pay_limit: round.pay_limit,
-    // Whoever pays at the door does so when it comes.
-    rest_time: tail?.pay_type === 2 ? 0 : timeLeft(order, round),
+    // Cash on delivery has no deadline.
+    rest_time: tail?.pay_type === 2 ? 0 : secondsLeft(order, round),
     order_id: tail?.id ?? 0,
     pay_type: tail?.pay_type ?? 1,
   };
 }
 
-const search = v.object({ status_num: maybe(id()), keyword: maybe(text(50)), ...paging });
-answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, user }) => {
+const orderFilter = v.object({ status_num: maybe(id()), keyword: maybe(text(50)), ...paging });
+answer(advanceOrders, orderFilter, ({ asked: { status_num, keyword, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<Parameters<typeof shownOrder>[0]>(
     { page, size },
-    `SELECT ordered.*, ${stands} AS stands FROM mall_advance_orders AS ordered
+    `SELECT ordered.*, ${CURRENT_STATUS} AS stands FROM mall_advance_orders AS ordered
        JOIN mall_advance_rounds AS round ON round.id = ordered.round JOIN mall_goods ON mall_goods.id = goods
-     WHERE account = ? AND ? IN (0, ${stands}) AND (instr(no, ?) OR instr(name, ?))
+     WHERE account = ? AND ? IN (0, ${CURRENT_STATUS}) AND (instr(no, ?) OR instr(name, ?))
      ORDER BY ordered.created_at DESC, ordered.id DESC`,
     user.id,
     status_num,
@@ -477,7 +507,7 @@ answer(advanceOrders, search, ({ asked: { status_num, keyword, page, size }, use
   return { list: list.map((order) => shownOrder(order, user)), pagination };
 });
 
-// Its order for the rest is one like all others.
+// The order for the rest reads like any order of the mall.
 answer(detailOf(sign), v.object({ id: id() }), ({ asked, user }) => ({
   detail: shown(orderOf(user, asked.id)),
 }));

@@ -15,30 +15,30 @@ import { DAY } from '@/resources/base/time';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
 /**
- * What is sold in advance and who has ordered it: deposits end, orders close and the rest comes too late by the clock, also
- * while the server is off.
+ * The records of pre-sales, and their deadlines: for deposits, for unpaid pre-orders, and for paying the rest.
+ * Deadlines that passed while the server was off are handled when it starts.
  */
 
-/** What a piece of a kind costs in advance, in cents: the deposit is paid now, and counts for `swell` of the price. */
+/** The pre-sale price of one piece, in cents. The buyer pays `deposit` first, which takes `swell` off `price`. */
 export interface Terms {
   price: number;
   deposit: number;
   swell: number;
 }
 
-/** A time in which deposits are taken for some goods. */
+/** A period in which buyers can pay deposits for some goods. */
 export interface Round {
   id: number;
   goods: number;
   ends: number;
-  /** So many days later the next one ends; 0 for the last. */
+  /** The next round of these goods ends this many days later; 0: there is none. */
   days: number;
-  /** How many days there are for the rest; -1 for whenever one likes. */
+  /** The days for paying the rest, from the end of the round; -1: no limit. */
   pay_limit: number;
 }
 
-/** Some pieces that somebody has ordered in advance, on the terms of that moment. */
-export interface AdvanceRow extends Terms {
+/** A pre-order, with the prices of the moment when it was made. */
+export interface PreorderRow extends Terms {
   id: number;
   no: string;
   account: number;
@@ -49,11 +49,11 @@ export interface AdvanceRow extends Terms {
   kind: string;
   status: AdvanceState;
   created_at: string;
-  /** By which the deposit was paid. */
+  /** The payment of the deposit. */
   payment: number | null;
   /** The order for the rest. */
   order_id: number | null;
-  /** Until when the rest can be paid, where that is longer than in its round. */
+  /** The deadline for the rest, if it was extended beyond the one of the round. */
   until: number | null;
 }
 
@@ -81,140 +81,147 @@ table(
 );
 
 export const findRound = (id: number) => row<Round>('SELECT * FROM mall_advance_rounds WHERE id = ?', id);
-export const latestOf = (goods: number) =>
+export const latestRoundOf = (goods: number) =>
   row<Round>('SELECT * FROM mall_advance_rounds WHERE goods = ? ORDER BY ends DESC LIMIT 1', goods);
-/** They follow a lower price of the shop; where the deposit alone is more than that, the kind isn't sold in advance. */
+/**
+ * The pre-sale terms of a kind. They follow if the shop lowers its price; a kind that then costs less than the deposit
+ * isn't pre-sold.
+ */
 export const termsOf = (attr: number) =>
   row<Terms>(
     `SELECT min(kind.price, mall_attrs.price) AS price, deposit, min(swell, mall_attrs.price) AS swell
      FROM mall_advance_kinds AS kind JOIN mall_attrs ON id = attr WHERE attr = ? AND deposit <= mall_attrs.price`,
     attr,
   );
-export const findAdvance = (id: number) =>
-  row<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE id = ?', id);
+export const findPreorder = (id: number) =>
+  row<PreorderRow>('SELECT * FROM mall_advance_orders WHERE id = ?', id);
 
-const lastDayIn = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity : ends + pay_limit * DAY);
-/** Until when the rest can be paid. */
-export const lastDayOf = ({ round, until }: AdvanceRow) => until ?? lastDayIn(findRound(round)!);
-export const isLate = (order: AdvanceRow) => lastDayOf(order) <= Date.now();
+const roundDeadline = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity : ends + pay_limit * DAY);
+/** The deadline for paying the rest of a pre-order. */
+export const restDeadline = ({ round, until }: PreorderRow) => until ?? roundDeadline(findRound(round)!);
+export const isLate = (order: PreorderRow) => restDeadline(order) <= Date.now();
 
-/** Moves an order on, if it still stands where the step begins. */
-export const move = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
+/** Changes the status of a pre-order, if it still is `from`; answers whether it did. */
+export const changeStatus = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
   run(`UPDATE mall_advance_orders SET status = ? WHERE id = ? AND status = ? AND ${where}`, to, order, from)
     .changes > 0;
 
 const CLOSES = 'advance order closes';
 const ENDS = 'deposits end';
 const LATE = 'rest is late';
-const LATER = 'rest of one order is late';
+const LATE_AFTER_EXTENSION = 'rest of one order is late';
 
-/** Nobody has paid the deposit. */
-function close({ id, attr, num }: AdvanceRow) {
-  if (move(id, 5, 1)) putBack(attr, num);
+/** Closes a pre-order whose deposit wasn't paid in time. */
+function close({ id, attr, num }: PreorderRow) {
+  if (changeStatus(id, 5, 1)) putBack(attr, num);
 }
-onDue(CLOSES, (order) => close(findAdvance(Number(order))!));
-export const closeIn = (delay: number, order: number) => dueIn(delay, CLOSES, order);
+onDue(CLOSES, (order) => close(findPreorder(Number(order))!));
+export const closeLater = (delay: number, order: number) => dueIn(delay, CLOSES, order);
 
 const ORDERS = '/plugins/advance/order/order';
-const goodsIn = ({ round }: AdvanceRow) => goodsOf(findRound(round)!.goods);
-const nameOf = (order: AdvanceRow) => goodsIn(order).name;
+const goodsIn = ({ round }: PreorderRow) => goodsOf(findRound(round)!.goods);
+const nameOf = (order: PreorderRow) => goodsIn(order).name;
 
 /**
- * Nobody pays the rest any more. The shop keeps the deposit of whoever has let the time pass, unless nobody could pay: the
- * mall has closed it, or it has `calledOff` the order for the rest itself. One may still be under way. A lost deposit is told
- * as of the last day, also by servers that were off then; `at` is for what comes back later.
+ * Ends a pre-order whose rest can't be paid any more, unless an order for the rest is still open. The buyer loses the
+ * deposit if they have missed the deadline. They get it back if the shop has closed, or has cancelled the order for the
+ * rest (`calledOff`). The notice about a lost deposit is dated `at`.
  */
-export function giveUp(order: AdvanceRow, { calledOff = false, at = lastDayOf(order) } = {}) {
+export function endPreorder(order: PreorderRow, { calledOff = false, at = restDeadline(order) } = {}) {
   const { id, account, attr, num, payment, deposit } = order;
   const { shut, name } = shopOf(goodsIn(order).mch);
-  const isOwed = shut || calledOff;
-  if (!move(id, isOwed ? 5 : 9, 3, 'order_id IS NULL')) return;
+  const isRefunded = shut || calledOff;
+  if (!changeStatus(id, isRefunded ? 5 : 9, 3, 'order_id IS NULL')) return;
   putBack(attr, num);
   const cents = deposit * num;
-  if (isOwed) {
+  if (isRefunded) {
     refund(payment!, cents, `advance ${id}`);
     const why = shut
       ? `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`
       : `商家取消了您预订的“${nameOf(order)}”`;
     tellReturned(account, why, { cents, points: 0 }, ORDERS);
   } else {
-    const kept = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
-    tell(account, 'system', `${kept}<a href="${ORDERS}">查看详情</a>`, undefined, at);
+    const notice = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
+    tell(account, 'system', `${notice}<a href="${ORDERS}">查看详情</a>`, undefined, at);
   }
 }
 
-/** Until when the rest of an order can be paid: "2026-12-24 23:59"; empty without an end. */
-export function untilOf(order: AdvanceRow) {
-  const last = lastDayOf(order);
+/** The deadline for the rest as text, "2026-12-24 23:59"; empty if there is none. */
+export function deadlineText(order: PreorderRow) {
+  const last = restDeadline(order);
   return last < Infinity ? minuteText(timeChange(last)) : '';
 }
 
 /**
- * An order for the rest has come to nothing, however late: its person has a day to order it anew. They have done their part
- * in time, by asking to call it off, or by ordering what then came back from the door. What they do after the last day of
- * the round puts nothing off any more, and nobody could pay a shop that the mall has closed.
+ * Gives the buyer a day to order the rest again, after the first order for it was cancelled. `actedAt` is when the
+ * buyer has placed that order or asked to cancel it: after the round's deadline for the rest nothing is extended, nor
+ * for a shop that has closed.
  */
-export function allowDay(order: AdvanceRow, done: string): AdvanceRow {
+export function extendDeadline(order: PreorderRow, actedAt: string): PreorderRow {
   const until = Date.now() + DAY;
-  const isInTime = timeOf(done) < lastDayIn(findRound(order.round)!);
-  if (!isInTime || until <= lastDayOf(order) || shopOf(goodsIn(order).mch).shut) return order;
+  const isInTime = timeOf(actedAt) < roundDeadline(findRound(order.round)!);
+  if (!isInTime || until <= restDeadline(order) || shopOf(goodsIn(order).mch).shut) return order;
   run('UPDATE mall_advance_orders SET until = ? WHERE id = ?', until, order.id);
-  dueIn(DAY, LATER, order.id);
+  dueIn(DAY, LATE_AFTER_EXTENSION, order.id);
   return { ...order, until };
 }
 
-/** Tells somebody why the rest is theirs to pay now, and until when. */
-export function askForRest(order: AdvanceRow, why: string) {
-  const last = untilOf(order);
-  const until = last && `，请在${last}前付清，过期定金不退`;
-  const said = words`您预订的“${nameOf(order)}”${why}${until}。`;
-  tell(order.account, 'system', `${said}<a href="${ORDERS}">去支付尾款</a>`);
+/** Notifies the buyer that they can pay the rest now, with the reason and the deadline. */
+export function notifyRestDue(order: PreorderRow, why: string) {
+  const last = deadlineText(order);
+  const deadline = last && `，请在${last}前付清，过期定金不退`;
+  const notice = words`您预订的“${nameOf(order)}”${why}${deadline}。`;
+  tell(order.account, 'system', `${notice}<a href="${ORDERS}">去支付尾款</a>`);
 }
 
-/** Deposits are taken for some goods until then. */
+/** Starts a round: deposits for its goods can be paid until `ends`. */
 export function openRound(round: Omit<Round, 'id'>) {
-  plan(insert('mall_advance_rounds', { ...round }));
+  scheduleDeadlines(insert('mall_advance_rounds', { ...round }));
 }
-function plan(id: number) {
+function scheduleDeadlines(id: number) {
   const round = findRound(id)!;
-  const last = lastDayIn(round);
+  const last = roundDeadline(round);
   dueIn(round.ends - Date.now(), ENDS, id);
   if (last < Infinity) dueIn(last - Date.now(), LATE, id);
 }
 
-/** Stands for a shop that takes no more deposits for some goods: `curl -d goods=5 …/local/deposits-end` */
+/** Ends the deposits for some goods now, as their shop could: `curl -d goods=5 …/local/deposits-end` */
 local(
   '/local/deposits-end',
   v.object({ goods: id() }),
   ({ goods }) => {
-    const round = latestOf(goods);
+    const round = latestRoundOf(goods);
     if (!round) throw new Refusal('该商品没有参加预售', 404);
     for (const kind of [ENDS, LATE]) cancelDue(kind, round.id);
     run('UPDATE mall_advance_rounds SET ends = ? WHERE id = ?', Date.now(), round.id);
-    plan(round.id);
+    scheduleDeadlines(round.id);
   },
   { bare: true },
 );
 
-const inRound = (round: string, status: AdvanceState) =>
-  rows<AdvanceRow>('SELECT * FROM mall_advance_orders WHERE round = ? AND status = ?', Number(round), status);
+const preordersIn = (round: string, status: AdvanceState) =>
+  rows<PreorderRow>(
+    'SELECT * FROM mall_advance_orders WHERE round = ? AND status = ?',
+    Number(round),
+    status,
+  );
 
 onDue(ENDS, (round) => {
-  inRound(round, 1).forEach(close);
-  // Unless the servers were off until it was too late.
-  for (const order of inRound(round, 2))
-    if (move(order.id, 3, 2) && !isLate(order)) askForRest(order, '可以支付尾款了');
+  preordersIn(round, 1).forEach(close);
+  // If the server was off until after the deadline for the rest, the buyers aren't asked to pay it.
+  for (const order of preordersIn(round, 2))
+    if (changeStatus(order.id, 3, 2) && !isLate(order)) notifyRestDue(order, '可以支付尾款了');
   const { id: _over, ...next } = findRound(Number(round))!;
   if (!next.days) return;
-  // Whoever was away for weeks has missed some.
+  // Skip rounds that have ended while the server was off.
   while (next.ends <= Date.now()) next.ends += next.days * DAY;
   openRound(next);
 });
 
-function endRest(order: AdvanceRow) {
+function endIfLate(order: PreorderRow) {
   if (!isLate(order)) return;
   if (order.order_id) closeOrder(order.order_id);
-  giveUp(order);
+  endPreorder(order);
 }
-onDue(LATE, (round) => inRound(round, 3).forEach(endRest));
-onDue(LATER, (order) => endRest(findAdvance(Number(order))!));
+onDue(LATE, (round) => preordersIn(round, 3).forEach(endIfLate));
+onDue(LATE_AFTER_EXTENSION, (order) => endIfLate(findPreorder(Number(order))!));

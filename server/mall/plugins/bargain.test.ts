@@ -38,7 +38,7 @@ import {
 import { callOff } from '@/resources/mall/orders/refund';
 import type { Ticket } from '@/resources/mall/ticket';
 
-/** Three people cut it from 29.00 down to 9.90. */
+/** Goods that three cuts take from 29.00 down to the floor of 9.90. */
 let kite: Kind;
 let me: MallBuyer;
 beforeAll(() => openDatabase());
@@ -53,8 +53,11 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Waits for what comes of a ticket; a refusal is what it says, or all that it tells besides. */
-async function come<Asked, Told>(
+/**
+ * Makes a call that hands out a ticket, and answers its result. A refusal is answered as its text, or as its data if it
+ * has some.
+ */
+async function askByTicket<Asked, Told>(
   who: MallBuyer,
   ask: Call<Asked, Ticket>,
   asked: Asked,
@@ -64,8 +67,9 @@ async function come<Asked, Told>(
   return told.queueId ? who.askMall(result, told) : told;
 }
 const begin = async (who = me, goods_id = kite.goods) =>
-  (await come(who, startBargain, { goods_id }, startedBargain)).bargain_order_id as number;
-const cut = (who: MallBuyer, bargain_order_id: number) => come(who, cutPrice, { bargain_order_id }, cutMade);
+  (await askByTicket(who, startBargain, { goods_id }, startedBargain)).bargain_order_id as number;
+const cut = (who: MallBuyer, bargain_order_id: number) =>
+  askByTicket(who, cutPrice, { bargain_order_id }, cutMade);
 const look = (bargain_order_id: number, who?: MallBuyer, page = 1): Promise<BargainProgress> =>
   (who ? who.askMall : askMall)(bargainProgress, { bargain_order_id, page });
 const page = async (who = me, goods_id = kite.goods): Promise<BargainGoods> =>
@@ -75,9 +79,9 @@ const entry = (bargain_order_id: number, num = 1, more = {}, who = me) => [
   who.shop(kite, num, { bargain_order_id, send_type: 'offline', ...more }),
 ];
 
-test('three people cut a price to the floor, each once, and what is left is paid', async () => {
+test('three users cut a price to the floor, each once, and the buyer pays what is left', async () => {
   const [one, two, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
-  // However often it is asked for, there is one.
+  // Starting a bargain many times at once creates one.
   const [bargain, ...others] = [...new Set(await often(() => begin()))] as [number];
   expect(others).toEqual([]);
   expect((await page()).bargain_info).toMatchObject({ bargain_order_id: bargain, order_id: 0 });
@@ -93,7 +97,7 @@ test('three people cut a price to the floor, each once, and what is left is paid
   }
   expect(price).toBe(9_90);
   expect(await cut(late, bargain)).toBe(AT_FLOOR);
-  // A visitor sees the same; only who began it is told that it is theirs.
+  // Visitors see the bargain as well; `is_mine` is 1 for its owner alone.
   expect(await look(bargain)).toMatchObject({
     is_mine: 0,
     now_price: '9.90',
@@ -116,7 +120,7 @@ test('three people cut a price to the floor, each once, and what is left is paid
   ]);
 });
 
-test('an order holds the bargain and a piece, once; closed unpaid it frees both, paid it uses them up', async () => {
+test('an unpaid order that closes frees the bargain and its piece, a paid one uses the bargain up', async () => {
   const [friend, other] = [await newBuyer(), await newBuyer()];
   const bargain = await begin();
   await cut(me, bargain);
@@ -127,7 +131,7 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   expect(await cut(friend, bargain)).toBe('这件商品已经下单，不用再砍了');
   expect(await look(bargain, me)).toMatchObject({ status: 1, order_id: me.last() });
   expect(await look(bargain, friend)).toMatchObject({ status: 1, order_id: 0 });
-  // It is still the one that they have.
+  // The ordered bargain is still the buyer's running one.
   expect(await begin()).toBe(bargain);
 
   sleep(settings.orderClose + 1000);
@@ -152,16 +156,16 @@ test('an order holds the bargain and a piece, once; closed unpaid it frees both,
   expect(await me.submit(entry(bargain), {}, 'bargain')).toBe('该砍价已购买');
   const next = await begin();
   expect((await mine()).map(({ bargain_order_id }) => bargain_order_id)).toEqual([next, bargain]);
-  // Nobody finds others' by counting.
+  // Ids don't follow each other, so that nobody can guess those of other users.
   expect(Math.abs(next - bargain)).toBeGreaterThan(1000);
 });
 
-test('where the shop asks no more than the floor by now, those that run go on, and no others begin', async () => {
+test('if the shop lowers its price below the floor, running bargains go on, and no new ones can begin', async () => {
   const bargain = await begin();
   run('UPDATE mall_attrs SET price = 900 WHERE id = ?', kite.id);
   const friend = await newBuyer();
-  const theirs = await page(friend);
-  expect([theirs.goods.attr, await begin(friend)]).toEqual([[], undefined]);
+  const friendsPage = await page(friend);
+  expect([friendsPage.goods.attr, await begin(friend)]).toEqual([[], undefined]);
   const { goods, bargain_info } = await page();
   expect(goods.attr).toMatchObject([{ id: kite.id, price: '9.00' }]);
   expect(bargain_info).toMatchObject({ bargain_order_id: bargain, now_price: '9.00' });
@@ -169,7 +173,7 @@ test('where the shop asks no more than the floor by now, those that run go on, a
   expect(await me.detail()).toMatchObject({ total_pay_price: '9.00' });
 });
 
-test('of two accounts that become one, all cuts stand, and one bargain for the same goods goes on', async () => {
+test('when two accounts are merged, all cuts count, and one of two bargains for the same goods goes on', async () => {
   const [one, two, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
   run('UPDATE mall_bargain_goods SET people = 4 WHERE goods = ?', kite.goods);
   const bargain = await begin();
@@ -184,13 +188,13 @@ test('of two accounts that become one, all cuts stand, and one bargain for the s
   expect(await look(bargain, me)).toMatchObject({ now_price, total_people: 1, status: 0 });
   expect(await look(other, me)).toMatchObject({ is_mine: 1, status: 2 });
   expect(await begin()).toBe(bargain);
-  // The fourth is the last.
+  // The next cut is the last one.
   await cut(late, bargain);
   expect(await look(bargain)).toMatchObject({ now_price: '9.90', total_people: 2 });
   run('UPDATE mall_bargain_goods SET people = 3 WHERE goods = ?', kite.goods);
 });
 
-test('coupons and points come off the price that was reached; members, cards and the full reduction change nothing', async () => {
+test('coupons and points apply to the price reached; member prices, the member card and the mall’s promotion don’t', async () => {
   run('UPDATE mall_attrs SET price = 20000 WHERE id = ?', kite.id);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, kite.goods);
   giveLevel(me.id, 3);
@@ -209,7 +213,7 @@ test('coupons and points come off the price that was reached; members, cards and
   expect(shop!.total_price).toBe((Number(now_price) - 15).toFixed(2));
 });
 
-test('once its time is over nobody cuts or buys, also while an order was open; then another can be begun', async () => {
+test('after its end a bargain can’t be cut or bought, even if an unpaid order was open; then a new one can begin', async () => {
   const bargain = await begin();
   await cut(me, bargain);
   await me.order(entry(bargain), {}, 'bargain');
@@ -222,7 +226,7 @@ test('once its time is over nobody cuts or buys, also while an order was open; t
   expect(await begin()).not.toBe(bargain);
 });
 
-test('its owner hears in time that it ends, once, unless they have bought it by then', async () => {
+test('the owner is reminded once before a bargain ends, unless they have bought the goods', async () => {
   const friend = await newBuyer();
   const [bargain, bought] = [await begin(), await begin(friend)];
   await cut(me, bargain);
@@ -236,7 +240,7 @@ test('its owner hears in time that it ends, once, unless they have bought it by 
   expect([me.heard(), friend.heard()]).toEqual([[expect.stringMatching(said)], []]);
 });
 
-test('limits are told with a title, and what is sold out or still to come is not begun', async () => {
+test('limits are refused with a title; no bargain begins for sold-out goods or before the activity', async () => {
   const limited = { error_type: 'limit', title: expect.any(String), sub_title: expect.any(String) };
   run('UPDATE mall_goods SET most = 1 WHERE id = ?', kite.goods);
   await me.pay(await me.order(entry(await begin()), {}, 'bargain'));
@@ -246,7 +250,7 @@ test('limits are told with a title, and what is sold out or still to come is not
 
   for (let helps = 0; helps < 20; helps++) await cut(me, await begin(await newBuyer()));
   expect(await cut(me, await begin(await newBuyer()))).toEqual(limited);
-  // One's own is no help.
+  // Cuts in one's own bargain don't count for that limit.
   expect((await cut(me, await begin())).info).toBeTruthy();
 
   const other = await newBuyer();
@@ -259,7 +263,7 @@ test('limits are told with a title, and what is sold out or still to come is not
   run('UPDATE mall_bargain_goods SET begins = begins - ? WHERE goods = ?', 2 * DAY, kite.goods);
 });
 
-test('a bargain of the demo resident goes on, also where an unpaid order has outlasted its time', async () => {
+test('a bargain of the demo resident is extended, even if an unpaid order was open at its end', async () => {
   const { id: account, phone } = accountByPhone(demo.resident)!;
   const { id, ends, attr, goods } = row<{ id: number; ends: number; attr: number; goods: number }>(
     'SELECT * FROM mall_bargains WHERE account = ? AND ends > ? ORDER BY began DESC',
@@ -278,7 +282,7 @@ test('a bargain of the demo resident goes on, also where an unpaid order has out
   expect(await look(id)).toMatchObject({ status: 0 });
 });
 
-test('weeks after the first start there is the same to see', async () => {
+test('weeks after the first start the demo data still have running bargains', async () => {
   sleep(50 * DAY);
   const { list, pagination } = await askMall(bargainGoods, { page: 1 });
   expect([list.length, pagination.page_count]).toEqual([10, 2]);

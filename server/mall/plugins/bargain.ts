@@ -56,35 +56,40 @@ import {
   type MyBargain,
 } from '@/resources/mall/plugins/bargain';
 
-/** Friends cut the price of some goods, until it is bought or reaches the floor. */
+/**
+ * Bargains (砍价): a user starts a bargain for some goods, and friends cut the price by random amounts, down to its
+ * lowest, the floor. The user can buy one piece at the price reached, until the bargain ends.
+ */
 const sign = 'bargain';
 
-/** On what terms some goods are in it. */
+/** The terms on which some goods can be bargained for. */
 interface Terms {
   goods: number;
   attr: number;
-  /** In cents. */
+  /** The lowest price, in cents. */
   floor: number;
+  /** The number of cuts that it takes to reach the floor. */
   people: number;
-  /** How long one of their bargains runs. */
+  /** How long each bargain runs. */
   hours: number;
-  /** The activity begins then, and so many days later the next one. */
+  /** The start of the first activity. Each one takes `days`, and the next one follows at once. */
   begins: number;
   days: number;
 }
 
+/** A user's bargain for one piece. */
 interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> {
-  /** Whoever knows it sees who wants what, and who helps. */
+  /** A random number: anybody who knows it can open the bargain. */
   id: number;
   account: number;
-  /** What a piece cost when it began, and what it costs now, in cents. */
+  /** The price at the start of the bargain, and the price reached, in cents. */
   price: number;
   now: number;
   cuts: number;
   ends: number;
   order_id: number | null;
   order_no: string | null;
-  /** 1: the order waits for its money. */
+  /** 1: the order isn't paid yet. */
   unpaid: 0 | 1;
   /** 1: the order is closed. */
   closed: 0 | 1;
@@ -113,21 +118,24 @@ table(
 
 const termsOf = (goods: number) => row<Terms>('SELECT * FROM mall_bargain_goods WHERE goods = ?', goods);
 
-/** The activity that runs, or else the first. */
+/** The times of the current activity, or of the first one if that is still to come. */
 function activityOf({ begins, days }: Terms) {
-  const past = Math.max(0, Math.floor((Date.now() - begins) / (days * DAY)));
-  const start = begins + past * days * DAY;
+  const pastActivities = Math.max(0, Math.floor((Date.now() - begins) / (days * DAY)));
+  const start = begins + pastActivities * days * DAY;
   return { start, end: start + days * DAY - 1000 };
 }
 
 const usualPrice = (attr: number) =>
   row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price;
-/** Whether each of its people can cut off something. */
+/** Whether the price is far enough above the floor for each friend to cut at least a cent. */
 const canBeCut = ({ attr, floor, people }: Pick<Terms, 'attr' | 'floor' | 'people'>) =>
   usualPrice(attr) - floor >= people;
 
-/** The shop may ask less by now: until it is ordered, what was cut comes off that. */
-function atItsPrice({
+/**
+ * Adds the price reached. `off` is the sum of the cuts, `cost` the price of the order if there is one. Before that a
+ * lower price of the shop counts: the cuts are taken off that.
+ */
+function withCurrentPrice({
   off,
   cost,
   ...bargain
@@ -138,8 +146,9 @@ function atItsPrice({
   return { ...bargain, price, floor, now: Math.max(floor, price - off) };
 }
 
+/** Bargains `one` that meet an SQL condition, the newest first. */
 const bargainsWhere = (where: string, ...values: number[]): BargainRow[] =>
-  rows<Parameters<typeof atItsPrice>[0]>(
+  rows<Parameters<typeof withCurrentPrice>[0]>(
     `SELECT one.*, count(cents) AS cuts, coalesce(sum(cents), 0) AS off,
        (SELECT cost FROM mall_order_lines WHERE order_id = mall_orders.id) AS cost,
        coalesce(mall_orders.status = 0 AND is_pay = 0 AND pay_type <> 2, 0) AS unpaid,
@@ -148,7 +157,7 @@ const bargainsWhere = (where: string, ...values: number[]): BargainRow[] =>
        LEFT JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${where} GROUP BY one.id ORDER BY began DESC`,
     ...values,
-  ).map(atItsPrice);
+  ).map(withCurrentPrice);
 
 function findBargain(id: number) {
   const [bargain] = bargainsWhere('one.id = ?', id);
@@ -162,18 +171,19 @@ const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
 const whyNotBuy = (bargain: BargainRow) =>
   statusOf(bargain) ? '' : whyClosed(pickable(bargain.goods), bargain.attr);
 
-/** Those of somebody that run, also while the order of one waits for the money. */
-const openOnes = (account: number) =>
+/** The running bargains of a user: not ordered yet, or the order isn't paid yet. */
+const openBargains = (account: number) =>
   bargainsWhere('one.account = ? AND ends > ?', account, Date.now()).filter(
     ({ order_id, unpaid }) => !order_id || unpaid,
   );
-const openOne = ({ id }: AccountRow, wanted: number) => openOnes(id).find(({ goods }) => goods === wanted);
+const openBargainFor = ({ id }: AccountRow, goods: number) =>
+  openBargains(id).find((bargain) => bargain.goods === goods);
 
-/** The one that somebody orders from. */
-const wantedBy = ({ user, entry }: Buyer) =>
+/** The bargain that an order form names, if it is the buyer's own. */
+const bargainIn = ({ user, entry }: Buyer) =>
   bargainsWhere('one.id = ? AND one.account = ?', Number(entry?.bargain_order_id) || 0, user?.id ?? 0)[0];
 
-/** How many of some goods one person can still have by bargains. */
+/** The limit of pieces that one buyer can get by bargains, and how many of them are left. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { bought } = row<{ bought: number }>(
     `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = mall_bargains.order_id
@@ -186,22 +196,22 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
 }
 
 /**
- * Pages tell the floor, also where the shop asks no more than that by now, for whoever has a bargain that runs. An order
- * costs what has been reached.
+ * An order costs the price reached in its bargain. Pages, which send no `entry`, show the floor. If the shop's price
+ * has fallen too low for new bargains, only users with a running one still see the goods in the sale.
  */
 function offerFor({ goods, attr }: Wanted, { user, entry }: Buyer): Offer | undefined {
   const limit = limitFor(goods, user);
   if (entry) {
-    const bargain = wantedBy({ user, entry });
+    const bargain = bargainIn({ user, entry });
     return bargain?.attr === attr ? { cents: bargain.now, limit } : undefined;
   }
   const terms = termsOf(goods.id);
-  if (terms?.attr !== attr || !(canBeCut(terms) || (user && openOne(user, goods.id)))) return;
+  if (terms?.attr !== attr || !(canBeCut(terms) || (user && openBargainFor(user, goods.id)))) return;
   return { cents: terms.floor, limit };
 }
 
 function whyNotOrder(sold: Sold) {
-  const bargain = wantedBy(sold);
+  const bargain = bargainIn(sold);
   if (!bargain) return '砍价不存在';
   if (bargain.order_id) return bargain.unpaid ? '砍价订单已提交，请到我的订单付款' : '该砍价已购买';
   if (bargain.ends <= Date.now()) return '砍价已结束';
@@ -223,7 +233,7 @@ join({
   deleted({ id, gone }) {
     if (!gone) return;
     rows<{ id: number }>('SELECT id FROM mall_bargains WHERE goods = ? AND ends > ?', id, Date.now()).forEach(
-      (bargain) => end(bargain.id),
+      (bargain) => endBargain(bargain.id),
     );
   },
   sale: {
@@ -235,9 +245,10 @@ join({
     whyNot: whyNotOrder,
     uses(sold, order) {
       const sql = 'UPDATE mall_bargains SET order_id = ? WHERE id = ? AND order_id IS NULL';
-      if (!run(sql, order, wantedBy(sold)!.id).changes) throw new Refusal('该砍价已购买');
+      if (!run(sql, order, bargainIn(sold)!.id).changes) throw new Refusal('该砍价已购买');
     },
-    // Once it is paid, or is to be at the door, the bargain is used up, whatever becomes of the order.
+    // Closing an unpaid order lets its buyer go on with the bargain. After a payment, or with cash on delivery, it is
+    // used up.
     frees: (order) =>
       void run(
         `UPDATE mall_bargains SET order_id = NULL
@@ -249,48 +260,53 @@ join({
 sell(sign);
 drawPosters(sign);
 
-const limit = (title: string, sub_title: string) =>
+/** A refusal that the page shows as a dialog about a limit. */
+const limitRefusal = (title: string, sub_title: string) =>
   new Refusal(title, 400, { error_type: 'limit', title, sub_title });
 
-/** How somebody finds the kind that is sold. */
+/** The goods as a buyer finds them, and their kind that is in the sale. */
 function pickFor(goods: GoodsRow['id'], { attr }: Pick<Terms, 'attr'>, user?: AccountRow) {
   const pick = goodsToPick(goodsOf(goods), user, { sign, kind: attr });
   return { pick, kind: pick.attr.find((one) => one.id === attr)! };
 }
 
-/** Begins one for some goods, unless this person has one that runs. */
-function begin(user: AccountRow, goods: number) {
-  const open = openOne(user, goods);
+/** Starts a bargain for some goods, unless the user has a running one; answers its id. */
+function beginBargain(user: AccountRow, goods: number) {
+  const open = openBargainFor(user, goods);
   if (open) return open.id;
   const terms = termsOf(goods);
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const { start, end } = activityOf(terms);
   if (start > Date.now()) throw new Refusal('活动未开始');
-  // The shop may ask less for it by now.
+  // The shop may have lowered the price to near the floor.
   if (!canBeCut(terms)) throw new Refusal('该商品暂时不能砍价');
   const { pick, kind } = pickFor(goods, terms, user);
   const { status, rest_number, text } = pick.limit_buy;
-  if (status === 1 && rest_number < 1) throw limit(text, '您已经买到了最多的数量，去看看别的商品吧');
+  if (status === 1 && rest_number < 1) throw limitRefusal(text, '您已经买到了最多的数量，去看看别的商品吧');
   const reason = kind.stock ? whyNot(pick, kind, 1) : '已售罄';
   if (reason) throw new Refusal(reason);
   const ends = Math.min(Date.now() + terms.hours * HOUR, end);
-  const wait = ends - TOLD_AHEAD - Date.now();
+  const untilReminder = ends - TOLD_AHEAD - Date.now();
   return transaction(() => {
     const bargain = addBargain(user.id, terms, ends);
-    if (wait > 0) dueIn(wait, ENDS_SOON, bargain);
+    if (untilReminder > 0) dueIn(untilReminder, ENDS_SOON, bargain);
     return bargain;
   });
 }
 
 const ENDS_SOON = 'bargain ends soon';
-onDue(ENDS_SOON, (said) => {
-  const bargain = findBargain(Number(said));
-  // The servers may have been off until it was over.
+onDue(ENDS_SOON, (id) => {
+  const bargain = findBargain(Number(id));
+  // The bargain may have ended while the server was off.
   if (whyNotBuy(bargain) || statusOf(bargain)) return;
-  const { id, account, goods, now, ends } = bargain;
-  const facts = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)] as const;
-  const told = words`“${facts[0]}”的砍价将在${facts[1]}结束，现在是${facts[2]}元。`;
-  tell(account, 'system', `${told}<a href="/plugins/bargain/activity/activity?id=${id}">去看看</a>`);
+  const { account, goods, now, ends } = bargain;
+  const [name, endTime, price] = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)];
+  const notice = words`“${name}”的砍价将在${endTime}结束，现在是${price}元。`;
+  tell(
+    account,
+    'system',
+    `${notice}<a href="/plugins/bargain/activity/activity?id=${bargain.id}">去看看</a>`,
+  );
 });
 
 function addBargain(
@@ -304,7 +320,7 @@ function addBargain(
 }
 
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
-  const bargain_order_id = begin(user, goods_id);
+  const bargain_order_id = beginBargain(user, goods_id);
   return giveTicket(user, () => ({ bargain_order_id }));
 });
 answer(startedBargain, ticket, ({ asked, user }) => toldBy(user, asked));
@@ -312,8 +328,8 @@ answer(startedBargain, ticket, ({ asked, user }) => toldBy(user, asked));
 const hasCut = (user: AccountRow, { id }: BargainRow) =>
   Boolean(row('SELECT 1 FROM mall_bargain_cuts WHERE bargain = ? AND account = ?', id, user.id));
 
-/** Why somebody can't cut the price of this one, whatever it has come to. */
-function refuseCut(user: AccountRow, bargain: BargainRow) {
+/** Refuses a cut that this user can't make in this bargain. */
+function checkCut(user: AccountRow, bargain: BargainRow) {
   if (hasCut(user, bargain)) throw new Refusal(HAS_CUT);
   if (bargain.order_id) throw new Refusal('这件商品已经下单，不用再砍了');
   if (bargain.ends <= Date.now()) throw new Refusal('砍价已结束');
@@ -327,19 +343,19 @@ function refuseCut(user: AccountRow, bargain: BargainRow) {
     user.id,
   )!;
   if (helps >= HELPS_A_DAY)
-    throw limit('今天的帮砍次数用完了', `每天可以帮${HELPS_A_DAY}位邻居砍价，明天再来吧`);
+    throw limitRefusal('今天的帮砍次数用完了', `每天可以帮${HELPS_A_DAY}位邻居砍价，明天再来吧`);
 }
 
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
-  const left = now - floor;
-  const cents = nextCut(left, Math.min(left, people - cuts), Math.random());
+  const aboveFloor = now - floor;
+  const cents = nextCut(aboveFloor, Math.min(aboveFloor, people - cuts), Math.random());
   insert('mall_bargain_cuts', { bargain, account, cents, at: timeChange(at) });
   return cents;
 }
 
 answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order_id }, user }) => {
   const bargain = findBargain(bargain_order_id);
-  refuseCut(user, bargain);
+  checkCut(user, bargain);
   return giveTicket(user, (): CutMade => {
     if (bargain.now <= bargain.floor) throw new Refusal(AT_FLOOR);
     const price = centsText(addCut(user.id, bargain));
@@ -351,14 +367,14 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
 });
 answer(cutMade, ticket, ({ asked, user }) => toldBy(user, asked));
 
-/** Its time is over before it was to be. */
-function end(bargain: number) {
+/** Ends a bargain now, before its time. */
+function endBargain(bargain: number) {
   run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), bargain);
   cancelDue(GOES_ON, bargain);
 }
 
 onJoin((from, into) => {
-  // What both have cut stays cut, and it takes one person less to reach the floor.
+  // If both accounts have cut the price of the same bargain, the two cuts become one, and it takes one friend less.
   for (const { id, bargain, cents } of rows<{ id: number; bargain: number; cents: number }>(
     'SELECT id, bargain, cents FROM mall_bargain_cuts WHERE account = ?',
     from,
@@ -368,12 +384,12 @@ onJoin((from, into) => {
     run('DELETE FROM mall_bargain_cuts WHERE id = ?', id);
     run('UPDATE mall_bargains SET people = people - 1 WHERE id = ?', bargain);
   }
-  // Of two for the same goods, the one that has come further goes on.
-  const others = openOnes(into);
-  for (const one of openOnes(from)) {
+  // If both have a running bargain for the same goods, the one with the lower price is kept.
+  const others = openBargains(into);
+  for (const one of openBargains(from)) {
     const other = others.find(({ goods }) => goods === one.goods);
     if (!other) continue;
-    end((one.now < other.now ? other : one).id);
+    endBargain((one.now < other.now ? other : one).id);
   }
 });
 
@@ -481,7 +497,7 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const detail = goodsPageOf(goods_id, user, { sign });
   const { start, end } = activityOf(terms);
-  const own = user && openOne(user, goods_id);
+  const own = user && openBargainFor(user, goods_id);
   const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
   return {
     bargain: {
@@ -525,23 +541,23 @@ answerAll(bargainSetting, () => ({
   ),
 }));
 
-/** Those of the demo resident get new time when they end, so that there is always one to look at. */
+/** Running bargains of the demo resident are extended whenever they end, so that there is always one to look at. */
 const GOES_ON = 'demo bargain goes on';
-function runOn(bargain: number, time: number) {
+function extend(bargain: number, time: number) {
   run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now() + time, bargain);
   dueIn(time, GOES_ON, bargain);
 }
-onDue(GOES_ON, (said) => {
-  const { id, goods, order_id, unpaid } = findBargain(Number(said));
-  // The order may yet close unpaid.
-  if (!order_id || unpaid) runOn(id, termsOf(goods)!.hours * HOUR);
+onDue(GOES_ON, (bargain) => {
+  const { id, goods, order_id, unpaid } = findBargain(Number(bargain));
+  // An unpaid order may be closed, and the bargain then goes on.
+  if (!order_id || unpaid) extend(id, termsOf(goods)!.hours * HOUR);
 });
 
 table('', () => {
   const begins = new Date().setHours(0, 0, 0, 0);
-  const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!.id;
-  for (const { goods: start, kind = 0, floor, people, hours } of cuttable) {
-    const goods = named(start);
+  const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!.id;
+  for (const { goods: name, kind = 0, floor, people, hours } of cuttable) {
+    const goods = goodsNamed(name);
     const kinds = rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods);
     const terms = { goods, attr: kinds[kind]!.id, floor: centsOf(floor), people, hours };
     insert('mall_bargain_goods', { ...terms, begins, days: 30 });
@@ -551,14 +567,14 @@ table('', () => {
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
   ).map(({ id }) => id);
   const now = Date.now();
-  // The newest first.
+  // The seeds begin with the newest bargain.
   for (const [at, { goods, cuts, days }] of begunBargains.entries()) {
-    const terms = termsOf(named(goods))!;
+    const terms = termsOf(goodsNamed(goods))!;
     const since = now - days * DAY - 5 * HOUR - at;
     const bargain = addBargain(resident, terms, since + terms.hours * HOUR, since);
     [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, at) =>
       addCut(account, findBargain(bargain), since + at * HOUR),
     );
-    if (!days) runOn(bargain, terms.hours * HOUR - 5 * HOUR);
+    if (!days) extend(bargain, terms.hours * HOUR - 5 * HOUR);
   }
 });

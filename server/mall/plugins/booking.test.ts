@@ -21,10 +21,11 @@ let me: MallBuyer, wash: Kind;
 beforeAll(openDatabase);
 beforeEach(async () => {
   me = await newBuyer();
-  // 9 yuan less for whoever books it.
+  // Booking it costs 9 yuan less.
   wash = stock('狗狗洗澡', 88_00);
 });
 
+/** The order form for some pieces at a store; 0: the buyer hasn't chosen one. */
 const at = (store_id: number, num: unknown = 1, kind = wash) => [me.shop(kind, num, { store_id })];
 const look = async (kind: Kind, near: object) =>
   (
@@ -35,10 +36,10 @@ const look = async (kind: Kind, near: object) =>
       ...near,
     } as never)) as { list: BookedGoods }
   ).list;
-const named = (end: string) => storesNear().find(({ name }) => name.endsWith(end))!;
+const storeNamed = (end: string) => storesNear().find(({ name }) => name.endsWith(end))!;
 
-test('some goods are had at some stores, the nearest first; lists, page and order name the same ones', async () => {
-  const [garden, south] = [named('滨江花园店'), named('江南店')];
+test('goods are available at some stores; page, store list and order name the same ones, the nearest first', async () => {
+  const [garden, south] = [storeNamed('滨江花园店'), storeNamed('江南店')];
   const near = ({ longitude, latitude }: typeof south) => ({ longitude, latitude });
   const names = ({ store }: Pick<BookedGoods, 'store'>) => store.map(({ name }) => name);
   expect(names(await look(wash, near(garden)))).toEqual([garden.name, south.name]);
@@ -55,7 +56,7 @@ test('some goods are had at some stores, the nearest first; lists, page and orde
   });
 });
 
-test('all that can be booked is found by category and by name', async () => {
+test('bookable goods are found by category and by name', async () => {
   const { cat } = await me.askMall(bookingCategories, undefined);
   const list = async (cat_id: number) =>
     ((await me.askMall(bookingList, { cat_id, page: 1, size: 20 })) as MallPage<MallGoods>).list;
@@ -87,19 +88,19 @@ test.each<[unknown, string | RegExp]>([
   expect([left(wash), me.orders()]).toEqual([3, []]);
 });
 
-test('a store without these goods is refused, and so are goods that can’t be booked', async () => {
+test('orders are refused for a store without the goods, and for goods that can’t be booked', async () => {
   const contact = { name: '周小满', mobile: '13900001357' };
   for (const sale of ['booking', ''])
-    expect(await me.submit(at(named('和平里店').id), contact, sale)).toBe('请选择使用门店');
+    expect(await me.submit(at(storeNamed('和平里店').id), contact, sale)).toBe('请选择使用门店');
   const kite = stock('彩虹风筝', 33_33);
   expect(await me.submit(at(0, 1, kite), contact, 'booking')).toMatch('活动已结束');
   expect(await look(kite, {})).toBeUndefined();
   expect(me.orders()).toEqual([]);
 });
 
-test('a reservation is ordered once, handed over once for its code, and one that nobody pays gives its piece back', async () => {
+test('a form creates one booking, its code hands it over once, and an unpaid booking returns its piece to the stock', async () => {
   const form = { key: 'twenty times' };
-  const told = await often(() => me.submit(at(named('江南店').id), form, 'booking'));
+  const told = await often(() => me.submit(at(storeNamed('江南店').id), form, 'booking'));
   expect(new Set(told.map(({ token }) => token)).size).toBe(1);
   expect([me.orders().length, left(wash)]).toEqual([1, 2]);
   expect(await me.askMall(bookingCode, { id: me.last() })).toBe('订单还没有付款');
@@ -109,7 +110,7 @@ test('a reservation is ordered once, handed over once for its code, and one that
   sleep(settings.orderClose + 1000);
   expect(left(wash)).toBe(3);
 
-  await me.pay(await me.order(at(named('江南店').id), {}, 'booking'));
+  await me.pay(await me.order(at(storeNamed('江南店').id), {}, 'booking'));
   expect(await me.detail()).toMatchObject({ status_text: '待使用', total_pay_price: '79.00' });
   const stranger = await newBuyer();
   expect(await stranger.askMall(bookingCode, { id: me.last() })).toBe('订单不存在');
@@ -120,7 +121,7 @@ test('a reservation is ordered once, handed over once for its code, and one that
   expect(await me.askMall(bookingCode, { id: me.last() })).toBe('订单已核销');
 });
 
-test('the mall’s reduction, a coupon, points and the member’s price count, and the page promises no more', async () => {
+test('the mall’s promotion, coupons, points and member prices apply to bookings, and the page names no other discount', async () => {
   const coat = stock('羊羔绒短外套', 269_00);
   const [shop] = (
     await me.preview([me.shop(coat, 1, { user_coupon_id: me.coupon, use_integral: 1 })], {}, 'booking')

@@ -21,25 +21,27 @@ import {
   bookingList,
 } from '@/resources/mall/plugins/bookingGoods';
 
+/** Bookings (预约): goods and services that buyers order for less, and pick up or use at a store. */
 const sign = 'booking';
 const categories = Object.keys(bookingSeeds);
 
-// What a piece of any kind costs less for whoever books it, in cents.
+// `less` is the discount for one piece of any kind, in cents.
 table(
   `CREATE TABLE mall_booking_goods (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, category INTEGER NOT NULL, less INTEGER NOT NULL
   );`,
-  () => categories.forEach((name, at) => bookingSeeds[name]!.forEach((seed) => offer(at + 1, seed))),
+  () => categories.forEach((name, at) => bookingSeeds[name]!.forEach((seed) => addSeed(at + 1, seed))),
 );
 
-function offer(category: number, { goods: start, less, stores = [] }: BookingSeed) {
-  const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+function addSeed(category: number, { goods: name, less, stores = [] }: BookingSeed) {
+  const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
   insert('mall_booking_goods', { goods, category, less: less * 100 });
-  for (const { id: store, name } of storesNear())
-    if (stores.some((end) => name.endsWith(end))) insert('mall_goods_stores', { goods, store });
+  for (const { id: store, name: storeName } of storesNear())
+    if (stores.some((end) => storeName.endsWith(end))) insert('mall_goods_stores', { goods, store });
 }
 
-const lessFor = (goods: number) =>
+/** The discount of some goods; undefined if they can't be booked. */
+const discountFor = (goods: number) =>
   row<{ less: number }>('SELECT less FROM mall_booking_goods WHERE goods = ?', goods)?.less;
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods)');
 const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user, sign);
@@ -53,9 +55,9 @@ join({
     counts: { ...all, card: false },
     offer: (wanted) =>
       wanted.map(({ goods, usual, num }) => {
-        const less = lessFor(goods.id);
-        // What has come to cost no more than that isn't given away.
-        return less === undefined || usual <= less ? undefined : { cents: (usual - less) * num };
+        const discount = discountFor(goods.id);
+        // If the shop has lowered its price below the discount, the goods leave the sale: they would cost nothing.
+        return discount === undefined || usual <= discount ? undefined : { cents: (usual - discount) * num };
       }),
     delivery: () => ({ ways: ['offline'] }),
   },
@@ -78,14 +80,14 @@ answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) 
   return { list: shown(list, user), pagination };
 });
 
-const from = v.object({ goods_id: id(), longitude: text(), latitude: text() });
-answerAll(bookingDetail, from, ({ asked: { goods_id, ...position }, user }) => {
-  if (lessFor(goods_id) === undefined) throw new Refusal('该商品不能预约', 404);
+const goodsNearby = v.object({ goods_id: id(), longitude: text(), latitude: text() });
+answerAll(bookingDetail, goodsNearby, ({ asked: { goods_id, ...position }, user }) => {
+  if (discountFor(goods_id) === undefined) throw new Refusal('该商品不能预约', 404);
   const goods = goodsOf(goods_id);
   return {
     list: {
       ...goodsPageOf(goods_id, user, { sign }),
-      // Nothing that is booked is sent.
+      // Booked goods are never sent.
       express: '',
       goods_marketing: { limit: '', ...waysText({ ...goods, ways: 'offline' }) },
       store: storesWith([goods], readPosition(position)),

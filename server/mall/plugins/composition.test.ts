@@ -23,12 +23,12 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-const named = (name: string) =>
+const bundleNamed = (name: string) =>
   row<{ id: number }>('SELECT id FROM mall_compositions WHERE name = ?', name)!.id;
 const goodsIn = async (composition_id: number): Promise<GoodsInBundle[]> =>
   (await askMall(bundleDetail, { composition_id })).bundle.goods;
 
-/** Orders some goods of a bundle, the first kind of each that there is. */
+/** The order form for some goods of a bundle, each in its first kind that is in stock. */
 const entry = (composition_id: number, goods: GoodsInBundle[], num: unknown = 1, more: object = {}) => {
   const [first, ...others] = goods.map(({ id, attr }) =>
     me.shop({ id: attr.find(({ stock }) => stock)!.id, goods: id, mch: 0 }, num),
@@ -37,8 +37,8 @@ const entry = (composition_id: number, goods: GoodsInBundle[], num: unknown = 1,
   return [{ ...first!, goods_list, composition_id, ...more }] as Parameters<MallBuyer['order']>[0];
 };
 
-test('a free bundle costs what its page says, with a coupon, and is in the order as one', async () => {
-  const id = named('一个人的热早饭');
+test('a free bundle costs what its page says, less a coupon, and the order shows it as a bundle', async () => {
+  const id = bundleNamed('一个人的热早饭');
   const [pan, , , honey] = await goodsIn(id);
   const before = mallMoney.balance(me.id);
   const list = entry(id, [pan!, honey!], 2, { user_coupon_id: me.coupon });
@@ -62,23 +62,23 @@ test('a free bundle costs what its page says, with a coupon, and is in the order
   expect(Math.abs(Number(refund_price_text) * 100 - (Number(pan!.price_min) * 200 - share))).toBeLessThan(1);
 });
 
-test('the first bundles cost less than their goods one by one, with what comes off these for everybody', async () => {
+test('the bundles of the seeds cost less than their goods bought separately with the mall’s promotion', async () => {
   const { list } = await askMall(bundleList, { page: 1, size: 50 });
   for (const { id, type, name } of list) {
     const [host, ...others] = await goodsIn(id);
     const choices = [[host!, ...others], ...(type === 2 ? others.map((one) => [host!, one]) : [])];
     for (const chosen of choices)
       for (const num of [1, 2]) {
-        const [wanted] = entry(id, chosen, num, { send_type: 'offline' });
-        const together = await me.preview([wanted!], {}, 'composition');
-        const apart = await me.preview([wanted!]);
-        expect(Number(together.total_price), `${num} × ${name}`).toBeLessThan(Number(apart.total_price));
+        const [form] = entry(id, chosen, num, { send_type: 'offline' });
+        const asBundle = await me.preview([form!], {}, 'composition');
+        const separately = await me.preview([form!]);
+        expect(Number(asBundle.total_price), `${num} × ${name}`).toBeLessThan(Number(separately.total_price));
       }
   }
 });
 
-test('goods that aren’t the bundle are refused in words, and take nothing', async () => {
-  const [fixed, free] = [named('从头暖到脚三件套'), named('一个人的热早饭')];
+test('orders that don’t match the bundle are refused with a reason, and change nothing', async () => {
+  const [fixed, free] = [bundleNamed('从头暖到脚三件套'), bundleNamed('一个人的热早饭')];
   const [scarf, gloves, socks] = await goodsIn(fixed);
   const [pan, eggs] = await goodsIn(free);
   const before = me.has();
@@ -101,8 +101,8 @@ test('goods that aren’t the bundle are refused in words, and take nothing', as
   expect(me.has()).toEqual(before);
 });
 
-test('a bundle is found by its goods as long as all of them are there', async () => {
-  const id = named('猫咪开荤');
+test('a fixed bundle is found by the names of its goods, as long as all are in stock', async () => {
+  const id = bundleNamed('猫咪开荤');
   const goods = await goodsIn(id);
   const names = async (keyword = '') =>
     (await askMall(bundleList, { page: 1, keyword })).list.map(({ name }: { name: string }) => name);
@@ -112,24 +112,24 @@ test('a bundle is found by its goods as long as all of them are there', async ()
   expect((await names()).length).toBeGreaterThanOrEqual(5);
 });
 
-test('what can’t be had counts neither for a bundle’s least price nor for what it saves', async () => {
-  const id = named('雪天出门这样穿');
+test('goods that aren’t available count neither for a bundle’s lowest price nor for its discount', async () => {
+  const id = bundleNamed('雪天出门这样穿');
   const [coat, ...others] = await goodsIn(id);
   const [first, second] = others.sort((one, other) => Number(one.price_min) - Number(other.price_min));
-  const told = async () => {
+  const priceAndDiscount = async () => {
     const { min_composition_price: least, max_discount: saved } = (
       await askMall(bundleDetail, { composition_id: id })
     ).bundle;
     return [Number(least) - Number(coat!.price_min), Number(saved)].map((yuan) => yuan.toFixed(2));
   };
   run('UPDATE mall_attrs SET price = 100 WHERE id = ?', coat!.attr.find(({ stock }) => !stock)!.id);
-  expect(await told()).toEqual([first!.price_min, '105.00']);
+  expect(await priceAndDiscount()).toEqual([first!.price_min, '105.00']);
   run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', first!.id);
-  expect(await told()).toEqual([second!.price_min, (105 - Number(first!.off)).toFixed(2)]);
+  expect(await priceAndDiscount()).toEqual([second!.price_min, (105 - Number(first!.off)).toFixed(2)]);
   run('UPDATE mall_goods SET shelved = 1 WHERE id = ?', first!.id);
 });
 
-test('the first bundles hold nothing that can’t be had', async () => {
+test('all goods in the bundles of the seeds are available', async () => {
   const { list } = await askMall(bundleList, { page: 1, size: 50 });
   const goods = await Promise.all(list.map(({ id }: { id: number }) => goodsIn(id)));
   expect(goods.flat().filter((one) => whyNotTaken({ goods: one }))).toEqual([]);

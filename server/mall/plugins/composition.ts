@@ -22,9 +22,13 @@ import {
   type Composition,
 } from '@/resources/mall/plugins/composition';
 
+/**
+ * Bundles (套餐): goods that cost less when they are bought together. `type` 1: a fixed bundle of all its goods. 2: its
+ * first goods, the host, with any of the others.
+ */
 const sign = 'composition';
 
-// The goods of a bundle, with what each of them costs less in it, in cents.
+// `off` is the discount for one piece of the goods in that bundle, in cents.
 table(
   `CREATE TABLE mall_compositions (id INTEGER PRIMARY KEY, type INTEGER NOT NULL, name TEXT NOT NULL);
   CREATE TABLE mall_composition_goods (
@@ -35,8 +39,8 @@ table(
   () => {
     for (const [type, name, goods] of bundles) {
       const composition = insert('mall_compositions', { type, name });
-      for (const [start, off] of Object.entries(goods)) {
-        const [found] = findGoods('instr(name, ?) = 1', start);
+      for (const [beginning, off] of Object.entries(goods)) {
+        const [found] = findGoods('instr(name, ?) = 1', beginning);
         insert('mall_composition_goods', { composition, goods: found!.id, off: off * 100 });
       }
     }
@@ -52,19 +56,19 @@ const goodsIn = ({ id }: Bundle) =>
     id,
   );
 
-const canBeHad = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
+const isAvailable = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
 
-/** Whether some of it can be bought: all of a fixed one, or the first goods of a free one with any other. */
-function isThere({ type }: Bundle, goods: Counted[]) {
-  const [host, ...others] = goods.map(canBeHad);
+/** Whether a bundle can be bought: a fixed one with all its goods, else the host with at least one other. */
+function canBeBought({ type }: Bundle, goods: Counted[]) {
+  const [host, ...others] = goods.map(isAvailable);
   return host && (type === 1 ? others.every(Boolean) : others.some(Boolean));
 }
 
 /**
- * The goods of a bundle, with what the kinds that are left of them cost in it; where none is, what all of them cost. What
- * has come to cost no more than comes off isn't given away: none of it is left for the bundle.
+ * The goods of a bundle, with the lowest and highest bundle price of their kinds. Kinds that are sold out count only if
+ * all are. Kinds that cost no more than the discount aren't sold in the bundle: they would cost nothing.
  */
-const contents = (bundle: Bundle) =>
+const goodsWithPrices = (bundle: Bundle) =>
   goodsIn(bundle).map(({ goods: id, off }) => {
     const goods = goodsOf(id);
     const kinds = rows<{ price: number; stock: number }>(
@@ -78,8 +82,8 @@ const contents = (bundle: Bundle) =>
     return { ...goods, stock, off, lowest: Math.min(...prices), highest: Math.max(...prices) };
   });
 
-function shown(bundle: Bundle, goods = contents(bundle)): Composition {
-  const chosenFrom = isThere(bundle, goods) ? goods.filter(canBeHad) : goods;
+function shown(bundle: Bundle, goods = goodsWithPrices(bundle)): Composition {
+  const chosenFrom = canBeBought(bundle, goods) ? goods.filter(isAvailable) : goods;
   return {
     ...bundle,
     cover_pic_list: goods.map(({ cover }) => cover),
@@ -93,11 +97,11 @@ function shown(bundle: Bundle, goods = contents(bundle)): Composition {
   };
 }
 
-/** Bundles that can be had, by a condition of ours. */
+/** The bundles that meet an SQL condition and can be bought now, with their goods. */
 const openBundles = (where: string, ...values: (string | number)[]) =>
   rows<Bundle>(`SELECT * FROM mall_compositions WHERE ${where} ORDER BY id`, ...values).flatMap((bundle) => {
-    const goods = contents(bundle);
-    return isThere(bundle, goods) ? [{ bundle, goods }] : [];
+    const goods = goodsWithPrices(bundle);
+    return canBeBought(bundle, goods) ? [{ bundle, goods }] : [];
   });
 const bundlesWith = (goods: number) =>
   openBundles('id IN (SELECT composition FROM mall_composition_goods WHERE goods = ?)', goods).map(
@@ -175,11 +179,11 @@ answerAll(bundleConfig, () => ({
 }));
 
 answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked }) => {
-  const named = asked.keyword.split(/\s+/).filter(Boolean);
+  const words = asked.keyword.split(/\s+/).filter(Boolean);
   const found = openBundles(
     `id IN (SELECT composition FROM mall_composition_goods JOIN mall_goods ON mall_goods.id = goods
-       WHERE ${['TRUE', ...named.map(() => 'instr(lower(mall_goods.name), lower(?))')].join(' AND ')})`,
-    ...named,
+       WHERE ${['TRUE', ...words.map(() => 'instr(lower(mall_goods.name), lower(?))')].join(' AND ')})`,
+    ...words,
   );
   const { list, pagination } = mallPageOf(found, asked);
   return {
@@ -202,7 +206,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
 answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: maybe(id()) }), ({ asked, user }) => {
   const bundle = findBundle(asked.composition_id);
   if (!bundle) throw new Refusal('套餐不存在', 404);
-  const goods = contents(bundle);
+  const goods = goodsWithPrices(bundle);
   const within = { sign, entry: asked };
   return {
     bundle: {

@@ -18,13 +18,17 @@ import { timeOf } from '@/resources/base/format';
 import { isOn } from '@/resources/mall/pages/formField';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 
-/** Forms that cost something: what was sent is ordered, and counts once it is paid. */
+/**
+ * Paid forms: a form that an operator has put onto a page can have a price, such as a registration fee. What a user has
+ * filled in, a submission, is then ordered like goods, and takes effect once it is paid.
+ */
 
+/** The submission that an order form names, if it is the buyer's own. */
 const submissionIn = ({ entry, user }: Buyer) => {
   const found = findSubmission(Number(entry?.form_id));
   return found && found.account === user?.id ? found : undefined;
 };
-const ofOrder = (order: number) =>
+const submissionOf = (order: number) =>
   row<SubmissionRow>('SELECT * FROM mall_submissions WHERE order_id = ?', order)!;
 
 const formOf = (goods: number) =>
@@ -35,7 +39,7 @@ const buttonOf = (form: number) =>
 
 join({
   beside: 'mall_form_goods',
-  // An order's line leads to the page with its form.
+  // The goods that stand for a form have no page of their own: links lead to the page with the form.
   marks: () => (goods) => {
     const form = goods.onShelf ? undefined : formOf(goods.id);
     return form ? { page_url: `/pages/mall-index/mall-index?page_id=${pageOf(form)}` } : {};
@@ -74,13 +78,13 @@ join({
       run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
     },
     frees(order) {
-      const submission = ofOrder(order);
+      const submission = submissionOf(order);
       takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
-    // What was chosen has pieces of its own.
+    // The stock is that of the form's options, which `uses` takes.
     stock: aside,
-    paid: ({ id }) => void count(ofOrder(id).id),
+    paid: ({ id }) => void count(submissionOf(id).id),
     keeps: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
     resultPage: (payment) => `/plugins/diy/form-success?token=${payment}`,
   },

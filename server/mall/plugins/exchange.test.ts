@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './exchange';
-import { giftCardOf, type Thing } from './exchangeCodes';
+import { giftCardOf, type CodeContent } from './exchangeCodes';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
@@ -44,27 +44,27 @@ const cardNamed = (name: string) => {
   const [goods] = findGoods('instr(name, ?) = 1', name);
   return { id: pickable(goods!.id).attr[0]!.id, goods: goods!.id, mch: 0 };
 };
-/** Buys a card, and answers its code. */
+/** Buys a gift card, and answers its code. */
 async function buy(name: string, more = {}, who = me) {
   await who.pay(await who.order([who.shop(cardNamed(name), 1, more)], {}, 'exchange'));
   return (await who.detail()).exchange_code!.code;
 }
-/** Cards that were sold before keep nothing from being sold. */
-const lapseAll = () => run('UPDATE mall_codes SET until = created_at WHERE account IS NULL');
+/** Lets all codes expire that weren't redeemed: they reserve pieces, and cards can't be sold without these. */
+const expireAll = () => run('UPDATE mall_codes SET until = created_at WHERE account IS NULL');
 const look = (code: string, who = friend): Promise<CodeContents> => who.askMall(codeContents, { code });
 const redeem = (code: string, who = friend, reward_id = 0): Promise<CodeContents> =>
   who.askMall(redeemCode, { code, reward_id });
 const claim = (code: string, { id }: CodeReward, who = friend) =>
   who.askMall(claimFromCode, { code, reward_id: id });
 
-/** Orders what a code has brought. */
+/** Orders goods that a code has brought. */
 function order(code: string, token: string, reward: CodeReward, who = friend, num = 1) {
   if (reward.type !== 'goods') throw new Error();
   const kind = { id: reward.attr_id, goods: reward.goods_id, mch: 0 };
   return who.submit([who.shop(kind, num, { code, token })], {}, 'exchange_claim');
 }
 
-test('a card brings its code with the payment: one, for nobody else to guess or to see', async () => {
+test('a gift card gets one code when it is paid, which only its buyer can see', async () => {
   const kind = cardNamed('甜甜下午茶');
   const before = me.has();
   const payment = await me.order([me.shop(kind, 3)], {}, 'exchange');
@@ -85,7 +85,7 @@ test('a card brings its code with the payment: one, for nobody else to guess or 
   expect(await friend.askMall(ownGiftCards, { page: 1, size: 10 })).toMatchObject({ list: [] });
 });
 
-test('only coupons for cards make them cheaper, and these count for nothing else', async () => {
+test('only coupons for gift cards apply to them, and these coupons apply to nothing else', async () => {
   const { id } = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '礼品卡立减券'`)!;
   const kind = cardNamed('宝贝成长');
   const held = giveCoupon(me.id, id);
@@ -98,10 +98,10 @@ test('only coupons for cards make them cheaper, and these count for nothing else
   expect(await me.preview([me.shop(bear, 1, { user_coupon_id: held })])).toBe('优惠券不可用，请重新选择');
 });
 
-test('no card pays for the next one, and all of them stand in their own list alone', async () => {
+test('no card returns half of its price as balance and points, and only their own list has gift cards', async () => {
   for (const { name, price } of giftCardSeeds) {
     const { goods } = cardNamed(name);
-    const back = (JSON.parse(giftCardOf(goods)!.holds) as Thing[])
+    const back = (JSON.parse(giftCardOf(goods)!.holds) as CodeContent[])
       .filter(({ type }) => type === 'balance' || type === 'integral')
       .reduce((sum, { num }) => sum + num, 0);
     expect(back, name).toBeLessThan(price * 50);
@@ -115,7 +115,7 @@ test('no card pays for the next one, and all of them stand in their own list alo
   ]);
 });
 
-test('whoever is first redeems it, also at the same moment, and nobody else sees what is in it', async () => {
+test('of two users who redeem a code at once one gets it, and others can’t see its rewards any more', async () => {
   const code = await buy('街坊早餐');
   const typed = ` ${code.toLowerCase().replaceAll('-', ' ')}`;
   expect(await askMall(codeContents, { code: typed })).toMatchObject({ code, exchange: 0, mode: 0 });
@@ -125,7 +125,7 @@ test('whoever is first redeems it, also at the same moment, and nobody else sees
 
   const both = await Promise.all([redeem(code), redeem(code, me)]);
   expect(both).toEqual([expect.objectContaining({ code, exchange: 1 }), '该兑换码已被兑换']);
-  // An answer can get lost.
+  // After a lost answer the same user asks again.
   expect(await redeem(code)).toMatchObject({ exchange: 1 });
   expect([await look(code, me), await askMall(codeContents, { code })]).toEqual([
     '该兑换码已被兑换',
@@ -137,7 +137,7 @@ test('whoever is first redeems it, also at the same moment, and nobody else sees
   expect(await me.askMall(giftCardPoster, { code })).toBe('该礼品卡已不能兑换');
 });
 
-test('each reward is claimed once, by whoever has redeemed the code', async () => {
+test('each reward is claimed once, by the user who has redeemed the code', async () => {
   const code = await buy('超级会员体验');
   const { list } = await look(code);
   expect(await claim(code, list[0]!)).toBe('礼品不存在');
@@ -158,7 +158,7 @@ test('each reward is claimed once, by whoever has redeemed the code', async () =
   });
 });
 
-test('goods are put aside with the code, and ordered for nothing: just these, once, by nobody else', async () => {
+test('goods are reserved when the code is redeemed, and only its user can order them, once and free of charge', async () => {
   const code = await buy('三选一好物');
   const [, pot] = (await look(code)).list as [CodeReward, CodeReward & { type: 'goods' }];
   const kind = { id: pot.attr_id, goods: pot.goods_id, mch: 0 };
@@ -170,11 +170,11 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(left(kind)).toBe(pieces - 1);
 
   const { token } = (await claim(code, pot)) as { token: string };
-  // Coupons are asked for by the name of the cards, and none takes anything off.
+  // The checkout page asks for coupons by the sale `exchange`; none applies.
   const coupons = { form_data: friend.shop(kind, 1, { code, token }), sign: 'exchange' };
   expect((await friend.askMall(usableCoupons, { ...coupons, is_cant_use_list: 1 })).list).toHaveLength(1);
-  const stands = (who = friend) => who.askMall(ownReward, { reward_id: pot.id });
-  expect([await stands(), await stands(me)]).toMatchObject([{ code, is_send: 0 }, '礼品不存在']);
+  const rewardFor = (who = friend) => who.askMall(ownReward, { reward_id: pot.id });
+  expect([await rewardFor(), await rewardFor(me)]).toMatchObject([{ code, is_send: 0 }, '礼品不存在']);
   const [other] = (await look(await buy('三选一好物'))).list;
   expect(await order(code, token, pot, me)).toEqual(expect.any(String));
   expect(await order(code, '', pot)).toEqual(expect.any(String));
@@ -191,9 +191,9 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
     exchange_code: { code },
     detail: [{ num: 1 }],
   });
-  expect([await claim(code, pot), await stands()]).toMatchObject(['该礼品已领取', { code, is_send: 1 }]);
+  expect([await claim(code, pot), await rewardFor()]).toMatchObject(['该礼品已领取', { code, is_send: 1 }]);
 
-  // The order comes to nothing: the pot waits for them, and for nobody else.
+  // After its order was closed the pot is still reserved, and can be ordered again.
   closeOrder(friend.last());
   expect((await look(code)).list[0]).toMatchObject({ is_send: 0 });
   expect(left(kind)).toBe(pieces - 1);
@@ -206,7 +206,7 @@ test('goods are put aside with the code, and ordered for nothing: just these, on
   expect(left(kind)).toBe(pieces - 1);
 });
 
-test('a code whose goods are sold out stays good, until its year is over', async () => {
+test('a code stays valid while its goods are sold out, until it expires after a year', async () => {
   const code = await buy('水果自由');
   const { list } = await look(code);
   const [fruit] = list as [CodeReward & { type: 'goods' }];
@@ -221,8 +221,8 @@ test('a code whose goods are sold out stays good, until its year is over', async
   expect(await me.askMall(giftCard, { code })).toMatchObject({ status: 'invalid' });
 });
 
-test('who tries codes out has to rest, and a right one in between is no way around it', async () => {
-  // A round of ten minutes begins, and time stands still.
+test('after five wrong codes a user is blocked for a while, even if they have sent a right one in between', async () => {
+  // Starts at a full ten minutes, when the visitors' count begins anew; the fake time stands still.
   sleep(600_000 - (Date.now() % 600_000));
   const code = await buy('街坊早餐');
   const wrong = () => look('LLSC-0000-0000');
@@ -231,9 +231,9 @@ test('who tries codes out has to rest, and a right one in between is no way arou
   expect(await redeem('LLSC-0000-0000')).toContain('兑换码不存在');
   const resting = '兑换码错误次数过多。请十分钟后再试';
   expect([await wrong(), await look(code), await redeem(code)]).toEqual([resting, resting, resting]);
-  // One's own ones are no guess, and others go on.
+  // The buyer can still open their own code.
   expect(await look(code, me)).toMatchObject({ exchange: 0 });
-  // Visitors are counted together. What some of them try out keeps nobody from a right link.
+  // Visitors share one count. Even at its limit a right code opens.
   const visit = () => askMall(codeContents, { code });
   const guess = () => often(() => askMall(codeContents, { code: 'A' }));
   for (let round = 0; round < 5; round++) await guess();
@@ -245,7 +245,7 @@ test('who tries codes out has to rest, and a right one in between is no way arou
   expect(await redeem(code)).toMatchObject({ exchange: 1 });
 });
 
-test('codes and rewards follow whoever had two accounts', async () => {
+test('codes and rewards move along when two accounts are merged', async () => {
   const code = await buy('街坊早餐');
   await redeem(code);
   joinAccounts(friend.id, me.id);
@@ -257,7 +257,7 @@ test('codes and rewards follow whoever had two accounts', async () => {
   expect(rows('SELECT 1 FROM mall_codes WHERE buyer = ? AND account = ?', me.id, me.id)).toHaveLength(1);
 });
 
-test('a card that was given away is found as its giver has it, and never as its new owner does', async () => {
+test('a voucher that its owner has given away is still shown with their own id, not with that of the new owner', async () => {
   const code = await buy('街坊早餐');
   const [card] = (await redeem(code, me)).list;
   expect(await claim(code, card!, me)).toEqual({ token: '' });
@@ -266,18 +266,18 @@ test('a card that was given away is found as its giver has it, and never as its 
   const theirs = (await friend.askMall(givenCard, { cardId: mine, receive: 1 })).id;
   expect(theirs).not.toBe(mine);
   expect(await cardOf(me)).toBe(mine);
-  // Once it has come back there are two, and this one can be used.
+  // After it was given back the user has two records of it; the newer one can be used.
   const again = (await me.askMall(givenCard, { cardId: theirs, receive: 1 })).id;
   expect(await cardOf(me)).toBe(again);
 });
 
-test('no more cards are sold than there are pieces for, until one of them was used or has lapsed', async () => {
+test('no more cards are sold than there are pieces in stock; redeemed and expired codes need none', async () => {
   const card = cardNamed('甜甜下午茶');
-  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as Thing[]).find(
+  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as CodeContent[]).find(
     ({ type }) => type === 'goods',
   )!.what;
   const setStock = (num: number) => run('UPDATE mall_attrs SET stock = ? WHERE id = ?', num, held);
-  lapseAll();
+  expireAll();
   setStock(1);
   const late = await friend.order([friend.shop(card, 1)], {}, 'exchange');
   const code = await buy('甜甜下午茶');
@@ -287,18 +287,18 @@ test('no more cards are sold than there are pieces for, until one of them was us
   expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
   setStock(1);
   await buy('甜甜下午茶');
-  lapseAll();
+  expireAll();
   expect(await buy('甜甜下午茶')).toEqual(expect.any(String));
 });
 
-test('cards are sold while what they hold can be had, and paid back once it never can be again', async () => {
+test('cards aren’t sold while their goods are sold out, and are paid back if the goods are deleted', async () => {
   const card = cardNamed('甜甜下午茶');
-  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as Thing[]).find(
+  const held = (JSON.parse(giftCardOf(card.goods)!.holds) as CodeContent[]).find(
     ({ type }) => type === 'goods',
   )!.what;
   const setStock = (num: number) => run('UPDATE mall_attrs SET stock = ? WHERE id = ?', num, held);
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', held)!;
-  lapseAll();
+  expireAll();
   setStock(3);
   const before = me.has().money;
   const [code, used] = [await buy('甜甜下午茶'), await buy('甜甜下午茶', {}, friend)];
@@ -310,7 +310,7 @@ test('cards are sold while what they hold can be had, and paid back once it neve
   expect(await friend.pay(late)).toBe('礼品卡里的商品已售罄');
   expect(await redeem(code)).toMatch(/暂时缺货/);
 
-  // The last ones are for those who have a card already.
+  // The last pieces of deleted goods are kept for cards that were sold before.
   setStock(1);
   run('UPDATE mall_goods SET gone = 1 WHERE id = ?', goods);
   tellDeleted(goodsOf(goods));

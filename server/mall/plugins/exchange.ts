@@ -3,18 +3,18 @@ import {
   addGiftCard,
   canBeSold,
   claim,
-  claimedGoods,
+  rewardInOrder,
   codeOfOrder,
-  endCode,
+  expireCode,
   findCode,
   giftCardOf,
-  giveBackCards,
-  heldIn,
+  refundDeletedCards,
+  rewardsOfCard,
   redeem,
-  refuseGone,
+  checkCode,
   rewardsOf,
   shownReward,
-  standing,
+  rewardState,
   statusOf,
   type CodeRow,
 } from './exchangeCodes';
@@ -51,6 +51,10 @@ import {
   type CodeContents,
 } from '@/resources/mall/plugins/exchangeCodes';
 
+/**
+ * Gift cards (礼品卡): buying one brings a code, and the user who redeems it gets the rewards of the card.
+ * exchangeCodes.ts has the codes; rewards that are goods are ordered by the sale `exchange_claim`.
+ */
 const sign = 'exchange';
 const LIST = '/plugins/exchange/list/list';
 
@@ -66,8 +70,8 @@ join({
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
   },
-  deleted: giveBackCards,
-  // Lists of what somebody has seen or bought lead to the card's own page.
+  deleted: refundDeletedCards,
+  // A card is on no shelf. In lists such as the user's history it links to its own page.
   marks: () => (goods) =>
     !goods.onShelf && giftCardOf(goods.id) ? { page_url: pageOf(goods.id), sign } : {},
   sale: {
@@ -78,7 +82,7 @@ join({
     coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST },
     brings: 'nothing',
     soldAs: ({ code }) => (code ? 'exchange_claim' : undefined),
-    // Each order has one code.
+    // Each order buys one card, which has one code.
     num: () => 1,
     offer: (wanted) =>
       wanted.map(({ goods, usual }) => {
@@ -90,7 +94,7 @@ join({
     whyNotPay: ({ id }) =>
       canBeSold(giftCardOf(linesOf(id)[0]!.goods)!) ? undefined : '礼品卡里的商品已售罄',
     paid: ({ id, account }) => void addGiftCard(linesOf(id)[0]!.goods, account, id),
-    frees: (order) => void endCode(order),
+    frees: (order) => void expireCode(order),
     without: ['callOff', 'returns', 'reviews'],
     says({ id }) {
       const found = codeOfOrder(id);
@@ -107,8 +111,8 @@ function pageOf(goods: number) {
 
 join({
   sale: {
-    ...prizeSale('exchange_claim', 'mall_code_rewards', claimedGoods),
-    keeps: ({ entry }) => ({ exchange_code: { code: writtenCode(claimedGoods(entry)!.code) } }),
+    ...prizeSale('exchange_claim', 'mall_code_rewards', rewardInOrder),
+    keeps: ({ entry }) => ({ exchange_code: { code: writtenCode(rewardInOrder(entry)!.code) } }),
   },
 });
 sell('exchange_claim');
@@ -128,54 +132,54 @@ answerAll(exchangeSetting, () => ({
   ),
 }));
 
-const shown = (found: CodeRow, user?: AccountRow): CodeContents => ({
-  code: writtenCode(found.code),
-  exchange: found.account ? 1 : 0,
-  mode: found.pick,
-  r_raffled_at: minuteText(found.redeemed_at),
-  list: rewardsOf(found).map((reward) => shownReward(reward, user?.id)),
+const shownCode = (code: CodeRow, user?: AccountRow): CodeContents => ({
+  code: writtenCode(code.code),
+  exchange: code.account ? 1 : 0,
+  mode: code.pick,
+  r_raffled_at: minuteText(code.redeemed_at),
+  list: rewardsOf(code).map((reward) => shownReward(reward, user?.id)),
 });
 
 const code = text(200, '请输入兑换码');
 
 answerAll(codeContents, v.object({ code }), ({ asked, user }) => {
   const found = findCode(asked.code, user);
-  refuseGone(found, user);
-  return shown(found, user);
+  checkCode(found, user);
+  return shownCode(found, user);
 });
 
 const reward_id = id();
 answer(redeemCode, v.object({ code, reward_id }), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   redeem(found.id, user, asked.reward_id);
-  return shown(findCode(asked.code, user), user);
+  return shownCode(findCode(asked.code, user), user);
 });
 
 answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({
   token: claim(asked.code, asked.reward_id, user),
 }));
 
-answer(ownReward, v.object({ reward_id }), ({ asked, user }) => standing(asked.reward_id, user));
+answer(ownReward, v.object({ reward_id }), ({ asked, user }) => rewardState(asked.reward_id, user));
 
-/** A page of the codes that somebody has bought or redeemed, the last one first. */
+/** A page of the codes that a user has bought (`buyer`) or redeemed (`account`), the latest first. */
 const codesOf = (
   user: AccountRow,
-  [whose, since]: ['buyer', 'created_at'] | ['account', 'redeemed_at'],
+  [userColumn, dateColumn]: ['buyer', 'created_at'] | ['account', 'redeemed_at'],
   asked: PageAsked,
 ) =>
   mallPageOfRows<CodeRow>(
     asked,
-    `SELECT * FROM mall_codes WHERE ${whose} = ? ORDER BY ${since} DESC, id DESC`,
+    `SELECT * FROM mall_codes WHERE ${userColumn} = ? ORDER BY ${dateColumn} DESC, id DESC`,
     user.id,
   );
 
 answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
-  const list = found.map((one) => {
-    const last_num = rewardsOf(one).filter((reward) => !reward.claimed && !reward.order_id).length;
+  const list = found.map((code) => {
+    const last_num = rewardsOf(code).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
-      code: writtenCode(one.code),
-      r_raffled_at: minuteText(one.redeemed_at),
+      code: writtenCode(code.code),
+      r_raffled_at: minuteText(code.redeemed_at),
       last_num,
       status: last_num ? (2 as const) : (1 as const),
     };
@@ -185,10 +189,10 @@ answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
 
 answer(ownGiftCards, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
-  const list = found.map((one) => {
-    const { name, cover: cover_pic } = goodsOf(one.goods!);
-    const written = { code: writtenCode(one.code), created_at: minuteText(one.created_at) };
-    return { ...written, name, cover_pic, status: statusOf(one) };
+  const list = found.map((code) => {
+    const { name, cover: cover_pic } = goodsOf(code.goods!);
+    const shownFields = { code: writtenCode(code.code), created_at: minuteText(code.created_at) };
+    return { ...shownFields, name, cover_pic, status: statusOf(code) };
   });
   return { list, pagination };
 });
@@ -206,17 +210,20 @@ function cardPage(goods: number, user?: AccountRow) {
     goods_marketing: { limit: '', pickup: '', shipping: '' },
     is_finish_sell: !card.onSale,
     mode: card.pick,
-    rewards: heldIn(card),
+    rewards: rewardsOfCard(card),
   };
 }
 
 answerAll(giftCardGoods, v.object({ id: id() }), ({ asked, user }) => ({ goods: cardPage(asked.id, user) }));
 
-/** A card for whoever knows its code: until it is redeemed that is anybody, then its buyer and who has redeemed it. */
+/**
+ * The gift card with this code. Anybody who knows the code can open it until it is redeemed; after that only its buyer
+ * and the user who has redeemed it.
+ */
 function findCard(typed: string, user?: AccountRow) {
   const found = findCode(typed, user);
   if (!found.goods) throw new Refusal('这个兑换码没有礼品卡。请到兑换中心兑换', 404);
-  if (found.buyer !== user?.id) refuseGone(found, user);
+  if (found.buyer !== user?.id) checkCode(found, user);
   return { ...found, goods: found.goods };
 }
 

@@ -15,7 +15,7 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { countWrong, isResting } from '../../base/password';
 import { centsText, timeChange } from '@/resources/base/format';
-import { DAY } from '@/resources/base/time';
+import { DAY, MINUTE } from '@/resources/base/time';
 import {
   CODE_DAYS,
   plainCode,
@@ -26,49 +26,60 @@ import {
 } from '@/resources/mall/plugins/exchangeCodes';
 import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
-/** What a code holds: goods by their kind, coupons and cards by their id; money in cents, a card in days. */
-export interface Thing {
+/**
+ * Exchange codes and their rewards. A code belongs to a gift card that was bought, or stands alone. The user who
+ * redeems it can then claim its rewards.
+ */
+
+/** A reward that a gift card or a code has. */
+export interface CodeContent {
   type: CodeRewardKind;
+  /** The kind of the goods, the coupon or the card; 0 for points, balance and member days. */
   what: number;
+  /** The number of pieces, points or days; balance is in cents. */
   num: number;
 }
 
+/** A gift card for sale, which is a record of goods as well. */
 export interface GiftCardRow {
   goods: number;
-  /** 1: whoever redeems it picks one thing. */
+  /** 1: the user who redeems the card chooses one of its rewards; 0: they get all. */
   pick: 0 | 1;
   onSale: 0 | 1;
+  /** The rewards, `CodeContent[]` as JSON. */
   holds: string;
 }
 
+/** An exchange code. */
 export interface CodeRow {
   id: number;
-  /** Without its hyphens. */
+  /** Without hyphens. */
   code: string;
   pick: 0 | 1;
   created_at: string;
   until: string;
-  /** The gift card that it stands on, who has bought that, and with which order. */
+  /** The gift card with this code, its buyer and the order that has paid for it; null for a code alone. */
   goods: number | null;
   buyer: number | null;
   order_id: number | null;
-  /** Who has redeemed it. */
+  /** The user who has redeemed it. */
   account: number | null;
   redeemed_at: string;
 }
 
-export interface RewardRow extends Thing {
+/** A reward of a code. */
+export interface RewardRow extends CodeContent {
   id: number;
   code: number;
-  /** Null until it is redeemed, and for what wasn't picked. */
+  /** The user who has redeemed the code; null before, and for rewards that they haven't chosen. */
   account: number | null;
   claimed: 0 | 1;
-  /** With it goods are ordered. */
+  /** Authorises the order that claims the goods; null before that. */
   token: string | null;
   order_id: number | null;
 }
 
-// What a reward has brought is told by its id, which is never given out again.
+// AUTOINCREMENT: `causeOf` names rewards by their ids, so that no id may be used again.
 table(
   `CREATE TABLE mall_gift_cards (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, pick INTEGER NOT NULL, onSale INTEGER NOT NULL, holds TEXT NOT NULL
@@ -94,13 +105,16 @@ table(
 export const giftCardOf = (goods: number) =>
   row<GiftCardRow>('SELECT * FROM mall_gift_cards WHERE goods = ?', goods);
 
-/** Letters and digits that nobody takes for one another. */
+/** Letters and digits without those that look alike, such as 0 and O. */
 const letters = '23456789ABCDEFGHJKLMNPQRSTUVWXYZ';
-/** Sixty random bits: others can't guess it. */
+/** 12 of 32 letters are 60 random bits: too many to guess. */
 const newCode = () => Array.from({ length: 12 }, () => letters[randomInt(letters.length)]).join('');
 
-/** Makes a code that is worth what `holds` says. */
-function addCode(holds: Thing[], { at = Date.now(), ...more }: Partial<CodeRow> & { at?: number } = {}) {
+/** Creates a code with these rewards. */
+function addCode(
+  holds: CodeContent[],
+  { at = Date.now(), ...more }: Partial<CodeRow> & { at?: number } = {},
+) {
   const id = insert('mall_codes', {
     code: newCode(),
     pick: 0,
@@ -108,21 +122,21 @@ function addCode(holds: Thing[], { at = Date.now(), ...more }: Partial<CodeRow> 
     until: timeChange(at + CODE_DAYS * DAY),
     ...more,
   });
-  for (const held of holds) insert('mall_code_rewards', { code: id, ...held });
+  for (const reward of holds) insert('mall_code_rewards', { code: id, ...reward });
   return codeBy('id', id)!;
 }
 
-/** A gift card has been paid for; the payment makes its code. */
+/** Creates the code of a gift card that was paid for. */
 export function addGiftCard(goods: number, buyer: number, order_id: number | null, at?: number) {
   const { pick, holds } = giftCardOf(goods)!;
-  return addCode(JSON.parse(holds) as Thing[], { pick, goods, buyer, order_id, at });
+  return addCode(JSON.parse(holds) as CodeContent[], { pick, goods, buyer, order_id, at });
 }
 
 const codeBy = (column: 'id' | 'code' | 'order_id', value: number | string) =>
   row<CodeRow>(`SELECT * FROM mall_codes WHERE ${column} = ?`, value);
 export const codeOfOrder = (order: number) => codeBy('order_id', order);
 
-/** What belongs to a code; once it is redeemed, just what was picked of it. */
+/** The rewards of a code; once it is redeemed, only those that the user has got. */
 export const rewardsOf = ({ id, account }: CodeRow) =>
   rows<RewardRow>(
     `SELECT * FROM mall_code_rewards WHERE code = ? AND (? IS NULL OR account IS NOT NULL) ORDER BY id`,
@@ -130,24 +144,26 @@ export const rewardsOf = ({ id, account }: CodeRow) =>
     account,
   );
 
-/** Visitors are counted together, anew every ten minutes. */
-const visitors = () => `code visitors ${Math.floor(Date.now() / 600_000) % 6}`;
-const MOST_OF_VISITORS = 100;
+/** All visitors share one count of wrong codes, which starts anew every ten minutes. */
+const visitorsKey = () => `code visitors ${Math.floor(Date.now() / (10 * MINUTE)) % 6}`;
+const VISITORS_LIMIT = 100;
 
 /**
- * The code that somebody has typed, scanned, or got by a link. Wrong ones are counted, and a right one doesn't end that: or
- * whoever has one could try on for ever. Belongs into no transaction, which could undo the count.
+ * Finds a code that was typed, scanned, or opened by a link. Wrong codes are counted, so that nobody can try out many.
+ * A right code doesn't reset the count, else knowing one would allow endless tries. Must not run in a transaction: a
+ * rollback would undo the count.
  */
 export function findCode(typed: string, user?: AccountRow) {
   const found = codeBy('code', plainCode(typed));
-  // Nobody guesses one: what others try out never keeps a visitor from the link that they have got.
+  // Visitors with a right code aren't limited, as one of them could use up the tries of all. Users always reach their
+  // own codes.
   if (found && (!user || [found.account, found.buyer].includes(user.id))) return found;
-  const road = user ? `code ${user.id}` : visitors();
-  if (user && isResting(road)) throw new Refusal('兑换码错误次数过多。请十分钟后再试', 429);
-  // From then on each of them counts by themselves.
-  if (!user && isResting(road, MOST_OF_VISITORS)) throw new Refusal('请先登录', 401);
+  const rateLimitKey = user ? `code ${user.id}` : visitorsKey();
+  if (user && isResting(rateLimitKey)) throw new Refusal('兑换码错误次数过多。请十分钟后再试', 429);
+  // After a login each user has a count of their own.
+  if (!user && isResting(rateLimitKey, VISITORS_LIMIT)) throw new Refusal('请先登录', 401);
   if (found) return found;
-  countWrong(road);
+  countWrong(rateLimitKey);
   throw new Refusal('兑换码不存在。请检查后重新输入', 404);
 }
 
@@ -161,8 +177,8 @@ export function statusOf(code: CodeRow): GiftCardStatus {
   return isPaidBack(code) ? 'refunded' : 'invalid';
 }
 
-/** Refuses what somebody can neither look into nor redeem. */
-export function refuseGone(code: CodeRow, user?: AccountRow) {
+/** Refuses a code that this user can neither open nor redeem: another user has redeemed it, or it has expired. */
+export function checkCode(code: CodeRow, user?: AccountRow) {
   if (code.account && code.account !== user?.id) throw new Refusal('该兑换码已被兑换');
   if (code.account || !isLate(code)) return;
   throw new Refusal(isPaidBack(code) ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
@@ -170,22 +186,28 @@ export function refuseGone(code: CodeRow, user?: AccountRow) {
 
 const findKind = (attr: number) =>
   row<{ goods: number; stock: number; gone: string | null }>('SELECT * FROM mall_attrs WHERE id = ?', attr)!;
-const nameOfKind = (attr: number) => goodsOf(findKind(attr).goods);
+const goodsOfKind = (attr: number) => goodsOf(findKind(attr).goods);
 
-/** Whether goods that a code holds are there now; and whether their shop has them no more, so that none come after them. */
-const isLeft = ({ type, what, num }: Thing) => type !== 'goods' || findKind(what).stock >= num;
-function isDeleted({ type, what }: Thing) {
+/** Whether a reward can be had now: goods need enough stock. */
+const isLeft = ({ type, what, num }: CodeContent) => type !== 'goods' || findKind(what).stock >= num;
+/** Whether the shop has deleted the goods of a reward: then their stock isn't filled up again. */
+function isDeleted({ type, what }: CodeContent) {
   if (type !== 'goods') return false;
   const { goods, gone } = findKind(what);
   return gone !== null || goodsOf(goods).gone === 1;
 }
 
-/** Whether all that belongs together can be had, or where one thing is picked, any. */
-const canHave = ({ pick }: { pick: 0 | 1 }, things: Thing[], isThere: (thing: Thing) => boolean) =>
-  pick ? things.some(isThere) : things.every(isThere);
+/** Whether enough rewards are available: one of them if the user chooses one (`pick`), else all. */
+const hasRewards = (
+  { pick }: { pick: 0 | 1 },
+  rewards: CodeContent[],
+  isAvailable: (reward: CodeContent) => boolean,
+) => (pick ? rewards.some(isAvailable) : rewards.every(isAvailable));
 
-/** The pieces of a kind for which somebody has a code already, also where they may pick something else of it. */
-const promised = (attr: number) =>
+/**
+ * The pieces of a kind that the valid codes may still need. Codes whose user may choose another reward are included.
+ */
+const piecesForCodes = (attr: number) =>
   row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_code_rewards JOIN mall_codes ON mall_codes.id = mall_code_rewards.code
      WHERE type = 'goods' AND what = ? AND mall_codes.account IS NULL AND until > ?`,
@@ -194,48 +216,49 @@ const promised = (attr: number) =>
   )!.num;
 
 /**
- * Cards are sold while what they hold can be had, beside what was sold with others. The last of what was deleted is for those
- * who have one already.
+ * Whether a card can be sold: its rewards must be in stock beside the pieces for codes that were sold before. Deleted
+ * goods are kept for those codes.
  */
 export const canBeSold = (card: GiftCardRow) =>
-  canHave(
+  hasRewards(
     card,
-    JSON.parse(card.holds) as Thing[],
-    (held) =>
-      held.type !== 'goods' || (!isDeleted(held) && isLeft({ ...held, num: held.num + promised(held.what) })),
+    JSON.parse(card.holds) as CodeContent[],
+    (reward) =>
+      reward.type !== 'goods' ||
+      (!isDeleted(reward) && isLeft({ ...reward, num: reward.num + piecesForCodes(reward.what) })),
   );
 
-/** What was deleted and is used up never comes again: whoever has bought a card for it gets the money back. */
-export function giveBackCards() {
+/** Pays back the cards whose goods are deleted and sold out: their codes can't be redeemed any more. */
+export function refundDeletedCards() {
   for (const code of rows<CodeRow>(
     'SELECT * FROM mall_codes WHERE order_id IS NOT NULL AND goods IS NOT NULL AND account IS NULL AND until > ?',
     timeChange(Date.now()),
   ))
-    if (!canHave(code, rewardsOf(code), (held) => isLeft(held) || !isDeleted(held)))
+    if (!hasRewards(code, rewardsOf(code), (reward) => isLeft(reward) || !isDeleted(reward)))
       closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回', '里的商品已下架');
 }
 
-/** The order of a card is closed: its code is worth nothing any more, unless it was used before. */
-export const endCode = (order: number) =>
+/** Lets the code of a closed order expire, unless it was redeemed before. */
+export const expireCode = (order: number) =>
   run(
     'UPDATE mall_codes SET until = ? WHERE order_id = ? AND account IS NULL',
     timeChange(Date.now()),
     order,
   );
 
-/** The code is this person's from now on. Its goods are put aside. */
+/** Redeems a code for a user, and reserves its goods. `picked` is the reward that they have chosen, if they have to. */
 export const redeem = (code: number, user: AccountRow, picked: number) =>
   transaction(() => {
     const found = codeBy('id', code)!;
-    refuseGone(found, user);
-    // Whoever has just redeemed it may ask again, where the answer got lost.
+    checkCode(found, user);
+    // The same user has redeemed it before: they ask again after a lost answer.
     if (found.account) return;
     const all = rewardsOf(found);
-    const wanted = found.pick ? all.filter(({ id }) => id === picked) : all;
-    if (!wanted.length) throw new Refusal('请选择一件礼品');
-    for (const { type, what, num } of wanted) {
+    const chosen = found.pick ? all.filter(({ id }) => id === picked) : all;
+    if (!chosen.length) throw new Refusal('请选择一件礼品');
+    for (const { type, what, num } of chosen) {
       if (type !== 'goods') continue;
-      const { name } = nameOfKind(what);
+      const { name } = goodsOfKind(what);
       if (!isLeft({ type, what, num }))
         throw new Refusal(
           isDeleted({ type, what, num })
@@ -250,13 +273,14 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
       timeChange(Date.now()),
       code,
     );
-    for (const { id } of wanted) run('UPDATE mall_code_rewards SET account = ? WHERE id = ?', user.id, id);
-    if (wanted.some(isDeleted)) giveBackCards();
+    for (const { id } of chosen) run('UPDATE mall_code_rewards SET account = ? WHERE id = ?', user.id, id);
+    if (chosen.some(isDeleted)) refundDeletedCards();
   });
 
 const causeOf = (reward: number) => `code reward ${reward}`;
 
-const worth: Record<Exclude<CodeRewardKind, 'goods'>, (held: Thing) => Reward> = {
+/** The payout for each type of reward. */
+const payouts: Record<Exclude<CodeRewardKind, 'goods'>, (held: CodeContent) => Reward> = {
   coupon: ({ what, num }) => ({ coupons: Array<number>(num).fill(what) }),
   card: ({ what, num }) => ({ cards: Array<number>(num).fill(what) }),
   integral: ({ num }) => ({ integral: num }),
@@ -266,7 +290,7 @@ const worth: Record<Exclude<CodeRewardKind, 'goods'>, (held: Thing) => Reward> =
 
 const isClaimed = ({ claimed, order_id }: RewardRow) => Boolean(claimed || order_id);
 
-/** Hands out what somebody has got by a code; goods are ordered with the token that it answers. */
+/** Pays out a reward of a redeemed code. For goods it answers a token instead, with which the user orders them. */
 export const claim = (typed: string, reward: number, user: AccountRow) =>
   transaction(() => {
     const found = row<RewardRow>(
@@ -279,7 +303,7 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
     if (!found) throw new Refusal('礼品不存在', 404);
     if (isClaimed(found)) throw new Refusal('该礼品已领取');
     if (found.type !== 'goods') {
-      payOut(user.id, causeOf(reward), '兑换码兑换', worth[found.type](found));
+      payOut(user.id, causeOf(reward), '兑换码兑换', payouts[found.type](found));
       run('UPDATE mall_code_rewards SET claimed = 1 WHERE id = ?', reward);
       return '';
     }
@@ -288,8 +312,8 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
     return token;
   });
 
-/** How something stands that somebody has got by a code. */
-export function standing(reward: number, { id: account }: AccountRow) {
+/** The state of a reward that a user has got by a code. */
+export function rewardState(reward: number, { id: account }: AccountRow) {
   const found = row<RewardRow>(
     'SELECT * FROM mall_code_rewards WHERE id = ? AND account = ?',
     reward,
@@ -300,8 +324,8 @@ export function standing(reward: number, { id: account }: AccountRow) {
   return { code: writtenCode(codeBy('id', found.code)!.code), is_send, shipping: '免运费' };
 }
 
-/** The goods that an order is for. */
-export const claimedGoods = ({ code, token }: Record<string, unknown>) =>
+/** The reward that an order form names by its `code` and `token`. */
+export const rewardInOrder = ({ code, token }: Record<string, unknown>) =>
   row<Prize & { code: string }>(
     `SELECT reward.id, reward.account, what AS attr, num, reward.order_id, mall_codes.code
      FROM mall_code_rewards AS reward JOIN mall_codes ON mall_codes.id = reward.code
@@ -310,11 +334,11 @@ export const claimedGoods = ({ code, token }: Record<string, unknown>) =>
     plainCode(String(code)),
   );
 
-/** What a reward is, as pages show it. */
-function shownHeld({ type, what, num }: Thing) {
+/** A reward as pages show it, without its state. */
+function shownContent({ type, what, num }: CodeContent) {
   switch (type) {
     case 'goods': {
-      const { id } = nameOfKind(what);
+      const { id } = goodsOfKind(what);
       const { name, cover_pic } = pickable(id);
       const attr_list = optionsOf(what);
       const attr_str = attr_list.map(({ attr_name }) => attr_name).join('，');
@@ -345,29 +369,29 @@ function shownHeld({ type, what, num }: Thing) {
   }
 }
 
-/** The same to somebody, with what they have got by it themselves. */
+/** A reward as pages show it, with the coupon or card that this account has got by it. */
 export const shownReward = (reward: RewardRow, account = 0): CodeReward => ({
   goods_id: 0,
-  ...shownHeld(reward),
+  ...shownContent(reward),
   id: reward.id,
   is_send: isClaimed(reward) ? 1 : 0,
   user_coupon_id: couponsFrom(account, causeOf(reward.id))[0]?.id ?? '',
   user_card_id: cardsFrom(account, causeOf(reward.id))[0]?.id ?? '',
 });
 
-/** What a gift card holds, for its page. */
-export const heldIn = ({ holds }: GiftCardRow) =>
-  (JSON.parse(holds) as Thing[]).map((held): CodeReward => ({
+/** The rewards of a gift card that is for sale, for its page. */
+export const rewardsOfCard = ({ holds }: GiftCardRow) =>
+  (JSON.parse(holds) as CodeContent[]).map((reward): CodeReward => ({
     id: 0,
     is_send: 0,
     goods_id: 0,
     user_coupon_id: '',
     user_card_id: '',
-    ...shownHeld(held),
+    ...shownContent(reward),
   }));
 
-/** The record that a name in the seeds means. */
-function named([type, num, what = '']: Held): Thing {
+/** The reward that a seed describes by name. */
+function rewardOfSeed([type, num, what = '']: Held): CodeContent {
   if (type === 'goods') {
     const [goods] = findGoods('instr(name, ?) = 1', what);
     const kind = pickable(goods!.id).attr.find(({ stock }) => stock)!;
@@ -395,7 +419,7 @@ function seed() {
       goods,
       pick: Number(Boolean(pick)),
       onSale: Number(!gone),
-      holds: JSON.stringify(holds.map(named)),
+      holds: JSON.stringify(holds.map(rewardOfSeed)),
     });
   }
   for (const [name, off, least] of [
@@ -413,10 +437,10 @@ function seed() {
 
   const resident = accountByPhone(demo.resident)!;
   const neighbours = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
-  /** What somebody has got that way has long since left the shelf. */
-  const redeemedBefore = ({ id }: CodeRow, who: AccountRow, at: string, claimed = 0) => {
-    run('UPDATE mall_codes SET account = ?, redeemed_at = ? WHERE id = ?', who.id, at, id);
-    run('UPDATE mall_code_rewards SET account = ?, claimed = ? WHERE code = ?', who.id, claimed, id);
+  /** Marks a code as redeemed in the past, without taking its goods from today's stock. */
+  const redeemedBefore = ({ id }: CodeRow, user: AccountRow, at: string, claimed = 0) => {
+    run('UPDATE mall_codes SET account = ?, redeemed_at = ? WHERE id = ?', user.id, at, id);
+    run('UPDATE mall_code_rewards SET account = ?, claimed = ? WHERE code = ?', user.id, claimed, id);
   };
   boughtCards.forEach(({ name, days, redeemed }, at) => {
     const bought = Date.now() - days * DAY;
@@ -427,7 +451,7 @@ function seed() {
     else if (redeemed) redeemedBefore(code, neighbours[at]!, later, 1);
   });
 
-  // The code whose goods the resident has ordered.
+  // The code for an order of the resident that other seeds have made.
   const order = row<{ id: number; created_at: string }>(
     `SELECT id, created_at FROM mall_orders WHERE sign = 'exchange_claim' AND account = ?`,
     resident.id,

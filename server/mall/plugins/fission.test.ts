@@ -47,32 +47,33 @@ const takePart = (who: MallBuyer, inviter = 0) =>
   who.askMall(inviteActivity, { activity_id: 0, invite_user_id: inviter, is_open: 1 });
 const log = async (who = me) => ((await who.askMall(rewardLog, { page: 1 })) as { list: RewardLog[] }).list;
 
-async function bring(count: number, to = me) {
+/** Lets new users take part by a user's link. */
+async function inviteFriends(count: number, to = me) {
   for (let at = 0; at < count; at++) await takePart(await newBuyer(), to.id);
 }
 
-/** Claims the reward for so many friends. */
+/** Claims the reward for inviting this number of friends. */
 async function claim(people: number, who = me): Promise<RewardClaimed> {
   const { activity_log_id } = await look(who);
   const { reward_id } = (await look(me)).rewards.find((one) => one.people_number === people)!;
   return who.askMall(claimReward, { activity_log_id, reward_id });
 }
 
-test('looking claims nothing, and a visitor sees all of it', async () => {
+test('opening the page claims nothing, and visitors can see it too', async () => {
   const told = (await askMall(inviteActivity, { activity_id: 0, invite_user_id: me.id })) as InviteTold;
   expect(told).toMatchObject({
     activity_log_id: 0,
     child_user: [],
     first_rewards: { status: 'cash', is_exchange: -1, max_number: 5 },
   });
-  // Whoever shares the link is the one for whom friends count; strangers learn no more of them than that.
+  // The inviter doesn't take part themselves, so that their name is masked.
   expect(told.invite_user).toEqual({ nickname: '居**', avatar: expect.any(String) });
   expect(await askMall(inviteActivity, { activity_id: 0, invite_user_id: 0, is_open: 1 })).toBe('请先登录');
   expect((await look(me)).activity_log_id).toBe(0);
   expect(await log()).toEqual([]);
 });
 
-test('a friend counts once, for whoever came first, and nobody for themselves', async () => {
+test('a friend counts once, for the first inviter, and users can’t invite themselves', async () => {
   const [other, friend] = [await newBuyer(), await newBuyer()];
   await often(() => takePart(me, me.id));
   await takePart(other);
@@ -89,13 +90,13 @@ test('a friend counts once, for whoever came first, and nobody for themselves', 
   expect(Number(won!.real_reward)).toBeLessThanOrEqual(5);
 });
 
-test('what was reached is paid out once, and only to whoever reached it', async () => {
+test('a reward is paid out once, and only to the user who has invited enough friends', async () => {
   await takePart(me);
-  await bring(5);
+  await inviteFriends(5);
   const before = me.has();
   expect(await claim(6)).toBe('再邀请1位好友就能领取');
   expect(await claim(2, await newBuyer())).toBe('您还没有参加活动');
-  await bring(1);
+  await inviteFriends(1);
   const answers = await often(() => claim(6));
   expect(answers.filter((one) => typeof one === 'object')).toHaveLength(1);
   expect(answers).toContain('该奖励已领取');
@@ -103,10 +104,10 @@ test('what was reached is paid out once, and only to whoever reached it', async 
   expect(me.has()).toEqual({ ...before, money: before.money + 10_00, coupons: before.coupons + 1 });
 });
 
-/** Wins goods, and answers how they are ordered. */
+/** Wins goods, and answers what their order needs. */
 async function winGoods(who = me) {
   await takePart(who);
-  await bring(10, who);
+  await inviteFriends(10, who);
   const { id, reward } = await claim(10, who);
   return {
     kind: { id: reward.goods!.attr_id, goods: reward.goods!.id, mch: 0 } as Kind,
@@ -114,20 +115,20 @@ async function winGoods(who = me) {
     won: reward.goods!,
   };
 }
-/** A rider brings them, which costs something otherwise. */
+/** Orders won goods, to be brought by a rider, which usually costs freight. */
 const order = (won: GoodsWon, id: number, who = me) => {
   const address_id = who.newAddress(positionOf([2, 1]));
   const [entry] = orderOfWon(won, id);
   return who.submit([{ ...entry!, address_id } as OrderShopForm], {}, 'fission');
 };
 
-test('goods are ordered for nothing, freight included, once, and by nobody else', async () => {
+test('only the winner can order won goods, once, and free of charge and freight', async () => {
   const { kind, id, won } = await winGoods();
   const before = me.has();
   expect(await order(won, id, await newBuyer())).toBe('奖品不存在');
   expect(await order({ ...won, attr_id: 1 }, id)).toEqual(expect.any(String));
   expect(me.has().orders).toBe(0);
-  // A closed mall keeps nobody's prize.
+  // Prizes can be ordered while the mall is closed.
   closeShops();
   const told = await often(() => order(won, id));
   closeShops('');
@@ -145,25 +146,25 @@ test('goods are ordered for nothing, freight included, once, and by nobody else'
   const { id: payment } = await me.askMall(payData, await order(won, id));
   await me.pay(payment);
   expect((await log())[0]!.type).toBe(1);
-  // Called off, it can be ordered again.
+  // After the order was called off, the prize can be ordered again.
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks(2);
   expect((await log())[0]!.type).toBe(0);
   expect([left(kind), me.has().money]).toEqual([pieces, before.money]);
 });
 
-test('nobody comes for it in time: the piece is there for others, also after the server was off', async () => {
+test('after the deadline a prize can’t be ordered, and its piece returns to the stock, even if the server was off', async () => {
   const { kind, id, won } = await winGoods();
   const pieces = left(kind);
   const activity = (await look(me)).activity.id;
   sleep(151 * DAY);
-  // Logins don't last as long.
+  // Renews the login, which has expired meanwhile.
   run('UPDATE sessions SET at = ?', Date.now());
   expect(left(kind)).toBeGreaterThan(pieces);
   expect(await order(won, id)).toBe('该奖品已超出兑换期限，无法领取');
   expect((await log())[0]!.type).toBe(2);
 
-  // The next one has begun, with the same rewards.
+  // The next activity has begun, with the same rewards.
   const again = await look(me);
   expect(again).toMatchObject({ msg: '', activity_log_id: 0, child_user: [] });
   expect(again.rewards).toHaveLength(6);
@@ -177,7 +178,7 @@ test('nobody comes for it in time: the piece is there for others, also after the
   expect(await (await newBuyer()).askMall(inviteActivity, { ...before, is_open: 1 })).toBe('活动已结束');
 });
 
-test('cash is handed over after somebody has turned to the customer service', async () => {
+test('cash is handed over after the winner has contacted the customer service', async () => {
   await takePart(me);
   officeWorks();
   expect((await log())[0]!.type).toBe(0);
@@ -187,7 +188,7 @@ test('cash is handed over after somebody has turned to the customer service', as
 });
 
 test.each([false, true])(
-  'an order that closes around the deadline brings its piece back once; the server was off: %s',
+  'an order that closes around the deadline returns its piece to the stock once; the server was off: %s',
   async (wasOff) => {
     const { kind, id, won } = await winGoods();
     const pieces = left(kind) + 1;
@@ -201,7 +202,7 @@ test.each([false, true])(
   },
 );
 
-test('goods that are sold out are won all the same, and ordered once there are some', async () => {
+test('sold-out goods can be won, and ordered as soon as they are in stock again', async () => {
   const { kind, id: first } = await winGoods();
   const friend = await newBuyer();
   const pieces = left(kind);
@@ -214,7 +215,7 @@ test('goods that are sold out are won all the same, and ordered once there are s
   expect(left(kind)).toBe(pieces - 1);
 });
 
-test('whoever had two accounts has each reward once, and the next winner gets theirs', async () => {
+test('after a merge of two accounts the user has each reward once, and other winners aren’t affected', async () => {
   const [other, next] = [await newBuyer(), await newBuyer()];
   const { kind } = await winGoods();
   const pieces = left(kind);
@@ -223,12 +224,12 @@ test('whoever had two accounts has each reward once, and the next winner gets th
   await claim(6);
   expect(await order(won, id, other)).toEqual(expect.any(Object));
   const before = me.has();
-  const purse = other.has().money;
+  const otherMoney = other.has().money;
   await claim(6, other);
   joinAccounts(other.id, me.id);
-  expect(me.has().money).toBe(before.money + purse);
+  expect(me.has().money).toBe(before.money + otherMoney);
   expect((await log()).map(({ status }) => status).sort()).toEqual(['balance', 'cash', 'goods']);
-  // The one that was ordered has stayed.
+  // The reward that was ordered is kept.
   expect(left(kind)).toBe(pieces - 1);
   closeOrder(me.last());
   expect(left(kind)).toBe(pieces - 1);

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import {
   amountText,
-  current,
-  enter,
+  currentActivity,
+  addParticipant,
   findActivity,
   findPrize,
   findWon,
@@ -11,17 +11,17 @@ import {
   isLate,
   isOrdered,
   isOver,
-  isThere,
-  keepPiece,
+  isAvailable,
+  reservePiece,
   OVER,
-  personIn,
+  participantIn,
   prizesOf,
   shownReward,
-  win,
+  addReward,
   wonBy,
   type Activity,
   type PrizeRow,
-  type Won,
+  type WonReward,
 } from './fissionRewards';
 import { sell } from '../orders/checkout';
 import { masked } from '../member';
@@ -52,11 +52,18 @@ import {
   type RewardLog,
 } from '@/resources/mall/plugins/fission';
 
+/**
+ * Invitations (邀请有礼): taking part in an activity brings a first reward, and inviting friends by a link brings more.
+ * fissionRewards.ts has the activities and what was won.
+ */
 const sign = 'fission';
 
-/** The friends who have come by somebody's link; two accounts that became one are no friends. */
+/**
+ * The friends who have taken part by a user's link, with their first reward. After a merge of two accounts a user can
+ * be their own inviter; that doesn't count.
+ */
 const friendsOf = (activity: number, account: number) =>
-  rows<AccountRow & Won & PrizeRow>(
+  rows<AccountRow & WonReward & PrizeRow>(
     `SELECT name, headerimg, kind, amount FROM fission_people AS person
        JOIN accounts ON accounts.id = person.account
        JOIN fission_prizes AS prize ON prize.activity = person.activity AND people = 0
@@ -66,18 +73,21 @@ const friendsOf = (activity: number, account: number) =>
     account,
   );
 
-/** Whose friend somebody is, or will be. Anybody can write a number: who doesn't take part isn't shown in full. */
+/**
+ * The inviter as the invited friend sees them. The id comes from a link, where anybody can write any number: users who
+ * don't take part are shown with a masked name and no picture.
+ */
 function inviterOf(activity: number, inviter: number) {
   const found = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
-  if (!found || personIn(activity, inviter)) return found && sharerOf(found);
+  if (!found || participantIn(activity, inviter)) return found && sharerOf(found);
   return sharerOf({ ...found, name: masked(found.name), headerimg: null });
 }
 
-function takePart(activity: Activity, user: AccountRow, invited: number) {
-  if (personIn(activity.id, user.id)) return;
+function takePart(activity: Activity, user: AccountRow, inviterId: number) {
+  if (participantIn(activity.id, user.id)) return;
   if (isOver(activity)) throw new Refusal(OVER);
-  const inviter = row<{ id: number }>('SELECT id FROM accounts WHERE id = ? AND id <> ?', invited, user.id);
-  enter(activity.id, user.id, inviter?.id);
+  const inviter = row<{ id: number }>('SELECT id FROM accounts WHERE id = ? AND id <> ?', inviterId, user.id);
+  addParticipant(activity.id, user.id, inviter?.id);
 }
 
 const rules = numbered(
@@ -88,13 +98,13 @@ const rules = numbered(
   '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
 );
 
-/** What somebody is told of an activity, by whose link they have come. */
-function tell(activity: Activity, invited: number, user?: AccountRow) {
+/** An activity as a user sees it; `inviterId` is that of the link by which they have come. */
+function shownActivity(activity: Activity, inviterId: number, user?: AccountRow) {
   const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
   const friends = user ? friendsOf(activity.id, user.id) : [];
   const first_rewards = shownReward(first, true, user?.id);
-  const person = user && personIn(activity.id, user.id);
-  const inviter = person ? person.inviter : invited;
+  const person = user && participantIn(activity.id, user.id);
+  const inviter = person ? person.inviter : inviterId;
   return {
     activity: {
       id: activity.id,
@@ -117,8 +127,8 @@ function tell(activity: Activity, invited: number, user?: AccountRow) {
   };
 }
 
-function asked(id: number) {
-  const activity = id ? findActivity(id) : current();
+function activityOrCurrent(id: number) {
+  const activity = id ? findActivity(id) : currentActivity();
   if (!activity) throw new Refusal('活动不存在', 404);
   return activity;
 }
@@ -129,19 +139,20 @@ answerAll(
   v.object({ ...link, is_open: maybe(whole('填写的内容有误', 0, 1)) }),
   ({ asked: { activity_id, invite_user_id, is_open }, user }) =>
     transaction(() => {
-      const activity = asked(activity_id);
+      const activity = activityOrCurrent(activity_id);
       if (is_open) {
         if (!user) throw new Refusal('请先登录', 401);
         takePart(activity, user, invite_user_id);
       }
-      return tell(activity, invite_user_id, user);
+      return shownActivity(activity, invite_user_id, user);
     }),
 );
-// The page of its rules gets it, and nobody takes part by that.
+// The page with the rules reads the activity by GET, which never takes part in it.
 answerAll(
   { ...inviteActivity, method: 'GET' },
   v.object(link),
-  ({ asked: { activity_id, invite_user_id }, user }) => tell(asked(activity_id), invite_user_id, user),
+  ({ asked: { activity_id, invite_user_id }, user }) =>
+    shownActivity(activityOrCurrent(activity_id), invite_user_id, user),
 );
 
 answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ asked, user }) =>
@@ -158,7 +169,7 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
     if (isOver(findActivity(person.activity)!)) throw new Refusal(OVER);
     const missing = prize.people - friendsOf(person.activity, user.id).length;
     if (missing > 0) throw new Refusal(`再邀请${missing}位好友就能领取`);
-    const won = win(user.id, prize);
+    const won = addReward(user.id, prize);
     return { id: won.id, reward: { ...shownReward(prize, true, user.id), goods: goodsWon(prize) } };
   }),
 );
@@ -173,12 +184,12 @@ answerAll(inviteSetting, () => ({
   activity_bg_gradient_color: '',
 }));
 
-const stateOf = (won: Won): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
+const stateOf = (won: WonReward): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
 
-const SHOWN = 20;
+const LOG_PAGE_SIZE = 20;
 answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) => {
-  const { list, pagination } = mallPageOfRows<Won>(
-    { page, size: SHOWN },
+  const { list, pagination } = mallPageOfRows<WonReward>(
+    { page, size: LOG_PAGE_SIZE },
     'SELECT * FROM fission_won WHERE account = ? ORDER BY at DESC, id DESC',
     user.id,
   );
@@ -201,6 +212,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   };
 });
 
+/** The simulated customer service hands over a reward that isn't ordered, such as cash. */
 const handOver = office(
   'fission reward',
   (id) => findWon(id)?.account ?? 0,
@@ -208,14 +220,14 @@ const handOver = office(
     const won = findWon(id);
     if (!won || won.done || isLate(won)) return;
     if (findPrize(won.prize).kind === 'goods') {
-      if (!isThere(won)) return;
-      keepPiece(won);
+      if (!isAvailable(won)) return;
+      reservePiece(won);
     }
     run('UPDATE fission_won SET done = 1, aside = 0 WHERE id = ?', id);
   },
 );
 answer(contactReport, ({ user }) => {
-  for (const won of rows<Won>('SELECT * FROM fission_won WHERE account = ? AND done = 0', user.id))
+  for (const won of rows<WonReward>('SELECT * FROM fission_won WHERE account = ? AND done = 0', user.id))
     if (!isOrdered(findPrize(won.prize)) && !isLate(won)) handOver(won.id);
 });
 
@@ -234,12 +246,12 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
   return sharedPoster(root, user, shared, { path: 'plugins/fission/index/index', data });
 });
 
-const TOLD = 8;
+const RECENT = 8;
 answerAll(recentRewards, () =>
-  rows<AccountRow & Won & PrizeRow>(
+  rows<AccountRow & WonReward & PrizeRow>(
     `SELECT name, headerimg, at, amount, prize.* FROM fission_won AS won JOIN accounts ON accounts.id = account
        JOIN fission_prizes AS prize ON prize.id = prize ORDER BY at DESC, won.id DESC LIMIT ?`,
-    TOLD,
+    RECENT,
   ).map((won) => ({
     avatar: sharerOf(won).avatar,
     time_str: agoText(won.at),
@@ -247,31 +259,31 @@ answerAll(recentRewards, () =>
   })),
 );
 
-/** The goods that an order is for. */
+/** The won goods that an order form names. */
 function wonGoods({ reward_log_id }: Record<string, unknown>) {
   const won = findWon(Number(reward_log_id) || 0);
   const prize = won && findPrize(won.prize);
   return prize && isOrdered(prize) ? { ...won!, attr: prize.what } : undefined;
 }
 
-const ordered = prizeSale(sign, 'fission_won', wonGoods, (won) => {
+const prizes = prizeSale(sign, 'fission_won', wonGoods, (won) => {
   if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
-  if (!isThere(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;
+  if (!isAvailable(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;
 });
 
 join({
   deals: { name: '邀请有礼', picture: sign, page: '/plugins/fission/index/index', place: 140 },
   sale: {
-    ...ordered,
+    ...prizes,
     uses(sold, order) {
-      keepPiece(wonGoods(sold.entry)!);
-      ordered.uses!(sold, order);
+      reservePiece(wonGoods(sold.entry)!);
+      prizes.uses!(sold, order);
       run('UPDATE fission_won SET aside = 0 WHERE order_id = ?', order);
     },
     frees(order) {
-      const won = row<Won>('SELECT * FROM fission_won WHERE order_id = ?', order);
+      const won = row<WonReward>('SELECT * FROM fission_won WHERE order_id = ?', order);
       run('UPDATE fission_won SET order_id = NULL WHERE order_id = ?', order);
-      if (won && !isLate(won)) keepPiece(won);
+      if (won && !isLate(won)) reservePiece(won);
     },
   },
 });

@@ -14,43 +14,52 @@ import { DAY, MINUTE } from '@/resources/base/time';
 import { couponText } from '@/resources/mall/people/coupon';
 import { CLAIMED_WITHIN, type InviteReward, type RewardKind } from '@/resources/mall/plugins/fission';
 
+/** An invitation activity (邀请有礼). When it ends, the next one with the same rewards begins. */
 export interface Activity {
   id: number;
   name: string;
+  /** The places of the page's grid, which shows friends and rewards. */
   number: number;
   days: number;
   ends: number;
 }
 
+/** A reward of an activity. */
 export interface PrizeRow {
   id: number;
   activity: number;
   kind: RewardKind;
+  /** The number of friends who have to take part; 0: the first reward, which everybody gets. */
   people: number;
-  /** Cents or points. */
+  /** The amount, in cents or points; a random one if `most` is larger than `least`. */
   least: number;
   most: number;
-  /** The coupon, the card, or the kind of goods. */
+  /** The id of the coupon, the card, or the kind of goods. */
   what: number;
-  /** In place of the goods' own. */
+  /** Shown in place of the goods' own picture; empty without one. */
   picture: string;
 }
 
-/** What somebody has won. Coupons, cards, points and balance are theirs at once; all else waits to be claimed. */
-export interface Won {
+/**
+ * A reward that a user has won. Coupons, cards, points and balance are paid out at once; cash and goods have to be
+ * claimed.
+ */
+export interface WonReward {
   id: number;
   account: number;
   prize: number;
   amount: number;
   at: string;
+  /** The deadline for claiming it. */
   until: string;
+  /** 1: paid out or handed over. Rewards that are ordered have an `order_id` instead. */
   done: 0 | 1;
-  /** 1: a piece of the goods is put aside for them. */
+  /** 1: a piece of the goods is reserved for the winner. */
   aside: 0 | 1;
   order_id: number | null;
 }
 
-// What a reward has brought is told by its id, which is never given out again.
+// AUTOINCREMENT: `causeOf` names rewards by their ids, so that no id may be used again.
 table(
   `CREATE TABLE fission_activities (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, number INTEGER NOT NULL, days INTEGER NOT NULL, ends INTEGER NOT NULL
@@ -80,10 +89,10 @@ export const findActivity = (id: number) =>
 export const prizesOf = (activity: number) =>
   rows<PrizeRow>('SELECT * FROM fission_prizes WHERE activity = ? ORDER BY people, id', activity);
 export const findPrize = (id: number) => row<PrizeRow>('SELECT * FROM fission_prizes WHERE id = ?', id)!;
-export const findWon = (id: number) => row<Won>('SELECT * FROM fission_won WHERE id = ?', id);
+export const findWon = (id: number) => row<WonReward>('SELECT * FROM fission_won WHERE id = ?', id);
 export const wonBy = (account: number, prize: number) =>
-  row<Won>('SELECT * FROM fission_won WHERE account = ? AND prize = ?', account, prize);
-export const personIn = (activity: number, account: number) =>
+  row<WonReward>('SELECT * FROM fission_won WHERE account = ? AND prize = ?', account, prize);
+export const participantIn = (activity: number, account: number) =>
   row<{ id: number; inviter: number | null }>(
     'SELECT id, inviter FROM fission_people WHERE activity = ? AND account = ?',
     activity,
@@ -92,14 +101,17 @@ export const personIn = (activity: number, account: number) =>
 
 export const OVER = '活动已结束';
 export const isOver = ({ ends }: Activity) => ends <= Date.now();
-export const isLate = ({ until }: Won) => until <= timeChange(Date.now());
+export const isLate = ({ until }: WonReward) => until <= timeChange(Date.now());
 
-/** Goods for friends are ordered. What else somebody doesn't have at once is handed over by the customer service. */
+/**
+ * Whether the winner orders a reward: goods for inviting friends. Cash, and goods as the first reward, are handed over
+ * by the customer service.
+ */
 export const isOrdered = ({ kind, people }: PrizeRow) => kind === 'goods' && people > 0;
 
-// One that is over begins anew, with the same rewards.
+// When an activity ends, a new one with the same rewards begins.
 const ENDS = 'fission activity ends';
-function open({ name, number, days }: Pick<Activity, 'name' | 'number' | 'days'>) {
+function openActivity({ name, number, days }: Pick<Activity, 'name' | 'number' | 'days'>) {
   dueIn(
     days * DAY,
     ENDS,
@@ -107,30 +119,31 @@ function open({ name, number, days }: Pick<Activity, 'name' | 'number' | 'days'>
   );
   return row<Activity>('SELECT * FROM fission_activities ORDER BY id DESC')!;
 }
-onDue(ENDS, (before) => {
-  const { id } = open(findActivity(Number(before))!);
-  for (const { id: _before, ...prize } of prizesOf(Number(before)))
+onDue(ENDS, (ended) => {
+  const { id } = openActivity(findActivity(Number(ended))!);
+  for (const { id: _ended, ...prize } of prizesOf(Number(ended)))
     insert('fission_prizes', { ...prize, activity: id });
 });
 
-export const current = () => row<Activity>('SELECT * FROM fission_activities ORDER BY ends DESC')!;
+/** The running activity: the one that ends last. */
+export const currentActivity = () => row<Activity>('SELECT * FROM fission_activities ORDER BY ends DESC')!;
 
-/** Somebody has won something; belongs into the transaction of that. */
-export function win(account: number, prize: PrizeRow) {
+/** Records a reward for its winner, and pays it out if that needs no claim. Runs in the caller's transaction. */
+export function addReward(account: number, prize: PrizeRow) {
   const { kind, least, most, what } = prize;
-  // In whole jiao.
+  // Random amounts are multiples of 10 cents.
   const amount = most > least ? randomInt(least / 10, most / 10 + 1) * 10 : least;
   const until = findActivity(prize.activity)!.ends + CLAIMED_WITHIN;
-  const waits = kind === 'cash' || kind === 'goods';
+  const hasToBeClaimed = kind === 'cash' || kind === 'goods';
   const id = insert('fission_won', {
     account,
     prize: prize.id,
     amount,
     at: timeChange(Date.now()),
     until: timeChange(until),
-    done: Number(!waits),
+    done: Number(!hasToBeClaimed),
   });
-  if (kind === 'goods') keepUntil(until, id);
+  if (kind === 'goods') reserveUntil(until, id);
   payOut(account, causeOf(id), '邀请有礼', {
     ...(kind === 'integral' && { integral: amount }),
     ...(kind === 'balance' && { balance: amount }),
@@ -141,46 +154,47 @@ export function win(account: number, prize: PrizeRow) {
 }
 const causeOf = (won: number) => `fission ${won}`;
 
-/** Somebody takes part from now on, and has the first reward. */
-export function enter(activity: number, account: number, inviter: number | null = null) {
+/** Adds a participant, who wins the first reward. */
+export function addParticipant(activity: number, account: number, inviter: number | null = null) {
   insert('fission_people', { activity, account, inviter });
-  return win(account, prizesOf(activity)[0]!);
+  return addReward(account, prizesOf(activity)[0]!);
 }
 
-// Neighbours go on coming: there is always somebody who has just got something.
+// Every four days a simulated neighbour takes part: the page always shows a recent reward.
 const COMES = 'fission neighbour comes';
 const awaitNeighbour = () => dueIn(4 * DAY, COMES, '');
 onDue(COMES, () => {
-  const { id: activity } = current();
+  const { id: activity } = currentActivity();
   const neighbour = row<{ id: number }>(
     `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL
        AND id NOT IN (SELECT account FROM fission_people WHERE activity = ?) ORDER BY id`,
     activity,
   );
-  if (neighbour) enter(activity, neighbour.id);
+  if (neighbour) addParticipant(activity, neighbour.id);
   awaitNeighbour();
 });
 
-/** Whether whoever has won some goods can have them now. */
-export const isThere = ({ aside, prize }: Won) =>
+/** Whether the winner can have the goods of a reward now: a piece is reserved or in stock. */
+export const isAvailable = ({ aside, prize }: WonReward) =>
   Boolean(aside || row('SELECT 1 FROM mall_attrs WHERE id = ? AND stock > 0', findPrize(prize).what));
 
-/** Puts a piece aside for them. If none is left, the reward is theirs all the same: they come for it later. */
-export function keepPiece(won: Won) {
-  if (won.aside || !isThere(won)) return;
+/** Reserves a piece for the winner. If the goods are sold out, the reward stays valid, and can be claimed later. */
+export function reservePiece(won: WonReward) {
+  if (won.aside || !isAvailable(won)) return;
   putAside(findPrize(won.prize).what, 1);
   run('UPDATE fission_won SET aside = 1 WHERE id = ?', won.id);
 }
 
-/** They can't come for it any more: somebody else can buy it. */
-function releasePiece({ id, prize }: Won) {
+/** Puts a reserved piece back into the stock. */
+function releasePiece({ id, prize }: WonReward) {
   if (run('UPDATE fission_won SET aside = 0 WHERE id = ? AND aside = 1', id).changes)
     putBack(findPrize(prize).what, 1);
 }
 
 const LATE = 'fission reward late';
-function keepUntil(until: number, id: number) {
-  keepPiece(findWon(id)!);
+/** Reserves the goods of a reward until its deadline. */
+function reserveUntil(until: number, id: number) {
+  reservePiece(findWon(id)!);
   dueIn(until - Date.now(), LATE, id);
 }
 onDue(LATE, (id) => {
@@ -188,16 +202,17 @@ onDue(LATE, (id) => {
   if (won) releasePiece(won);
 });
 
-// Whoever had two accounts has each reward once: the one that was ordered or handed over, if there is such.
+// When two accounts are merged that have both won a reward, one is deleted: the one that wasn't ordered or handed over
+// yet.
 onJoin((from, into) => {
-  for (const won of rows<Won>('SELECT * FROM fission_won WHERE account = ?', from)) {
+  for (const won of rows<WonReward>('SELECT * FROM fission_won WHERE account = ?', from)) {
     const other = wonBy(into, won.prize);
     if (!other) continue;
-    const isHad = ({ done, order_id }: Won) => Boolean(done || order_id);
-    const gone = isHad(won) && !isHad(other) ? other : won;
-    undoReward(into, causeOf(gone.id));
-    releasePiece(gone);
-    run('DELETE FROM fission_won WHERE id = ?', gone.id);
+    const isClaimed = ({ done, order_id }: WonReward) => Boolean(done || order_id);
+    const duplicate = isClaimed(won) && !isClaimed(other) ? other : won;
+    undoReward(into, causeOf(duplicate.id));
+    releasePiece(duplicate);
+    run('DELETE FROM fission_won WHERE id = ?', duplicate.id);
   }
 });
 
@@ -220,7 +235,7 @@ export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
   cover_pic: prize.picture || (prize.kind === 'goods' ? goodsOfKind(prize.what).cover : ''),
 });
 
-/** The goods of a reward, as the checkout page wants them. */
+/** The goods of a reward, as the checkout page expects them. */
 export function goodsWon({ kind, what }: PrizeRow) {
   if (kind !== 'goods') return;
   const { id } = goodsOfKind(what);
@@ -244,8 +259,8 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
   };
 }
 
-/** The record that a name in the seeds means. */
-function named({ kind, what = '' }: Prize) {
+/** The id of the kind, coupon or card that a seed names; 0 for other rewards. */
+function findRecord({ kind, what = '' }: Prize) {
   if (kind === 'goods') {
     const { id } = findGoods('instr(name, ?) = 1', what)[0]!;
     return pickable(id).attr.find(({ stock }) => stock)!.id;
@@ -263,7 +278,7 @@ function addPrizes(activity: number, prizes: Prize[]) {
       activity,
       kind,
       people,
-      what: named(prize),
+      what: findRecord(prize),
       picture,
       least: least * unit,
       most: (most ?? least) * unit,
@@ -272,10 +287,10 @@ function addPrizes(activity: number, prizes: Prize[]) {
   return prizesOf(activity);
 }
 
-/** What was won before the first start stands as if the servers had run. */
+/** Creates past activities with the rewards of the demo resident, and the running one with their friends. */
 function seed() {
   const resident = accountByPhone(demo.resident)!;
-  const date = (won: Won, at: number) =>
+  const setDate = (won: WonReward, at: number) =>
     run('UPDATE fission_won SET at = ? WHERE id = ?', timeChange(at), won.id);
 
   for (const { name, number, ends: day, prizes, open } of [...over].reverse()) {
@@ -284,32 +299,34 @@ function seed() {
     insert('fission_people', { activity, account: resident.id, inviter: null });
     const until = ends + CLAIMED_WITHIN;
     addPrizes(activity, prizes).forEach((prize, at) => {
-      const waits = open.includes(prize.kind);
+      const isUnclaimed = open.includes(prize.kind);
       const id = insert('fission_won', {
         account: resident.id,
         prize: prize.id,
         amount: prize.least,
         until: timeChange(until),
         at: timeChange(ends - (9 - at) * DAY - at * 47 * MINUTE),
-        done: Number(!waits),
+        done: Number(!isUnclaimed),
       });
-      if (waits && prize.kind === 'goods' && until > Date.now()) keepUntil(until, id);
+      if (isUnclaimed && prize.kind === 'goods' && until > Date.now()) reserveUntil(until, id);
     });
   }
 
   const { name, number, ends: days, prizes } = running;
-  const activity = open({ name, number, days });
+  const activity = openActivity({ name, number, days });
   const [first, coupon] = addPrizes(activity.id, prizes) as [PrizeRow, PrizeRow];
-  const come = (account: number, inviter: number | null, cents: number, minutes: number) => {
-    const won = enter(activity.id, account, inviter);
+  const enterBefore = (account: number, inviter: number | null, cents: number, minutes: number) => {
+    const won = addParticipant(activity.id, account, inviter);
     run('UPDATE fission_won SET amount = ? WHERE id = ?', cents, won.id);
-    date(won, Date.now() - minutes * MINUTE);
+    setDate(won, Date.now() - minutes * MINUTE);
   };
-  come(resident.id, null, first.most, 2 * 24 * 60);
+  enterBefore(resident.id, null, first.most, 2 * 24 * 60);
   rows<{ id: number }>(
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
     friendsGot.length,
-  ).forEach(({ id }, at) => come(id, resident.id, friendsGot[at]! * 100, (friendsGot.length - at) * 63 - 60));
-  date(win(resident.id, coupon), Date.now() - 300 * MINUTE);
+  ).forEach(({ id }, at) =>
+    enterBefore(id, resident.id, friendsGot[at]! * 100, (friendsGot.length - at) * 63 - 60),
+  );
+  setDate(addReward(resident.id, coupon), Date.now() - 300 * MINUTE);
   awaitNeighbour();
 }

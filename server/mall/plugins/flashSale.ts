@@ -25,16 +25,19 @@ import {
 } from '@/resources/mall/plugins/flashSale';
 import { saleTag, soldShare } from '@/resources/mall/sale';
 
-/** Each day has its goods, from midnight to midnight; after two days they come back. */
+/**
+ * The daily flash sale (限时抢购): each day, from midnight to midnight, other goods cost less. The goods of two days
+ * alternate. rounds.ts has the rules that it shares with the hourly sale.
+ */
 const sign = 'flash_sale';
 const DAYS = 2;
 
-/** What is cheap costs a share less, what is dear an amount; some of their kinds more than others. */
+/** The discount of a kind: a percentage for goods below 100 yuan, an amount for dearer ones. Some kinds get more. */
 function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kind: number): Discount {
-  const more = id % 2 ? kind % 3 : 0;
+  const step = id % 2 ? kind % 3 : 0;
   return cheapest < 100_00
-    ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][more]! }
-    : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][more]! };
+    ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][step]! }
+    : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][step]! };
 }
 
 table('', () => {
@@ -56,13 +59,13 @@ const rounds = inRounds({
     const [start, end] = [new Date(time), new Date(time)];
     start.setHours(0, 0, 0, 0);
     end.setHours(24, 0, 0, 0);
-    // Counted by the calendar of this place.
+    // Days are counted by local dates.
     const turn = (Date.parse(dateText(start)) / DAY) % DAYS;
     return { start: start.getTime(), end: end.getTime(), turn };
   },
 });
 
-/** The best that some goods have in a round. */
+/** The largest discount among the kinds of some goods in a round. */
 const discountOf = (round: Round, goods: number) =>
   bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
@@ -82,8 +85,9 @@ join({
     const { id } = goods;
     const next = rounds.nextOf(id);
     if (!next) return {};
-    const best = cheapestNow(goods);
-    const other = best?.sign === sign ? undefined : best;
+    // If another sale sells the goods for less now, their page names that one.
+    const cheapest = cheapestNow(goods);
+    const other = cheapest?.sign === sign ? undefined : cheapest;
     const { start, end } = other ?? next;
     const isComing = start > Date.now();
     const discount: Discount = other
@@ -110,7 +114,7 @@ join({
     return {
       goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
-      says: ({ id }) => ({ ...discountOf(round, id), sales: rounds.goneOf(round, id) }),
+      says: ({ id }) => ({ ...discountOf(round, id), sales: rounds.soldIn(round, id) }),
       times: { activity: { end_at }, next_activity: { start_at: end_at } },
     };
   },
@@ -135,12 +139,12 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
   const round = rounds.coming().find(({ start }) => start === asked.activity_id);
   if (!round) return { list: [], pagination: { page_count: 0 } };
   const { list, pagination } = rounds.goodsOf(round, asked);
-  const shown = shownGoods(list, user, sign, { own: rounds.named(round) });
+  const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });
   return {
     list: shown.map((one): FlashGoods => {
       const { id, name, cover_pic, goods_stock, price, original_price, unit } = one;
       const { is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
-      const sales = rounds.goneOf(round, id);
+      const sales = rounds.soldIn(round, id);
       return {
         id,
         goodsWarehouse: { name, cover_pic },

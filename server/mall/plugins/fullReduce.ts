@@ -5,7 +5,7 @@ import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
 import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
 
-/** Holds for what is sent home of some categories, month by month. */
+/** The mall's promotion (满减): orders with enough goods of two categories cost less. SQL condition for these goods. */
 const where = () =>
   `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 
@@ -26,6 +26,7 @@ join({
             min_money: centsText(from),
             cut: centsText(cut),
           })),
+          // It is renewed every month.
           end_at: timeChange(new Date(now.getFullYear(), now.getMonth() + 1, 1)),
         },
       },

@@ -23,7 +23,7 @@ afterEach(() => void vi.useRealTimers());
 
 const people = (count: number) => Promise.all(Array.from({ length: count }, newBuyer));
 
-/** Opens a packet, or with its id joins one; answers its id, or why not. */
+/** Starts a packet, or joins the one with this id; answers the packet's id, or the refusal. */
 async function open({ askMall }: MallBuyer, user_activity_id = 0) {
   const told = await askMall(packetJoined, await askMall(joinPacket, { user_activity_id }));
   return told.user_activity_id ?? told;
@@ -31,10 +31,11 @@ async function open({ askMall }: MallBuyer, user_activity_id = 0) {
 const look = ({ askMall }: MallBuyer, user_activity_id: number): Promise<Packet> =>
   askMall(packetDetail, { user_activity_id });
 const sharesOf = ({ id }: MallBuyer) => couponsOf(id).filter(({ name }) => name === '拆红包满减券');
-const named = async ({ askMall }: MallBuyer, user_activity_id: number | '' = '') =>
+/** The packet that the page opens for a user; undefined if it offers to start or to join one. */
+const packetShownTo = async ({ askMall }: MallBuyer, user_activity_id: number | '' = '') =>
   (await askMall(packetConfig, { user_activity_id })).user_activity_id;
 
-test('who opens or joins a packet many times has one seat; the last one divides it, and each share comes off an order', async () => {
+test('each user counts once in a packet; the last one completes it, and each share can be used as a coupon', async () => {
   const [first, second, third, late] = (await people(4)) as [MallBuyer, MallBuyer, MallBuyer, MallBuyer];
   const all = new Set(await often(() => open(first)));
   const [packet] = [...all] as [number];
@@ -42,11 +43,11 @@ test('who opens or joins a packet many times has one seat; the last one divides 
   await often(() => open(first, packet));
   await often(() => open(second, packet));
   expect(await look(second, packet)).toMatchObject({ status: 0, is_join: 1, user_num: 1 });
-  expect([await named(first), await named(second, packet), await named(third, packet)]).toEqual([
-    packet,
-    packet,
-    undefined,
-  ]);
+  expect([
+    await packetShownTo(first),
+    await packetShownTo(second, packet),
+    await packetShownTo(third, packet),
+  ]).toEqual([packet, packet, undefined]);
 
   await often(() => open(third, packet));
   const { list, coupon_total_money } = await look(third, packet);
@@ -67,11 +68,11 @@ test('who opens or joins a packet many times has one seat; the last one divides 
 
   expect(await open(late, packet)).toBe('很遗憾，该红包已被瓜分完了');
   expect(await look(late, packet)).toMatchObject({ status: 1, is_join: 0 });
-  expect([await named(late, packet), await named(first)]).toEqual([packet, undefined]);
+  expect([await packetShownTo(late, packet), await packetShownTo(first)]).toEqual([packet, undefined]);
   expect([packet, '很遗憾，该红包已被瓜分完了']).not.toContain(await open(late));
 });
 
-test('strangers who count through the numbers find nobody’s seats', async () => {
+test('packets can’t be found by guessing ids', async () => {
   const [first, friend, stranger] = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
   const packets = [await open(first), await open(friend)];
   const counted = packets.flatMap((packet) => [packet - 1, packet + 1]);
@@ -80,33 +81,33 @@ test('strangers who count through the numbers find nobody’s seats', async () =
   for (const packet of packets) expect(await look(stranger, packet)).toMatchObject({ user_num: 2 });
 });
 
-test('a packet that lacks people when its time is over brings nothing, and makes room for the next', async () => {
+test('a packet without enough people expires, and its owner can start the next one', async () => {
   const [first, late] = (await people(2)) as [MallBuyer, MallBuyer];
   const packet = await open(first);
   expect(await askMall(packetDetail, { user_activity_id: packet })).toMatchObject({ status: 0, is_join: 0 });
   sleep(24 * HOUR);
   expect(await look(first, packet)).toMatchObject({ status: 2, reset_time: 0 });
   expect(await open(late, packet)).toBe('超过规定时间，该红包不能拆了');
-  expect(await named(late, packet)).toBe(packet);
+  expect(await packetShownTo(late, packet)).toBe(packet);
   expect(await open(first)).not.toBe(packet);
 });
 
-test('whoever waits in a packet finds it again, and what became of it once', async () => {
+test('the page opens the packet in which a user waits, and its result once', async () => {
   const [first, second, third] = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
   const packet = await open(first);
   await open(second, packet);
-  expect([await named(second), await open(second)]).toEqual([packet, packet]);
+  expect([await packetShownTo(second), await open(second)]).toEqual([packet, packet]);
   const own = await open(third);
   await open(third, packet);
-  expect([await named(third), await named(second)]).toEqual([own, packet]);
+  expect([await packetShownTo(third), await packetShownTo(second)]).toEqual([own, packet]);
   expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 1 });
-  expect([await named(second), await named(first)]).toEqual([undefined, packet]);
+  expect([await packetShownTo(second), await packetShownTo(first)]).toEqual([undefined, packet]);
   sleep(16 * 24 * HOUR);
   run('UPDATE sessions SET at = ?', Date.now());
   expect(await look(second, packet)).toMatchObject({ status: 1, coupon_status: 3 });
 });
 
-test('three divided packets a person and day at most, however many wait for them', async () => {
+test('a user can share in three packets a day, and open ones count as well', async () => {
   const friends = (await people(3)) as [MallBuyer, MallBuyer, MallBuyer];
   const [first, second, third] = friends;
   const full = '每人每天最多瓜分3个红包，还在等好友的也算在内';
@@ -114,7 +115,7 @@ test('three divided packets a person and day at most, however many wait for them
     const packet = await open(first);
     for (const friend of [second, third]) await open(friend, packet);
   }
-  // The third one waits for its last person, and the fourth is another's.
+  // The third packet lacks one person, and another user has started the fourth.
   const packet = await open(first);
   await open(second, packet);
   const [other] = (await people(1)) as [MallBuyer];
@@ -132,7 +133,7 @@ test('three divided packets a person and day at most, however many wait for them
   expect(await open(first)).toEqual(expect.any(Number));
 });
 
-test('shares add up also where two of the people become one, who has one seat where some are missing', async () => {
+test('when two people in a packet are merged, they count once in an open packet, and a divided one stays as it is', async () => {
   const [first, second, third, other] = (await people(4)) as [MallBuyer, MallBuyer, MallBuyer, MallBuyer];
   const packet = await open(first);
   await open(second, packet);

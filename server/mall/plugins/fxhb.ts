@@ -24,17 +24,24 @@ import {
   type Packet,
 } from '@/resources/mall/plugins/fxhb';
 
-/** The coupons by which they are divided. */
+/**
+ * Shared packets (拆红包): a user starts a packet and shares it. Once enough friends have joined, its amount is divided
+ * among them at random, and each gets a coupon worth their share.
+ */
+
+/** The coupon in which shares are paid out. */
 const COUPON = '拆红包满减券';
 
 interface PacketRow {
   id: number;
-  /** Who has started it. */
+  /** The user who has started the packet. */
   account: number;
+  /** The amount to divide, in cents. */
   total: number;
+  /** The number of people, with the one who has started it. */
   people: number;
   ends: number;
-  /** The day on which it was divided; empty until then. */
+  /** The day on which it was divided; empty while people are missing. */
   divided: string;
 }
 
@@ -57,20 +64,20 @@ table(
       days: 15,
       rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
     });
-    // The demo resident and four neighbours have divided a larger one.
+    // The demo resident and four neighbours have divided a larger packet.
     const resident = accountByPhone(demo.resident)!;
-    const packet = start(resident, { total: 30_00, people: 5, time: HOUR }, 1);
+    const packet = startPacket(resident, { total: 30_00, people: 5, time: HOUR }, 1);
     const neighbours =
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
-    for (const { id } of rows<{ id: number }>(neighbours)) sit(packet, id);
-    share(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
-    // That was yesterday: it takes nothing off today's.
+    for (const { id } of rows<{ id: number }>(neighbours)) addPerson(packet, id);
+    payShares(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
+    // Dated yesterday, so that it doesn't count for today's limit.
     run(
       'UPDATE mall_packets SET divided = ? WHERE id = ?',
       dateText(new Date(Date.now() - 24 * HOUR)),
       packet,
     );
-    // Whoever looks around much later finds it as good as new.
+    // The demo coupon stays valid for half a year.
     run(
       'UPDATE mall_coupons_taken SET until = ? WHERE cause = ?',
       timeChange(Date.now() + 4320 * HOUR),
@@ -79,13 +86,14 @@ table(
   },
 );
 
-const WAITS = `divided = '' AND ends > ?`;
+/** SQL condition for packets that still need people; takes the current time. */
+const IS_OPEN = `divided = '' AND ends > ?`;
 
-/** Takes a seat. Packets that wait for others count for the day as well: any of them may still be divided. */
-function sit(packet: number, account: number) {
+/** Adds a person to a packet. The daily limit also counts open packets, as they may still be divided today. */
+function addPerson(packet: number, account: number) {
   const { count } = row<{ count: number }>(
     `SELECT count(*) AS count FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
-     WHERE seat.account = ? AND (divided = ? OR ${WAITS})`,
+     WHERE seat.account = ? AND (divided = ? OR ${IS_OPEN})`,
     account,
     dateText(new Date()),
     Date.now(),
@@ -95,14 +103,14 @@ function sit(packet: number, account: number) {
   insert('mall_packet_people', { packet, account });
 }
 
-/** Who has its number can take a seat: only friends are told. */
-function start({ id: account }: AccountRow, { total, people, time } = NEW_PACKET, id = newNumber()) {
+/** Starts a packet. Its id is a random number, so that only people who were sent the link can join. */
+function startPacket({ id: account }: AccountRow, { total, people, time } = NEW_PACKET, id = newNumber()) {
   const packet = insert('mall_packets', { id, account, total, people, ends: Date.now() + time });
-  sit(packet, account);
+  addPerson(packet, account);
   return packet;
 }
 
-/** Its people, in the order in which they came. */
+/** The people in a packet, in the order in which they have joined. */
 const peopleOf = (packet: number) =>
   rows<{ account: number; share: number; name: string; headerimg: string | null }>(
     `SELECT account, share, name, headerimg FROM mall_packet_people JOIN accounts ON accounts.id = account
@@ -113,8 +121,8 @@ const peopleOf = (packet: number) =>
 const causeOf = (packet: number) => `packet ${packet}`;
 const couponId = () => row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', COUPON)!.id;
 
-/** Each share is a coupon that takes off just so much. */
-function share(packet: number, shares: number[]) {
+/** Divides a packet: everybody in it gets a coupon worth their share, in cents. */
+function payShares(packet: number, shares: number[]) {
   peopleOf(packet).forEach(({ account }, at) => {
     const cents = shares[at]!;
     run('UPDATE mall_packet_people SET share = ? WHERE packet = ? AND account = ?', cents, packet, account);
@@ -133,6 +141,7 @@ const statusOf = ({ divided, ends }: PacketRow) => (divided ? 1 : ends > Date.no
 const isIn = (packet: number, user?: AccountRow) =>
   peopleOf(packet).some(({ account }) => account === user?.id);
 
+/** The id of a packet that the user has joined; their own come first. */
 const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
     `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
@@ -141,12 +150,12 @@ const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
     ...values,
   )?.id;
 
-/** One in which somebody waits for others: their own, or that of a friend. */
-const openOf = (user: AccountRow) => packetBy(user, WAITS, Date.now());
-/** One that was divided while they were away. */
+/** The open packet in which the user waits for more people. */
+const openOf = (user: AccountRow) => packetBy(user, IS_OPEN, Date.now());
+/** A packet that was divided, and whose result the user hasn't seen yet. */
 const newsFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
 
-// Whoever had two accounts keeps one seat where people are missing. What was divided stays so.
+// When two accounts in the same open packet are merged, the person counts once. Divided packets stay as they are.
 onJoin((...both) =>
   run(
     `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = '')
@@ -156,22 +165,22 @@ onJoin((...both) =>
   ),
 );
 
-/** Takes a free seat; whoever takes the last one divides the packet among all. */
-function takeSeat(packet: PacketRow, user: AccountRow) {
+/** Joins a packet, and divides it if that completes it. */
+function joinOpenPacket(packet: PacketRow, user: AccountRow) {
   if (isIn(packet.id, user)) return;
   const status = statusOf(packet);
   if (status) throw new Refusal(status === 1 ? '很遗憾，该红包已被瓜分完了' : '超过规定时间，该红包不能拆了');
-  sit(packet.id, user.id);
-  if (peopleOf(packet.id).length === packet.people) share(packet.id, divide(packet.total, packet.people));
+  addPerson(packet.id, user.id);
+  if (peopleOf(packet.id).length === packet.people) payShares(packet.id, divide(packet.total, packet.people));
 }
 
 join({
   deals: { name: '拆红包', picture: 'packet', page: '/plugins/fxhb/detail/detail', place: 130 },
 });
 
-const asked = v.object({ user_activity_id: id() });
+const byPacket = v.object({ user_activity_id: id() });
 
-answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
+answerAll(packetConfig, byPacket, ({ asked: { user_activity_id }, user }) => {
   const config = {
     share_title: `${centsText(NEW_PACKET.total)}元红包，就差你来拆`,
     share_pic_url: '/images/mall/packet.png',
@@ -184,20 +193,22 @@ answerAll(packetConfig, asked, ({ asked: { user_activity_id }, user }) => {
       `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
     ),
   };
+  // A link to an open packet first invites the user to join. A packet that they have joined, or that has ended, is
+  // shown at once.
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
   const shown = user_activity_id ? isShown && user_activity_id : user && (openOf(user) ?? newsFor(user));
   return { config, ...(shown && { user_activity_id: shown }) };
 });
 
-answer(joinPacket, asked, ({ asked: { user_activity_id }, user }) =>
+answer(joinPacket, byPacket, ({ asked: { user_activity_id }, user }) =>
   giveTicket(user, () => {
-    if (user_activity_id) takeSeat(packetOf(user_activity_id), user);
-    return { user_activity_id: user_activity_id || (openOf(user) ?? start(user)) };
+    if (user_activity_id) joinOpenPacket(packetOf(user_activity_id), user);
+    return { user_activity_id: user_activity_id || (openOf(user) ?? startPacket(user)) };
   }),
 );
 answer(packetJoined, ticket, ({ asked, user }) => toldBy(user, asked));
 
-answerAll(packetDetail, asked, ({ asked: { user_activity_id }, user }): Packet => {
+answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packet => {
   const packet = packetOf(user_activity_id);
   const people = peopleOf(packet.id);
   const mine = people.find(({ account }) => account === user?.id);

@@ -72,11 +72,14 @@ const drawAt = (time: number): GiftChoice => ({
   open_type: 1,
 });
 
-/** Packs some pieces, and answers what there is to pay. */
-const pack = async (choice: object, { kind = ours, num = 3, ...more }: { kind?: Kind; num?: number } = {}) =>
-  giver.submit([giver.shop(kind, num, { ...choice, ...more })], {}, 'gift');
-async function send(choice: object, how?: Parameters<typeof pack>[1]): Promise<number> {
-  const { id, gift_id } = await giver.askMall(giftPayment, await pack(choice, how));
+/** Orders a gift, and answers the ticket for its payment. */
+const orderGift = async (
+  choice: object,
+  { kind = ours, num = 3, ...more }: { kind?: Kind; num?: number } = {},
+) => giver.submit([giver.shop(kind, num, { ...choice, ...more })], {}, 'gift');
+/** Orders a gift and pays for it; answers its id. */
+async function send(choice: object, how?: Parameters<typeof orderGift>[1]): Promise<number> {
+  const { id, gift_id } = await giver.askMall(giftPayment, await orderGift(choice, how));
   await giver.pay(id);
   return gift_id;
 }
@@ -89,7 +92,7 @@ const claimForm = (who: MallBuyer, user_order_id: number, more: object = {}) => 
   const list = [{ ...entry, distance: 0 as const, goods_list }];
   return { form_data: { address_id: 0, address: {}, list } };
 };
-/** Claims something and pays for its way; answers the order, or why not. */
+/** Claims a share and pays the freight; answers the order, or the refusal. */
 async function claim(who: MallBuyer, user_order_id: number, more?: object) {
   const told = await who.askMall(claimGift, claimForm(who, user_order_id, more));
   if (typeof told === 'string') return told;
@@ -107,31 +110,32 @@ const stateOf = async (who: MallBuyer) => {
 const nameOf = ({ phone }: MallBuyer) => accountByPhone(phone)!.name;
 const orderOf = (gift: number) =>
   findOrder(row<{ order_id: number }>('SELECT order_id FROM mall_gifts WHERE id = ?', gift)!.order_id)!;
-const kept = (gift: number) => {
+/** What the giver has paid for a gift in the end, without refunds. */
+const paidFor = (gift: number) => {
   const lines = linesOf(orderOf(gift).id);
   return lines.reduce((sum, { paid, gone_paid }) => sum + paid - gone_paid, 0);
 };
 
 test.each(['balance', 'alipay'] as const)(
-  'paid by %s, what nobody has taken or claimed goes back once, while the server is off',
+  'paid by %s: shares that weren’t taken or claimed are paid back once, even if the server was off',
   async (road) => {
     const before = giver.has();
     const paying = { use_integral: 1, user_coupon_id: giver.coupon };
-    const told = await pack(direct, paying as object);
+    const told = await orderGift(direct, paying as object);
     const { id, gift_id } = await giver.askMall(giftPayment, told);
     alipayOrder(paymentOf(id)!);
     settle(paymentOf(id)!, road);
     const { total, integral } = orderOf(gift_id);
     expect(left(ours)).toBe(0);
 
-    const { id: hers } = await join(ann, gift_id);
+    const { id: annsShare } = await join(ann, gift_id);
     await join(ben, gift_id);
-    await claim(ann, hers);
+    await claim(ann, annsShare);
     sleep(settings.giftBack + 1);
     const refunds = rows<{ cents: number }>('SELECT cents FROM refunds WHERE payment = ?', id);
     const back = refunds.reduce((sum, { cents }) => sum + cents, 0);
     expect(Math.abs(total - back - total / 3)).toBeLessThan(1);
-    expect(kept(gift_id)).toBe(total - back);
+    expect(paidFor(gift_id)).toBe(total - back);
     expect(Math.abs(giver.has().points - (before.points - integral / 3))).toBeLessThan(1);
     expect(giver.has().money).toBe(road === 'balance' ? before.money - (total - back) : before.money);
     const { refunded } = row<{ refunded: number }>(
@@ -141,18 +145,22 @@ test.each(['balance', 'alipay'] as const)(
     expect(refunded).toBe(road === 'alipay' ? back : 0);
     expect([left(ours), await stateOf(ben)]).toEqual([2, ['已退回']]);
 
-    // Its only piece has come: the giver's order is over, and the coupon stays used.
+    // Once the only claimed piece is received, the giver's order is finished. The coupon stays used.
     expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 0 });
     await receive(ann);
     expect(orderOf(gift_id)).toMatchObject({ is_send: 0, is_confirm: 0, is_sale: 1, cancel_status: 0 });
     expect((await giver.askMall(orderList, { status: 4, page: 1 })).list).toHaveLength(1);
     sleep(settings.giftBack);
-    expect([left(ours), kept(gift_id), giver.has().coupons]).toEqual([2, total - back, before.coupons - 1]);
+    expect([left(ours), paidFor(gift_id), giver.has().coupons]).toEqual([
+      2,
+      total - back,
+      before.coupons - 1,
+    ]);
   },
 );
 
 test.each([0, 1, 2, 3])(
-  'of three odd prices %i are kept, and all others are back to the cent',
+  'of three pieces with odd prices %i are claimed, and the others are paid back to the cent',
   async (claims) => {
     const basket = stock('年货礼篮', 100_01);
     run(`UPDATE mall_goods SET award = '{}' WHERE id = ?`, basket.goods);
@@ -172,14 +180,14 @@ test.each([0, 1, 2, 3])(
       lines.reduce((sum, line) => sum + (line[of] * (line.num - line.gone)) / line.num, 0);
     expect(Math.abs(before.money - now.money - share('paid'))).toBeLessThan(1);
     expect(Math.abs(before.points - now.points - share('points'))).toBeLessThan(1);
-    expect(before.money - now.money).toBe(kept(told.gift_id));
+    expect(before.money - now.money).toBe(paidFor(told.gift_id));
     expect([left(ours) + left(basket), now.coupons - before.coupons]).toEqual([6 - claims, claims ? -1 : 0]);
     if (claims === 3)
       expect([before.money - now.money, before.points - now.points]).toEqual([total, integral]);
     if (!claims) expect(now).toEqual({ ...before, orders: 1 });
-    // All that comes back at once is told once, and stands in the order.
+    // One notice names all pieces that are returned together, and the order has a remark about them.
     const pieces = 3 - claims;
-    const sum = ((total - kept(told.gift_id)) / 100).toFixed(2);
+    const sum = ((total - paidFor(told.gift_id)) / 100).toFixed(2);
     expect(giver.heard()).toEqual(
       pieces ? [expect.stringMatching(`有${pieces}件没有人领取，${sum}元和\\d+积分已退回`)] : [],
     );
@@ -189,13 +197,13 @@ test.each([0, 1, 2, 3])(
   },
 );
 
-test('what goes back as a whole takes along points, coupon and what buying it has brought', async () => {
+test('a gift that is returned completely gives back points and coupon, and takes back the rewards of the purchase', async () => {
   run(
     'UPDATE mall_goods SET award = ? WHERE id = ?',
     JSON.stringify({ integral: 10, balance: 1_00 }),
     ours.goods,
   );
-  // Its time would be over before anybody knows whether the gift is taken.
+  // The coupon expires before the gift is returned.
   run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + DAY), giver.coupon);
   const before = giver.has();
   await send({ ...direct, open_type: 0 }, { use_integral: 1, user_coupon_id: giver.coupon } as object);
@@ -205,7 +213,7 @@ test('what goes back as a whole takes along points, coupon and what buying it ha
   run(`UPDATE mall_goods SET award = '{}' WHERE id = ?`, ours.goods);
 });
 
-test('each gets one piece, once, and of two who want the last one the other is told', async () => {
+test('each user gets one piece, once; of two who want the last one, the second gets none', async () => {
   const gift = await send(direct, { num: 1 });
   const told = await Promise.all([join(ann, gift), join(ben, gift)]);
   expect(told).toEqual([{ id: expect.any(Number) }, { id: 0 }]);
@@ -214,7 +222,7 @@ test('each gets one piece, once, and of two who want the last one the other is t
   expect(await see(ben, gift)).toMatchObject({ status: 0, is_join: 0, is_over: 1 });
   expect(await join(giver, gift)).toMatch('您送出的礼物');
   expect(await stateOf(ben)).toEqual([]);
-  // Others still find something only where it isn't all gone.
+  // The page offers to share the link only while pieces are left.
   const larger = await send(direct, { num: 2 });
   const shares = async (who: MallBuyer) => {
     await join(who, larger);
@@ -223,7 +231,7 @@ test('each gets one piece, once, and of two who want the last one the other is t
   expect([await shares(ann), await shares(ben)]).toEqual([1, 0]);
 });
 
-test('all of it is for one person, who gets it in one order, also once it isn’t sold any more', async () => {
+test('a gift for one person is claimed in one order, even if the goods aren’t sold any more', async () => {
   const gift = await send({ ...direct, open_type: 0 });
   const { id } = await join(ann, gift);
   expect(await join(ben, gift)).toEqual({ id: 0 });
@@ -234,7 +242,7 @@ test('all of it is for one person, who gets it in one order, also once it isn’
   expect(await stateOf(ann)).toEqual(['待发货']);
 });
 
-test('the last person brings the draw; what it leaves over is back at once', async () => {
+test('the draw begins when the last participant has joined; pieces that are left over are paid back at once', async () => {
   const before = giver.has();
   const gift = await send(drawFor(2));
   await join(ann, gift);
@@ -243,13 +251,13 @@ test('the last person brings the draw; what it leaves over is back at once', asy
   expect(await see(ann, gift)).toMatchObject({ open_status: 1, status: 1 });
   expect(await join(await newBuyer(), gift)).toBe('已经开奖了');
   expect(left(ours)).toBe(1);
-  expect(before.money - giver.has().money).toBe(kept(gift));
+  expect(before.money - giver.has().money).toBe(paidFor(gift));
 });
 
-test('a draw has one winner for each piece; its time also comes while the server is off', async () => {
+test('a draw at a set time has one winner for each piece, and is held even if the server was off', async () => {
   const gift = await send(drawAt(5 * DAY), { num: 1 });
   for (const one of [ann, ben]) await join(one, gift);
-  // One with a time waits for that.
+  // The gift isn't returned before the draw.
   expect(await see(ann, gift)).toMatchObject({ refund_day: 5 });
   sleep(settings.giftBack + DAY);
   expect(await stateOf(ann)).toEqual(['待开奖']);
@@ -258,7 +266,7 @@ test('a draw has one winner for each piece; its time also comes while the server
   const won = await Promise.all([ann, ben].map((one) => one.askMall(wonGifts, { page: 1 })));
   expect(won.map(({ list }) => list.length).sort()).toEqual([0, 1]);
 
-  // The winner hears of it, and until when it waits for them.
+  // The winner is notified, with the deadline for the claim.
   const [winner, loser] = won[0]!.list.length ? [ann, ben] : [ben, ann];
   const [{ id }] = (await winner.askMall(wonGifts, { page: 1 })).list;
   const { claim_until } = (await winner.askMall(wonGift, { user_order_id: id })).detail;
@@ -272,7 +280,7 @@ test('a draw has one winner for each piece; its time also comes while the server
   expect((await winner.askMall(wonGift, { user_order_id: id })).detail.claim_until).toBeUndefined();
 });
 
-test('people who never came together, and a time at which nobody had come, cost nothing', async () => {
+test('draws without enough participants are paid back', async () => {
   const before = giver.has();
   const gift = await send(drawFor(3), { num: 1 });
   await join(ann, gift);
@@ -284,16 +292,16 @@ test('people who never came together, and a time at which nobody had come, cost 
   for (const one of [gift, timed]) expect(await join(ben, one)).toBe('礼物已退回');
 });
 
-test('what is sent on belongs to whoever comes first, also to somebody who has lost the draw', async () => {
+test('a share that is passed on goes to the first user who takes it, even if they have lost the draw', async () => {
   const gift = await send(drawFor(2, 0));
   const ids = [(await join(ann, gift)).id, (await join(ben, gift)).id];
   const [winner, loser] = (await see(ann, gift)).status ? [ann, ben] : [ben, ann];
   const id = winner === ann ? ids[0] : ids[1];
-  // Whoever taps again ends no link that was sent.
+  // Passing it on again answers the same number: links already sent stay valid.
   const [{ turn_no }, ...again] = await often(() => winner.askMall(turnGift, { id }));
   expect(new Set(again.map((one) => one.turn_no))).toEqual(new Set([turn_no]));
   expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 0 });
-  // Until somebody takes it, it stays where it is.
+  // The owner keeps the share until another user takes it.
   expect(await see(winner, gift, turn_no)).toMatchObject({ is_join: 1, status: 1 });
 
   const third = await newBuyer();
@@ -316,7 +324,7 @@ test('what is sent on belongs to whoever comes first, also to somebody who has l
   expect(await claim(loser, told[0]!.id)).toEqual(expect.any(Number));
 });
 
-test('two friends who send a gift to and fro keep its giver waiting for no more than a day', async () => {
+test('two friends who pass a share to and fro extend its deadline by one day at most', async () => {
   const gift = await send(drawFor(1), { num: 1 });
   let { id } = await join(ann, gift);
   sleep(settings.giftBack - DAY / 2);
@@ -332,7 +340,7 @@ test('two friends who send a gift to and fro keep its giver waiting for no more 
   expect(await stateOf(ben)).toContain('已退回');
 });
 
-test('sending on while the holder claims: one of the two', async () => {
+test('a share that was claimed can’t be passed on any more', async () => {
   const gift = await send(direct);
   const { id } = await join(ann, gift);
   const { turn_no } = await ann.askMall(turnGift, { id });
@@ -340,21 +348,21 @@ test('sending on while the holder claims: one of the two', async () => {
   expect(await join(ben, gift, turn_no)).toBe('礼物已被领取');
   expect(await ann.askMall(turnGift, { id })).toMatch('礼物已提交领取');
 
-  // Once it is taken, the link is still about that piece.
+  // The link of a share that was taken over still shows that piece.
   const { turn_no: next } = await ben.askMall(turnGift, { id: (await join(ben, gift)).id });
   await join(await newBuyer(), gift, next);
   const { list, is_over } = await see(ann, gift, next);
   expect([list.sendOrder[0]!.detail, is_over]).toEqual([[expect.objectContaining({ num: 1 })], 1]);
 });
 
-test('its goods’ page tells who pays for the way, also a giver to whom goods come for nothing', async () => {
+test('the goods’ page says that the receiver pays the freight, even if the giver has free delivery', async () => {
   const { id } = giver;
   joinMall({ freeDelivery: (user) => (user.id === id ? '会员卡免运费' : undefined) });
   const { goods } = await giver.askMall(giftGoods, { id: ours.goods });
   expect(goods.goods_marketing.shipping).toBe('收礼人付运费，满59元包邮');
 });
 
-test('who picks it up is whom the address names, where nobody says otherwise', async () => {
+test('without a contact the order has the name and phone of the address', async () => {
   const { id } = await join(ann, await send(direct));
   const { form_data } = claimForm(ann, id, { send_type: 'offline' });
   const told = await ann.askMall(claimGift, {
@@ -364,7 +372,7 @@ test('who picks it up is whom the address names, where nobody says otherwise', a
   expect(findOrder(ann.last())).toMatchObject({ name: '林晓梅', mobile: ann.phone });
 });
 
-test('a claim has the record’s goods and pieces, counts once, and costs nobody but for its way', async () => {
+test('a claim orders the goods of the share, whatever the request says, once, and costs the freight alone', async () => {
   const cheap = stock('彩虹风筝', 33_33);
   const dear = stock('年货礼篮', 100_00);
   const sold = () => row<{ sold: number }>('SELECT sold FROM mall_goods WHERE id = ?', cheap.goods)!.sold;
@@ -386,36 +394,36 @@ test('a claim has the record’s goods and pieces, counts once, and costs nobody
   expect([left(dear), sold()]).toEqual([3, soldBefore]);
   expect(findOrder(ann.last())).toMatchObject({ sign: 'gift', total: 8_00, is_pay: 1 });
 
-  // She has bought nothing, so somebody can still bring her to the mall.
+  // A claim is no purchase: Ann can still get a referrer, as new customers do.
   await ann.askMall(giftConfig, undefined, String(ben.id));
   expect(referrerOf(ann.id)?.id).toBe(ben.id);
 
-  // From 59 yuan on the way costs nothing.
+  // Goods worth 59 yuan or more are sent without freight.
   const { id: large } = await join(ben, await send(direct, { kind: dear, num: 1 }));
   expect(await ben.askMall(claimPreview, claimForm(ben, large))).toMatchObject({ total_price: '0.00' });
 });
 
-test('a claim that closes, unpaid or by the shop, can be made again', async () => {
+test('after a claim’s order was closed, unpaid or by the shop, the share can be claimed again', async () => {
   const gift = await send(direct, { num: 1 });
   const { id } = await join(ann, gift);
   sleep(settings.giftBack - settings.orderClose / 2);
   await ann.askMall(claimGift, claimForm(ann, id));
   expect(await stateOf(ann)).toEqual(['待付款']);
-  // The time for claiming it ends before that for paying.
+  // The deadline for claiming passes while the order is unpaid.
   sleep(settings.orderClose);
   expect(await stateOf(ann)).toEqual(['待填写地址']);
-  const purse = ann.has().money;
+  const money = ann.has().money;
   const order = await claim(ann, id);
   askToCallOff(order as number, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
   callOffOrder(order as number);
-  expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([purse, 2, ['待填写地址']]);
+  expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([money, 2, ['待填写地址']]);
   await claim(ann, id, { send_type: 'offline' });
   expect(await stateOf(ann)).toEqual(['待自提']);
   sleep(2 * settings.giftBack);
   expect(left(ours)).toBe(2);
 });
 
-test('whoever claims and closes that again and again holds up the giver’s money for a day more', async () => {
+test('a receiver who claims again and again without paying extends the deadline by one day at most', async () => {
   const gift = await send(direct, { num: 1 });
   const { id } = await join(ann, gift);
   const states = [];
@@ -426,10 +434,10 @@ test('whoever claims and closes that again and again holds up the giver’s mone
     states.push(...(await stateOf(ann)));
   }
   expect(states).toEqual(['待填写地址', '待填写地址', '待填写地址', '已退回']);
-  expect([left(ours), kept(gift)]).toEqual([3, 0]);
+  expect([left(ours), paidFor(gift)]).toEqual([3, 0]);
 });
 
-test('accounts that become one have one chance in a draw, and none in their own', async () => {
+test('merged accounts take part in a draw once, and not at all if one of them is the giver', async () => {
   const other = await newBuyer();
   const gift = await send(drawFor(3), { num: 1 });
   for (const one of [ann, other]) await join(one, gift);
@@ -442,9 +450,9 @@ test('accounts that become one have one chance in a draw, and none in their own'
   expect(await see(ann, gift)).toMatchObject({ is_join: 1, open_status: 1 });
 });
 
-test('who gives up paying has no order, and what was paid after all stays', async () => {
+test('an unpaid gift can be cancelled, a paid one can’t', async () => {
   const before = giver.has();
-  const { id, gift_id } = await giver.askMall(giftPayment, await pack(direct));
+  const { id, gift_id } = await giver.askMall(giftPayment, await orderGift(direct));
   expect(await join(ann, gift_id)).toBe('礼物不存在');
   expect(await ann.askMall(cancelGift, { gift_id })).toBe('礼物不存在');
   expect(await giver.askMall(cancelGift, { gift_id })).toEqual({ is_pay: 0 });
@@ -458,7 +466,7 @@ test('who gives up paying has no order, and what was paid after all stays', asyn
   expect(await join(ann, paid)).toEqual({ id: expect.any(Number) });
 });
 
-test('the mall tells nobody of a present', async () => {
+test('gifts don’t appear among the recent purchases that all users see', async () => {
   const told = async () =>
     (await ann.askMall(recentPurchases, undefined)).map(({ content }: RecentPurchase) => content);
   const before = await told();
@@ -468,7 +476,7 @@ test('the mall tells nobody of a present', async () => {
   expect((await told())[0]).toContain('彩虹风筝');
 });
 
-test('nobody reads, claims or sends on what others have, and the giver never learns where it goes', async () => {
+test('users can’t read, claim or pass on the shares of others, and the giver doesn’t see addresses', async () => {
   const gift = await send(direct);
   const { id } = await join(ann, gift);
   await join(ben, gift);
@@ -488,10 +496,14 @@ test('nobody reads, claims or sends on what others have, and the giver never lea
 });
 
 test.each([
-  ['no goods', { ...direct, goods_list: [] }, '您还没有选择商品哦~'],
-  ['an unknown way', { type: 'never', open_type: 0 }, '请选择怎么送'],
-  ['nobody', drawFor(0), '请填写开奖人数'],
-  ['a time that has passed', drawAt(-1000), '开奖时间已过，请重新选择'],
-  ['a time far ahead', drawAt(31 * DAY), '开奖时间不能超过30天'],
-  ['a voice from elsewhere', { ...direct, bless_music: 'https://example.com/a.mp3' }, /录音没有上传成功/],
-])('a gift for %s is refused', async (_, choice, reason) => expect(await pack(choice)).toMatch(reason));
+  ['a gift without goods', { ...direct, goods_list: [] }, '您还没有选择商品哦~'],
+  ['an unknown way of giving', { type: 'never', open_type: 0 }, '请选择怎么送'],
+  ['a draw without participants', drawFor(0), '请填写开奖人数'],
+  ['a draw in the past', drawAt(-1000), '开奖时间已过，请重新选择'],
+  ['a draw after more than 30 days', drawAt(31 * DAY), '开奖时间不能超过30天'],
+  [
+    'a voice message from another server',
+    { ...direct, bless_music: 'https://example.com/a.mp3' },
+    /录音没有上传成功/,
+  ],
+])('%s is refused', async (_, choice, reason) => expect(await orderGift(choice)).toMatch(reason));

@@ -1,20 +1,20 @@
 import * as v from 'valibot';
-import { flag, isBig, linesIn, logOf, ownGift, senderOf, stateOfSent } from './giftLists';
+import { flag, hasSeveralLines, linesIn, logOf, ownGift, senderOf, stateOfSent } from './giftLists';
 import {
+  createGift,
   findGift,
   giftOfOrder,
-  heldBy,
+  shareHeldBy,
   nameOf,
-  open,
-  overBecause,
+  openGift,
+  whyOver,
   ownPart,
-  pack,
-  sendOn,
+  passOn,
   shareOf,
   takeOver,
-  takenBy,
+  takenOverBy,
   takePart,
-  turnedBy,
+  passedOnBy,
   type GiftRow,
 } from './giftShares';
 import { goodsOf, shownGoods } from '../goods/goods';
@@ -57,11 +57,19 @@ import {
   whyNotOpened,
 } from '@/resources/mall/plugins/gift';
 
+/**
+ * Gifts (邻里送礼): a user buys goods and sends friends a link; those who get a piece have it delivered to an address of
+ * their own. giftShares.ts decides who gets what, giftClaim.ts orders the delivery, giftLists.ts has the lists of sent
+ * and received gifts.
+ */
 const sign = 'gift';
 const BLESSING = '一点心意，愿你今天开心！';
 const BIG_GIFT = '/images/mall/gift/box.png';
 
-/** What the mall itself can send anywhere and to anybody, at a price that its form doesn't change. */
+/**
+ * SQL condition for goods that can be gifts: the mall itself sends them by express, anybody can have them, and their
+ * price doesn't depend on a form.
+ */
 const canBeGiven = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND subsidised = 0
   AND sellAt <= ${Date.now()} AND (ways IS NULL OR instr(ways, 'express')) AND ${withoutFormula}`;
 const isGift = (goods: number) => row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${canBeGiven()}`, goods);
@@ -73,7 +81,7 @@ function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | und
   return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - given) } };
 }
 
-const said = v.object({
+const giftFields = v.object({
   type: maybe(oneOf(giftMethods, '请选择怎么送')),
   open_type: maybe(whole('请选择怎么分', 0, 1)),
   open_num: maybe(id()),
@@ -81,9 +89,12 @@ const said = v.object({
   bless_word: maybe(text(BLESSING_LETTERS)),
   bless_music: maybe(text(500)),
 });
-/** What the giver says beside the goods; of the way to open it only what that needs. */
+/**
+ * The giver's choices in an order form. The number of people and the time are kept only if the chosen way of giving has
+ * them.
+ */
 function entryOf({ entry }: Pick<Sold, 'entry'>) {
-  const { success, output, issues } = v.safeParse(said, entry, { abortEarly: true });
+  const { success, output, issues } = v.safeParse(giftFields, entry, { abortEarly: true });
   if (!success) throw new Refusal(issues[0].message);
   const { type, open_num, open_time } = output;
   return {
@@ -111,16 +122,16 @@ join({
       if (bless_music && !uploadedSound(bless_music)) return '录音没有上传成功，请重新录制';
       return whyNotOpened(choice);
     },
-    // Whoever gets it says where it goes, and answers its forms.
+    // The receiver gives the address, and answers the goods' forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     uses(sold, order_id) {
       const { bless_music, ...entry } = entryOf(sold);
       const voice = uploadedSound(bless_music) ?? '';
-      pack({ ...entry, bless_music: voice, account: sold.user.id, order_id });
+      createGift({ ...entry, bless_music: voice, account: sold.user.id, order_id });
     },
     whyNotPay: ({ id }) => whyNotOpened(giftOfOrder(id)!),
     paid({ id }) {
-      open(giftOfOrder(id)!);
+      openGift(giftOfOrder(id)!);
       return 'stays';
     },
     without: ['closeByShop', 'returns', 'reviews'],
@@ -128,8 +139,8 @@ join({
     says(order) {
       const gift = giftOfOrder(order.id);
       if (!gift) return {};
-      const isOn = order.status && !order.cancel_status;
-      return { gift_id: gift.id, ...(isOn && { status_text: stateOfSent(gift, order)[1] }) };
+      const isInEffect = order.status && !order.cancel_status;
+      return { gift_id: gift.id, ...(isInEffect && { status_text: stateOfSent(gift, order)[1] }) };
     },
     page: '/plugins/gift/order/order?status=2',
     resultPage(payment) {
@@ -141,13 +152,13 @@ join({
 });
 sell(sign);
 
-/** After so many days what nobody has goes back. */
+/** The days after which pieces that nobody has taken are paid back to the giver. */
 const daysToTake = () => Math.max(1, Math.round(settings.giftBack / DAY));
-/** The same of one gift: a draw with a time waits for that. */
+/** The same for one gift: if it is drawn at a set time, the days until then. */
 const daysOf = ({ type, open_time, paid_at }: GiftRow) =>
   type === 'time_open' ? Math.ceil((timeOf(open_time) - timeOf(paid_at)) / DAY) : daysToTake();
 
-/** Each with the key of the mall's own colours that suit it. */
+/** The page's colours by gift theme: the key of a matching theme of the mall, and two colours. */
 const colours: Record<number, Parameters<typeof themeOf>> = {
   1: ['d', '#dfa245', '#f0c482'],
   2: ['c', '#ff547b', '#ff96ae'],
@@ -187,7 +198,7 @@ answerAll(giftList, goodsFilter, ({ asked, user }) => {
 answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
   if (!isGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
   const page = goodsPageOf(asked.id, user, { sign });
-  // Whoever gets it pays for its way: nothing that the giver has makes that cheaper.
+  // The receiver pays the freight, so that the giver's own discounts on it don't apply.
   const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '收礼人付运费，');
   const services = [{ name: '收到后可以换货' }];
   return { goods: { ...page, services, goods_marketing: { ...page.goods_marketing, shipping } } };
@@ -203,22 +214,25 @@ answer(cancelGift, v.object({ gift_id: id() }), ({ asked, user }) => {
   return { is_pay: findOrder(order_id)!.is_pay };
 });
 
-/** One that nobody has paid for isn't there. */
+/** The gift of a shared link; unpaid gifts can't be opened. */
 function linkedGift(gift_id: number) {
   const gift = findGift(gift_id);
   if (!gift?.paid_at) throw new Refusal('礼物不存在', 404);
   return gift;
 }
 
-/** What a link is about: a gift and the caller's part in it, or what somebody sends on and whether the caller has it. */
+/**
+ * What a user finds behind a link. Without `turn_no` it is the gift itself, with the user's part in it (`mine`). With
+ * `turn_no` it is a share that its owner passes on. `is_over` is why it can't be taken any more, 0 if it can.
+ */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
-  const turned = turn_no ? turnedBy(turn_no, gift.id) : undefined;
-  const part = turned ?? (turn_no ? takenBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
+  const passedOn = turn_no ? passedOnBy(turn_no, gift.id) : undefined;
+  const part = passedOn ?? (turn_no ? takenOverBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
   const mine = part?.account === user?.id ? part : undefined;
   const share = shareOf(part);
-  if (!share) return { mine, is_over: turn_no ? 1 : overBecause(gift) } as const;
-  const isSentOn = mine && !heldBy(mine);
-  return { mine, share, is_over: share.gone ? 2 : isSentOn ? 3 : flag(mine ?? !turned) } as const;
+  if (!share) return { mine, is_over: turn_no ? 1 : whyOver(gift) } as const;
+  const hasPassedOn = mine && !shareHeldBy(mine);
+  return { mine, share, is_over: share.gone ? 2 : hasPassedOn ? 3 : flag(mine ?? !passedOn) } as const;
 }
 
 const link = v.object({ gift_id: id(), turn_no: maybe(text(50)) });
@@ -229,7 +243,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const detail = linesIn(gift, share);
   return {
     list: { ...logOf(gift, root), sendOrder: [{ detail }] },
-    is_big_gift: isBig(detail),
+    is_big_gift: hasSeveralLines(detail),
     win_goods_name: nameOf(detail),
     user: senderOf(gift, turn_no),
     open_status: flag(gift.type === 'direct_open' || gift.drawn),
@@ -238,7 +252,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
     is_join: flag(mine),
     is_over,
     refund_day: daysOf(gift),
-    is_share: flag(turn_no ? turnedBy(turn_no, gift_id) && is_over !== 2 : !overBecause(gift)),
+    is_share: flag(turn_no ? passedOnBy(turn_no, gift_id) && is_over !== 2 : !whyOver(gift)),
     turn_no,
   };
 });
@@ -249,7 +263,7 @@ answer(joinGift, link, ({ asked: { gift_id, turn_no }, user }) => {
   return { id: turn_no ? takeOver(gift, turn_no, user) : takePart(gift, user) };
 });
 
-answer(turnGift, v.object({ id: id() }), ({ asked, user }) => ({ turn_no: sendOn(user, asked.id) }));
+answer(turnGift, v.object({ id: id() }), ({ asked, user }) => ({ turn_no: passOn(user, asked.id) }));
 
 answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const gift = linkedGift(gift_id);
@@ -257,7 +271,7 @@ answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const poster = {
     says: '送你一份礼物',
     goods_name: gift.bless_word,
-    pics: [isBig(lines) ? BIG_GIFT : lines[0]!.cover_pic],
+    pics: [hasSeveralLines(lines) ? BIG_GIFT : lines[0]!.cover_pic],
     price: '扫码拆礼物',
     note: '地址由你来填',
   };

@@ -4,13 +4,13 @@ import {
   claimUntil,
   findGift,
   findTake,
-  heldBy,
+  shareHeldBy,
   isFree,
-  overBecause,
+  whyOver,
   piecesOf,
   shareOf,
   sharesOf,
-  turnedBy,
+  passedOnBy,
   type GiftRow,
   type ShareRow,
   type TakeRow,
@@ -40,11 +40,11 @@ import {
   type TakenGift,
 } from '@/resources/mall/plugins/gift';
 
-/** What people read of their gifts: those that they have sent, and those that they take part in. */
+/** The lists and details of a user's gifts: those that they have sent, and those that they have taken part in. */
 
-export const flag = (is: unknown): 0 | 1 => (is ? 1 : 0);
+export const flag = (value: unknown): 0 | 1 => (value ? 1 : 0);
 
-/** Some pieces, with their options as a list of goods says them. */
+/** The pieces of an order line, as gift pages show them. */
 function shownLine({ line, num }: { line: LineRow; num: number }) {
   const { name, attr_list, pic_url, goods_attr } = orderedGoods(line);
   const cover_pic = goods_attr.cover_pic;
@@ -61,19 +61,22 @@ function shownLine({ line, num }: { line: LineRow; num: number }) {
 }
 export const linesIn = (gift: GiftRow, share?: ShareRow) => piecesOf(gift, share).map(shownLine);
 
-export const isBig = (lines: unknown[]) => flag(lines.length > 1);
+export const hasSeveralLines = (lines: unknown[]) => flag(lines.length > 1);
 
 export const personOf = (account: number) => {
   const { name, headerimg } = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', account)!;
   return { nickname: name, avatar: headerimg ?? '' };
 };
 
-/** Who sends a gift: its giver, or who has sent it on by this number. */
+/** The sender of a gift: its giver, or the user who has passed a share on with this `turn_no`. */
 export function senderOf({ id, account }: GiftRow, turn_no = '') {
-  const taken =
+  const takenOver =
     turn_no && row<TakeRow>('SELECT * FROM mall_gift_takes WHERE gift = ? AND by_turn = ?', id, turn_no);
-  const before = 'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
-  const from = taken ? row<TakeRow>(before, id, taken.share, taken.id) : turnedBy(turn_no, id);
+  const previousOwner =
+    'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
+  const from = takenOver
+    ? row<TakeRow>(previousOwner, id, takenOver.share, takenOver.id)
+    : passedOnBy(turn_no, id);
   const giver = personOf(account);
   return from && from.account !== account ? { ...personOf(from.account), giver: giver.nickname } : giver;
 }
@@ -84,7 +87,7 @@ export const logOf = (gift: GiftRow, root: string): GiftLog => {
   return { ...choice, bless_word, bless_music: bless_music && root + bless_music };
 };
 
-/** A gift of somebody's own; those of others are nobody's. */
+/** A gift that this user gives; refuses those of other users. */
 export function ownGift({ id }: AccountRow, gift_id: number) {
   const gift = findGift(gift_id);
   if (gift?.account !== id) throw new Refusal('礼物不存在', 404);
@@ -93,13 +96,13 @@ export function ownGift({ id }: AccountRow, gift_id: number) {
 
 type State = [GiftState, string];
 
-/** How far somebody is with what they take part in, or have got. */
+/** The state of a user's part in a gift: waiting for the draw, lost, or how far the delivery is. */
 function stateOf(take: TakeRow, gift: GiftRow): State {
   if (!take.share) {
     if (gift.drawn) return [4, '未中奖'];
-    return overBecause(gift) === 2 ? [5, '已退回'] : [6, '待开奖'];
+    return whyOver(gift) === 2 ? [5, '已退回'] : [6, '待开奖'];
   }
-  if (!heldBy(take)) return [5, shareOf(take)!.take === take.id ? '已退回' : '已转赠'];
+  if (!shareHeldBy(take)) return [5, shareOf(take)!.take === take.id ? '已退回' : '已转赠'];
   const order = claimOrder(take);
   if (!order) return [1, '待填写地址'];
   if (!order.status) return [1, '待付款'];
@@ -108,6 +111,7 @@ function stateOf(take: TakeRow, gift: GiftRow): State {
   return [3, order.send_type === 'offline' ? '待自提' : '待发货'];
 }
 
+/** The state of a whole gift, as its giver reads it. */
 export function stateOfSent(gift: GiftRow, order: OrderRow): State {
   const shares = sharesOf(gift.id);
   if (shares.every(({ gone }) => gone)) return [5, '已退款'];
@@ -130,7 +134,7 @@ function shownSent(gift: GiftRow): SentGift {
     open_time,
     status,
     status_num,
-    is_big_gift: isBig(detail),
+    is_big_gift: hasSeveralLines(detail),
     num: sumOf(detail, ({ num }) => num),
     sendOrder: [{ order_no: order.no, total_pay_price: centsText(order.total), detail }],
   };
@@ -148,7 +152,7 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
     status,
     status_num,
     notPayOrder: Boolean(order && !order.status),
-    is_big_gift: isBig(detail),
+    is_big_gift: hasSeveralLines(detail),
     detail,
     claim_until: status_num === 1 && !order ? claimUntil(take.id) : undefined,
     giftLog: logOf(gift, root),
@@ -157,21 +161,21 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
   };
 }
 
-const asked = v.object(paging);
-/** A page of what is somebody's in a table, which `newest` puts in order. */
+const pageForm = v.object(paging);
+/** A page of the user's rows, the latest first by the column `newest`. */
 function listed<Found, Shown>(
   [from, newest]: [from: string, newest: string],
   account: number,
   asked: PageAsked,
-  as: (found: Found) => Shown,
+  show: (found: Found) => Shown,
 ) {
   const sql = `SELECT mine.* ${from} ORDER BY ${newest} DESC`;
   const { list, pagination } = mallPageOfRows<Found>(asked, sql, account);
-  return { list: list.map(as), pagination };
+  return { list: list.map(show), pagination };
 }
 
 const paid = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;
-answer(sentGifts, asked, ({ asked, user }) => listed([paid, 'order_id'], user.id, asked, shownSent));
+answer(sentGifts, pageForm, ({ asked, user }) => listed([paid, 'order_id'], user.id, asked, shownSent));
 
 const taken = 'FROM mall_gift_takes AS mine WHERE account = ?';
 const drawsWon = `${taken} AND share IS NOT NULL AND by_turn = ''
@@ -180,16 +184,16 @@ for (const [call, from] of [
   [joinedGifts, taken],
   [wonGifts, drawsWon],
 ] as const)
-  answer(call, asked, ({ asked, user, root }) =>
+  answer(call, pageForm, ({ asked, user, root }) =>
     listed([from, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
   );
 
-/** How far one person's share is, as the giver reads it. */
+/** The state of one share, as the giver reads it. */
 function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
   if (gone) return [5, '已退款'];
   if (!take) return gift.type === 'direct_open' ? [1, '待领取'] : [6, '待开奖'];
-  const [state, said] = stateOf(findTake(take)!, gift);
-  return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : said];
+  const [state, text] = stateOf(findTake(take)!, gift);
+  return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : text];
 }
 
 function shownShare(gift: GiftRow, share: ShareRow) {
@@ -210,13 +214,13 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
       total_pay_price,
       created_at: gift.paid_at,
       refund_price: centsText(sumOf(linesOf(gift.order_id), ({ gone_paid }) => gone_paid)),
-      is_share: flag(gift.paid_at && !overBecause(gift)),
+      is_share: flag(gift.paid_at && !whyOver(gift)),
       detail: sharesOf(gift.id).map((share) => shownShare(gift, share)),
     },
   };
 });
 
-/** The chosen options of a kind, by their numbers. */
+/** The ids of the options that make up a kind. */
 const chosenOf = ({ goods_attr_id }: GiftLine) =>
   optionsOf(goods_attr_id).map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
 
@@ -224,11 +228,11 @@ for (const call of [wonGift, joinedGift])
   answer(call, v.object({ user_order_id: id() }), ({ asked, user, root }) => {
     const take = findTake(asked.user_order_id);
     if (take?.account !== user.id) throw new Refusal('礼物不存在', 404);
-    const { detail, ...told } = shownTaken(take, root);
+    const { detail, ...taken } = shownTaken(take, root);
     const order = claimOrder(take);
     return {
       detail: {
-        ...told,
+        ...taken,
         created_at: take.created_at,
         ...(order && { order: shown(order) }),
         detail: detail.map((line) => ({ ...line, goods_info: chosenOf(line) })),

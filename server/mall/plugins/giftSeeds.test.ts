@@ -12,8 +12,8 @@ import { joinedGifts, joinGift, sentGifts } from '@/resources/mall/plugins/gift'
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
-test('whoever comes weeks later finds gifts in each state, and a draw that lacks only them', async () => {
-  // A login doesn't last that long.
+test('the seeds have gifts in each state, also weeks later, and a draw that lacks one participant', async () => {
+  // Logs in anew each time: logins expire meanwhile.
   const me = () => person(demo.resident);
   const states = async () => {
     const all = await Promise.all(
@@ -22,9 +22,9 @@ test('whoever comes weeks later finds gifts in each state, and a draw that lacks
     return all.map(({ list }) => list.map(({ status }: { status: string }) => status));
   };
   const [sent, joined] = await states();
-  // Flows count on what they have. Chances in a game are another matter.
-  const brought = `json_remove(reward, '$.chances') NOT IN ('{}', '{"integral":0,"balance":0}')`;
-  expect(rows(`SELECT reward FROM mall_rewards WHERE account = ? AND ${brought}`, me().id)).toEqual([]);
+  // The gifts bring no points or balance, on whose amounts other tests rely; chances for games are allowed.
+  const hasValue = `json_remove(reward, '$.chances') NOT IN ('{}', '{"integral":0,"balance":0}')`;
+  expect(rows(`SELECT reward FROM mall_rewards WHERE account = ? AND ${hasValue}`, me().id)).toEqual([]);
   for (const state of ['待领取', '待开奖', '已领取', '已开奖', '已完成', '已退款'])
     expect(sent).toContain(state);
   for (const state of ['待填写地址', '待开奖', '待收货', '未中奖', '已完成']) expect(joined).toContain(state);

@@ -1,8 +1,17 @@
 import '../../community/neighbourSeeds';
 import '../orders/cart';
 import './gift';
-import { claimFor } from './giftClaim';
-import { draw, findGift, giftOfOrder, give, isFree, newTake, returnShares, sharesOf } from './giftShares';
+import { orderClaim } from './giftClaim';
+import {
+  drawWinners,
+  findGift,
+  giftOfOrder,
+  giveShare,
+  isFree,
+  newTake,
+  returnShares,
+  sharesOf,
+} from './giftShares';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
@@ -24,7 +33,7 @@ import { companies } from '@/resources/mall/orders/parcel';
 
 const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
 
-/** Pays for something, as if that had been a while ago. */
+/** Settles a payment as if it had been made `at` that time; answers its order. */
 function payAt(payment: Payment, at: number): OrderRow {
   alipayOrder(payment);
   settle(payment, 'alipay');
@@ -34,7 +43,10 @@ function payAt(payment: Payment, at: number): OrderRow {
   return order!;
 }
 
-/** What somebody has got goes to them, or waits for them at a store. */
+/**
+ * Claims a share for its owner, by express if they have an address, else for pickup at a store. The delivery is taken
+ * as far as `step` says.
+ */
 function claimAt(user: AccountRow, take: number, at: number, step: string) {
   const isAtHome = row('SELECT 1 FROM mall_addresses WHERE account = ?', user.id);
   const entry = {
@@ -42,7 +54,7 @@ function claimAt(user: AccountRow, take: number, at: number, step: string) {
     send_type: isAtHome ? 'express' : 'offline',
   };
   const contact = { name: user.name, mobile: user.phone ?? '13900002468' };
-  const { id } = payAt(claimFor(user, { ...orderFormOf({ list: [entry] }), address: contact }), at);
+  const { id } = payAt(orderClaim(user, { ...orderFormOf({ list: [entry] }), address: contact }), at);
   if (step === 'paid') return;
   if (!isAtHome) return void handOver(id);
   const lines = linesOf(id).map((line) => line.id);
@@ -51,10 +63,11 @@ function claimAt(user: AccountRow, take: number, at: number, step: string) {
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
 
+/** Creates a gift with its giver's order and the people who have taken part. */
 function add({ from, words, goods, days, whole, people = 0, takes, back, id }: GiftSeed) {
   const at = Date.now() - days * DAY;
-  const goods_list = Object.entries(goods).map(([start, num]) => {
-    const [found] = findGoods('instr(name, ?) = 1', start);
+  const goods_list = Object.entries(goods).map(([name, num]) => {
+    const [found] = findGoods('instr(name, ?) = 1', name);
     const { attr } = goodsToPick(found!);
     return { id: found!.id, goods_attr_id: attr.find(({ stock }) => stock >= num)!.id, num };
   });
@@ -67,7 +80,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   };
   const order = payAt(submit(accountOf(from), orderFormOf({ list: [entry] }), 'gift'), at);
   const number = id ?? giftOfOrder(order.id)!.id;
-  // Both change before the records are looked at as a whole.
+  // A gift and its shares get a new id one after the other: foreign keys are checked after both.
   run('PRAGMA defer_foreign_keys = ON');
   run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', number, giftOfOrder(order.id)!.id);
   run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', number, timeChange(at), order.id);
@@ -77,10 +90,10 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
     const user = accountOf(name);
     return { user, step, take: newTake({ gift: gift.id, account: user.id, created_at: timeChange(at) }) };
   });
-  if (!people) taken.forEach(({ take }) => give(sharesOf(gift.id).find(isFree)!, take));
+  if (!people) taken.forEach(({ take }) => giveShare(sharesOf(gift.id).find(isFree)!, take));
   else if (taken.length === people)
     untold(() =>
-      draw(
+      drawWinners(
         gift,
         taken.map(({ take }) => ({ id: take })),
       ),
@@ -91,7 +104,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   toldBefore(order.id, Math.min(Date.now(), at + settings.giftBack));
 }
 
-// They stand still until somebody does something: whoever comes weeks later finds the same.
+// Deletes the deadlines of the seeds' gifts: they stay as they are until a user acts, also weeks later.
 table('', () => {
   const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
   gifts.forEach(add);

@@ -15,52 +15,61 @@ import { DAY } from '@/resources/base/time';
 import { claimText, type GiftChoice } from '@/resources/mall/plugins/gift';
 
 /**
- * Who gets what of a gift. Its pieces leave the stock when the giver orders; from then on each of them lies in one share,
- * which ends with somebody, or goes back with its money. That happens by the clock, also while the server is off.
+ * Decides who gets what of a gift.
+ *
+ * - A gift is divided into shares when the giver orders it: one for each piece, or one with all of it.
+ * - A user who opens the link takes part. Depending on the gift they get a share at once, or by a draw.
+ * - The owner of a share claims it by ordering its delivery, or passes it on to another user by a link.
+ * - Shares that nobody takes or claims in time are returned: the giver gets the money back. Deadlines that passed while
+ *   the server was off are handled when it starts.
  */
 
 export interface GiftRow extends Required<GiftChoice> {
-  /** Whoever knows it can take part. */
+  /** A random number: anybody who knows it can take part. */
   id: number;
-  /** Who gives it, and the order by which it was paid. */
+  /** The giver, and the order by which they have bought it. */
   account: number;
   order_id: number;
-  /** Empty where the clock draws nothing. */
+  /** The time of the draw; empty for gifts that are given in another way. */
   open_time: string;
   bless_word: string;
-  /** The path of the voice; empty without one. */
+  /** The path of the giver's voice message; empty without one. */
   bless_music: string;
-  /** Empty until then. */
+  /** Empty until it is paid. */
   paid_at: string;
+  /** 1: the winners were drawn. */
   drawn: 0 | 1;
 }
 
-/** What one person gets: a piece of a line, or without one all of the gift. */
+/** The part of a gift that one user gets: a piece of an order line, or all of the gift if `line` is null. */
 export interface ShareRow {
   id: number;
   gift: number;
   line: number | null;
-  /** Who has it now. */
+  /** The `TakeRow` of its present owner. */
   take: number | null;
-  /** It has gone back. */
+  /** 1: it was returned to the shop, and paid back to the giver. */
   gone: 0 | 1;
 }
 
-/** Somebody takes part, or has taken over what was sent on. */
+/**
+ * A user's part in a gift: they have taken part by its link, or have taken over a share that another user has passed
+ * on.
+ */
 export interface TakeRow {
   id: number;
   gift: number;
   account: number;
   created_at: string;
-  /** What they have got, or had. */
+  /** The share that they have got, even if they have passed it on since. */
   share: number | null;
-  /** By which number they took it over; empty for who takes part. */
+  /** The `turn_no` by which they have taken it over; empty if they have taken part themselves. */
   by_turn: string;
-  /** By which number somebody else can take it over. */
+  /** The number in the link by which another user can take the share over; null if it isn't passed on. */
   turn_no: string | null;
-  /** By which it is claimed. */
+  /** The order that has the share delivered. */
   order_id: number | null;
-  /** 1: it has had more time already, by a claim that was closed or by being sent on. */
+  /** 1: the deadline for claiming was extended once, after a closed order or a change of owner. */
   is_late: 0 | 1;
 }
 
@@ -85,7 +94,7 @@ table(`CREATE TABLE mall_gifts (
   CREATE INDEX mall_gift_takes_in ON mall_gift_takes (gift, account);
   CREATE INDEX mall_gift_takes_by ON mall_gift_takes (order_id);`);
 
-// A draw that is still to come has one chance for each person, and none for whoever gives it.
+// When two accounts are merged before a draw, the user takes part once, and not at all if one of them is the giver.
 onJoin((from, into) =>
   run(
     `DELETE FROM mall_gift_takes WHERE share IS NULL AND account IN (?1, ?2)
@@ -105,24 +114,25 @@ export const sharesOf = (gift: number) =>
 const findShare = (id: number) => row<ShareRow>('SELECT * FROM mall_gift_shares WHERE id = ?', id);
 export const findTake = (id: number) => row<TakeRow>('SELECT * FROM mall_gift_takes WHERE id = ?', id);
 
-/** Nobody has it, and it hasn't gone back. */
+/** Whether a share has no owner yet, and wasn't returned. */
 export const isFree = ({ take, gone }: ShareRow) => !take && !gone;
 
-/** How many pieces of a line lie in a share. */
-const numIn = ({ id, num }: LineRow, { line }: ShareRow) => (line === null ? num : Number(line === id));
+/** The number of pieces that a share has of an order line. */
+const piecesInShare = ({ id, num }: LineRow, { line }: ShareRow) =>
+  line === null ? num : Number(line === id);
 
 /** The pieces of a gift, or of one share of it. */
 export const piecesOf = ({ order_id }: GiftRow, share?: ShareRow) =>
   linesOf(order_id)
-    .map((line) => ({ line, num: share ? numIn(line, share) : line.num }))
+    .map((line) => ({ line, num: share ? piecesInShare(line, share) : line.num }))
     .filter(({ num }) => num);
 
 export const nameOf = (lines: { name: string }[]) => (lines.length > 1 ? '大礼包' : lines[0]!.name);
 
 type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
 
-/** Puts the pieces of an order into a gift. */
-export function pack(gift: NewGift) {
+/** Creates the gift of an order, with its shares. */
+export function createGift(gift: NewGift) {
   const id = insert('mall_gifts', { id: newNumber(), ...gift });
   const lines = gift.open_type
     ? linesOf(gift.order_id).flatMap(({ id, num }) => Array(num).fill(id))
@@ -134,114 +144,117 @@ const DRAWS = 'mall gift draws';
 const GOES_BACK = 'mall gift goes back';
 const LAPSES = 'mall gift lapses';
 
-/** It is paid: from now on it can be taken. */
-export function open({ id, type, open_time }: GiftRow) {
+/** Opens a gift once it is paid: from then on users can take part. */
+export function openGift({ id, type, open_time }: GiftRow) {
   run('UPDATE mall_gifts SET paid_at = ? WHERE id = ?', timeChange(Date.now()), id);
   if (type === 'time_open') dueIn(timeOf(open_time) - Date.now(), DRAWS, id);
   else dueIn(settings.giftBack, GOES_BACK, id);
 }
 
-const untaken = (pieces: number) => `有${pieces}件没有人领取`;
+const untakenText = (pieces: number) => `有${pieces}件没有人领取`;
 
-/** Some shares go back, with the money for their pieces: nobody has taken them, or said where they are to go. */
+/** Returns shares that nobody has taken or claimed in time, and pays their price back to the giver. */
 export function returnShares(gift: GiftRow, shares: ShareRow[]) {
   const { order_id } = gift;
   for (const { id } of shares) run('UPDATE mall_gift_shares SET gone = 1 WHERE id = ?', id);
-  const back = linesOf(order_id)
-    .map((line) => ({ line, num: sumOf(shares, (share) => numIn(line, share)) }))
+  const returnedLines = linesOf(order_id)
+    .map((line) => ({ line, num: sumOf(shares, (share) => piecesInShare(line, share)) }))
     .filter(({ num }) => num);
-  if (back.length) {
-    const returned = addReturned(back.map(({ line, num }) => giveBackPieces(line, num)));
-    tellBuyer(order_id, untaken(sumOf(back, ({ num }) => num)), returned);
-    saveRemark(order_id, remarkOn(untaken(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
+  if (returnedLines.length) {
+    const returned = addReturned(returnedLines.map(({ line, num }) => giveBackPieces(line, num)));
+    tellBuyer(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), returned);
+    saveRemark(order_id, remarkOn(untakenText(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
   }
-  endWhenOver(gift);
+  finishIfComplete(gift);
 }
 
-/** The giver's order is over once each share has come to somebody, or gone back. */
-function endWhenOver({ id, order_id }: GiftRow) {
-  const isOpen = row(
+/** Finishes the giver's order once each share has been received or returned. */
+function finishIfComplete({ id, order_id }: GiftRow) {
+  const hasOpenShare = row(
     `SELECT 1 FROM mall_gift_shares AS share LEFT JOIN mall_gift_takes AS taken ON taken.id = take
        LEFT JOIN mall_orders ON mall_orders.id = order_id
      WHERE share.gift = ? AND NOT gone AND coalesce(is_confirm, 0) = 0`,
     id,
   );
-  if (!isOpen) finishOrder(order_id);
+  if (!hasOpenShare) finishOrder(order_id);
 }
 onOrder('received', ({ id }) => {
   const taken = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', id);
-  if (taken) endWhenOver(findGift(taken.gift)!);
+  if (taken) finishIfComplete(findGift(taken.gift)!);
 });
 
-/** Somebody has so much time to claim it from now on. */
-function waitForClaim(take: number, time = settings.giftBack) {
+/** Sets the deadline for claiming a share to `time` milliseconds from now. */
+function setClaimDeadline(take: number, time = settings.giftBack) {
   cancelDue(LAPSES, take);
   dueIn(time, LAPSES, take);
 }
-onDue(LAPSES, (said) => {
-  const take = findTake(Number(said))!;
-  const share = heldBy(take);
+onDue(LAPSES, (takeId) => {
+  const take = findTake(Number(takeId))!;
+  const share = shareHeldBy(take);
   if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
 });
 
-/** Until when they have to say where it goes; nothing where it waits for them. */
+/** The deadline for claiming a share; undefined if there is none. */
 export function claimUntil(take: number) {
   const left = timeUntil(LAPSES, take);
   return left ? timeChange(Date.now() + left) : undefined;
 }
 
 /**
- * The time of what somebody has goes on, whoever gets it next. Where less than a day is left they have that, but once, or
- * the giver could wait for the money without end.
+ * The time left for claiming a share, which a new owner inherits. If it is less than a day, it is extended to a day,
+ * but only once: else the share could be passed on for ever, and the giver would never get the money back.
  */
-function timeFor({ id, is_late }: TakeRow) {
+function claimTimeLeft({ id, is_late }: TakeRow) {
   const [left, day] = [timeUntil(LAPSES, id), Math.min(DAY, settings.giftBack)];
   return is_late || left >= day ? { time: left, is_late } : { time: day, is_late: 1 as const };
 }
 
-export function give(share: ShareRow, take: number, time?: number) {
+/** Gives a share to a user who takes part. */
+export function giveShare(share: ShareRow, take: number, time?: number) {
   run('UPDATE mall_gift_shares SET take = ? WHERE id = ?', take, share.id);
   run('UPDATE mall_gift_takes SET share = ? WHERE id = ?', share.id, take);
-  waitForClaim(take, time);
+  setClaimDeadline(take, time);
 }
 
-function tellWinner(gift: GiftRow, share: ShareRow, take: number) {
+function notifyWinner(gift: GiftRow, share: ShareRow, take: number) {
   const won = nameOf(piecesOf(gift, share).map(({ line }) => orderedGoods(line)));
-  const said = words`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
+  const notice = words`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
   const page = `/plugins/gift/detail/detail?gift_id=${take}&status=1`;
-  tell(findTake(take)!.account, 'system', `${said}<a href="${page}">填写地址</a>`);
+  tell(findTake(take)!.account, 'system', `${notice}<a href="${page}">填写地址</a>`);
 }
 
-const byChance = (gift: number) =>
+const inRandomOrder = (gift: number) =>
   rows<{ id: number }>('SELECT id FROM mall_gift_takes WHERE gift = ? ORDER BY random()', gift);
 
-/** The first of these people win; what is left over goes back. */
-export function draw(gift: GiftRow, people = byChance(gift.id)) {
+/**
+ * Gives the shares to the first of these people, in random order by default. Shares that are left over are returned.
+ */
+export function drawWinners(gift: GiftRow, people = inRandomOrder(gift.id)) {
   if (!run('UPDATE mall_gifts SET drawn = 1 WHERE id = ? AND NOT drawn', gift.id).changes) return;
   const shares = rows<ShareRow>('SELECT * FROM mall_gift_shares WHERE gift = ? ORDER BY random()', gift.id);
   people.slice(0, shares.length).forEach(({ id }, at) => {
-    give(shares[at]!, id);
-    tellWinner(gift, shares[at]!, id);
+    giveShare(shares[at]!, id);
+    notifyWinner(gift, shares[at]!, id);
   });
   returnShares(gift, shares.slice(people.length));
 }
-onDue(DRAWS, (gift) => draw(findGift(Number(gift))!));
+onDue(DRAWS, (gift) => drawWinners(findGift(Number(gift))!));
 
-onDue(GOES_BACK, (said) => {
-  const gift = findGift(Number(said))!;
+onDue(GOES_BACK, (giftId) => {
+  const gift = findGift(Number(giftId))!;
   returnShares(gift, sharesOf(gift.id).filter(isFree));
 });
 
-/** What somebody has got of a gift, also where they have it no more. */
+/** The share that a user has got, even if they have passed it on or it was returned. */
 export const shareOf = (take?: TakeRow) => (take?.share ? findShare(take.share) : undefined);
 
-/** The same, as long as they haven't sent it on and it hasn't gone back. */
-export function heldBy(take: TakeRow) {
+/** The share that a user still owns; undefined if it was passed on or returned. */
+export function shareHeldBy(take: TakeRow) {
   const share = shareOf(take);
   return share?.take === take.id && !share.gone ? share : undefined;
 }
 
-/** How somebody takes part in a gift itself. */
+/** The user's part in a gift by its own link, not by a share that was passed on to them. */
 export const ownPart = (gift: number, account?: number) =>
   row<TakeRow>(
     `SELECT * FROM mall_gift_takes WHERE gift = ? AND account = ? AND by_turn = ''`,
@@ -249,74 +262,77 @@ export const ownPart = (gift: number, account?: number) =>
     account ?? 0,
   );
 
-/** Why nobody can take part any more. 1: others have got it. 2: it has gone back. */
-export function overBecause({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
+/** Why no more users can take part. 0: they can. 1: all shares are given or drawn. 2: shares were returned. */
+export function whyOver({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   const shares = sharesOf(id);
-  const isBack = ({ take, gone }: ShareRow) => !take && gone;
-  if (shares.every(isBack)) return 2;
+  const wasReturned = ({ take, gone }: ShareRow) => !take && gone;
+  if (shares.every(wasReturned)) return 2;
   if (type !== 'direct_open' && (drawn || (type === 'time_open' && timeOf(open_time) <= Date.now())))
     return 1;
   if (shares.some(isFree)) return 0;
-  return shares.some(isBack) ? 2 : 1;
+  return shares.some(wasReturned) ? 2 : 1;
 }
 
 export const newTake = (take: Pick<TakeRow, 'gift' | 'account'> & Partial<TakeRow>) =>
   insert('mall_gift_takes', { created_at: timeChange(Date.now()), ...take });
 
-/** Somebody takes part, once; answers their record, or 0 where others were faster. */
+/** Lets a user take part, once. Answers the id of their `TakeRow`, or 0 if other users have taken all shares. */
 export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>) =>
   transaction(() => {
     const known = ownPart(gift.id, account);
     if (known) return known.id;
-    const over = overBecause(gift);
+    const over = whyOver(gift);
     if (over === 2) throw new Refusal('礼物已退回');
     if (over && gift.type === 'direct_open') return 0;
     if (over) throw new Refusal('已经开奖了');
     const take = newTake({ gift: gift.id, account });
-    if (gift.type === 'direct_open') give(sharesOf(gift.id).find(isFree)!, take);
+    if (gift.type === 'direct_open') giveShare(sharesOf(gift.id).find(isFree)!, take);
     const people = 'SELECT count(*) AS count FROM mall_gift_takes WHERE gift = ?';
     if (gift.type === 'num_open' && row<{ count: number }>(people, gift.id)!.count >= gift.open_num)
-      draw(gift);
+      drawWinners(gift);
     return take;
   });
 
-/** Who sends something on by this number; nobody once it is taken or claimed. */
-export const turnedBy = (turn_no: string, gift: number) =>
+/** The part of the user who passes a share on with this `turn_no`; undefined once it is taken over or claimed. */
+export const passedOnBy = (turn_no: string, gift: number) =>
   row<TakeRow>('SELECT * FROM mall_gift_takes WHERE turn_no = ? AND gift = ?', turn_no, gift);
 
-/** Who has taken over what was sent on by this number. */
-export const takenBy = (turn_no: string, gift: number) =>
+/** The part of the user who has taken over the share with this `turn_no`. */
+export const takenOverBy = (turn_no: string, gift: number) =>
   row<TakeRow>('SELECT * FROM mall_gift_takes WHERE by_turn = ? AND gift = ?', turn_no, gift);
 
-/** What is sent on belongs to whoever comes first. */
+/** Gives a share that is passed on to the first user who opens the link; answers the id of their `TakeRow`. */
 export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<AccountRow, 'id'>) =>
   transaction(() => {
-    const known = takenBy(turn_no, gift.id);
+    const known = takenOverBy(turn_no, gift.id);
     if (known?.account === account) return known.id;
-    const from = turnedBy(turn_no, gift.id);
+    const from = passedOnBy(turn_no, gift.id);
     if (!from) throw new Refusal('礼物已被领取');
-    const share = heldBy(from);
+    const share = shareHeldBy(from);
     if (!share) throw new Refusal('礼物已退回');
     if (from.account === account) return from.id;
     run('UPDATE mall_gift_takes SET turn_no = NULL WHERE id = ?', from.id);
-    const { time, is_late } = timeFor(from);
+    const { time, is_late } = claimTimeLeft(from);
     const take = newTake({ gift: gift.id, account, by_turn: turn_no, is_late });
-    give(share, take, time);
+    giveShare(share, take, time);
     return take;
   });
 
-/** What somebody has got and can still dispose of. */
+/** A share that the user can still claim or pass on; refuses all others. */
 export function claimable({ id: account }: Pick<AccountRow, 'id'>, id: number) {
   const take = findTake(id);
   if (take?.account !== account || !take.share) throw new Refusal('礼物不存在', 404);
-  const share = heldBy(take);
+  const share = shareHeldBy(take);
   if (!share) throw new Refusal('礼物已转赠或退回');
   if (take.order_id) throw new Refusal('礼物已提交领取，可在“我的礼物”里查看');
   return { take, share, gift: findGift(take.gift)! };
 }
 
-/** The number by which it can be taken over: a link that was sent stays good until somebody has it. */
-export const sendOn = (user: AccountRow, id: number) =>
+/**
+ * Passes a share on: answers the number for the link. Asked again it answers the same, so that links already sent stay
+ * valid.
+ */
+export const passOn = (user: AccountRow, id: number) =>
   transaction(() => {
     const { take } = claimable(user, id);
     if (take.turn_no) return take.turn_no;
@@ -325,17 +341,17 @@ export const sendOn = (user: AccountRow, id: number) =>
     return turn_no;
   });
 
-/** An order takes what somebody has got. */
-export const claim = (take: number, order: number) =>
+/** Marks a share as claimed by an order. */
+export const markClaimed = (take: number, order: number) =>
   run('UPDATE mall_gift_takes SET order_id = ?, turn_no = NULL WHERE id = ?', order, take);
 
-/** That order is closed: it can be claimed again. */
-export function unclaim(order: number) {
+/** Lets a share be claimed again after its order was closed. */
+export function releaseClaim(order: number) {
   const take = row<TakeRow>('SELECT * FROM mall_gift_takes WHERE order_id = ?', order)!;
-  const { time, is_late } = timeFor(take);
+  const { time, is_late } = claimTimeLeft(take);
   run('UPDATE mall_gift_takes SET order_id = NULL, is_late = ? WHERE id = ?', is_late, take.id);
-  waitForClaim(take.id, time);
+  setClaimDeadline(take.id, time);
 }
 
-/** The order by which somebody claims it. */
+/** The order that has a share delivered. */
 export const claimOrder = ({ order_id }: TakeRow) => (order_id ? findOrder(order_id) : undefined);

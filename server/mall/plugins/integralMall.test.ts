@@ -22,7 +22,7 @@ import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/point
 const sale = 'integral_mall';
 const refund = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };
 
-/** The first kind of some goods, of which there are three from now on. */
+/** The first kind of the goods with this name; sets its stock to 3. */
 function kindOf(name: string): Kind {
   const { id: goods, mch } = findGoods('instr(name, ?) = 1', name)[0]!;
   const { id } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods)!;
@@ -32,6 +32,7 @@ function kindOf(name: string): Kind {
 const left = ({ id }: Kind) => row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', id)!.stock;
 
 let me: MallBuyer;
+/** Goods for points alone, and goods that cost money on top. */
 let plain: Kind, dearer: Kind;
 beforeAll(openDatabase);
 beforeEach(async () => {
@@ -42,7 +43,7 @@ beforeEach(async () => {
 });
 const has = () => [mallPoints.balance(me.id), mallMoney.balance(me.id), left(plain), left(dearer)];
 
-test('an exchange takes the points and the money that the page names, and calling it off brings both back', async () => {
+test('an order takes the points and the money that the page shows, and returns both when it is cancelled', async () => {
   const list = [me.shop(dearer, 2)];
   expect(await me.preview(list, {}, sale)).toMatchObject({
     total_price: '58.00',
@@ -66,7 +67,7 @@ test('an exchange takes the points and the money that the page names, and callin
   expect(has()).toEqual([500, 500_00, 3, 3]);
 });
 
-test('what costs points alone is free of everything else; the same order counts once, and comes back by its line', async () => {
+test('goods for points alone have no other costs; a form sent twice creates one order; a refund returns the points', async () => {
   const list = [me.shop(plain, 1, { send_type: 'offline' })];
   const order = () => me.submit(list, { key: 'one exchange', total_price: '0.00' }, sale);
   expect(await me.submit(list, { total_price: '0.00', total_integral: 100 }, sale)).toContain('价格有变动');
@@ -85,7 +86,7 @@ test('what costs points alone is free of everything else; the same order counts 
   expect(has().slice(0, 2)).toEqual([500, 500_00]);
 });
 
-test('who lacks points reads how many, and the same points are spent once', async () => {
+test('an order without enough points is refused with the missing number, and points can’t be spent twice', async () => {
   expect(await me.submit([me.shop(plain, 3)], {}, sale)).toBe('商城积分不足，还差100积分');
   const [first, second] = [me.shop(plain, 2), me.shop(dearer, 2)];
   expect(await me.submit([first], {}, sale)).toHaveProperty('token');
@@ -93,7 +94,7 @@ test('who lacks points reads how many, and the same points are spent once', asyn
   expect(has()).toEqual([100, 500_00, 1, 3]);
 });
 
-test('other goods, or pieces that aren’t there, are refused', async () => {
+test('orders for other goods or more pieces than the stock are refused', async () => {
   const kite = findGoods(`name LIKE '江畔影院%'`)[0]!;
   const attr = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', kite.id)!;
   const other = { id: attr.id, goods: kite.id, mch: kite.mch };
@@ -109,19 +110,19 @@ const offers = async () =>
   (await me.askMall(pointsCoupons, undefined)).list as { id: number; integral_num: number; price: string }[];
 const coupons = () => couponsOf(me.id).length - 1;
 
-test('a coupon for points is given once for each exchange, and not to who lacks points', async () => {
+test('each exchange gives one coupon, and none without enough points', async () => {
   const { id, integral_num } = (await offers()).find(({ price }) => price === '0.00')!;
-  const take = (key: string) => me.askMall(exchangeCoupon, { id, key } as { id: number });
-  await often(() => take('first tap'));
+  const exchange = (key: string) => me.askMall(exchangeCoupon, { id, key } as { id: number });
+  await often(() => exchange('first tap'));
   expect([coupons(), mallPoints.balance(me.id)]).toEqual([1, 500 - integral_num]);
-  const told = await Promise.all(Array.from({ length: 20 }, (_, phone) => take(`phone ${phone}`)));
+  const told = await Promise.all(Array.from({ length: 20 }, (_, phone) => exchange(`phone ${phone}`)));
   expect([coupons(), mallPoints.balance(me.id)]).toEqual([2, 500 - 2 * integral_num]);
   expect(told.at(-1)).toBe('商城积分不足，还差100积分');
   expect((await me.askMall(pointsExchanges, { type: 0, page: 1 })).list).toHaveLength(2);
   expect(await me.askMall(exchangeCoupon, { id: 99 })).toBe('该优惠券已不能兑换');
 });
 
-test('with money on top the coupon comes with the payment, and so do the points go', async () => {
+test('if a coupon costs money on top, the payment gives the coupon and takes the points', async () => {
   const { id, integral_num } = (await offers()).find(({ price }) => price !== '0.00')!;
   const [first, second] = [
     await me.askMall(exchangeCoupon, { id }),
@@ -134,7 +135,7 @@ test('with money on top the coupon comes with the payment, and so do the points 
   expect([coupons(), ...has().slice(0, 2)]).toEqual([1, 500 - integral_num, 499_00]);
 });
 
-test('visitors see it all, by category; the hot ones are for the home', async () => {
+test('visitors see all goods by category, and the popular ones', async () => {
   expect(await askMall(pointsIndex, undefined)).toMatchObject({ userInfo: { integral: 0 } });
   const list = async (cat_id: number): Promise<PointsGoods[]> =>
     (await askMall(pointsGoods, { cat_id, page: 1, size: 100 })).list;
@@ -143,14 +144,14 @@ test('visitors see it all, by category; the hot ones are for the home', async ()
   expect((await list(HOT)).map(({ id }) => id)).toEqual(all.slice(0, 8).map(({ id }) => id));
   const parts = await Promise.all([2, 3, 4, 5, 6].map(list));
   expect(parts.flat()).toHaveLength(36);
-  // The cheapest kind is named.
+  // Lists show the price of the cheapest kind.
   expect(all.find(({ name }) => name.startsWith('抱抱熊'))).toMatchObject({
     price: '19.90',
     integralMallGoods: { integral_num: 1300 },
   });
 });
 
-test('orders and coupons of others stay theirs', async () => {
+test('users see only their own exchanges', async () => {
   await me.pay(await me.order([me.shop(plain, 1)], {}, sale));
   const { list } = await me.askMall(pointsExchanges, { type: 1, page: 1 });
   expect(list).toMatchObject([{ id: orderOf(me, me.last()).id, detail: [{ num: 1 }] }]);

@@ -34,9 +34,10 @@ import {
 } from '@/resources/mall/plugins/integralMallIndex';
 import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
+/** The mall's points shop (积分商城): goods that are paid with the mall's points, some with money on top. */
 const sign = 'integral_mall';
 
-/** Goods that can be had for the mall's points, and what a piece of each kind costs then: points, and cents on top. */
+// The price of one piece of a kind: `points`, and `price` on top, in cents.
 table(
   `CREATE TABLE mall_points_goods (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
@@ -47,10 +48,10 @@ table(
   );`,
   () => {
     addToShelves(things);
-    forPoints.forEach(({ goods: start, category, points, price }, at) => {
-      const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+    forPoints.forEach(({ goods: name, category, points, price }, at) => {
+      const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
       const hot = Number(at < HOTTEST);
-      insert('mall_points_goods', { goods, category: numberOf(categories.indexOf(category)), hot });
+      insert('mall_points_goods', { goods, category: categoryId(categories.indexOf(category)), hot });
       rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods).forEach(
         ({ id: attr }, kind) =>
           insert('mall_points_kinds', {
@@ -63,8 +64,8 @@ table(
   },
 );
 
-/** The first one is for what is hot, whatever it is. */
-const numberOf = (place: number) => place + HOT + 1;
+/** The id of a category by its place in the seeds; the id `HOT` is for popular goods of all categories. */
+const categoryId = (place: number) => place + HOT + 1;
 
 const costOf = (attr: number) =>
   row<{ points: number; price: number }>('SELECT points, price FROM mall_points_kinds WHERE attr = ?', attr);
@@ -76,7 +77,7 @@ function offerFor({ attr, num }: Wanted): Offer | undefined {
 
 const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(attr.id)?.points ?? 0) * num);
 
-/** Why somebody can't spend so many points; nothing where they can. */
+/** The refusal if an account has fewer points than it wants to spend; undefined if it has enough. */
 export function whyNotSpend(account: number, points: number) {
   const missing = points - mallPoints.balance(account);
   if (missing > 0) return `商城积分不足，还差${missing}积分`;
@@ -122,7 +123,7 @@ answerAll(pointsIndex, ({ user }) => ({
 }));
 
 answerAll(pointsCategories, () => ({
-  list: categories.map((name, place) => ({ id: numberOf(place), name })),
+  list: categories.map((name, place) => ({ id: categoryId(place), name })),
 }));
 
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_points_goods)');
@@ -160,8 +161,8 @@ answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 /**
- * Some of them as the older points shop sells them, each with the number by which that knows it. It takes no money, so what
- * costs some on top isn't there.
+ * The goods of this shop that the older points shop sells as well, with the ids that they have there. Goods that cost
+ * money on top of the points are left out, as that shop takes no money.
  */
 export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
   rows<{ id: number; goods: number }>(
@@ -175,8 +176,8 @@ export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
     pick: (user?: AccountRow) => goodsToPick(goodsOf(goods), user, { sign }),
   }));
 
-/** What somebody has ordered for points; an order that is closed has given them back. */
-export function ordersFor(account: number, asked: PageAsked) {
+/** A page of the orders that a user has paid with points, without closed ones. */
+export function pointsOrdersOf(account: number, asked: PageAsked) {
   const { list: found, pagination } = mallPageOfRows<OrderRow>(
     asked,
     `SELECT * FROM mall_orders WHERE account = ? AND sign = '${sign}' AND cancel_status <> 1

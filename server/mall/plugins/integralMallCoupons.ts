@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { ordersFor, whyNotSpend } from './integralMall';
+import { pointsOrdersOf, whyNotSpend } from './integralMall';
 import { categoryNamed } from '../goods/shelves';
 import { couponRecord, giveCoupon } from '../people/coupon';
 import { couponsForPoints } from '../seeds/integralMall';
@@ -20,6 +20,7 @@ import {
   type CouponExchange,
 } from '@/resources/mall/plugins/integralMallIndex';
 
+/** A coupon that the points shop sells. */
 interface Offer {
   id: number;
   coupon: number;
@@ -28,6 +29,7 @@ interface Offer {
   price: number;
 }
 
+/** A coupon that an account has bought with points. */
 interface Exchange extends Omit<Offer, 'id'> {
   account: number;
 }
@@ -55,6 +57,7 @@ table(
       });
       const offer = { coupon, points: cost.points, price: centsOf(cost.price ?? 0) };
       insert('mall_points_coupons', offer);
+      // The demo resident has bought some coupons `had` days ago, with points that they were given before.
       if (!had) continue;
       mallPoints.change(account, offer.points, '购物赠送', '', daysAgo(had + 6));
       exchange({ account, ...offer }, -had);
@@ -62,12 +65,12 @@ table(
   },
 );
 
-/** Somebody has a coupon for points; belongs into the transaction of that. */
-function exchange({ account, coupon, points, price }: Exchange, wait = 0) {
-  const at = timeChange(Date.now() + wait * DAY);
+/** Takes the points and gives the coupon, `days` from now; below 0 for seeds. Runs in the caller's transaction. */
+function exchange({ account, coupon, points, price }: Exchange, days = 0) {
+  const at = timeChange(Date.now() + days * DAY);
   const cause = `points ${insert('mall_points_exchanges', { account, coupon, points, price, at })}`;
   mallPoints.change(account, -points, '兑换优惠券', cause, at);
-  giveCoupon(account, coupon, wait, cause);
+  giveCoupon(account, coupon, days, cause);
 }
 
 function offerOf(id: number) {
@@ -106,7 +109,7 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
       kind: KIND,
       title: '兑换优惠券',
       amount: price,
-      // It costs what it did when it was chosen.
+      // Keeps the price in points of this moment.
       reference: JSON.stringify({ coupon, points }),
     });
   transaction(() => exchange({ account: user.id, coupon, points, price }));
@@ -123,7 +126,7 @@ answer(
   pointsExchanges,
   v.object({ type: whole('没有这类兑换', 0, 1), ...paging }),
   ({ asked: { type, page, size }, user }) => {
-    if (type) return ordersFor(user.id, { page, size });
+    if (type) return pointsOrdersOf(user.id, { page, size });
     const { list, pagination } = mallPageOfRows<Offer & { at: string }>(
       { page, size },
       'SELECT * FROM mall_points_exchanges WHERE account = ? ORDER BY at DESC, id DESC',

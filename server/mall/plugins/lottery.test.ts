@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './lottery';
 import './lotterySeeds';
-import { close, drawWinners, enter as enterAs, neighboursEnter, plan } from './lotteryDraws';
+import { closeDraw, drawWinners, addEntry as enterAs, neighboursEnter, plan } from './lotteryDraws';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -36,7 +36,7 @@ import {
   type Participant,
 } from '@/resources/mall/plugins/lotteryDraw';
 
-/** Draws go by days: none ends while a test looks at it. */
+/** The daily draws end at midnight: the tests begin at noon, so that none ends during a test. */
 const noon = new Date().setHours(12, 0, 0, 0);
 const startAtNoon = () => vi.useFakeTimers({ toFake: ['Date'], now: noon });
 
@@ -51,12 +51,12 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 afterEach(() => {
-  opened.splice(0).forEach(close);
+  opened.splice(0).forEach(closeDraw);
   vi.useRealTimers();
 });
 
 const opened: number[] = [];
-/** Kites are drawn in a minute. */
+/** Opens a draw for a kite, which ends in a minute. */
 function open(more: Partial<Parameters<typeof plan>[0]> = {}) {
   const times = { starts: Date.now(), ends: Date.now() + MINUTE, days: 0, place: 0 };
   const id = plan({ ...times, attr: ours.id, stock: 1, points: 30, ...more });
@@ -80,7 +80,7 @@ const order = (entry: DrawEntry, who = me, more: object = {}) =>
     'lottery',
   );
 
-test('it costs its points once, and brings one code, however often somebody enters', async () => {
+test('entering several times takes the points once, and gives one code', async () => {
   const draw = open();
   expect(left(ours)).toBe(2);
   expect((await look(draw)).user_log).toBeNull();
@@ -108,7 +108,7 @@ test('it costs its points once, and brings one code, however often somebody ente
   expect(await enter(0)).toBe('抽奖活动不存在');
 });
 
-test('a poster says that it is free, and whose friends come by it', async () => {
+test('a poster shows a free price, and its code names the user who shares it', async () => {
   const draw = open();
   const { info } = await me.askMall(postersIn('lottery').config, { goods_id: ours.goods });
   expect(info).toMatchObject({ price: '免费', original_price: '¥33.33' });
@@ -119,7 +119,7 @@ test('a poster says that it is free, and whose friends come by it', async () => 
   });
 });
 
-test('each friend who comes by a link brings one code, once, also before their friend takes part', async () => {
+test('each friend who enters by a user’s link brings that user one code, even before they enter themselves', async () => {
   const draw = open();
   const friends = [await newBuyer(), await newBuyer()];
   for (const friend of friends) await often(() => enter(draw, friend, String(me.id)));
@@ -128,14 +128,14 @@ test('each friend who comes by a link brings one code, once, also before their f
   await enter(draw, me, '999999');
   const told = await codes(draw, me);
   expect([told.own.length, told.num, told.parent.length]).toEqual([1, 2, 2]);
-  // Others are known by name and picture alone.
+  // Other participants are shown with name and picture alone.
   expect((await own(draw)).user_list.map((one) => Object.keys(one))).toEqual(
     Array(3).fill(['nickname', 'userInfo']),
   );
 });
 
 test.each([1, 5])(
-  'of three people %i can win, each once, and what is left can be bought again',
+  'three users enter a draw with %i prizes: each wins once at most, and left-over prizes return to the stock',
   async (stock) => {
     run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
     const draw = open({ stock });
@@ -149,8 +149,8 @@ test.each([1, 5])(
     expect(entries.filter(({ list }) => list.status === 2)).toHaveLength(3 - winners);
     expect(left(ours)).toBe(9 - winners);
     people.forEach((who, at) => {
-      const how = entries[at]!.list.status === 3 ? '恭喜您' : '您没有抽中';
-      expect(who.heard()).toEqual([expect.stringMatching(`${how}.*lottery_id=${draw}"`)]);
+      const result = entries[at]!.list.status === 3 ? '恭喜您' : '您没有抽中';
+      expect(who.heard()).toEqual([expect.stringMatching(`${result}.*lottery_id=${draw}"`)]);
     });
     const { award } = await codes(draw);
     expect(award.map(({ code }) => code).sort()).toEqual(
@@ -161,7 +161,7 @@ test.each([1, 5])(
   },
 );
 
-test('a prize is ordered for nothing, once, by nobody else, and only the thing that was won', async () => {
+test('only the winner can order a prize, once, free of charge, and no other goods', async () => {
   const draw = open();
   const other = await newBuyer();
   await enter(draw);
@@ -199,11 +199,11 @@ test('a prize is ordered for nothing, once, by nobody else, and only the thing t
   expect(left(ours)).toBe(before.ours);
 });
 
-test('a draw that is closed gives back points and goods, once', async () => {
+test('closing a draw returns points and goods, once', async () => {
   const draw = open();
   await enter(draw);
-  close(draw);
-  close(draw);
+  closeDraw(draw);
+  closeDraw(draw);
   sleep(MINUTE + 1000);
   expect([left(ours), me.has().points]).toEqual([3, 500]);
   expect(me.heard()).toEqual([
@@ -214,7 +214,7 @@ test('a draw that is closed gives back points and goods, once', async () => {
   expect(await enter(draw, await newBuyer())).toBe('该抽奖已关闭');
 });
 
-test('whoever had two accounts takes part once, and wins once', async () => {
+test('after a merge of two accounts the user takes part once, and wins once', async () => {
   const other = await newBuyer();
   const [running, over] = [open({ ends: Date.now() + 2 * MINUTE }), open({ stock: 2 })];
   for (const draw of [running, over]) {
@@ -226,7 +226,7 @@ test('whoever had two accounts takes part once, and wins once', async () => {
   const { list: ordered } = await own(over, other);
   await order(ordered, other);
   joinAccounts(other.id, me.id);
-  // 1000 for two, of which 30 are gone for the one that runs, and 60 for the one that is over.
+  // Both together had 1000 points. The running draw has cost 30, the ended one 30 for each.
   expect(me.has().points).toBe(910);
   expect(await codes(running, me)).toMatchObject({ num: 0, own: [{}] });
   expect((await own(over)).list).toMatchObject({ id: ordered.id, status: 4 });
@@ -235,9 +235,9 @@ test('whoever had two accounts takes part once, and wins once', async () => {
   expect((await codes(running)).award).toHaveLength(1);
 });
 
-test('over many draws the shelf lacks what people have won, and nothing that neighbours have', async () => {
+test('over many draws only prizes of real users are missing from the stock, not those of simulated neighbours', async () => {
   run('UPDATE mall_attrs SET stock = 99 WHERE id = ?', ours.id);
-  // Who comes by WeChat has no phone number yet.
+  // A user who has logged in by WeChat has no phone number, as simulated neighbours, but is a real user.
   const other = insert('accounts', { name: '小满' });
   insert('outside_accounts', { provider: 'weixin', key: 'xiaoman', account: other });
   const won = () =>
@@ -253,10 +253,10 @@ test('over many draws the shelf lacks what people have won, and nothing that nei
     enterAs(draw, other);
     neighboursEnter({ id: draw, days: 1, place });
     expect(left(ours)).toBe(94 - won());
-    // The servers were off at its end, and it is ended twice.
+    // The server was off at the end of the draw, which is then ended twice.
     sleep(place * MINUTE + MINUTE);
     drawWinners(draw);
-    close(draw);
+    closeDraw(draw);
     expect(left(ours)).toBe(99 - won());
   }
   expect(won()).toBeGreaterThan(0);
@@ -268,12 +268,12 @@ test('over many draws the shelf lacks what people have won, and nothing that nei
 const list = async (type: number) =>
   ((await askMall(drawIndex, { type, page: 1 })) as { list: DrawListed[] }).list;
 
-test('there is always one that ends tonight, one to come and one that is over, and entries in each state', async () => {
+test('the seeds always have running, coming and ended draws, and entries in each state', async () => {
   const resident = () => person(demo.resident);
   const mine = async (type: number) =>
     (await resident().askMall(myEntries, { type, page: 1 })).list as DrawEntry[];
   expect((await mine(2)).map(({ status }) => status)).toEqual([3, 4]);
-  // Nobody is told of what was over before the first start.
+  // Draws of the seeds send no notices.
   expect(resident().heard().join()).not.toContain('抽');
   for (const days of [0, 40]) {
     sleep(days * DAY);
@@ -287,11 +287,11 @@ test('there is always one that ends tonight, one to come and one that is over, a
   }
 });
 
-test('a series goes on where the next prize has sold out, and where a draw to come is closed', async () => {
+test('a series goes on if its next prize is sold out, or if a coming draw is closed', async () => {
   const [next, later] = await list(2);
-  close(later!.id);
-  const [, instead] = await list(2);
-  expect([instead!.id === later!.id, instead!.begin_at]).toEqual([false, later!.begin_at]);
+  closeDraw(later!.id);
+  const [, replacement] = await list(2);
+  expect([replacement!.id === later!.id, replacement!.begin_at]).toEqual([false, later!.begin_at]);
 
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', next!.goods.id);
   sleep(new Date(next!.begin_at).getTime() - Date.now() + 1000);
@@ -300,7 +300,7 @@ test('a series goes on where the next prize has sold out, and where a draw to co
   expect(running!.goods.id).not.toBe(next!.goods.id);
 });
 
-test('the series take turns for a season, and only what people have won is missing', () => {
+test('after 90 days of draws only prizes that real users have won are missing from the stock', () => {
   const pieces = () =>
     row<{ sum: number }>(
       `SELECT (SELECT sum(stock) FROM mall_attrs) + (SELECT sum(stock) FROM lotteries WHERE state = 1)

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import {
-  close,
-  endIn,
+  closeDraw,
+  endDrawIn,
   entryIn,
   findDraw,
   findEntry,
-  join as joinDraw,
+  enterWithPoints,
   plan,
   states,
   type DrawRow,
@@ -30,7 +30,7 @@ import {
   drawIndex,
   drawOfGoods,
   drawSetting,
-  joinDraw as joinCall,
+  joinDraw,
   luckyCodes,
   participants,
   myEntries,
@@ -41,16 +41,20 @@ import {
   type LuckyCode,
 } from '@/resources/mall/plugins/lotteryDraw';
 
+/**
+ * The calls of the lottery (抽奖): users enter a draw with points and get codes, and random codes win goods.
+ * lotteryDraws.ts has the draws themselves.
+ */
 const sign = 'lottery';
 
 const pageOf = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
 
-/** What somebody has won, by the number that an order says. */
+/** The winning entry that an order form names. */
 function prizeIn({ lottery_log_id }: Record<string, unknown>) {
   const entry = findEntry(Number(lottery_log_id) || 0);
   return entry?.won ? entry : undefined;
 }
-const ordered = prizeSale(sign, 'lottery_entries', prizeIn);
+const prizes = prizeSale(sign, 'lottery_entries', prizeIn);
 
 join({
   deals: { name: '抽奖', picture: sign, page: '/plugins/lottery/index/index', place: 160 },
@@ -63,11 +67,11 @@ join({
     },
   },
   sale: {
-    ...ordered,
-    // Pages tell what can be won; an order is for what has been.
+    ...prizes,
+    // Pages, which send no `entry`, show the goods of any draw; only winners can order them.
     offer: (wanted, buyer) =>
-      buyer.entry ? ordered.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
-    // The draw of some goods that one can still enter, or else the last.
+      buyer.entry ? prizes.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
+    // The running draw of the goods, or else the latest one.
     pageOf: (goods) =>
       pageOf(
         row<{ id: number }>(
@@ -114,9 +118,10 @@ const countIn = (draw: number) =>
 const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
   centsText(row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price);
 
-/** While a draw is about to begin or to end, the page asks again in a second. */
+/** Seconds until `time`, at least 1: if a draw begins or ends a moment late, its page asks again after a second. */
 const secondsTo = (time: number) => Math.max(1, Math.ceil((time - Date.now()) / 1000));
 
+/** SQL for the tabs of the draws: running, coming and ended. */
 const lists: Record<number, string> = {
   1: `state = ${states.runs} ORDER BY ends, id`,
   2: `state = ${states.coming} ORDER BY starts, id`,
@@ -127,8 +132,8 @@ const listed = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
 answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
   const sql = `SELECT * FROM lotteries WHERE ${lists[type]}`;
   const { list, pagination } = mallPageOfRows<DrawRow>({ page, size }, sql);
-  const wanted = [...new Set(list.map(({ goods }) => goods))];
-  const goods = shownGoods(wanted.map(goodsOf), user, sign);
+  const goodsIds = [...new Set(list.map(({ goods }) => goods))];
+  const goods = shownGoods(goodsIds.map(goodsOf), user, sign);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return {
     list: list.map((draw) => ({
@@ -152,7 +157,7 @@ function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus 
   return state === states.runs ? 0 : 2;
 }
 
-const LIVE = 20;
+const RECENT_ENTRIES = 20;
 answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id }, user }): DrawTold => {
   const draw = findDraw(lottery_id);
   const { state, starts, ends } = draw;
@@ -186,13 +191,13 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
        WHERE lottery = ? ORDER BY entry.id DESC LIMIT ?`,
       draw.id,
       draw.id,
-      LIVE,
+      RECENT_ENTRIES,
     ).map(({ codes: lucky_num, ...person }) => ({ user: shownPerson(person), lucky_num })),
   };
 });
 
-answer(joinCall, v.object({ lottery_id: id() }), ({ asked: { lottery_id }, user, sharer }) => ({
-  code: joinDraw(lottery_id, user.id, sharer),
+answer(joinDraw, v.object({ lottery_id: id() }), ({ asked: { lottery_id }, user, sharer }) => ({
+  code: enterWithPoints(lottery_id, user.id, sharer),
 }));
 
 function shownEntry(entry: EntryRow): DrawEntry {
@@ -220,8 +225,12 @@ function shownEntry(entry: EntryRow): DrawEntry {
   };
 }
 
-/** Somebody's entry, and who else takes part. */
-function entryTo(user: AccountRow, entry: ReturnType<typeof entryIn>, pages: { page: number; size: number }) {
+/** A user's own entry, with a page of all participants of its draw. */
+function shownWithParticipants(
+  user: AccountRow,
+  entry: ReturnType<typeof entryIn>,
+  pages: { page: number; size: number },
+) {
   if (entry?.account !== user.id) throw new Refusal('您没有参与该抽奖', 404);
   const { list, total, lastPage } = pageOfRows<AccountRow>(
     pages,
@@ -238,12 +247,13 @@ function entryTo(user: AccountRow, entry: ReturnType<typeof entryIn>, pages: { p
 }
 const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6), page: maybe(paging.page) });
 answer(drawEntry, ofEntry, ({ asked, user }) =>
-  entryTo(user, asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id), asked),
+  shownWithParticipants(user, asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id), asked),
 );
 answer(
   participants,
   v.object({ lottery_id: id(), page: paging.page }),
-  ({ asked: { lottery_id, page }, user }) => entryTo(user, entryIn(lottery_id, user.id), { page, size: 6 }),
+  ({ asked: { lottery_id, page }, user }) =>
+    shownWithParticipants(user, entryIn(lottery_id, user.id), { page, size: 6 }),
 );
 
 type CodeRow = AccountRow & { code_id: number; code: string };
@@ -259,7 +269,8 @@ answerAll(
   ({ asked, user }) => {
     const draw = findDraw(asked.lottery_id).id;
     const mine = user?.id ?? 0;
-    /** With the person who has brought each. */
+    // The user's codes, each with the friend who has entered by the user's link: `friend`, or the user for their first
+    // code.
     const codes = `SELECT accounts.*, lottery_codes.id AS code_id, code
     FROM lottery_codes JOIN accounts ON accounts.id = friend WHERE lottery = ? AND owner = ?`;
     const { list, total, lastPage } = pageOfRows<CodeRow>(
@@ -282,7 +293,8 @@ answerAll(
   },
 );
 
-const stands: Record<number, string> = {
+/** SQL conditions for the tabs of a user's entries: running, won and lost. */
+const statesOf: Record<number, string> = {
   1: `state = ${states.runs}`,
   2: 'won IS NOT NULL',
   3: `state >= ${states.drawn} AND won IS NULL`,
@@ -291,15 +303,16 @@ answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<EntryRow>(
     { page, size },
     `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
-     WHERE account = ? AND ${stands[type]} ORDER BY ends DESC, entry.id DESC`,
+     WHERE account = ? AND ${statesOf[type]} ORDER BY ends DESC, entry.id DESC`,
     user.id,
   );
   return { list: list.map(shownEntry), pagination };
 });
 
 /**
- * Stands for the operator: `curl -d seconds=60 -d goods=彩虹风筝 …/local/lottery` opens a draw, with `in=30` in so many
- * seconds, and answers its number. With `id=12` that one ends in so many, or without them it is closed.
+ * Does the operator's work. `curl -d seconds=60 -d goods=彩虹风筝 …/local/lottery` opens a draw for 60 seconds and answers
+ * its id; with `-d in=30` it begins in 30 seconds. `-d id=12 -d seconds=60` lets draw 12 end in 60 seconds, `-d id=12`
+ * alone closes it.
  */
 const operated = v.object({
   id: id(),
@@ -309,8 +322,8 @@ const operated = v.object({
   stock: whole('数量', 0, 100),
   points: whole('积分', 0, 10_000),
 });
-local('/local/lottery', operated, ({ id, goods, seconds, in: wait, stock, points }) => {
-  if (id) return void (seconds ? endIn(id, seconds * 1000) : close(id));
+local('/local/lottery', operated, ({ id, goods, seconds, in: delay, stock, points }) => {
+  if (id) return void (seconds ? endDrawIn(id, seconds * 1000) : closeDraw(id));
   const attr = row<{ id: number }>(
     `SELECT mall_attrs.id FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods
      WHERE instr(name, ?) = 1 AND mall_goods.gone = 0 AND mall_attrs.gone IS NULL AND stock > 0
@@ -318,7 +331,7 @@ local('/local/lottery', operated, ({ id, goods, seconds, in: wait, stock, points
     goods || '彩虹风筝',
   );
   if (!attr) throw new Refusal('没有这件商品');
-  const starts = Date.now() + wait * 1000;
+  const starts = Date.now() + delay * 1000;
   const times = { starts, ends: starts + (seconds || 60) * 1000, days: 0, place: 0 };
   return { id: plan({ ...times, attr: attr.id, stock: stock || 1, points }) };
 });

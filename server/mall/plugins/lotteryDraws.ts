@@ -12,38 +12,44 @@ import { cancelDue, dueIn, onDue } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { tell, words } from '../../community/notice';
 
+/** The states of a draw; `closed`: the operator has ended it early. */
 export const states = { coming: 0, runs: 1, drawn: 2, closed: 3 } as const;
 
-/** Goods to be won: `stock` pieces of one kind, which are put aside from its start. */
+/** A lottery draw (抽奖) for `stock` pieces of one kind of goods, which are reserved when it begins. */
 export interface DrawRow {
   id: number;
   goods: number;
   attr: number;
   stock: number;
-  /** What it costs to enter. */
+  /** The price of an entry, in the mall's points. */
   points: number;
   starts: number;
   ends: number;
   state: (typeof states)[keyof typeof states];
-  /** The series that it belongs to, by its days, and the how many-th it is there; 0 for a single one. */
+  /**
+   * Draws of a series follow each other. `days` is how long each takes, which also names the series; 0 for a single
+   * draw. `place` counts the draws of the series.
+   */
   days: number;
   place: number;
 }
 
+/** A user's entry in a draw. */
 export interface EntryRow {
   id: number;
   lottery: number;
   account: number;
-  /** The points that it has cost. */
+  /** The points that the entry has cost. */
   paid: number;
   /** The code that has won. */
   won: string | null;
   order_id: number | null;
-  /** Of the draw. */
+  /** The kind of goods, from the draw. */
   attr: number;
 }
 
-// What it has cost is told by the id of the entry, which is never given out again.
+// AUTOINCREMENT: `causeOf` names entries by their ids, so that no id may be used again. In lottery_codes `friend` is
+// the user whose entry has brought `owner` the code; for the owner's own entry it is the owner.
 table(
   `CREATE TABLE lotteries (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs,
@@ -75,11 +81,11 @@ export function findDraw(id: number) {
 
 const entries = `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery`;
 export const findEntry = (id: number) => row<EntryRow>(`${entries} WHERE entry.id = ?`, id);
-/** Who had two accounts can have won with both: then it is the first. */
+/** A user's entry in a draw; the first one if they have two, which a merge of accounts can bring. */
 export const entryIn = (lottery: number, account = 0) =>
   row<EntryRow>(`${entries} WHERE lottery = ? AND account = ? ORDER BY entry.id`, lottery, account);
 
-/** The code that somebody has by themselves. */
+/** The code that a user has got for their own entry. */
 export const ownCode = (lottery: number, account: number) =>
   row<{ code: string }>(
     'SELECT code FROM lottery_codes WHERE lottery = ? AND owner = ? AND friend = owner',
@@ -87,7 +93,7 @@ export const ownCode = (lottery: number, account: number) =>
     account,
   )!.code;
 
-/** `friend` has brought it to `owner`; whoever takes part brings the first one to themselves. */
+/** Gives `owner` a code for the entry of `friend`, once. */
 function addCode(lottery: number, owner: number, friend: number) {
   let code: string;
   do code = String(randomInt(10_000_000, 100_000_000));
@@ -101,8 +107,11 @@ function addCode(lottery: number, owner: number, friend: number) {
   );
 }
 
-/** Somebody takes part from now on. Whose link they came by has one more code, which counts once they take part, too. */
-export function enter(lottery: number, account: number, sharer = 0, paid = 0) {
+/**
+ * Enters a user in a draw. `sharer`, whose link they came by, gets one more code; codes of users without an entry don't
+ * take part in the draw.
+ */
+export function addEntry(lottery: number, account: number, sharer = 0, paid = 0) {
   const entry = insert('lottery_entries', { lottery, account, paid });
   addCode(lottery, account, account);
   if (sharer !== account && row('SELECT 1 FROM accounts WHERE id = ?', sharer))
@@ -112,8 +121,8 @@ export function enter(lottery: number, account: number, sharer = 0, paid = 0) {
 
 const causeOf = (entry: number) => `lottery ${entry}`;
 
-/** Takes the points for it, once; answers the code. */
-export const join = (id: number, account: number, sharer: number) =>
+/** Enters a user and takes the points, unless they have entered before; answers their own code. */
+export const enterWithPoints = (id: number, account: number, sharer: number) =>
   transaction(() => {
     const draw = findDraw(id);
     if (!entryIn(id, account)) {
@@ -122,19 +131,20 @@ export const join = (id: number, account: number, sharer: number) =>
       if (draw.state === states.drawn || draw.ends <= Date.now()) throw new Refusal('抽奖已结束');
       const missing = draw.points - mallPoints.balance(account);
       if (missing > 0) throw new Refusal(`商城积分不足，还差${missing}积分`);
-      const entry = enter(id, account, sharer, draw.points);
+      const entry = addEntry(id, account, sharer, draw.points);
       if (draw.points) mallPoints.change(account, -draw.points, '参与抽奖', causeOf(entry));
     }
     return ownCode(id, account);
   });
 
-const move = ({ id, state }: DrawRow, to: DrawRow['state']) =>
-  run('UPDATE lotteries SET state = ? WHERE id = ? AND state = ?', to, id, state).changes > 0;
+/** Changes a draw's state, if it is still the one of `draw`; answers whether it did. */
+const changeState = (draw: DrawRow, to: DrawRow['state']) =>
+  run('UPDATE lotteries SET state = ? WHERE id = ? AND state = ?', to, draw.id, draw.state).changes > 0;
 
 const BEGINS = 'lottery begins';
 const ENDS = 'lottery ends';
 
-/** Of what its shop has deleted nothing is left to be won. */
+/** The goods of a kind and its stock, which is 0 if the shop has deleted it. */
 const kindOf = (attr: number) =>
   row<{ goods: number; stock: number }>(
     `SELECT goods, iif(mall_attrs.gone IS NULL AND mall_goods.gone = 0, stock, 0) AS stock
@@ -142,24 +152,24 @@ const kindOf = (attr: number) =>
     attr,
   )!;
 
-/** A draw that begins and ends by itself. */
+/** Creates a draw, which begins and ends by itself; answers its id. */
 export const plan = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
   transaction(() => {
     const id = insert('lotteries', { ...draw, goods: kindOf(draw.attr).goods });
     if (draw.starts > Date.now()) dueIn(draw.starts - Date.now(), BEGINS, id);
-    else begin(id);
+    else beginDraw(id);
     return id;
   });
 
-/** What is on the shelf can be won, and is put aside. */
-function begin(id: number) {
+/** Begins a draw and reserves its goods; closes it if they are sold out. */
+function beginDraw(id: number) {
   const draw = findDraw(id);
-  // What a series was to have next may have sold out since.
+  // In a series other goods take the place of sold-out ones.
   const attr = draw.days && !kindOf(draw.attr).stock ? prizeAt(draw) : draw.attr;
-  const { goods, stock: there } = kindOf(attr);
-  const stock = Math.min(there, draw.stock);
-  if (!move(draw, stock ? states.runs : states.closed)) return;
-  // Of a series nobody misses one because the servers were off.
+  const { goods, stock: inStock } = kindOf(attr);
+  const stock = Math.min(inStock, draw.stock);
+  if (!changeState(draw, stock ? states.runs : states.closed)) return;
+  // If the server was off during a draw of a series, it is held now.
   const ends = draw.days && draw.ends <= Date.now() ? midnight(Date.now(), draw.days) : draw.ends;
   if (stock) {
     putAside(attr, stock);
@@ -174,32 +184,33 @@ function begin(id: number) {
     dueIn(ends - Date.now(), ENDS, id);
     if (draw.days) neighboursEnter(draw);
   }
-  if (draw.days) planNext(draw, ends);
+  if (draw.days) createNextDraw(draw, ends);
 }
-onDue(BEGINS, (id) => begin(Number(id)));
+onDue(BEGINS, (id) => beginDraw(Number(id)));
 
-/** The end of so many days, the first of which is that of `from`. */
+/** The midnight after `days` days, of which the day of `from` is the first; 0: the midnight before `from`. */
 export const midnight = (from: number, days: number) => new Date(from).setHours(24 * days, 0, 0, 0);
 
 const seriesOf = ({ days }: Pick<DrawRow, 'days'>) => series.find((one) => one.days === days)!;
 
-/** The next one of a series: other goods, in the same way. */
-export function planNext({ days, place }: Pick<DrawRow, 'days' | 'place'>, starts: number) {
+/** Creates the next draw of a series, with its next prize. */
+export function createNextDraw({ days, place }: Pick<DrawRow, 'days' | 'place'>, starts: number) {
   const { points, stock } = seriesOf({ days });
   const terms = { points, stock, days, place: place + 1, starts, ends: midnight(starts, days) };
   return plan({ ...terms, attr: prizeAt(terms) });
 }
 
-/** The prizes of a series take turns; what is sold out is passed over. */
+/** The kind of goods to win in the draw at this place of a series. Prizes take turns; sold-out ones are skipped. */
 export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
   const { prizes } = seriesOf({ days });
   const first = place % prizes.length;
   const goods = [...prizes.slice(first), ...prizes.slice(0, first)].map(goodsCalled);
-  const there = goods.filter(({ gone }) => !gone);
-  const kinds = (there.length ? there : goods).flatMap(({ id }) => pickable(id).attr);
+  const existing = goods.filter(({ gone }) => !gone);
+  const kinds = (existing.length ? existing : goods).flatMap(({ id }) => pickable(id).attr);
   return (kinds.find(({ stock }) => stock) ?? kinds[0]!).id;
 }
 
+/** Enters simulated neighbours in a draw of a series, some of them by the demo resident's link. */
 export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days' | 'place'>) {
   const { neighbours, friends = 0 } = seriesOf({ days });
   const resident = accountByPhone(demo.resident)!.id;
@@ -208,32 +219,37 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
     place * 5,
     neighbours,
   );
-  if (friends) enter(id, resident);
-  // Some have brought the next one.
-  people.forEach((one, at) => enter(id, one.id, at < friends ? resident : at % 3 ? people[at - 1]!.id : 0));
+  if (friends) addEntry(id, resident);
+  // Most of the others come by the link of the neighbour before them.
+  people.forEach((one, at) =>
+    addEntry(id, one.id, at < friends ? resident : at % 3 ? people[at - 1]!.id : 0),
+  );
 }
 
-/** The simulated neighbours can't log in, and never order what they win. */
+/** Whether an account is a simulated neighbour: they can't log in, and never order what they win. */
 const isSimulated = (id: number) =>
   !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideOf({ id });
 
-/** Tells everybody in it how it has ended. */
-function tellAll({ id, goods }: DrawRow) {
+/** Notifies all participants of a draw of its result. */
+function notifyAll({ id, goods }: DrawRow) {
   const page = `/plugins/lottery/detail/detail?lottery_id=${id}`;
   const { name } = goodsOf(goods);
   for (const { account, won } of rows<EntryRow>(`${entries} WHERE lottery = ?`, id)) {
     if (isSimulated(account)) continue;
-    const said = won
+    const notice = won
       ? `${words`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
       : `${words`“${name}”已开奖，很遗憾，您没有抽中。`}<a href="${page}">查看详情</a>`;
-    tell(account, 'system', said);
+    tell(account, 'system', notice);
   }
 }
 
-/** Codes are drawn until the prizes are gone or everybody has one: nobody wins twice. What nobody fetches can be bought again. */
+/**
+ * Draws the winners: random codes win until all prizes are given, and each user wins once. Prizes that are left over,
+ * or won by simulated neighbours, go back into the stock.
+ */
 export function drawWinners(id: number) {
   const draw = findDraw(id);
-  if (draw.state !== states.runs || !move(draw, states.drawn)) return;
+  if (draw.state !== states.runs || !changeState(draw, states.drawn)) return;
   const winners = new Map<number, string>();
   for (const { owner, code } of rows<{ owner: number; code: string }>(
     `SELECT owner, code FROM lottery_codes WHERE lottery = ?
@@ -244,14 +260,14 @@ export function drawWinners(id: number) {
     if (winners.size < draw.stock && !winners.has(owner)) winners.set(owner, code);
   for (const [account, code] of winners)
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
-  tellAll(draw);
-  const fetched = [...winners.keys()].filter((account) => !isSimulated(account)).length;
-  if (fetched < draw.stock) putBack(draw.attr, draw.stock - fetched);
+  notifyAll(draw);
+  const reserved = [...winners.keys()].filter((account) => !isSimulated(account)).length;
+  if (reserved < draw.stock) putBack(draw.attr, draw.stock - reserved);
 }
 onDue(ENDS, (id) => drawWinners(Number(id)));
 
-/** It ends at another time than it was to. */
-export const endIn = (id: number, delay: number) =>
+/** Lets a running draw end in `delay` milliseconds. */
+export const endDrawIn = (id: number, delay: number) =>
   transaction(() => {
     if (findDraw(id).state !== states.runs) return;
     cancelDue(ENDS, id);
@@ -267,35 +283,39 @@ function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: str
   tellReturned(account, `“${name}”${why}`, { cents: 0, points: paid }, page);
 }
 
-/** The operator ends it before its time: points and goods go back. In a series the next one takes the place of one to come. */
-export const close = (id: number) =>
+/**
+ * Closes a draw early: participants get their points back, and the goods return to the stock. If a draw of a series is
+ * closed before it has begun, the next one is held in its place.
+ */
+export const closeDraw = (id: number) =>
   transaction(() => {
     const draw = findDraw(id);
-    if (draw.state > states.runs || !move(draw, states.closed)) return;
+    if (draw.state > states.runs || !changeState(draw, states.closed)) return;
     cancelDue(BEGINS, id);
     cancelDue(ENDS, id);
-    if (draw.state === states.coming) return void (draw.days && planNext(draw, draw.starts));
+    if (draw.state === states.coming) return void (draw.days && createNextDraw(draw, draw.starts));
     putBack(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${entries} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭');
   });
 
-// Whoever had two accounts takes part once, and wins once: what was ordered stays theirs. Codes follow by themselves.
+// When two accounts in the same draw are merged, one entry is deleted: not the one that was ordered, else not the one
+// that has won. If the draw still runs, its points are paid back. Two ordered prizes both stay.
 onJoin((from, into) => {
-  for (const one of rows<EntryRow>(`${entries} WHERE account = ?`, from)) {
-    const other = entryIn(one.lottery, into);
-    if (!other || (one.order_id && other.order_id)) continue;
-    const worth = ({ order_id, won }: EntryRow) => (order_id ? 2 : won ? 1 : 0);
-    const gone = worth(one) > worth(other) ? other : one;
-    if (findDraw(one.lottery).state === states.runs) {
-      returnPoints(into, gone, '重复参与抽奖');
+  for (const entry of rows<EntryRow>(`${entries} WHERE account = ?`, from)) {
+    const other = entryIn(entry.lottery, into);
+    if (!other || (entry.order_id && other.order_id)) continue;
+    const rank = ({ order_id, won }: EntryRow) => (order_id ? 2 : won ? 1 : 0);
+    const duplicate = rank(entry) > rank(other) ? other : entry;
+    if (findDraw(entry.lottery).state === states.runs) {
+      returnPoints(into, duplicate, '重复参与抽奖');
       run(
         'DELETE FROM lottery_codes WHERE lottery = ? AND friend = ? AND owner <> friend',
-        one.lottery,
+        entry.lottery,
         from,
       );
     }
-    if (gone.won) putBack(gone.attr, 1);
-    run('DELETE FROM lottery_entries WHERE id = ?', gone.id);
+    if (duplicate.won) putBack(duplicate.attr, 1);
+    run('DELETE FROM lottery_entries WHERE id = ?', duplicate.id);
   }
 });

@@ -2,11 +2,11 @@ import '../orders/cart';
 import './lottery';
 import {
   drawWinners,
-  enter,
+  addEntry,
   entryIn,
   midnight,
   neighboursEnter,
-  planNext,
+  createNextDraw,
   prizeAt,
   states,
 } from './lotteryDraws';
@@ -23,8 +23,11 @@ import { untold } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** A daily draw that was over before the first start. Who enters late has lost, and who is alone with one neighbour has won. */
-function endedBefore(days: number, wins: boolean) {
+/**
+ * Creates a daily draw that has ended `days` days ago, which the demo resident has won or lost. To win, they enter with
+ * one neighbour alone before the draw; to lose, they enter after it.
+ */
+function addPastDraw(days: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
   const { points, stock } = series[0]!;
   const place = PAST - days;
@@ -44,20 +47,20 @@ function endedBefore(days: number, wins: boolean) {
     place,
   });
   if (wins) {
-    enter(id, resident);
-    enter(id, neighbour());
+    addEntry(id, resident);
+    addEntry(id, neighbour());
     untold(() => drawWinners(id));
   }
   neighboursEnter({ id, days: 1, place });
   if (wins) return id;
   untold(() => drawWinners(id));
-  enter(id, resident);
+  addEntry(id, resident);
   return id;
 }
 const neighbour = () => row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', '周桂兰')!.id;
 
-/** The demo resident has fetched what they have won. */
-function fetched(lottery: number, at: number) {
+/** Orders what the demo resident has won, and hands it over at the store. */
+function pickUpPrize(lottery: number, at: number) {
   const user = accountByPhone(demo.resident)!;
   const { id, attr } = entryIn(lottery, user.id)!;
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
@@ -73,8 +76,8 @@ function fetched(lottery: number, at: number) {
 
 table('', () => {
   for (let days = PAST; days > 0; days--) {
-    const id = endedBefore(days, Object.values(wonBefore).includes(days));
-    if (days === wonBefore.ordered) fetched(id, Date.now() - (days - 1) * DAY);
+    const id = addPastDraw(days, Object.values(wonBefore).includes(days));
+    if (days === wonBefore.ordered) pickUpPrize(id, Date.now() - (days - 1) * DAY);
   }
-  for (const { days } of series) planNext({ days, place: days === 1 ? PAST - 1 : -1 }, Date.now());
+  for (const { days } of series) createNextDraw({ days, place: days === 1 ? PAST - 1 : -1 }, Date.now());
 });

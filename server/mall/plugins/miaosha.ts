@@ -20,20 +20,29 @@ import {
 } from '@/resources/mall/plugins/miaosha';
 import { soldShare } from '@/resources/mall/sale';
 
-/** Each hour of the day has its goods, the same on all days. */
+/**
+ * The hourly sale (整点秒杀): in each hour of the day other goods cost less, the same ones every day. rounds.ts has the
+ * rules that it shares with the daily sale.
+ */
 const sign = 'miaosha';
 const HOURS = 24;
 
 table('', () => {
   const shelf = shelfForRounds();
-  const residents = shelf.filter(({ subsidised }) => subsidised);
-  const members = shelf.filter(({ member, subsidised }) => member && !subsidised);
-  const others = shelf.filter(({ member, subsidised }) => !member && !subsidised);
+  const subsidisedGoods = shelf.filter(({ subsidised }) => subsidised);
+  const withMemberPrice = shelf.filter(({ member, subsidised }) => member && !subsidised);
+  const ordinaryGoods = shelf.filter(({ member, subsidised }) => !member && !subsidised);
   for (let hour = 0; hour < HOURS; hour++) {
-    // They come back after so many hours.
-    const some = (of: typeof shelf, every: number) => of.filter((_, at) => at % every === hour % every);
-    const [first, ...more] = some(others, 5);
-    planRound(sign, hour, [first!, ...some(members, 3), ...more, ...some(residents, 2)]);
+    /** The goods of this hour, if they are shared out over `cycle` hours. */
+    const takeTurns = (goods: typeof shelf, cycle: number) =>
+      goods.filter((_, at) => at % cycle === hour % cycle);
+    const [first, ...more] = takeTurns(ordinaryGoods, 5);
+    planRound(sign, hour, [
+      first!,
+      ...takeTurns(withMemberPrice, 3),
+      ...more,
+      ...takeTurns(subsidisedGoods, 2),
+    ]);
   }
 });
 
@@ -57,7 +66,7 @@ join({
     return {
       goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
-      says: ({ id }) => ({ sales: rounds.goneOf(round, id) }),
+      says: ({ id }) => ({ sales: rounds.soldIn(round, id) }),
       times: { open_date: dateText(new Date()), open_time: round.turn, date_time: round.end / 1000 },
     };
   },
@@ -82,12 +91,12 @@ const hour = whole('请选择场次', 0, HOURS - 1);
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
   const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
   const { list, pagination } = rounds.goodsOf(round, asked);
-  const shown = shownGoods(list, user, sign, { own: rounds.named(round) });
+  const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });
   return {
     list: shown.map((one): HourGoods => {
       const { id, goods_stock: miaosha_num, is_level, level_price, vip_card_appoint, buy_goods_auth } = one;
       const { name, cover_pic, original_price, unit, video_url, price: min_price } = one;
-      const miaosha_count = rounds.goneOf(round, id);
+      const miaosha_count = rounds.soldIn(round, id);
       const share = soldShare({ sales: miaosha_count, goods_stock: miaosha_num });
       return {
         goods_id: id,

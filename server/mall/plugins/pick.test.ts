@@ -28,7 +28,7 @@ afterAll(() => void vi.useRealTimers());
 beforeEach(async () => {
   run('UPDATE mall_picks SET ends = ? WHERE id = (SELECT max(id) FROM mall_picks)', Date.now() + 20 * DAY);
   run(`UPDATE due SET at = ? WHERE kind = 'any N for one price ends'`, Date.now() + 20 * DAY);
-  // Both are in each activity.
+  // Gloves and kites are in each activity, the scarf in none.
   [gloves, kite, other] = [stock('触屏针织手套', 29_90), stock('彩虹风筝', 33_33), stock('羊毛围巾', 89_00)];
   me = await newBuyer();
 });
@@ -46,7 +46,7 @@ const add = async (kind: Kind, num: unknown, more = {}, who = me) =>
     ...more,
   });
 
-/** What the cart's page hands to the checkout page. */
+/** The order form that the cart's page hands to the checkout page. */
 async function entry(who = me, more = {}) {
   const { list, pick_activity_id } = await cart(who);
   const goods_list = list
@@ -62,7 +62,7 @@ async function entry(who = me, more = {}) {
   return who.shop(gloves, 1, { goods_list, pick_activity_id, send_type: 'express', ...more });
 }
 
-test('two and one pieces make a set of three for its price, each with its share, and leave the cart', async () => {
+test('three pieces cost the price of a set, divided among the lines, and leave the cart when they are ordered', async () => {
   await add(gloves, 2);
   expect(await me.submit([await entry()], {}, 'pick')).toBe('任选3件为一组，请再选1件');
   await add(kite, 1);
@@ -101,7 +101,7 @@ test('pieces that were added on another phone meanwhile stay in the cart', async
   expect((await cart()).list).toMatchObject([{ attr_id: gloves.id, num: 1 }]);
 });
 
-test('one of them goes back for exactly its share, with a coupon and points on two sets', async () => {
+test('a returned piece is refunded at its share of the set, less its part of coupon and points', async () => {
   await add(gloves, 3);
   await add(kite, 3);
   const { rule_price } = await now();
@@ -119,7 +119,7 @@ test('one of them goes back for exactly its share, with a coupon and points on t
   expect(mallMoney.balance(me.id) - before).toBe(line!.paid);
 });
 
-test('what isn’t there, odd numbers, other people’s lines and other goods are refused and change nothing', async () => {
+test('too many pieces, invalid numbers, other users’ lines and other goods are refused and change nothing', async () => {
   for (const num of [0, -1, 1.5, '很多']) expect(await add(gloves, num)).toBe('商品数量有误');
   expect(await add(gloves, 4)).toMatch('库存不足');
   expect(await add(other, 1)).toBe('活动已结束');
@@ -156,7 +156,7 @@ test('what isn’t there, odd numbers, other people’s lines and other goods ar
   expect((await cart()).list).toEqual([]);
 });
 
-test('the next activity begins when one ends, also after months without the server; its cart begins anew', async () => {
+test('when an activity ends the next one begins, even if the server was off for months, with an empty cart', async () => {
   await add(gloves, 3);
   const [before, form] = [await index(), await entry()];
   const { id } = await now();
@@ -169,7 +169,7 @@ test('the next activity begins when one ends, also after months without the serv
     list: [{ pick_activity_id: id, invalid: '活动已结束' }],
   });
   expect(await me.submit([form], {}, 'pick')).toBe('活动已结束');
-  // The same kind can lie there for both.
+  // The cart can have the same kind for both activities.
   await add(gloves, 1);
   expect((await cart()).list.map(({ invalid }) => invalid)).toEqual(['', '活动已结束']);
 
@@ -180,7 +180,7 @@ test('the next activity begins when one ends, also after months without the serv
   expect(activity_time).toBeLessThanOrEqual((28 * DAY) / 1000);
 });
 
-test('what is ordered before the end is paid for at its price after it', async () => {
+test('an order from before the end can be paid after it, at the same price', async () => {
   await add(gloves, 3);
   run(
     `UPDATE mall_picks SET ends = ? WHERE id = (SELECT max(id) FROM mall_picks)`,
@@ -194,7 +194,7 @@ test('what is ordered before the end is paid for at its price after it', async (
   expect(mallMoney.balance(me.id)).toBe(500_00 - Math.round(Number(total_pay_price) * 100));
 });
 
-test('what there is: two pages of goods that are worth more alone, a search, and the demo resident’s cart', async () => {
+test('the seeds have goods that are cheaper in a set than alone, and a cart of the demo resident', async () => {
   for (const _ of [1, 2]) {
     const { list, activity, pagination } = await index({ size: 50 });
     expect(list.length).toBeGreaterThanOrEqual(15);
@@ -221,7 +221,7 @@ test('what there is: two pages of goods that are worth more alone, a search, and
   expect(lines.map(({ activity }) => activity)).toEqual([2, 2, 1]);
 });
 
-test('whoever had two accounts finds all pieces that both had put aside', async () => {
+test('when two accounts are merged, their carts are joined', async () => {
   const second = await newBuyer();
   await add(gloves, 1);
   await add(gloves, 2, {}, second);

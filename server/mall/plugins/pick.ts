@@ -32,9 +32,13 @@ import {
   type PickLine,
 } from '@/resources/mall/plugins/pick';
 
+/**
+ * Any N for one price (N元任选): buyers collect goods of an activity in a cart of its own, and each set of N pieces has
+ * one price. Activities follow each other, and take turns at the plans of the seeds.
+ */
 const sign = 'pick';
 
-// Phones remember activities and lines by their ids: none is given out again.
+// AUTOINCREMENT: phones remember activities and cart lines by their ids, so that no id may be used again.
 table(
   `CREATE TABLE mall_picks (id INTEGER PRIMARY KEY AUTOINCREMENT, ends INTEGER NOT NULL);
   CREATE TABLE mall_pick_goods (
@@ -47,23 +51,26 @@ table(
   );`,
   () => {
     pickPlans.forEach(({ goods }, plan) =>
-      goods.forEach((start) => insert('mall_pick_goods', { plan, goods: named(start).id })),
+      goods.forEach((name) => insert('mall_pick_goods', { plan, goods: goodsNamed(name).id })),
     );
     const ends = Date.now() - 2 * DAY;
     const activities = [insert('mall_picks', { ends }), begin(ends)];
     const { id: account } = accountByPhone(demo.resident)!;
     for (const { goods, ago } of putAside) {
-      const attr = goodsToPick(named(goods)).attr.find(({ stock }) => stock)!.id;
+      const attr = goodsToPick(goodsNamed(goods)).attr.find(({ stock }) => stock)!.id;
       insert('mall_pick_cart', { account, activity: activities.at(-1 - ago)!, attr, num: 1 });
     }
   },
 );
 joinPieces('mall_pick_cart', 'activity, attr');
 
-const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
 
 const ENDS = 'any N for one price ends';
-/** The next activity, as soon as the one before is over. Those that nobody could see have been left out. */
+/**
+ * Begins the activity that follows one which has ended at `from`. Those that passed while the server was off are
+ * skipped.
+ */
 function begin(from: number) {
   const missed = Math.max(0, Math.floor((Date.now() - from) / PICK_LASTS));
   const ends = from + (missed + 1) * PICK_LASTS;
@@ -75,7 +82,7 @@ onDue(ENDS, (id) =>
   begin(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
 );
 
-/** The activity that runs, with its plan. */
+/** The running activity with its plan; `at` is the plan's index in the seeds. */
 function running() {
   const found = row<{ id: number; ends: number }>(
     'SELECT * FROM mall_picks WHERE ends > ? ORDER BY id LIMIT 1',
@@ -89,10 +96,14 @@ type Running = NonNullable<ReturnType<typeof running>>;
 
 const ruleOf = ({ price, num }: Running) => ({ rule_price: centsText(price * 100), rule_num: num });
 const secondsLeft = ({ ends }: Running) => Math.ceil((ends - Date.now()) / 1000);
+/** Whether some goods are in an activity. */
 const isIn = (activity: Running | undefined, goods: number) =>
   Boolean(activity && row('SELECT 1 FROM mall_pick_goods WHERE plan = ? AND goods = ?', activity.at, goods));
 
-/** Whole sets have their price, spread over the pieces by what these cost alone: each can go back for its share. */
+/**
+ * The prices of the pieces that are wanted together. If they make whole sets, the price of the sets is divided among
+ * them in proportion to their usual prices: a returned piece is refunded at its share. Else they cost the usual price.
+ */
 function offersFor(wanted: Wanted[]): (Offer | undefined)[] {
   const activity = running();
   if (!activity) return wanted.map(() => undefined);
@@ -118,16 +129,17 @@ const linesOf = (account: number) =>
     account,
   );
 
-const lineIn = ({ own }: Sold['lines'][number]) => Number(own.line);
+/** The id of the cart line from which a line is ordered. */
+const cartLineOf = ({ own }: Sold['lines'][number]) => Number(own.line);
 
-/** What is ordered lies in this person's cart, for the activity that runs, and makes whole sets. */
+/** Checks that the ordered pieces are in the buyer's cart for the running activity, and make whole sets. */
 function whyNot({ user, lines, entry }: Sold) {
   const activity = running();
   if (!activity || Number(entry.pick_activity_id) !== activity.id) return '活动已结束';
-  const own = linesOf(user.id).filter((line) => line.activity === activity.id);
-  const isThere = (line: Sold['lines'][number]) =>
-    own.some(({ id, attr }) => id === lineIn(line) && attr === line.attr.id);
-  if (new Set(lines.map(lineIn)).size < lines.length || !lines.every(isThere))
+  const cart = linesOf(user.id).filter((line) => line.activity === activity.id);
+  const isInCart = (line: Sold['lines'][number]) =>
+    cart.some(({ id, attr }) => id === cartLineOf(line) && attr === line.attr.id);
+  if (new Set(lines.map(cartLineOf)).size < lines.length || !lines.every(isInCart))
     return '凑单有变动，请返回凑单页查看';
   const missing = stillNeed(
     sumOf(lines, ({ num }) => num),
@@ -155,14 +167,14 @@ join({
     whyNot,
     uses({ lines }) {
       for (const line of lines) {
-        // More may lie there by now.
+        // The buyer may have added more on another phone: these stay in the cart.
         const { changes } = run(
           'UPDATE mall_pick_cart SET num = num - ? WHERE id = ? AND num > ?',
           line.num,
-          lineIn(line),
+          cartLineOf(line),
           line.num,
         );
-        if (!changes) run('DELETE FROM mall_pick_cart WHERE id = ?', lineIn(line));
+        if (!changes) run('DELETE FROM mall_pick_cart WHERE id = ?', cartLineOf(line));
       }
     },
   },
@@ -170,7 +182,7 @@ join({
 sell(sign);
 drawPosters(sign);
 
-/** A set is counted in pieces, whatever its goods are sold by. */
+/** Goods as lists show them. Their unit is 件, a piece, as sets are counted in pieces. */
 function shownPicks(found: Counted[], user?: AccountRow) {
   const activity = running();
   return shownGoods(found, user, sign).map((goods, at): MallGoods => ({
@@ -183,9 +195,9 @@ function shownPicks(found: Counted[], user?: AccountRow) {
 
 const over = () => new Refusal('活动已结束，下一场马上开始');
 
-/** Whoever wants the rules alone names no page. */
-const shownPage = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
-answerAll(pickIndex, shownPage, ({ asked, user }) => {
+/** `page` is missing if only the rules are wanted. */
+const listFilter = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
+answerAll(pickIndex, listFilter, ({ asked, user }) => {
   const activity = running();
   if (!activity) throw over();
   const { id, title, banner, num, colours } = activity;
@@ -212,7 +224,7 @@ const OTHERS = 8;
 answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
   const activity = running();
   const goods = goodsOf(asked.id);
-  const runs = isIn(activity, goods.id);
+  const isRunning = isIn(activity, goods.id);
   const detail = { ...goodsPageOf(goods.id, user, { sign }), original_price: centsText(goods.original) };
   const others = findGoods(
     `onShelf = 1 AND id <> ? AND id IN (SELECT goods FROM mall_pick_goods WHERE plan = ?)
@@ -222,16 +234,16 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
     OTHERS,
   );
   return {
-    // They aren't sold out, just not in the activity any more.
-    detail: runs ? detail : { ...detail, goods_stock: goods.stock, goods_num: goods.stock },
+    // Outside of the activity the page shows the shop's stock, so that the goods don't look sold out.
+    detail: isRunning ? detail : { ...detail, goods_stock: goods.stock, goods_num: goods.stock },
     ...(activity && { activity: { id: activity.id, ...ruleOf(activity) } }),
     list: shownPicks(others, user),
-    activity_status: runs ? (1 as const) : (0 as const),
-    activity_time: runs ? secondsLeft(activity!) : 0,
+    activity_status: isRunning ? (1 as const) : (0 as const),
+    activity_time: isRunning ? secondsLeft(activity!) : 0,
   };
 });
 
-/** The kind of a line, as this person finds it now. */
+/** The goods and the kind of a cart line, as its owner can buy them now. */
 function kindIn(user: AccountRow, { goods, attr }: Pick<CartRow, 'goods' | 'attr'>) {
   const pick = goodsToPick(goodsOf(goods), user, { sign, kind: attr });
   const kind = pick.attr.find(({ id }) => id === attr);
@@ -239,7 +251,7 @@ function kindIn(user: AccountRow, { goods, attr }: Pick<CartRow, 'goods' | 'attr
   return { pick, kind };
 }
 
-/** What can't be bought any more stands last. */
+/** The cart; lines that can't be bought any more come last. */
 answerAll(pickCart, ({ user }) => {
   const activity = running();
   const lines = user ? linesOf(user.id) : [];
@@ -272,7 +284,7 @@ answerAll(pickCart, ({ user }) => {
   };
 });
 
-/** Refuses more pieces of a kind than this person can have. */
+/** Refuses more pieces of a kind than this user can buy. */
 function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
   const { pick, kind } = kindIn(user, line);
   const reason = whyNotGoods(pick, kind, line.num, true);
@@ -284,8 +296,8 @@ answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_
   transaction(() => {
     const activity = running();
     if (activity?.id !== pick_activity_id || !isIn(activity, goods)) throw new Refusal('活动已结束');
-    const has = linesOf(user.id).find((line) => line.activity === activity.id && line.attr === attr);
-    checkPieces(user, { goods, attr, num: (has?.num ?? 0) + num });
+    const existing = linesOf(user.id).find((line) => line.activity === activity.id && line.attr === attr);
+    checkPieces(user, { goods, attr, num: (existing?.num ?? 0) + num });
     run(
       `INSERT INTO mall_pick_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
        ON CONFLICT DO UPDATE SET num = num + excluded.num`,
@@ -299,7 +311,7 @@ answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_
 );
 
 const edited = v.object({ list: list(v.object({ id: id(), num: pieces }), 1000) });
-/** All lines come, also those that nobody has changed. One that is gone was deleted on another phone. */
+/** The call sends all lines, changed or not. Missing ones were deleted on another phone, and are ignored. */
 answer(editPicks, edited, ({ asked, user }) =>
   transaction(() => {
     const own = new Map(linesOf(user.id).map((line) => [line.id, line]));

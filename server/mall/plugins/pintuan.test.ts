@@ -30,16 +30,16 @@ let me: MallBuyer, friend: MallBuyer, late: MallBuyer;
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
 beforeEach(async () => {
-  // What the test before has left open closes first.
+  // Closes unpaid orders of the previous test.
   sleep(settings.orderClose + 1000);
   fillShelves();
   run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
-  makeGroups(2);
+  setTerms(2);
   [me, friend, late] = [await newBuyer(), await newBuyer(), await newBuyer()];
 });
 
-/** So many people buy a kite together, at this price. */
-function makeGroups(people: number, price = 22_00) {
+/** Sets the size and the price of groups for kites. */
+function setTerms(people: number, price = 22_00) {
   run('UPDATE mall_group_goods SET people = ? WHERE goods = ?', people, ours.goods);
   run('UPDATE mall_group_kinds SET price = ? WHERE attr = ?', price, ours.id);
   run('UPDATE mall_attrs SET price = max(price, ?) WHERE id = ?', price, ours.id);
@@ -54,18 +54,18 @@ const groupOf = (who: MallBuyer) =>
   row<{ id: number }>('SELECT in_group AS id FROM mall_group_seats WHERE order_id = ?', who.last())!.id;
 const look = async (id: number, who = me) =>
   ((await who.askMall(groupDetail, { id })) as { detail: Group }).detail;
-/** What a refusal names besides its words. */
-const pageOf = (id: number) => ({ result_page_url: `/plugins/pt/detail/detail?id=${id}` });
-const stands = ({ status, surplus_people, is_join }: Group) => [status, surplus_people, is_join];
+/** The data of a refused payment: the page of the group. */
+const refusedWith = (id: number) => ({ result_page_url: `/plugins/pt/detail/detail?id=${id}` });
+const stateOf = ({ status, surplus_people, is_join }: Group) => [status, surplus_people, is_join];
 
-test('a group of two begins with its first payment and starts with its second; who comes third has paid nothing', async () => {
+test('a group of two opens with its first payment and is full with the second; a third payment is refused', async () => {
   const first = await order(me);
   expect(await me.askMall(groupDetail, { id: groupOf(me) })).toBe('该团不存在');
   expect(paymentOf(first)!.roads).toBe('balance,alipay,wxpay');
   expect(await me.askMall(payOnDelivery, { id: first })).toBe('该订单不支持此支付方式');
   await me.pay(first);
   const id = groupOf(me);
-  expect(stands(await look(id))).toEqual([1, 1, 1]);
+  expect(stateOf(await look(id))).toEqual([1, 1, 1]);
   expect(await look(id, friend)).toMatchObject({ is_join: 0, group_users: [{ is_parent: 1 }] });
 
   officeWorks(2);
@@ -74,18 +74,18 @@ test('a group of two begins with its first payment and starts with its second; w
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
   const payments = [await order(friend, id), await order(late, id)] as const;
-  const purses = () => [friend, late].map((one) => one.has().money);
-  const [before] = [purses()];
+  const balances = () => [friend, late].map((one) => one.has().money);
+  const before = balances();
   const told = await Promise.all([friend.pay(payments[0]), late.pay(payments[1])]);
-  expect(told[1]).toEqual(pageOf(id));
+  expect(told[1]).toEqual(refusedWith(id));
   expect(() => settle(paymentOf(payments[1])!, 'alipay')).toThrow('该团已满员，您可以一键开团');
-  expect(purses()).toEqual([before[0]! - 30_00, before[1]]);
-  expect(stands(await look(id, late))).toEqual([2, 0, 0]);
+  expect(balances()).toEqual([before[0]! - 30_00, before[1]]);
+  expect(stateOf(await look(id, late))).toEqual([2, 0, 0]);
   officeWorks();
   for (const who of [me, friend]) expect(findOrder(who.last())).toMatchObject({ status: 1, is_send: 1 });
 });
 
-test('whoever wants to join what is full, over, of other goods or theirs already hears why', async () => {
+test('joining a group is refused if it is full, missing, for other goods, or joined already', async () => {
   await me.pay(await order(me));
   const id = groupOf(me);
   expect(await refusal(me, id)).toBe('您已经在这个团里了');
@@ -101,13 +101,13 @@ test('whoever wants to join what is full, over, of other goods or theirs already
   // Two orders for the same seat: only one of them can be paid.
   const twice = [await order(friend, id), await order(friend, id)] as const;
   await friend.pay(twice[0]);
-  expect(await friend.pay(twice[1])).toEqual(pageOf(id));
+  expect(await friend.pay(twice[1])).toEqual(refusedWith(id));
   expect(() => settle(paymentOf(twice[1])!, 'alipay')).toThrow('您已经在这个团里了');
   expect(await refusal(late, id)).toBe('该团已满员，您可以一键开团');
 });
 
-test('a group whose time is over while the server is off gives everything back, coupons and points as well', async () => {
-  makeGroups(3);
+test('a failed group is paid back, with coupons and points, even if the server was off at its end', async () => {
+  setTerms(3);
   const before = [me, friend].map((who) => who.has());
   await me.pay(await order(me, 0, { use_integral: 1 }));
   const id = groupOf(me);
@@ -118,10 +118,10 @@ test('a group whose time is over while the server is off gives everything back, 
   expect(await late.pay(waiting)).toBe('订单已关闭');
   sleep(0);
   expect([me, friend].map((who) => who.has())).toEqual(before.map((had) => ({ ...had, orders: 1 })));
-  expect(stands(await look(id))).toEqual([3, 1, 1]);
+  expect(stateOf(await look(id))).toEqual([3, 1, 1]);
   expect(await refusal(late, id)).toBe('该团已超过有效时间，您可以一键开团');
 
-  // Whoever has paid hears why, once, and the order says it, too.
+  // Buyers who have paid are notified once, and their order shows the reason.
   const closed = await me.detail();
   expect([orderLook(closed).text, closed.cancel_data!.merchant_remark]).toEqual([
     '已关闭',
@@ -132,7 +132,7 @@ test('a group whose time is over while the server is off gives everything back, 
   expect(late.heard()).toEqual([]);
 });
 
-test('who comes too late gets all back at once, also with the provider’s sheet open, and is shown to the group', async () => {
+test('when a group is full, its unpaid orders are closed, even if the buyer is about to pay', async () => {
   await me.pay(await order(me));
   const id = groupOf(me);
   const before = late.has();
@@ -143,16 +143,16 @@ test('who comes too late gets all back at once, also with the provider’s sheet
   expect(late.has()).toEqual({ ...before, ours: before.ours - 1, orders: 1 });
   expect(findOrder(late.last())!.cancel_status).toBe(1);
 
-  // However often the provider tries, the mall takes no money.
+  // The mall refuses the payment, however often the provider tries.
   for (const told of await often(() => late.ask('/local/provider/pay', { no, provider: 'alipay' })))
     expect(told).toBe('该团已满员，您可以一键开团');
   expect(paymentOf(waiting)!.road).toBeNull();
-  expect(await late.askMall(paymentMethods, { id: waiting })).toEqual(pageOf(id));
+  expect(await late.askMall(paymentMethods, { id: waiting })).toEqual(refusedWith(id));
   expect((await late.detail()).plugin_data).toMatchObject({ pintuan_group_id: id });
 });
 
-test('a coupon has as much time after a group that failed as before it', async () => {
-  makeGroups(2, 90_00);
+test('a coupon that a failed group returns is valid for as long as before', async () => {
+  setTerms(2, 90_00);
   const time = () => {
     const [coupon] = couponsOf(me.id);
     return timeOf(coupon!.until) - Date.now();
@@ -165,29 +165,29 @@ test('a coupon has as much time after a group that failed as before it', async (
   expect(Math.abs(time() - before)).toBeLessThan(MINUTE);
 });
 
-test('whoever had two accounts has one seat: their orders both wait for the others', async () => {
-  makeGroups(3);
+test('after a merge of two accounts the buyer counts once in a group, and both orders stay in it', async () => {
+  setTerms(3);
   await me.pay(await order(me));
   const id = groupOf(me);
   await friend.pay(await order(friend, id));
   joinAccounts(friend.id, me.id);
-  expect(stands(await look(id))).toEqual([1, 2, 1]);
+  expect(stateOf(await look(id))).toEqual([1, 2, 1]);
   await late.pay(await order(late, id));
-  expect(stands(await look(id))).toEqual([1, 1, 1]);
+  expect(stateOf(await look(id))).toEqual([1, 1, 1]);
   const last = await newBuyer();
   await last.pay(await order(last, id));
-  expect(stands(await look(id))).toEqual([2, 0, 1]);
+  expect(stateOf(await look(id))).toEqual([2, 0, 1]);
   expect(me.orders().map((one) => findOrder(one)!.status)).toEqual([1, 1]);
 });
 
-test('an order that is called off once the group is full leaves the others alone; an unpaid one leaves nothing', async () => {
+test('an order that is called off after the group is full doesn’t affect the others', async () => {
   await me.pay(await order(me));
   await friend.pay(await order(friend, groupOf(me)));
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   officeWorks();
   expect(findOrder(me.last())!.cancel_status).toBe(1);
   expect(findOrder(friend.last())).toMatchObject({ cancel_status: 0, is_send: 1 });
-  expect(stands(await look(groupOf(friend), friend))).toEqual([2, 0, 1]);
+  expect(stateOf(await look(groupOf(friend), friend))).toEqual([2, 0, 1]);
 
   await order(late);
   const id = groupOf(late);
@@ -195,8 +195,8 @@ test('an order that is called off once the group is full leaves the others alone
   expect(rows('SELECT 1 FROM mall_groups WHERE id = ?', id)).toEqual([]);
 });
 
-test('twenty taps order once and pay once, and coupons and points count where members’ prices don’t', async () => {
-  makeGroups(2, 90_00);
+test('twenty taps create one order and one payment; coupons and points apply, member prices don’t', async () => {
+  setTerms(2, 90_00);
   const list = [entry(me, 0, { user_coupon_id: me.coupon, use_integral: 1 })];
   await often(() => me.submit(list, { key: `group ${me.id}` }, 'pintuan'));
   expect(me.orders()).toHaveLength(1);
@@ -208,10 +208,10 @@ test('twenty taps order once and pay once, and coupons and points count where me
   await often(() => me.pay(payment));
   // 90 yuan less a coupon of 10 and five yuan in points.
   expect(before - mallMoney.balance(me.id)).toBe(75_00);
-  expect(stands(await look(groupOf(me)))).toEqual([1, 1, 1]);
+  expect(stateOf(await look(groupOf(me)))).toEqual([1, 1, 1]);
 });
 
-test('what there is: goods by category, by search, and the three groups of the demo resident', async () => {
+test('the seeds have goods in all categories, and three groups of the demo resident', async () => {
   const { list: categories } = (await me.askMall(groupCategories, undefined)) as { list: { id: number }[] };
   const found = async (cat_id: number) =>
     ((await me.askMall(groupGoodsList, { cat_id, page: 1, size: 50 })) as { list: MallGoods[] }).list;
@@ -235,7 +235,7 @@ test('what there is: goods by category, by search, and the three groups of the d
   expect(states).toEqual([{ status: 1 }, { status: 2 }, { status: 3 }]);
 });
 
-test('neighbours’ groups lack people for weeks on end, and one of them a single person', async () => {
+test('there are always open groups of simulated neighbours, also weeks later, one of which lacks one buyer', async () => {
   const open = async () => {
     const { list } = (await me.askMall(groupGoodsList, { page: 1, size: 50 })) as { list: MallGoods[] };
     const details = await Promise.all(
@@ -259,7 +259,7 @@ test('neighbours’ groups lack people for weeks on end, and one of them a singl
   }
 });
 
-test('somebody finds their orders by how the group stands, and only their own', async () => {
+test('users find their own orders by the state of the group', async () => {
   const count = async (pintuan_status: number, who = me) =>
     ((await who.askMall(groupOrders, { pintuan_status, page: 1 })) as { list: unknown[] }).list.length;
   await order(me);
@@ -275,7 +275,7 @@ test('somebody finds their orders by how the group stands, and only their own', 
   const asked = { goods_id: ours.goods, pintuan_group_id: groupOf(friend) };
   expect(await me.askMall(config, asked)).toMatchObject({ info: { says: '邀请你一起拼团' } });
   expect(await me.askMall(config, { ...asked, pintuan_group_id: 999_999 })).toBe('该团不存在');
-  // Without a group they are shared like ordinary goods, at their price for groups.
+  // Without a group the goods' own poster is drawn, with the price for groups.
   const { info } = await me.askMall(postersIn().config, { goods_id: ours.goods, sign: 'pintuan' });
   expect(info).toMatchObject({ price: '¥22.00' });
 });

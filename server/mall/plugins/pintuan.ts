@@ -3,17 +3,17 @@ import '../../community/neighbourSeeds';
 import {
   endGroup,
   endGroups,
-  groupsFor,
+  countOpenGroups,
   findGroup,
   groupOf,
   isIn,
   leaveSeat,
-  openNeighbours,
+  openNeighboursGroup,
   seatNeighbours,
   seatsIn,
   takeSeat,
   termsOf,
-  wantSeat,
+  requestSeat,
   whyNotJoin,
   type GroupRow,
   type GroupTerms,
@@ -61,13 +61,17 @@ import {
 } from '@/resources/mall/plugins/pintuan';
 import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
 
+/**
+ * Group buying (拼团): goods cost less if enough buyers order them together in a group, else all get their money back.
+ * pintuanGroups.ts has the groups.
+ */
 const sign = 'pintuan';
 
-/** When groups for some goods begin, and until when they can. */
+/** The period in which groups for some goods can begin; without an end if `days` is 0. */
 function timesOf({ starts, days }: GroupTerms) {
-  const length = days * DAY;
+  const period = days * DAY;
   const now = Math.max(starts, Date.now());
-  return { starts, ends: length ? starts + (Math.floor((now - starts) / length) + 1) * length : Infinity };
+  return { starts, ends: period ? starts + (Math.floor((now - starts) / period) + 1) * period : Infinity };
 }
 
 function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefined {
@@ -82,13 +86,14 @@ function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefi
   };
 }
 
-const wantedBy = ({ entry }: Pick<Sold, 'entry'>) => Number(entry.pintuan_group_id) || 0;
+/** The id of the group that an order joins; 0 if it opens a new one. */
+const groupIdIn = ({ entry }: Pick<Sold, 'entry'>) => Number(entry.pintuan_group_id) || 0;
 
 function whyNot({ user, lines, entry }: Sold) {
   if (lines.length > 1) return '每个团只能买一种商品，请分开下单';
-  const wanted = wantedBy({ entry });
-  if (!wanted) return;
-  const group = findGroup(wanted);
+  const groupId = groupIdIn({ entry });
+  if (!groupId) return;
+  const group = findGroup(groupId);
   if (group && group.goods !== lines[0]!.goods.id) return '这个团买的是另一件商品';
   return whyNotJoin(group, user.id);
 }
@@ -103,7 +108,7 @@ join({
       endGroups(id, gone ? '因商品下架未成团' : '因商品规格已更换未成团');
   },
   runs(goods) {
-    const count = groupsFor(goods);
+    const count = countOpenGroups(goods);
     const kinds = rows<{ attr: number }>(
       'SELECT attr FROM mall_group_kinds JOIN mall_attrs ON id = attr WHERE goods = ? AND gone IS NULL',
       goods,
@@ -123,7 +128,7 @@ join({
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
     uses({ user, lines, entry }, order) {
-      wantSeat({ id: order, account: user.id }, lines[0]!.goods.id, wantedBy({ entry }));
+      requestSeat({ id: order, account: user.id }, lines[0]!.goods.id, groupIdIn({ entry }));
     },
     frees: leaveSeat,
     whyNotPay({ id, account }) {
@@ -161,8 +166,9 @@ function shownInGroups(found: Counted[], user?: AccountRow) {
 }
 
 const categories = Object.keys(groupSeeds);
-function sellToGroups(category: number, { goods: start, less, open = [], ...seed }: GroupSeed) {
-  const { id: goods } = goodsCalled(start);
+/** Adds goods of the seeds to the sale, with their open groups of neighbours. */
+function addSeed(category: number, { goods: name, less, open = [], ...seed }: GroupSeed) {
+  const { id: goods } = goodsCalled(name);
   const today = new Date().setHours(0, 0, 0, 0);
   insert('mall_group_goods', {
     goods,
@@ -179,14 +185,14 @@ function sellToGroups(category: number, { goods: start, less, open = [], ...seed
   ).forEach(({ id: attr, price }, kind) =>
     insert('mall_group_kinds', { attr, price: price - centsOf(less[kind % less.length]!) }),
   );
-  open.forEach((neighbours) => openNeighbours(goods, neighbours));
+  open.forEach((neighbours) => openNeighboursGroup(goods, neighbours));
 }
 
-/** Somebody has begun a group before the first start, and neighbours have joined. */
-function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups)[number]) {
+/** Orders in a group for the demo resident, made up as if it were `days` ago; `neighbours` have joined the group. */
+function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups)[number]) {
   const user = accountByPhone(demo.resident)!;
-  const { id, mch: mch_id } = goodsCalled(start);
-  const kind = goodsToPick(goodsCalled(start), user, { sign }).attr.find(({ stock }) => stock)!;
+  const { id, mch: mch_id } = goodsCalled(name);
+  const kind = goodsToPick(goodsCalled(name), user, { sign }).attr.find(({ stock }) => stock)!;
   const goods_list = [{ id, goods_attr_id: kind.id, num: 1 }];
   const contact = { name: user.name, mobile: user.phone };
   const form = orderFormOf({ list: [{ mch_id, send_type: 'offline', goods_list }], ...contact });
@@ -202,13 +208,13 @@ function orderBefore({ goods: start, days, neighbours }: (typeof orderedInGroups
 }
 
 table('', () => {
-  categories.forEach((name, at) => groupSeeds[name]!.forEach((seed) => sellToGroups(at + 1, seed)));
-  orderedInGroups.forEach(orderBefore);
+  categories.forEach((name, at) => groupSeeds[name]!.forEach((seed) => addSeed(at + 1, seed)));
+  orderedInGroups.forEach(addPastOrder);
 });
 
-/** What leads to goods; nothing to those that an operator doesn't have. */
-const advert = (start: string, picture: string) => {
-  const id = idCalled(start);
+/** A banner that links to goods, found by how their name begins; none if the operator has deleted them. */
+const advert = (name: string, picture: string) => {
+  const id = idCalled(name);
   if (!id) return [];
   return [{ pic_url: `/images/mall/pt/${picture}.png`, url: `/plugins/pt/goods/goods?goods_id=${id}` }];
 };
@@ -260,14 +266,14 @@ const secondsTo = (time: number) => Math.max(0, Math.ceil((time - Date.now()) / 
 const isJoined = (group: GroupRow, user?: AccountRow) =>
   isIn(group, user?.id) ? (1 as const) : (0 as const);
 
-const SHOWN = 3;
-/** Some that lack people, what ends first before all others. */
+const MOST_OPEN_GROUPS = 3;
+/** The open groups that a goods page shows, the one that ends first before the others. */
 const openFor = (goods: number, user?: AccountRow) =>
   rows<GroupRow>(
     'SELECT * FROM mall_groups WHERE goods = ? AND status = 1 AND ends > ? ORDER BY ends LIMIT ?',
     goods,
     Date.now(),
-    SHOWN,
+    MOST_OPEN_GROUPS,
   ).map((group): OpenGroup => {
     const [first, ...others] = seatsIn(group);
     return {
@@ -331,8 +337,8 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
   };
 });
 
-const wanted = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
-answer(groupOrders, wanted, ({ asked: { pintuan_status: status, page, size }, user }) => {
+const orderFilter = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
+answer(groupOrders, orderFilter, ({ asked: { pintuan_status: status, page, size }, user }) => {
   const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
   const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${inGroup})` : 'TRUE'}`;

@@ -7,20 +7,22 @@ import { HOUR } from '@/resources/base/time';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
 /**
- * The groups and who is in them. A group begins with its first payment, and each later one takes a seat; then it is full,
- * or its time is over, also while the server is off.
+ * The groups of group buying (拼团). A group opens when its first order is paid. Each paid order takes a seat, until the
+ * group is full, and its orders are sent, or its time is over, and they are paid back. Groups whose time ended while
+ * the server was off are handled when it starts.
  */
 
-/** How some goods are sold to groups. */
+/** The terms on which some goods are sold to groups. */
 export interface GroupTerms {
   goods: number;
   category: number;
+  /** The number of buyers that fills a group. */
   people: number;
   /** How long a group is open. */
   hours: number;
   /** The pieces that groups have bought. */
   sold: number;
-  /** When the first group can begin, and after how many days that ends and begins again; 0 for never. */
+  /** When the first group can begin. From then on periods of `days` follow each other; 0: one period without an end. */
   starts: number;
   days: number;
 }
@@ -29,13 +31,14 @@ export interface GroupRow {
   id: number;
   goods: number;
   people: number;
-  /** 0: nobody has paid yet. */
+  /** 0: its first order isn't paid yet. 1: open. 2: full. 3: failed. */
   status: 0 | GroupStatus;
   ends: number;
-  /** Of neighbours' groups: with how many of them the next one opens. */
+  /** In a group of simulated neighbours: the number of them in the group that follows it; else 0. */
   next: number;
 }
 
+/** A buyer in a group. */
 interface Seat {
   account: number;
   name: string;
@@ -64,13 +67,17 @@ table(
 export const termsOf = (goods: number) =>
   row<GroupTerms>('SELECT * FROM mall_group_goods WHERE goods = ?', goods);
 export const findGroup = (id: number) => row<GroupRow>('SELECT * FROM mall_groups WHERE id = ?', id);
+/** The group of an order. */
 export const groupOf = (order: number) =>
   row<GroupRow>(
     `SELECT mall_groups.* FROM mall_groups JOIN mall_group_seats ON in_group = mall_groups.id WHERE order_id = ?`,
     order,
   );
 
-/** Who is in it, with whoever has begun it first. Whoever had two accounts may have two orders, and is one person. */
+/**
+ * The buyers in a group, the one who has opened it first. A buyer with two orders, which a merge of accounts can bring,
+ * counts once.
+ */
 export const seatsIn = ({ id }: Pick<GroupRow, 'id'>) =>
   rows<Seat>(
     `SELECT account, name, headerimg FROM mall_group_seats JOIN accounts ON accounts.id = account
@@ -80,7 +87,7 @@ export const seatsIn = ({ id }: Pick<GroupRow, 'id'>) =>
 export const isIn = (group: Pick<GroupRow, 'id'>, account?: number) =>
   seatsIn(group).some((seat) => seat.account === account);
 
-/** Why somebody can't join. */
+/** Why an account can't join a group; undefined if it can. */
 export function whyNotJoin(group: GroupRow | undefined, account: number) {
   if (!group?.status) return '该团不存在';
   if (isIn(group, account)) return '您已经在这个团里了';
@@ -90,38 +97,39 @@ export function whyNotJoin(group: GroupRow | undefined, account: number) {
 
 const ENDS = 'mall group ends';
 
-/** It is open from now on. */
-function open({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR) {
+/** Opens a group for `time` milliseconds. */
+function openGroup({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR) {
   run('UPDATE mall_groups SET status = 1, ends = ? WHERE id = ?', Date.now() + time, id);
   dueIn(time, ENDS, id);
 }
 
-/** Neighbours sit down in a group, as many as are wanted. They stand for people, and order nothing. */
-export const seatNeighbours = (group: number, wanted: number) =>
+/** Adds `count` simulated neighbours to a group; they have no orders. */
+export const seatNeighbours = (group: number, count: number) =>
   run(
     `INSERT INTO mall_group_seats (in_group, account, taken)
      SELECT ?, id, 1 FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     group,
     group,
-    wanted,
+    count,
   );
 
-/** Opens a group of neighbours that lacks people; some of its time is gone. */
-export function openNeighbours(goods: number, next: number) {
+/** Opens a group of `count` simulated neighbours that others can join; part of its time has passed already. */
+export function openNeighboursGroup(goods: number, count: number) {
   const { people, hours } = termsOf(goods)!;
-  const id = insert('mall_groups', { goods, people, next });
-  seatNeighbours(id, next);
-  open(findGroup(id)!, hours * HOUR * (1 - (id % 5) / 8));
+  const id = insert('mall_groups', { goods, people, next: count });
+  seatNeighbours(id, count);
+  openGroup(findGroup(id)!, hours * HOUR * (1 - (id % 5) / 8));
 }
 
+/** The paid orders in a group. */
 const ordersIn = ({ id }: GroupRow) =>
   rows<{ id: number }>(
     'SELECT order_id AS id FROM mall_group_seats WHERE in_group = ? AND taken = 1 AND order_id IS NOT NULL',
     id,
   ).map((order) => order.id);
 
-/** Closes the unpaid orders of those who can't have a seat any more: what they hold is free again. */
-function closeLate(group: number) {
+/** Closes the unpaid orders that can't join a group any more, which releases their pieces. */
+function closeLateOrders(group: number) {
   for (const { order_id, account } of rows<{ order_id: number; account: number }>(
     'SELECT order_id, account FROM mall_group_seats WHERE in_group = ? AND taken = 0',
     group,
@@ -129,24 +137,27 @@ function closeLate(group: number) {
     if (whyNotJoin(findGroup(group), account)) closeOrder(order_id);
 }
 
-/** A group is full, or its time is over; once only. `why` it ends early: then no other follows. */
+/**
+ * Ends an open group: 2, it is full and its orders are sent, or 3, it has failed and they are paid back. With `why`,
+ * the reason for an early end, no further group of neighbours follows.
+ */
 export function endGroup(group: GroupRow, status: 2 | 3, why?: string) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
   for (const order of ordersIn(group)) {
     if (status === 2) startOrder(order);
     else dropOrder(order, why);
   }
-  closeLate(group.id);
-  if (group.next && !why) openNeighbours(group.goods, group.next);
+  closeLateOrders(group.id);
+  if (group.next && !why) openNeighboursGroup(group.goods, group.next);
 }
 onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
 
-/** How many groups for some goods run now. */
-export const groupsFor = (goods: number) =>
+/** The number of open groups for some goods. */
+export const countOpenGroups = (goods: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM mall_groups WHERE goods = ? AND status = 1', goods)!
     .count;
 
-/** Groups can't have some goods any more: nobody joins theirs, or begins one with what waits for its money. */
+/** Ends all groups for goods that have left the sale, and closes the unpaid orders that would have opened one. */
 export function endGroups(goods: number, why: string) {
   rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
     endGroup(group, 3, why),
@@ -163,8 +174,8 @@ const countSold = (order: number, sign: 1 | -1) => {
     run('UPDATE mall_group_goods SET sold = sold + ? WHERE goods = ?', sign * num, goods);
 };
 
-/** Keeps a place for an order until it is paid: in a group that is there, or at the head of a new one. */
-export function wantSeat(
+/** Notes the group that an order joins once it is paid: `group`, or a new one if that is 0. */
+export function requestSeat(
   { id: order_id, account }: Pick<OrderRow, 'id' | 'account'>,
   goods: number,
   group: number,
@@ -174,19 +185,21 @@ export function wantSeat(
   insert('mall_group_seats', { in_group, account, order_id });
 }
 
-/** An order has been paid: it has a seat now. Answers whether the group still lacks people. */
+/** Gives a paid order its seat, and ends the group if that fills it. Answers whether the group still lacks buyers. */
 export function takeSeat(order: number) {
   run('UPDATE mall_group_seats SET taken = 1 WHERE order_id = ?', order);
   countSold(order, 1);
   const group = groupOf(order)!;
-  if (!group.status) open(group);
+  if (!group.status) openGroup(group);
   const isOpen = seatsIn(group).length < group.people;
-  if (isOpen) closeLate(group.id);
+  if (isOpen) closeLateOrders(group.id);
   else endGroup(group, 2);
   return isOpen;
 }
 
-/** An order is closed. Who had a seat keeps it: what the others have bought stands. */
+/**
+ * Called when an order is closed. If it was paid, the buyer keeps the seat, so that the group of the others stays full.
+ */
 export function leaveSeat(order: number) {
   const { id, status } = groupOf(order)!;
   const { account, taken } = row<{ account: number; taken: 0 | 1 }>(
@@ -194,7 +207,7 @@ export function leaveSeat(order: number) {
     order,
   )!;
   if (taken) return void countSold(order, -1);
-  // What came too late still leads to the group.
+  // The order's page still links to a group that was full or over before the payment.
   if (status > 1 || isIn({ id }, account)) return;
   run('DELETE FROM mall_group_seats WHERE order_id = ?', order);
   run('DELETE FROM mall_groups WHERE id = ? AND status = 0', id);

@@ -52,33 +52,30 @@ const placeOf = (game: Game, name: string) => gamePrizes[game].findIndex((prize)
 let keys = 0;
 const draw = (game: Game, key = `key ${++keys}`, who = me): Promise<Draw> =>
   who.askMall(drawPrize[game] as never, { key } as never);
-/** Draws what is named. */
-async function drawThis(game: Game, name: string) {
+/** Gives a chance, and draws the prize with this name. */
+async function drawPrizeNamed(game: Game, name: string) {
   giveChances(me.id, game, 1);
   await me.ask(`/local/draw?phone=${me.phone}&game=${game}&place=${placeOf(game, name)}`);
   return draw(game);
 }
 
-test.each(games)(
-  'whoever has two chances in the %s game draws twice, however often they ask',
-  async (game) => {
-    expect(await draw(game)).toBe('暂无抽奖机会，看看怎样获得吧');
-    giveChances(me.id, game, 2);
-    const same = await often(() => draw(game, 'the same'));
-    expect(new Set(same.map((one) => JSON.stringify(one))).size).toBe(1);
-    expect(chancesOf(me.id, game)).toBe(1);
-    const more = await often(() => draw(game));
-    expect(more.filter((one) => typeof one === 'object')).toHaveLength(1);
-    expect(chancesOf(me.id, game)).toBe(0);
-    const lucky = [same[0]!, ...more].filter((one) => typeof one === 'object' && one.won);
-    expect(await prizes(game)).toHaveLength(lucky.length);
-  },
-);
+test.each(games)('two chances in the %s game allow two draws, however many calls arrive', async (game) => {
+  expect(await draw(game)).toBe('暂无抽奖机会，看看怎样获得吧');
+  giveChances(me.id, game, 2);
+  const same = await often(() => draw(game, 'the same'));
+  expect(new Set(same.map((one) => JSON.stringify(one))).size).toBe(1);
+  expect(chancesOf(me.id, game)).toBe(1);
+  const more = await often(() => draw(game));
+  expect(more.filter((one) => typeof one === 'object')).toHaveLength(1);
+  expect(chancesOf(me.id, game)).toBe(0);
+  const lucky = [same[0]!, ...more].filter((one) => typeof one === 'object' && one.won);
+  expect(await prizes(game)).toHaveLength(lucky.length);
+});
 
-test('money, points and coupons are there at once', async () => {
+test('balance, points and coupons are paid out at once', async () => {
   const { money, points, coupons } = me.has();
   for (const name of ['1元余额', '50积分', '10元优惠券', '谢谢参与'])
-    expect(await drawThis('pond', name)).toMatchObject({ place: placeOf('pond', name) });
+    expect(await drawPrizeNamed('pond', name)).toMatchObject({ place: placeOf('pond', name) });
   expect(me.has()).toMatchObject({ money: money + 1_00, points: points + 50, coupons: coupons + 1 });
   const won = await prizes('pond');
   expect(won.map(({ name }) => name)).toEqual(['10元优惠券', '50积分', '1元余额']);
@@ -100,9 +97,9 @@ const order = (game: Game, won: PrizeLog, who = me, change: object = {}) => {
 test.each([
   ['pond', '迷你仙人掌'],
   ['scratch', '水果玉米'],
-] as const)('goods that the %s game has brought are ordered once, for nothing', async (game, name) => {
+] as const)('goods that were won in the %s game can be ordered once, free of charge', async (game, name) => {
   const kind = stock(name, 9_90);
-  const { won } = await drawThis(game, name);
+  const { won } = await drawPrizeNamed(game, name);
   expect(left(kind)).toBe(2);
   expect(isHad(game, won!)).toBe(false);
 
@@ -127,22 +124,23 @@ test.each([
   expect(await order(game, won!)).toEqual(expect.any(Object));
 });
 
-test('goods that have run out aren’t drawn', async () => {
+test('sold-out goods aren’t drawn', async () => {
   const kind = stock('迷你仙人掌', 9_90);
   run('UPDATE mall_attrs SET stock = 0 WHERE id = ?', kind.id);
-  const { place } = await drawThis('pond', '迷你仙人掌');
+  const { place } = await drawPrizeNamed('pond', '迷你仙人掌');
   expect(place).not.toBe(placeOf('pond', '迷你仙人掌'));
   expect(left(kind)).toBe(0);
 });
 
-/** Buys some and has them at once. */
+/** Buys some pieces and has them handed over. */
 async function buy(kind: Kind, num = 1) {
   const payment = await me.order([me.shop(kind, num, { send_type: 'offline' })]);
   await me.pay(payment);
   handOver(me.last());
   return payment;
 }
-async function giveBack(cents: number) {
+/** Returns goods of the last order for this amount. */
+async function returnGoods(cents: number) {
   const { id } = row<{ id: number }>('SELECT id FROM mall_order_lines WHERE order_id = ?', me.last())!;
   const asked = {
     id,
@@ -155,56 +153,57 @@ async function giveBack(cents: number) {
   agreeToRefund(refund);
   endRefund(refund);
 }
+/** The game for which orders bring chances. */
 const { game: played } = orderChances;
 
-test('buying brings a chance for each 50 yuan, and returning takes those that weren’t used', async () => {
+test('an order brings a chance for each 50 yuan, and a refund takes back unused ones', async () => {
   const coat = stock('羊羔绒短外套', 60_00);
   expect((await me.result(await buy(coat, 2))).pay_send_data).toMatchObject({
     give_type: played,
     send_num: 2,
   });
-  await giveBack(60_00);
+  await returnGoods(60_00);
   expect(chancesOf(me.id, played)).toBe(1);
   expect((await me.result(await buy(stock('彩虹风筝', 49_99)))).pay_send_data).toBeUndefined();
 });
 
-test('who plays and returns what has brought the chance has all money back, and the next chance pays it off', async () => {
+test('if a returned order’s chance was used already, the refund is complete, and the next chance is withheld', async () => {
   const before = mallMoney.balance(me.id);
   for (const chances of [1, 0]) {
     await buy(stock('彩虹风筝', 50_00));
     expect(chancesOf(me.id, played)).toBe(chances);
     await me.ask(`/local/draw?phone=${me.phone}&game=${played}&place=${placeOf(played, '谢谢参与')}`);
     expect(await draw(played)).toEqual(chances ? expect.any(Object) : '暂无抽奖机会，看看怎样获得吧');
-    await giveBack(50_00);
+    await returnGoods(50_00);
     expect([chancesOf(me.id, played), mallMoney.balance(me.id)]).toEqual([0, before]);
   }
   await buy(stock('彩虹风筝', 50_00), 2);
   expect(chancesOf(me.id, played)).toBe(1);
-  // However much somebody lays out in a day, it brings a few.
+  // Orders bring a limited number of chances a day.
   await buy(stock('双耳搪瓷汤锅', 100_00), 3);
   expect(chancesOf(me.id, played)).toBe(2);
 });
 
-test.each(games)('the odds of the %s game are of a thousand', (game) => {
+test.each(games)('the odds of the %s game add up to 1000', (game) => {
   expect(gamePrizes[game].map(({ odds }) => odds).reduce((sum, odds) => sum + odds)).toBe(1000);
 });
 
-test('what is as good as money brings no chances', async () => {
+test('sales that bring nothing, such as gift cards, bring no chances', async () => {
   saleOf('').brings = 'nothing';
   await buy(stock('彩虹风筝', 100_00));
   delete saleOf('').brings;
   expect(chancesOf(me.id, played)).toBe(0);
 });
 
-test('two accounts that become one have the chances and prizes of both', async () => {
+test('when two accounts are merged, chances and prizes are added up', async () => {
   const other = await newBuyer();
   giveChances(other.id, 'pond', 2);
-  await drawThis('pond', '1元余额');
+  await drawPrizeNamed('pond', '1元余额');
   joinAccounts(me.id, other.id);
   expect([chancesOf(other.id, 'pond'), (await prizes('pond', other)).length]).toEqual([2, 1]);
 });
 
-test('visitors see a game, and the demo resident has played both', async () => {
+test('visitors see the games, and the demo resident has prizes and chances in both', async () => {
   const resident = person(demo.resident);
   for (const game of games) {
     const told = (await askMall(gameIndex[game], undefined)) as GameTold;

@@ -40,19 +40,25 @@ import {
   type PrizeType,
 } from '@/resources/mall/plugins/prizeGames';
 
-/** Something that was won; goods by their kind, of which a piece was put aside then. */
+/**
+ * The prize games: 九宫格 (`pond`) and 刮刮卡 (`scratch`). Users spend chances, which orders, recharges and forms bring, to
+ * draw prizes.
+ */
+
+/** A prize that a user has won. */
 interface Won {
   id: number;
   account: number;
   game: Game;
   name: string;
   type: PrizeType;
+  /** The kind of the goods, of which a piece is reserved; 0 for other prizes. */
   attr: number;
   at: string;
   order_id: number | null;
 }
 
-// What a prize has brought is told by its id, which is never given out again.
+// AUTOINCREMENT: payouts name prizes by their ids, so that no id may be used again.
 table(
   `CREATE TABLE mall_prizes_won (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL,
@@ -85,15 +91,15 @@ function hasRunOut(prize: GamePrize) {
   return goods && (goods.gone || !goods.stock);
 }
 
-/** The place of what somebody has drawn. Goods that have run out aren't among it. */
-function draw(game: Game) {
+/** Draws a prize by the odds, and answers its place in the game. Goods that are sold out can't be drawn. */
+function drawPlace(game: Game) {
   const odds = gamePrizes[game].map((prize) => (hasRunOut(prize) ? 0 : prize.odds));
-  let rest = randomInt(sumOf(odds, (one) => one));
-  return odds.findIndex((one) => (rest -= one) < 0);
+  let ticket = randomInt(sumOf(odds, (one) => one));
+  return odds.findIndex((one) => (ticket -= one) < 0);
 }
 
-/** Somebody has won this. Of goods a piece is put aside for them. */
-function keep(account: number, game: Game, prize: GamePrize, at = Date.now()) {
+/** Records a prize for its winner; for goods it reserves a piece. */
+function record(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   const goods = goodsIn(prize);
   const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
   if (attr) putAside(attr, 1);
@@ -101,9 +107,9 @@ function keep(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   return findWon(game, insert('mall_prizes_won', won))!;
 }
 
-/** The same with all that comes with it; belongs into the transaction of the draw. */
-function win(account: number, game: Game, prize: GamePrize) {
-  const won = keep(account, game, prize);
+/** Records a prize and pays it out. Runs in the transaction of the draw. */
+function awardPrize(account: number, game: Game, prize: GamePrize) {
+  const won = record(account, game, prize);
   payOut(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
     integral: prize.integral,
     balance: (prize.balance ?? 0) * 100,
@@ -129,7 +135,7 @@ function goodsOfKind(attr_id: number) {
   return { id, attr_list: optionsOf(attr_id), attr_id };
 }
 
-/** Where chances for a game come from. */
+/** The ways to get chances for a game, for its page. */
 function waysTo(game: Game): GameTold['ways'] {
   return [
     ...(orderChances.game === game
@@ -164,24 +170,25 @@ const rulesOf = (game: Game) =>
       : []),
   );
 
-/** What somebody draws next: `curl -d phone=13800000001 -d game=pond -d place=0 …/local/draw` */
-const fated = new Map<string, number>();
+/** Sets the prize that a user draws next: `curl -d phone=13800000001 -d game=pond -d place=0 …/local/draw` */
+const presetPlaces = new Map<string, number>();
 local(
   '/local/draw',
   v.object({ phone: phoneNumber(), game: oneOf(games), place: whole('奖品的位置', 0, 7) }),
   ({ phone, game, place }) => {
-    fated.set(`${phone} ${game}`, place);
+    presetPlaces.set(`${phone} ${game}`, place);
     return gamePrizes[game][place];
   },
   { bare: true },
 );
-function nextFor({ phone }: AccountRow, game: Game) {
-  const place = fated.get(`${phone} ${game}`);
-  fated.delete(`${phone} ${game}`);
-  return place === undefined || hasRunOut(gamePrizes[game][place]!) ? draw(game) : place;
+/** The place that the user draws: the preset one, if there is one, else a random one. */
+function nextPlace({ phone }: AccountRow, game: Game) {
+  const place = presetPlaces.get(`${phone} ${game}`);
+  presetPlaces.delete(`${phone} ${game}`);
+  return place === undefined || hasRunOut(gamePrizes[game][place]!) ? drawPlace(game) : place;
 }
 
-const ofPrizes = v.object(pagesOf(20));
+const prizesPage = v.object(pagesOf(20));
 const prizesOf = (account: number, game: Game, asked: PageAsked) =>
   rows<Won>(
     'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
@@ -206,9 +213,12 @@ for (const game of games) {
   answer(drawPrize[game], ({ user }) =>
     transaction((): Draw => {
       useChance(user.id, game);
-      const place = nextFor(user, game);
+      const place = nextPlace(user, game);
       const prize = gamePrizes[game][place]!;
-      return { place, won: typeOf(prize) === prizeTypes.none ? null : shown(win(user.id, game, prize)) };
+      return {
+        place,
+        won: typeOf(prize) === prizeTypes.none ? null : shown(awardPrize(user.id, game, prize)),
+      };
     }),
   );
 
@@ -220,10 +230,10 @@ for (const game of games) {
   });
   sell(game);
 }
-answer(prizesWon.pond, ofPrizes, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
-answer(prizesWon.scratch, ofPrizes, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
+answer(prizesWon.pond, prizesPage, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
+answer(prizesWon.scratch, prizesPage, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
 
-/** Picks up goods that were won, as if that had been a while ago. */
+/** Orders won goods and hands them over, dated an hour after they were won. */
 function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
   const { id: goods } = goodsOfKind(attr);
   const entry = {
@@ -237,29 +247,30 @@ function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
   const [order] = ordersOf(payment);
   handOver(order!.id);
   finishOrder(order!.id);
-  const ordered = timeOf(at) + HOUR;
-  run('UPDATE payments SET paid_at = ? WHERE id = ?', ordered, payment.id);
+  const orderedAt = timeOf(at) + HOUR;
+  run('UPDATE payments SET paid_at = ? WHERE id = ?', orderedAt, payment.id);
   run(
     'UPDATE mall_orders SET created_at = ?, received_at = ?, commented = 1 WHERE id = ?',
-    timeChange(ordered),
-    timeChange(ordered + 20 * HOUR),
+    timeChange(orderedAt),
+    timeChange(orderedAt + 20 * HOUR),
     order!.id,
   );
 }
 
-/** The demo resident can play at once, and has won before. */
+/** Gives the demo resident three chances for each game, and prizes of the past. */
 function seed() {
   const resident = accountByPhone(demo.resident)!;
   const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
-  // What was bought before the first start has brought none.
+  // Orders of the seeds bring no chances.
   run('DELETE FROM mall_chances');
   for (const game of games) {
     giveChances(resident.id, game, 3);
     const won = wonBefore[game].map((place, at) =>
-      keep(resident.id, game, gamePrizes[game][place]!, Date.now() - (at * 41 + 27) * HOUR),
+      record(resident.id, game, gamePrizes[game][place]!, Date.now() - (at * 41 + 27) * HOUR),
     );
-    const first = won.findLast(({ attr }) => attr)!;
-    pickUp(resident, first);
+    const firstGoods = won.findLast(({ attr }) => attr)!;
+    pickUp(resident, firstGoods);
   }
+  // The deadlines of these past orders, such as the one for returns, don't apply.
   run('DELETE FROM due WHERE id > ?', last);
 }

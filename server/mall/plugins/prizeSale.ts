@@ -3,42 +3,45 @@ import { linesOf } from '../orderRecords';
 import { none, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
-/** What is given away needs no limits, also while its shop is closed, and nothing makes it cheaper. */
-export const given: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
+/** Shared by sales that give goods away: none of the goods' usual limits apply, and no discounts. */
+export const giveaway: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
   counts: none,
   replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
   pageOf: (goods, mch) => pageIn('', goods, mch),
 };
 
-/** Goods that somebody has won, or got for a code. */
+/** Goods that a user has won, or got for an exchange code. */
 export interface Prize {
   id: number;
   account: number;
-  /** The kind, and how many pieces. */
+  /** The kind of the goods. */
   attr: number;
+  /** The number of pieces; 1 if it is missing. */
   num?: number;
   order_id: number | null;
 }
 
 /**
- * Prizes are ordered by a sale of their own: by whoever has won them, once, just these, and for nothing. They stand in a
- * table with an `order_id`; the entry of an order names one of them, and its pieces were put aside when it was won.
+ * The sale by which winners order their prizes: each once, and free of charge. The pieces were reserved when the prize
+ * was won. `table` has the prizes, with an `order_id`; `findPrize` finds the one that an order form names; `whyNot` can
+ * refuse it.
  */
 export function prizeSale<P extends Prize>(
   sign: string,
   table: string,
-  named: (entry: Record<string, unknown>) => P | undefined,
+  findPrize: (entry: Record<string, unknown>) => P | undefined,
   whyNot?: (prize: P) => string | undefined,
 ): Sale {
   const prizeOf = ({ user, entry = {} }: Buyer) => {
-    const prize = named(entry);
+    const prize = findPrize(entry);
     return prize?.account === user?.id ? prize : undefined;
   };
   return {
     sign,
-    ...given,
+    ...giveaway,
     delivery: () => ({ freight: 0 }),
-    // What was put aside goes with the order. It comes back to the shelf, and is put aside again while it is still won.
+    // The pieces are reserved already, so that an order takes none. If it is closed, `giveBack` returns them to the
+    // stock, and `frees` reserves them again for the winner.
     stock: { ...shelf, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,
     offer(wanted, buyer) {
@@ -51,8 +54,8 @@ export function prizeSale<P extends Prize>(
       const prize = prizeOf(sold);
       if (!prize) return '奖品不存在';
       if (prize.order_id) return '该奖品已领取，请在订单列表查看';
-      const [wanted] = sold.entry.goods_list as { num: number }[];
-      if (sold.lines.length > 1 || wanted!.num !== (prize.num ?? 1)) return '商品和奖品不一致';
+      const [line] = sold.entry.goods_list as { num: number }[];
+      if (sold.lines.length > 1 || line!.num !== (prize.num ?? 1)) return '商品和奖品不一致';
       return whyNot?.(prize);
     },
     uses: (sold, order) =>

@@ -14,7 +14,7 @@ type Asked = Parameters<NonNullable<(typeof materials)['types']>>[0];
 const found = async (asked: Partial<Asked>): Promise<QuickShareItem[]> =>
   (await askMall(materials, { tab: 'goods', sort: 1, page: 1, size: 100, ...asked })).list;
 
-test('what is pinned comes first, whatever the rest is ordered by', async () => {
+test('pinned material comes first in every order', async () => {
   const orders = await Promise.all([1, 2, 3, 4, 5, 6].map((sort) => found({ sort })));
   const [pinned] = orders[0]!;
   expect(pinned!.is_top).toBe(1);
@@ -30,7 +30,7 @@ test('what is pinned comes first, whatever the rest is ordered by', async () => 
   expect(pages.flat()).toEqual(orders[0]);
 });
 
-test('the page of some goods leads to what there is about them, until they are gone', async () => {
+test('the page of goods links to their material, as long as they are on the shelf', async () => {
   const [{ goods_id, id }] = (await found({})) as [QuickShareItem];
   const { goods } = await askMall(goodsDetail, { id: goods_id });
   expect(goods.extra_quick_share.url).toMatch(new RegExp(`\\?goods_id=${goods_id}$`));
@@ -39,7 +39,7 @@ test('the page of some goods leads to what there is about them, until they are g
   expect([await found({ goods_id }), await found({ id })]).toEqual([[], []]);
 });
 
-test('a video is published once, and its link is there some time later', async () => {
+test('a video is published once, and its link is available after a while', async () => {
   const all = await found({});
   const withVideo = all.find(({ is_video_number }) => is_video_number)!.goods_id;
   const without = all.find(({ is_video_number }) => !is_video_number)!.goods_id;

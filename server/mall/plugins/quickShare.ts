@@ -12,7 +12,7 @@ import { clockText, dateText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resources/mall/plugins/quickShare';
 
-/** Words and pictures that people pass on: about goods, and news of the neighbourhood. */
+/** Share material (素材): texts and pictures about goods, and news of the neighbourhood, for users to share. */
 const PAGE = 'plugins/quick_share/index/index';
 
 interface MaterialRow {
@@ -24,7 +24,7 @@ interface MaterialRow {
   text: string;
   /** As JSON. */
   pictures: string;
-  /** Empty without one, like its first picture. */
+  /** The paths of the video and its poster; empty without one. */
   video: string;
   cover: string;
 }
@@ -39,7 +39,7 @@ table(
     for (const { goods, at, pinned, pictures = [], video, text } of material)
       insert('mall_material', {
         text,
-        at: daysAgo(...at),
+        at: pastTime(...at),
         pinned: Number(pinned ?? 0),
         goods: goods ? findGoods('instr(name, ?) = 1', goods)[0]!.id : null,
         pictures: JSON.stringify(pictures.map((name) => `/images/mall/${name}.png`)),
@@ -49,8 +49,8 @@ table(
   },
 );
 
-/** A time that has been, also for whoever starts in the small hours. */
-function daysAgo(days: number, clock: string) {
+/** The time `clock` some days ago; a day earlier if that is still to come today. */
+function pastTime(days: number, clock: string) {
   const time = timeOf(`${dateText(new Date())} ${clock}:00`) - days * DAY;
   return time > Date.now() ? time - DAY : time;
 }
@@ -62,6 +62,7 @@ function whenText(at: number) {
   return `${name ?? (day!.slice(0, 4) === today!.slice(0, 4) ? day!.slice(5) : day)} ${clockText(new Date(at))}`;
 }
 
+/** SQL orders by the `sort` that calls send. */
 const orders: Record<number, string> = {
   1: 'goods DESC',
   2: 'goods',

@@ -47,12 +47,12 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Each test has a day of its own, so that nobody has bought anything yet. */
+/** Each test has a day of its own, as the pieces sold in a round are counted. */
 let day = 1;
 const clock = (hour: number, minute = 0) => vi.setSystemTime(new Date(2027, 0, day, hour, minute));
 const nextDay = () => void (day += 2);
 
-/** The kite of 33.33 yuan, of which the hour or the day has some pieces. */
+/** Adds some pieces of the kite, which usually costs 33.33 yuan, to an hour or a day. */
 const offer = (sign: string, turn: number, pieces: number, more: object = {}) =>
   run(
     `INSERT INTO mall_rounds (sign, turn, goods, attr, terms, pieces, gone, most) VALUES (?, ?, ?, ?, ?, ?, 10, 3)`,
@@ -66,7 +66,7 @@ const offer = (sign: string, turn: number, pieces: number, more: object = {}) =>
 const page = (who = me) => who.askMall(hourGoodsDetail, { id: ours.goods, is_activity: 0 });
 const pickup = { send_type: 'offline' };
 
-test('two people want the last piece of an hour: one has it, the other reads why not, and it comes back', async () => {
+test('of two buyers who order the last piece of an hour one gets it; a closed or returned order frees it', async () => {
   offer('miaosha', 9, 1);
   const told = await Promise.all(
     [me, friend].map((who) => who.submit([who.shop(ours, 1, pickup)], {}, 'miaosha')),
@@ -83,7 +83,7 @@ test('two people want the last piece of an hour: one has it, the other reads why
   closeOrder(winner.last());
   expect((await page()).detail).toMatchObject({ goods_stock: 1, price: '23.30', original_price: '33.33' });
 
-  // What was sent back is in the sale again as well.
+  // A returned piece is in the sale again as well.
   await winner.pay(await winner.order([winner.shop(ours, 1)], {}, 'miaosha'));
   officeWorks();
   expect((await page()).detail.goods_stock).toBe(0);
@@ -97,7 +97,7 @@ test('two people want the last piece of an hour: one has it, the other reads why
   nextDay();
 });
 
-test('an order in time keeps its price, and the hour ends while nobody looks', async () => {
+test('an order from before the end of the hour keeps its price; cart and page show that the hour has ended', async () => {
   offer('miaosha', 9, 3);
   clock(9, 59);
   expect(await page()).toMatchObject({ miaosha_status: 1, miaosha_time: 60 });
@@ -108,20 +108,20 @@ test('an order in time keeps its price, and the hour ends while nobody looks', a
   clock(10);
   expect(await page()).toMatchObject({ miaosha_status: 2, miaosha_time: 23 * 3600 });
   expect(await me.cart()).toMatchObject([{ goods_list: [{ invalid: '活动已结束' }] }]);
-  const purse = me.has().money;
+  const money = me.has().money;
   const late = me.shop(ours, 1, pickup);
   expect(await me.submit([late], {}, 'miaosha')).toMatch('活动已结束');
   Object.assign(late.goods_list[0]!, { cart_id: goods_list[0]!.id });
   expect(await me.submit([late])).toMatch('活动已结束');
   await me.pay(payment);
-  expect(me.has().money).toBe(purse - 23_30);
-  // The next day has pieces of its own.
+  expect(me.has().money).toBe(money - 23_30);
+  // The same hour of the next day has its pieces anew, as far as they are in stock.
   vi.setSystemTime(Date.now() + 23 * HOUR);
   expect((await page()).detail.goods_stock).toBe(2);
   nextDay();
 });
 
-test('the same kind lies three times in the cart, each at its own price, and what is to come wakes by itself', async () => {
+test('the cart can have the same kind from three sales, each at its own price and time', async () => {
   offer('miaosha', 9, 3);
   const { activity, next_activity } = await me.askMall(flashActivities, undefined);
   expect(activity.end_at).toBe(next_activity.start_at);
@@ -150,7 +150,7 @@ test('the same kind lies three times in the cart, each at its own price, and wha
   nextDay();
 });
 
-test('the same kind from two sales: each has enough, and together they never take more than the stock', async () => {
+test('an order with the same kind from two sales can’t take more pieces than the stock', async () => {
   offer('miaosha', 9, 3);
   await me.askMall(addToMallCart, { goods_id: ours.goods, attr: ours.id, num: 2 });
   await me.askMall(addToHourCart, { miaosha_goods_id: ours.goods, attr_id: ours.id, num: 2 });
@@ -163,7 +163,7 @@ test('the same kind from two sales: each has enough, and together they never tak
   nextDay();
 });
 
-test('whatever is asked too much, of other goods or at another time changes nothing', async () => {
+test('too many pieces, other goods and other times are refused, and change nothing', async () => {
   offer('miaosha', 9, 2);
   const before = me.has();
   const submit = (num: unknown, kind = ours) => me.submit([me.shop(kind, num, pickup)], {}, 'miaosha');
@@ -189,34 +189,35 @@ test('whatever is asked too much, of other goods or at another time changes noth
   nextDay();
 });
 
-test('the ordinary page names the sale that is cheaper now and has pieces, and of deleted goods none', async () => {
-  const named = async () => (await me.askMall(goodsDetail, { id: ours.goods })).goods.plugin_extra.flash_sale;
+test('the ordinary goods page names the cheapest running sale that has pieces', async () => {
+  const saleOnPage = async () =>
+    (await me.askMall(goodsDetail, { id: ours.goods })).goods.plugin_extra.flash_sale;
   const flash = { name: '限时抢购', time_status: 2, min_discount: '8' };
   offer('miaosha', 9, 1);
   offer('flash_sale', (Date.UTC(2027, 0, day) / DAY) % 2, 3, { discount_type: 1, min_discount: '8' });
-  expect(await named()).toMatchObject({
+  expect(await saleOnPage()).toMatchObject({
     name: '秒杀',
     time_status: 2,
     end_at: expect.stringContaining(' 10:00:00'),
-    // 23.30 in place of 33.33, where the day has them for 26.66.
+    // The hourly sale has them for 23.30, the daily one for 26.66; they usually cost 33.33.
     discount_type: 2,
     min_discount: '10.03',
     url: `/plugins/miaosha/goods/goods?id=${ours.goods}`,
   });
   await friend.submit([friend.shop(ours, 1, pickup)], {}, 'miaosha');
-  expect(await named()).toMatchObject(flash);
+  expect(await saleOnPage()).toMatchObject(flash);
   offer('miaosha', 10, 1);
   clock(10);
-  expect(await named()).toMatchObject({ name: '秒杀' });
+  expect(await saleOnPage()).toMatchObject({ name: '秒杀' });
   clock(11);
-  expect(await named()).toMatchObject(flash);
+  expect(await saleOnPage()).toMatchObject(flash);
   run('UPDATE mall_goods SET gone = 1 WHERE id = ?', ours.goods);
-  expect(await named()).toBeUndefined();
+  expect(await saleOnPage()).toBeUndefined();
   run('UPDATE mall_goods SET gone = 0 WHERE id = ?', ours.goods);
   nextDay();
 });
 
-test('the page promises what the order keeps: the member’s price, and nothing for the card', async () => {
+test('page and order agree: member prices apply, the member card doesn’t', async () => {
   offer('miaosha', 9, 2);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, ours.goods);
   giveLevel(me.id, 5);
@@ -242,7 +243,7 @@ test('the page promises what the order keeps: the member’s price, and nothing 
   run(`UPDATE mall_goods SET member = 0, vip = '' WHERE id = ?`, ours.goods);
 });
 
-test('each hour has its goods: some nearly gone, some sold out, some for members or residents', async () => {
+test('each hour has goods that are nearly sold out, sold out, with a member price, and for residents alone', async () => {
   const { list } = await me.askMall(hours, undefined);
   expect(list.map(({ open_time }: Hour) => open_time)).toEqual(
     Array.from({ length: 24 }, (_, at) => (at + 9) % 24),

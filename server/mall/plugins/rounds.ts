@@ -12,8 +12,9 @@ import type { PageAsked } from '@/resources/base/call';
 import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 
 /**
- * Sales by the clock. Time is cut into rounds, as hours or days, each of which has some goods for less, and so many pieces
- * of them. A programme says which; once it is through it begins again.
+ * Shared by the hourly sale (miaosha.ts) and the daily one (flashSale.ts). Their time is divided into rounds, the hours
+ * or days. In each round some goods cost less, and a limited number of pieces is sold. The programme in mall_rounds
+ * says which goods; after its last round (`turn`) it begins again.
  */
 table(`CREATE TABLE mall_rounds (
   id INTEGER PRIMARY KEY, sign TEXT NOT NULL, turn INTEGER NOT NULL, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -22,31 +23,36 @@ table(`CREATE TABLE mall_rounds (
 );
 CREATE INDEX mall_rounds_of ON mall_rounds (goods, sign, turn);`);
 
-/** A kind in a round: its `pieces`, of which some are `gone` before anybody orders, and the most for one person. */
+/** A kind of goods in a round. */
 interface Part {
   attr: number;
-  /** What its sale says of it, as JSON. */
+  /** The terms of its sale as JSON, such as the discount. */
   terms: string;
+  /** The pieces for sale, of which `gone` count as sold from the start. */
   pieces: number;
   gone: number;
+  /** The limit for one buyer. */
   most: number;
 }
 
-/** What can be in a round, the most wanted first: sent home by the mall itself, and sold piece by piece. */
+/** Goods that can be in a round, best-selling first: the mall's own, sent by express, and sold in single pieces. */
 export const shelfForRounds = () =>
   findGoods(
     `mch = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0 AND least < 2
      ORDER BY sold DESC, id`,
   ).filter(({ stock }) => stock);
 
-/** Puts goods into a round. Some pieces of each are gone from the start: of the third nearly all, and all of the fifth. */
+/**
+ * Adds goods to a round of the programme. Some pieces of each count as sold from the start: nearly all of the third
+ * goods, and all of the fifth, so that pages have examples of both.
+ */
 export const planRound = (
   sign: string,
   turn: number,
-  all: Counted[],
+  goodsOfRound: Counted[],
   terms: (goods: Counted, kind: number) => object = () => ({}),
 ) =>
-  all.forEach((goods, at) =>
+  goodsOfRound.forEach((goods, at) =>
     rows<{ id: number; stock: number }>(
       'SELECT id, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY stock = 0, id',
       goods.id,
@@ -67,54 +73,62 @@ export const planRound = (
   );
 
 export interface Round {
-  /** When it begins, which is its name as well: lines carry it. */
+  /** When the round begins. Order and cart lines name the round by this time. */
   start: number;
   end: number;
   /** Its place in the programme. */
   turn: number;
 }
 
+/** Some goods as their page shows them in such a sale. */
 interface Page {
+  /** Missing if the goods aren't in the sale any more. */
   round?: Round;
   detail: GoodsDetail;
   state: 'coming' | 'runs' | 'over';
-  /** Until that changes. */
+  /** Until `state` changes. */
   seconds: number;
 }
 
-interface Rounds {
+/** The rules in which the hourly and the daily sale differ. */
+interface RoundRules {
   sign: string;
-  /** How many the programme has. */
+  /** The number of rounds in the programme. */
   turns: number;
-  /** The one that some moment belongs to. */
+  /** The round at a time. */
   at(time: number): Round;
+  /** The price of a piece, from its usual price and the `terms` of its `Part`. */
   price(usual: number, terms: string): number;
 }
 
-/** Some goods as each of these sales has them in the round that runs. */
-const running: ((goods: Counted) => MallGoods & Round)[] = [];
+/** For each of these sales: shows some goods as they are in its current round. */
+const runningSales: ((goods: Counted) => MallGoods & Round)[] = [];
 
-/** The sale that asks least for some goods now, less than usual, and still has pieces. */
+/** The goods as the cheapest of these sales has them now; undefined if none sells them for less than usual. */
 export const cheapestNow = (goods: Counted) =>
-  running
+  runningSales
     .map((shown) => shown(goods))
     .filter(({ goods_stock, price, original_price }) => goods_stock && Number(price) < Number(original_price))
     .sort((one, other) => Number(one.price) - Number(other.price))[0];
 
-/** What a sale in rounds answers with. */
-export function inRounds({ sign, turns, at, price }: Rounds) {
+/** Creates a sale in rounds, with the functions that its pages need. */
+export function inRounds({ sign, turns, at, price }: RoundRules) {
   const now = () => at(Date.now());
   const isOver = ({ end }: Round) => end <= Date.now();
-  const named = ({ start: round }: Round): Own => ({ round });
+  /** What lines carry to name their round. */
+  const ownOf = ({ start: round }: Round): Own => ({ round });
 
-  /** The one that runs, and all until the programme begins again. */
+  /** The current round and those that follow, until the programme begins again. */
   function coming() {
-    const all = [now()];
-    while (all.length < turns) all.push(at(all.at(-1)!.end));
-    return all;
+    const rounds = [now()];
+    while (rounds.length < turns) rounds.push(at(rounds.at(-1)!.end));
+    return rounds;
   }
 
-  /** What rounds have of kinds that are still there, and cost more than comes off. */
+  /**
+   * The parts of the programme that meet an SQL condition. Deleted kinds are left out, and those that the discount
+   * would make free.
+   */
   const partsWhere = (where: string, ...values: number[]) =>
     rows<Part & { turn: number; goods: number; usual: number }>(
       `SELECT mall_rounds.*, price AS usual FROM mall_rounds JOIN mall_attrs ON mall_attrs.id = attr
@@ -123,16 +137,16 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
       ...values,
     ).filter(({ usual, terms }) => price(usual, terms) > 0);
 
-  /** The first of them that has these goods. */
+  /** The current or next round that has these goods. */
   function nextOf(goods: number) {
-    const found = partsWhere('mall_rounds.goods = ?', goods).map(({ turn }) => turn);
-    return found.length ? coming().find(({ turn }) => found.includes(turn)) : undefined;
+    const turnsWithGoods = partsWhere('mall_rounds.goods = ?', goods).map(({ turn }) => turn);
+    return turnsWithGoods.length ? coming().find(({ turn }) => turnsWithGoods.includes(turn)) : undefined;
   }
 
   const partsOf = ({ turn }: Round, goods: number): Part[] =>
     partsWhere('turn = ? AND mall_rounds.goods = ?', turn, goods);
 
-  /** Pages that name no round show the next one. */
+  /** The round that a line names; pages name none, and get the next one with the goods. */
   const roundOf = ({ id }: Pick<Counted, 'id'>, own: Own) =>
     own.round === undefined ? nextOf(id) : at(Number(own.round));
 
@@ -140,11 +154,11 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     const round = roundOf(goods, own);
     const part = round && !isOver(round) && partsOf(round, goods.id).find((one) => one.attr === attr);
     if (!part) return;
-    const held = heldIn(sign, named(round), goods.id);
-    const bought = user ? sumOf([...heldIn(sign, named(round), goods.id, user.id).values()], Number) : 0;
+    const sold = heldIn(sign, ownOf(round), goods.id);
+    const bought = user ? sumOf([...heldIn(sign, ownOf(round), goods.id, user.id).values()], Number) : 0;
     return {
       cents: price(usual, part.terms) * num,
-      left: Math.max(0, part.pieces - part.gone - (held.get(attr) ?? 0)),
+      left: Math.max(0, part.pieces - part.gone - (sold.get(attr) ?? 0)),
       limit: { most: part.most, rest: Math.max(0, part.most - bought) },
       ...(round.start > Date.now() && { begins: new Date(round.start) }),
       ends: new Date(round.end),
@@ -155,14 +169,15 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     sign,
     counts: { ...all, card: false },
     replaces: ['most'],
-    // What is bought at once is bought in the round that runs.
+    // Goods that are bought directly, not from the cart, are sold in the current round.
     own: v.pipe(
       v.unknown(),
-      v.transform(() => named(now())),
+      v.transform(() => ownOf(now())),
     ),
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
     uses({ lines }) {
-      // An order can name the same kind twice.
+      // `offer` checks each line alone, and an order can have two lines of the same kind. Their pieces are counted by
+      // now.
       for (const { goods, attr, own } of lines) {
         const part = partsOf(roundOf(goods, own)!, goods.id).find((one) => one.attr === attr.id)!;
         if (part.gone + heldIn(sign, own, goods.id).get(attr.id)! > part.pieces)
@@ -171,9 +186,9 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     },
   };
 
-  running.push((goods) => {
+  runningSales.push((goods) => {
     const round = now();
-    return { ...shownGoods([goods], undefined, sign, { own: named(round) })[0]!, ...round };
+    return { ...shownGoods([goods], undefined, sign, { own: ownOf(round) })[0]!, ...round };
   });
 
   return {
@@ -182,9 +197,9 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
     coming,
     nextOf,
     partsOf,
-    named,
+    ownOf,
 
-    /** A page of the goods of a round, as the programme has them. */
+    /** A page of the goods of a round, in the order of the programme. */
     goodsOf: ({ turn }: Round, asked: PageAsked) =>
       pageOfGoods(
         asked,
@@ -196,17 +211,17 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
         turn,
       ),
 
-    /** How many pieces of some goods are gone in it. */
-    goneOf: (round: Round, goods: number) =>
+    /** The number of pieces of some goods that are sold in a round. */
+    soldIn: (round: Round, goods: number) =>
       sumOf(partsOf(round, goods), ({ gone }) => gone) +
-      sumOf([...heldIn(sign, named(round), goods).values()], Number),
+      sumOf([...heldIn(sign, ownOf(round), goods).values()], Number),
 
-    /** The page of some goods in the round that runs, or else in their next one. */
+    /** The page of some goods in the current round, or in their next one. */
     pageOf(id: number, user?: AccountRow): Page {
       const { stock, onShelf } = goodsOf(id);
       const round = onShelf ? nextOf(id) : undefined;
-      const detail = goodsPageOf(id, user, { sign, ...(round && { own: named(round) }) });
-      // They aren't sold out, just not in the sale any more.
+      const detail = goodsPageOf(id, user, { sign, ...(round && { own: ownOf(round) }) });
+      // Outside of the sale the page shows the shop's stock, so that the goods don't look sold out.
       if (!round)
         return { detail: { ...detail, goods_stock: stock, goods_num: stock }, state: 'over', seconds: 0 };
       const state = round.start > Date.now() ? 'coming' : 'runs';
@@ -214,12 +229,12 @@ export function inRounds({ sign, turns, at, price }: Rounds) {
       return { round, detail, state, seconds: Math.ceil((until - Date.now()) / 1000) };
     },
 
-    /** Pieces wait in the cart for the round that they were put in from. */
+    /** Adds pieces to the cart, for the round that they are in. */
     putIntoCart(user: AccountRow, round: Round | undefined, goods_id: number, attr: number, num: number) {
       if (!round || !partsOf(round, goods_id).length)
         throw new Refusal(nextOf(goods_id) ? '活动未开始' : '活动已结束');
-      const place = { sign, own: JSON.stringify(named(round)) };
-      transaction(() => changeCart(user, { goods_id, attr }, (has) => has + num, place));
+      const cartPlace = { sign, own: JSON.stringify(ownOf(round)) };
+      transaction(() => changeCart(user, { goods_id, attr }, (before) => before + num, cartPlace));
       return '加入购物车成功';
     },
   };

@@ -40,7 +40,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const held = async (who = me) => ((await who.askMall(heldCard, undefined)) as { user: CardHolder }).user;
+const cardOf = async (who = me) => ((await who.askMall(heldCard, undefined)) as { user: CardHolder }).user;
 const order = async (id: number, who = me) => {
   const told = await who.askMall(buyCard, { id });
   return typeof told === 'string' ? told : ((await who.askMall(payData, told)).id as number);
@@ -49,18 +49,18 @@ const buy = async ({ id }: CardOption, who = me) => who.pay((await order(id, who
 const daysLeft = (who = me) => (timeOf(memberCardOf(who.id)!.until) - Date.now()) / DAY;
 const isKnown = async () => (await me.askMall(mallUser, undefined)).is_vip_card_user;
 
-test('it counts from the payment, brings its gifts once, and goes on where the last one ends', async () => {
+test('a card is valid from its payment, brings its gifts once, and a renewal begins where the last card ends', async () => {
   const before = me.has();
   const payment = (await order(year.id)) as number;
-  expect([await held(), await isKnown(), me.has().coupons]).toEqual([null, 0, before.coupons]);
+  expect([await cardOf(), await isKnown(), me.has().coupons]).toEqual([null, 0, before.coupons]);
   sleep(60_000);
   await often(() => me.pay(payment));
   expect(daysLeft()).toBeCloseTo(365, 3);
-  // Its payment leads to the card's page, which wouldn't tell of them.
+  // It brings no chances for games.
   expect(chancesOf(me.id, orderChances.game)).toBe(0);
   expect(me.has()).toMatchObject({ coupons: before.coupons + 6, money: before.money - 99_00 });
   expect(rows('SELECT id FROM mall_cards_held WHERE account = ?', me.id)).toHaveLength(2);
-  const first = await held();
+  const first = await cardOf();
   expect(first).toMatchObject({ order: [{ detail_id: year.id }], expire: 365 });
   expect(await isKnown()).toBe(1);
 
@@ -68,20 +68,20 @@ test('it counts from the payment, brings its gifts once, and goes on where the l
   expect(from).toBe(first.end_time.slice(0, 10));
   await Promise.all([buy(month), buy(month)]);
   expect(daysLeft()).toBeCloseTo(425, 3);
-  expect((await held()).start_time).toBe(first.start_time);
-  expect(until < (await held()).end_time).toBe(true);
+  expect((await cardOf()).start_time).toBe(first.start_time);
+  expect(until < (await cardOf()).end_time).toBe(true);
 
   sleep(425 * DAY - HOUR);
   run('UPDATE sessions SET at = ?', Date.now());
-  expect((await held()).expire).toBe(1);
+  expect((await cardOf()).expire).toBe(1);
   sleep(7_200_000);
-  expect([await held(), await isKnown()]).toEqual([null, 0]);
+  expect([await cardOf(), await isKnown()]).toEqual([null, 0]);
 });
 
-test('an order that closes unpaid brings nothing, and a paid one stays', async () => {
+test('an unpaid card can be closed, a paid one can’t be called off', async () => {
   await order(year.id);
   closeOrder(me.last());
-  expect([await held(), me.has().money]).toEqual([null, 500_00]);
+  expect([await cardOf(), me.has().money]).toEqual([null, 500_00]);
   await buy(month);
   expect(
     await me.askMall(callOff, { id: me.last(), cause: '不想要了', remark: '', mobile: '', pic_list: [] }),
@@ -93,28 +93,28 @@ test('an order that closes unpaid brings nothing, and a paid one stays', async (
   expect(await askMall(buyCard, { id: year.id })).toBe('请先登录');
 });
 
-test('its holder pays less and no freight, as the goods page says, and as long as it lasts', async () => {
-  const wanted = [me.shop(ours, 1, { send_type: 'express' })];
+test('card holders pay less and no freight, as the goods page says, until the card ends', async () => {
+  const form = [me.shop(ours, 1, { send_type: 'express' })];
   const page = async () => {
     const { goods } = (await me.askMall(goodsDetail, { id: ours.goods })) as { goods: GoodsDetail };
     return [priceOf(goods, goods.attr[0]!), goods.goods_marketing?.shipping];
   };
   expect(await page()).toEqual(['33.33', '快递，满59元包邮']);
-  expect((await me.preview(wanted)).total_price).toBe('41.33');
+  expect((await me.preview(form)).total_price).toBe('41.33');
   giveMemberDays(me.id, 1);
   expect(await page()).toEqual(['31.66', '快递，会员卡免运费']);
-  const { mch_list, total_price } = await me.preview(wanted);
+  const { mch_list, total_price } = await me.preview(form);
   expect(mch_list[0]).toMatchObject({ express_price: '0.00', express_text: '会员卡免运费' });
-  // Others' goods come as they do for everybody.
+  // Goods of other shops cost freight for card holders, too.
   const other = (await me.preview([me.shop(rice, 1, { send_type: 'express' })])).mch_list[0]!;
   expect([Number(other.express_price) > 0, other.express_text]).toEqual([true, undefined]);
 
   sleep(2 * DAY);
-  expect(await me.submit(wanted, { total_price })).toBe('商品价格有变动，请确认后再提交');
-  expect((await me.preview(wanted)).total_price).toBe('41.33');
+  expect(await me.submit(form, { total_price })).toBe('商品价格有变动，请确认后再提交');
+  expect((await me.preview(form)).total_price).toBe('41.33');
 });
 
-test('whoever had two accounts holds both cards, one after the other', async () => {
+test('when two accounts are merged, their cards are valid one after the other', async () => {
   const other = await newBuyer();
   await buy(year);
   await buy(month, other);
@@ -122,13 +122,13 @@ test('whoever had two accounts holds both cards, one after the other', async () 
   sleep(10 * DAY);
   joinAccounts(other.id, me.id);
   expect(daysLeft()).toBeCloseTo(365 - 10 + 60 - 10, 2);
-  expect((await held()).order).toHaveLength(3);
+  expect((await cardOf()).order).toHaveLength(3);
   const third = await newBuyer();
   joinAccounts(me.id, third.id);
   expect(daysLeft(third)).toBeCloseTo(405, 2);
 });
 
-test('a visitor sees all of it, and nobody does once it is closed', async () => {
+test('visitors can see the card, until the operator closes it', async () => {
   const set = (state: string) =>
     ownServer.request('/local/vip-card', { method: 'POST', body: new URLSearchParams({ state }) });
   const { right } = (await askMall(cardRight, undefined)) as {

@@ -38,19 +38,20 @@ import {
   type Covered,
 } from '@/resources/mall/plugins/vipCardDetail';
 
+/** The paid member card (超级会员卡): its holders pay less for some goods, and get free delivery, coupons and vouchers. */
 const sign = 'vip_card';
 const NAME = '超级会员卡';
 const PAGE = '/plugins/vip_card/index/index';
 const PICTURES = '/images/mall/member-card';
 
-/** A card that can be bought is a kind of goods which no list shows. */
+/** A card for sale, such as one for a month. All cards are kinds of one record of goods, which no list shows. */
 interface KindRow {
   attr: number;
   title: string;
   content: string;
   price: number;
   days: number;
-  /** What comes with it, as the JSON of a `Reward`. */
+  /** The coupons and vouchers that come with the card, a `Reward` as JSON. */
   gifts: string;
 }
 
@@ -113,7 +114,10 @@ const kinds = () =>
   );
 const kindOf = (attr: number) => kinds().find((kind) => kind.attr === attr);
 
-/** Stands for the operator: `curl -d state=closed …/local/vip-card`; with "all" it covers whatever the mall itself sells. */
+/**
+ * The state of the card, which `curl -d state=closed …/local/vip-card` changes as an operator would. `all`: the
+ * discount applies to all of the mall's own goods.
+ */
 const states = ['open', 'all', 'closed', 'forbidden'] as const;
 let state: (typeof states)[number] = 'open';
 local(
@@ -126,9 +130,11 @@ function refuseClosed() {
   if (state === 'closed' || state === 'forbidden') throw new Refusal(closedCard[state]);
 }
 
-const holds = (user?: AccountRow) => (user && memberCardOf(user.id) ? 1 : 0);
+const hasCard = (user?: AccountRow) => (user && memberCardOf(user.id) ? 1 : 0);
 
-/** What its holders pay for some goods, in tenths; empty where it changes nothing. */
+/**
+ * The share of the price that card holders pay for some goods, in tenths; empty if the card has no discount on them.
+ */
 const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
   vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
@@ -142,16 +148,20 @@ join({
       setting: { form: { background: '#ffffff', top_bottom_padding: 20, buy_bg: '', renew_bg: '' } },
     },
   },
-  person: (user) => ({ is_vip_card_user: holds(user) }),
+  person: (user) => ({ is_vip_card_user: hasCard(user) }),
   ownPrice(user, goods) {
     const rate = rateOf(goods);
-    return rate && holds(user) ? { name: '会员卡折扣', pays: (cents) => cardPrice(cents, rate) } : undefined;
+    return rate && hasCard(user)
+      ? { name: '会员卡折扣', pays: (cents) => cardPrice(cents, rate) }
+      : undefined;
   },
-  // Somebody who comes to a home is no delivery.
+  // `form-goods` are services at the buyer's home: the journey isn't a delivery.
   freeDelivery: (user, goods) =>
-    goods.every(({ mch, type }) => !mch && type !== 'form-goods') && holds(user) ? '会员卡免运费' : undefined,
+    goods.every(({ mch, type }) => !mch && type !== 'form-goods') && hasCard(user)
+      ? '会员卡免运费'
+      : undefined,
   marks(user) {
-    const is_vip_card_user = holds(user);
+    const is_vip_card_user = hasCard(user);
     const card = row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds')?.goods;
     return (goods) => ({
       vip_card_appoint: { discount: rateOf(goods), is_vip_card_user },
@@ -163,7 +173,7 @@ join({
     pageOf: () => PAGE,
     replaces: ['on the shelf'],
     counts: none,
-    // By the coupons that come with it.
+    // The card makes later purchases cheaper: buying it brings commission, and nothing else.
     brings: 'commission',
     without: ['callOff', 'returns', 'reviews'],
     offer: (wanted) =>
@@ -219,15 +229,15 @@ answerAll(cardSetting, () => {
   };
 });
 
-/** The same ones together, each with how many there are. */
-const gifts = (ids: number[] = [], told: (id: number) => Pick<CardGift, 'name' | 'note'>) =>
-  [...new Set(ids)].map((id) => ({ id, ...told(id), send_num: ids.filter((one) => one === id).length }));
+/** The coupons or vouchers of a card, equal ones together with their number. */
+const countGifts = (ids: number[] = [], show: (id: number) => Pick<CardGift, 'name' | 'note'>) =>
+  [...new Set(ids)].map((id) => ({ id, ...show(id), send_num: ids.filter((one) => one === id).length }));
 
-function couponTold(id: number) {
+function shownCoupon(id: number) {
   const coupon = couponGiven(id);
   return { name: coupon.name, note: couponText(coupon) };
 }
-function cardTold(id: number) {
+function shownVoucher(id: number) {
   const { name, number } = cardOffer(id);
   return { name, note: `可用${number}次` };
 }
@@ -242,13 +252,14 @@ answerAll(memberCard, () => {
       content,
       price: centsText(price),
       expire_day: days,
-      coupons: gifts(coupons, couponTold),
-      cards: gifts(cards, cardTold),
+      coupons: countGifts(coupons, shownCoupon),
+      cards: countGifts(cards, shownVoucher),
     };
   });
   return { name: NAME, detail };
 });
 
+/** The goods to which the card's discount applies: all, or some categories. */
 const covers = (): Omit<Covered, 'goods'> => ({
   all: state === 'all',
   cats:

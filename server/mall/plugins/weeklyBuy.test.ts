@@ -37,15 +37,15 @@ import { applyForRefund, callOff, refundable, type Refundable } from '@/resource
 let me: MallBuyer;
 let flowers: Kind;
 let four: number;
-/** Noon of a Thursday. */
-const begin = () => vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T12:00') });
+/** Sets the time to noon of a Thursday. */
+const setStartTime = () => vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-24T12:00') });
 beforeAll(() => {
-  begin();
+  setStartTime();
   openDatabase();
 });
 afterAll(() => void vi.useRealTimers());
 beforeEach(async () => {
-  begin();
+  setStartTime();
   run('DELETE FROM due');
   fillShelves();
   flowers = stock('每周鲜花', 36_00);
@@ -58,15 +58,15 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-/** Four periods, from Saturday on. */
+/** The order form for four periods, on Saturdays. */
 const entry = (num: unknown = 1, more = {}, shop = {}) => {
   const one = me.shop(flowers, num, shop);
   Object.assign(one.goods_list[0]!, { group_id: four, week_key: 6, ...more });
   return one;
 };
 const buy = async (shop = {}) => me.pay(await me.order([entry(1, {}, shop)], {}, 'weekly_buy'));
-/** Each delivery: s for sent, r for received, a number where it was put off. */
-const stands = (order = me.last()) =>
+/** One letter for each delivery: s if it was sent, r if it was received; its `is_delay` if it was put off; else "-". */
+const statesOf = (order = me.last()) =>
   deliveriesOf(order)
     .map(({ is_send, is_confirm, is_delay }) => is_delay || ['-', 's', 'r'][is_send + is_confirm])
     .join('');
@@ -74,54 +74,54 @@ const sold = () =>
   row<{ sold: number }>('SELECT sold FROM mall_weekly_goods WHERE goods = ?', flowers.goods)!.sold;
 const days = () => deliveriesOf(me.last()).map(({ day }) => day.slice(5));
 const at = (week_number: number) => ({ order_id: me.last(), week_number });
-const put = (number: number, operate: 'delay' | 'cancel') =>
+const postpone = (number: number, operate: 'delay' | 'cancel') =>
   me.askMall(delayPeriod, { ...at(number), operate }) as Promise<unknown>;
 const receive = (number: number) => me.askMall(confirmPeriod, at(number)) as Promise<unknown>;
 const look = (number: number): Promise<PeriodInFull> => me.askMall(periodDetail, at(number));
-/** The servers run until then. */
-const until = (day: string) => sleep(new Date(`${day}T10:00`).getTime() - Date.now());
+/** Lets time pass until 10:00 of a day. */
+const sleepUntil = (day: string) => sleep(new Date(`${day}T10:00`).getTime() - Date.now());
 
-test('four weeks of flowers: the second is put off, taken back and put off again, and all of them come', async () => {
+test('a period can be put off, taken back and put off again, and all four periods are delivered', async () => {
   const { money } = me.has();
   await buy();
   expect(findOrder(me.last())).toMatchObject({ original: 4 * 29_90, freight: 0, total: 119_60 });
   expect(left(flowers)).toBe(5);
   expect(days()).toEqual(['12-26', '01-02', '01-09', '01-16']);
   officeWorks(3);
-  expect(stands()).toBe('----');
+  expect(statesOf()).toBe('----');
 
-  until('2026-12-26');
-  expect(stands()).toBe('s---');
+  sleepUntil('2026-12-26');
+  expect(statesOf()).toBe('s---');
   expect(await look(1)).toMatchObject({ count: 4, is_send: 1, is_delay: 0, express: { send_type: 1 } });
-  await often(() => put(2, 'delay'));
-  expect([stands(), days().at(-1)]).toEqual(['s1---', '01-23']);
-  await often(() => put(2, 'cancel'));
-  expect(stands()).toBe('s---');
-  await put(2, 'delay');
-  expect(await put(1, 'delay')).toBe('该期商品已发货，不能顺延');
+  await often(() => postpone(2, 'delay'));
+  expect([statesOf(), days().at(-1)]).toEqual(['s1---', '01-23']);
+  await often(() => postpone(2, 'cancel'));
+  expect(statesOf()).toBe('s---');
+  await postpone(2, 'delay');
+  expect(await postpone(1, 'delay')).toBe('该期商品已发货，不能顺延');
 
-  until('2027-01-02');
-  expect(stands()).toBe('s1---');
+  sleepUntil('2027-01-02');
+  expect(statesOf()).toBe('s1---');
   expect(await look(2)).toMatchObject({ is_delay: 2 });
-  expect(await put(2, 'cancel')).toBe('已过配送日，不能取消顺延');
+  expect(await postpone(2, 'cancel')).toBe('已过配送日，不能取消顺延');
   await often(() => receive(1));
-  expect(stands()).toBe('r1---');
+  expect(statesOf()).toBe('r1---');
 
-  until('2027-01-09');
-  until('2027-01-16');
-  expect(stands()).toBe('r1rs-');
+  sleepUntil('2027-01-09');
+  sleepUntil('2027-01-16');
+  expect(statesOf()).toBe('r1rs-');
   const weekly = weeklyOf(await me.detail())!;
   expect(weekly).toMatchObject({ week_number: 5, origin_week_number: 4, send_time: '2027-01-23' });
   expect(weekly.express_list.map(({ is_delay }) => is_delay)).toEqual([0, 2, 0, 0, 0]);
-  until('2027-01-23');
+  sleepUntil('2027-01-23');
   expect(findOrder(me.last())).toMatchObject({ is_send: 1, is_confirm: 0 });
   await often(() => receive(5));
-  expect(stands()).toBe('r1rrr');
+  expect(statesOf()).toBe('r1rrr');
   expect(findOrder(me.last())).toMatchObject({ is_confirm: 1 });
   expect([left(flowers), me.has().money]).toEqual([5, money - 119_60]);
 });
 
-test('what is ordered before midnight, and paid after it, comes when the checkout has said', async () => {
+test('an order from before midnight that is paid after it is delivered on the days that the checkout has shown', async () => {
   vi.setSystemTime(new Date('2026-12-24T23:58'));
   const shown = await me.preview([entry()], {}, 'weekly_buy');
   expect(JSON.stringify(shown)).toContain('12月26日起');
@@ -131,40 +131,40 @@ test('what is ordered before midnight, and paid after it, comes when the checkou
   expect(days()).toEqual(['12-26', '01-02', '01-09', '01-16']);
 });
 
-test('putting off two and taking the first back leaves nothing that is put off to nothing', async () => {
+test('taking back one of two delays keeps the added period of the other', async () => {
   await buy();
-  await put(4, 'delay');
-  await put(2, 'delay');
-  expect(stands()).toBe('-1-1--');
-  await put(2, 'cancel');
-  expect(stands()).toBe('---1-');
-  await put(1, 'delay');
-  await put(4, 'cancel');
-  expect([stands(), days().at(-1)]).toEqual(['1----', '01-23']);
+  await postpone(4, 'delay');
+  await postpone(2, 'delay');
+  expect(statesOf()).toBe('-1-1--');
+  await postpone(2, 'cancel');
+  expect(statesOf()).toBe('---1-');
+  await postpone(1, 'delay');
+  await postpone(4, 'cancel');
+  expect([statesOf(), days().at(-1)]).toEqual(['1----', '01-23']);
 });
 
-test('once a later one has left, putting off can’t be taken back any more', async () => {
+test('a delay can’t be taken back after a later period was sent', async () => {
   await buy();
-  await put(2, 'delay');
+  await postpone(2, 'delay');
   for (let more = 4; more; more--) sendNext(me.last());
   expect((await look(2)).is_delay).toBe(2);
-  expect(await put(2, 'cancel')).toBe('后面的一期已发货，不能取消顺延');
-  expect(stands()).toBe('r1rrs');
+  expect(await postpone(2, 'cancel')).toBe('后面的一期已发货，不能取消顺延');
+  expect(statesOf()).toBe('r1rrs');
 });
 
-test('what came longer ago can’t be asked back with the last one', async () => {
+test('periods that were received too long ago can’t be refunded with the last one', async () => {
   const { money } = me.has();
-  // Two each time.
+  // Two pieces in each period.
   await me.pay(await me.order([entry(2)], {}, 'weekly_buy'));
-  until('2027-01-16');
+  sleepUntil('2027-01-16');
   await receive(4);
   const [line] = linesOf(me.last());
   const most = async () => {
     const { detail } = await me.askMall(refundable, { id: line!.id });
     return (detail as Refundable).refund_price_text;
   };
-  // The second of them counts as received when the third one left, a week ago.
-  expect([stands(), await most()]).toEqual(['rrrr', '119.60']);
+  // The second period counts as received since the third was sent, a week ago.
+  expect([statesOf(), await most()]).toEqual(['rrrr', '119.60']);
   const ask = (refund_price: string) =>
     me.askMall(applyForRefund, {
       id: line!.id,
@@ -183,9 +183,9 @@ test('what came longer ago can’t be asked back with the last one', async () =>
   expect([me.has().money, left(flowers)]).toEqual([money - 119_60, 5]);
 });
 
-test('what can be asked back of several times stays the same while the first request is open', async () => {
+test('the refundable amount doesn’t shrink while a first application is open', async () => {
   await me.pay(await me.order([entry(2)], {}, 'weekly_buy'));
-  until('2027-01-16');
+  sleepUntil('2027-01-16');
   await receive(4);
   const id = linesOf(me.last())[0]!.id;
   const most = async () => ((await me.askMall(refundable, { id })).detail as Refundable).refund_price_text;
@@ -196,68 +196,68 @@ test('what can be asked back of several times stays the same while the first req
   expect(await most()).toBe('119.60');
 });
 
-test('before the first one leaves all of it can be called off, and later no more', async () => {
+test('an order can be called off before the first period is sent, and not after it', async () => {
   const before = { ...me.has(), orders: 1, flowers: left(flowers) };
   const soldBefore = sold();
   await buy();
   expect(sold()).toBe(soldBefore + 1);
-  await put(1, 'delay');
+  await postpone(1, 'delay');
   await often(() => me.askMall(callOff, { id: me.last(), ...unwanted }) as Promise<unknown>);
-  expect(await put(2, 'delay')).toBe('该订单现在不能顺延');
+  expect(await postpone(2, 'delay')).toBe('该订单现在不能顺延');
   officeWorks();
   expect({ ...me.has(), flowers: left(flowers) }).toEqual(before);
   expect(sold()).toBe(soldBefore);
-  until('2027-01-09');
-  expect(stands()).toBe('1----');
+  sleepUntil('2027-01-09');
+  expect(statesOf()).toBe('1----');
   expect(await receive(2)).toBe('该期商品还未发货，无法确认收货');
 
   await buy();
-  until('2027-01-16');
+  sleepUntil('2027-01-16');
   expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe(
     '已开始按期送出。收到的有问题，请联系在线客服',
   );
 });
 
-test('a month passes with the servers off: each has left on its day, and those before have come', async () => {
+test('if the server was off for a month, all periods were sent on their days, and received when the next one was sent', async () => {
   await buy();
-  until('2027-01-22');
-  expect(stands()).toBe('rrrs');
+  sleepUntil('2027-01-22');
+  expect(statesOf()).toBe('rrrs');
   expect((await look(2)).express!.created_at).toBe('2027-01-02 09:00:00');
   expect((await look(2)).confirm_time).toBe('2027-01-09 09:00:00');
   sleep(settings.afterSales);
   expect(findOrder(me.last())).toMatchObject({ is_confirm: 1 });
 });
 
-test('where people do the office’s work, a day that they miss is put off, and one more comes', async () => {
+test('if people run the office, a period that they don’t send on its day is put off, and one is added', async () => {
   run('INSERT INTO mall_served VALUES (?)', me.id);
   await buy();
-  until('2026-12-26');
-  expect(stands()).toBe('----');
-  until('2026-12-27');
-  expect([stands(), days().at(-1)]).toEqual(['4----', '01-23']);
-  expect(await put(1, 'cancel')).toBe('已过配送日，不能取消顺延');
-  until('2027-01-10');
-  expect([stands(), days().at(-1)]).toEqual(['444----', '02-06']);
+  sleepUntil('2026-12-26');
+  expect(statesOf()).toBe('----');
+  sleepUntil('2026-12-27');
+  expect([statesOf(), days().at(-1)]).toEqual(['4----', '01-23']);
+  expect(await postpone(1, 'cancel')).toBe('已过配送日，不能取消顺延');
+  sleepUntil('2027-01-10');
+  expect([statesOf(), days().at(-1)]).toEqual(['444----', '02-06']);
   run('DELETE FROM mall_served');
   wait();
 });
 
-test('at a store each is handed over for the code, from its day on', async () => {
+test('periods for pickup are handed over at the store, each from its day on', async () => {
   await buy({ send_type: 'offline' });
   const { id } = findOrder(me.last())!;
   await me.askMall(pickupCode, { id });
   officeWorks();
-  expect(stands()).toBe('----');
-  until('2026-12-26');
+  expect(statesOf()).toBe('----');
+  sleepUntil('2026-12-26');
   await me.askMall(pickupCode, { id });
   officeWorks();
-  expect(stands()).toBe('r---');
+  expect(statesOf()).toBe('r---');
   expect(await look(1)).toMatchObject({ send_type: 1, express: { store_name: expect.stringMatching(/./) } });
   for (let more = 3; more; more--) handOver(id);
   expect(findOrder(id)).toMatchObject({ is_send: 1, is_confirm: 1 });
 });
 
-test('only what is on offer can be ordered, and only its buyer and the office see it', async () => {
+test('invalid orders are refused, and only the buyer and the office see the periods', async () => {
   const other = row<{ id: number }>('SELECT id FROM mall_weekly_groups WHERE goods <> ?', flowers.goods)!.id;
   const before = me.has();
   const two = entry();
@@ -287,7 +287,7 @@ test('only what is on offer can be ordered, and only its buyer and the office se
   expect(await look(9)).toBe('该期不存在');
 });
 
-test('member prices, coupons and points count, and freight where it is asked each time', async () => {
+test('coupons apply, and goods with freight cost it for each period', async () => {
   const oranges = stock('现摘蜜橘', 29_90);
   run('UPDATE mall_attrs SET stock = 40 WHERE id = ?', oranges.id);
   const [group] = rows<{ id: number }>('SELECT id FROM mall_weekly_groups WHERE goods = ?', oranges.goods);
@@ -304,11 +304,11 @@ test('member prices, coupons and points count, and freight where it is asked eac
     total_price: '133.60',
     goods_list: [{ plugin: { week_number: 4 }, attr_list: [{ attr_name: '12月28日起' }] }],
   });
-  // Two boxes alone go free, for 59.80: a period of them for 55.80 isn't dearer.
+  // Two boxes usually cost 59.80, which is sent without freight: so is a period of them, although it costs 55.80.
   expect(await shownFor(2)).toMatchObject({ express_price: '0.00', total_price: '213.20' });
 });
 
-test('the list and the page tell what there is, until an offer ends', async () => {
+test('list and page show the goods until their sale ends', async () => {
   const index = async () => (await me.askMall(weeklyIndex, { page: 1, size: 50 })).list as { name: string }[];
   const all = await index();
   expect(all.length).toBeGreaterThanOrEqual(10);
@@ -322,14 +322,14 @@ test('the list and the page tell what there is, until an offer ends', async () =
   run('UPDATE mall_weekly_goods SET ends = 0 WHERE goods = ?', flowers.goods);
 });
 
-test('the demo resident has orders before the first, in the middle, and with the last on its way', async () => {
+test('the seeds have orders of the demo resident before the first period, between two, and with the last one sent', async () => {
   const { id } = accountByPhone(demo.resident)!;
   const orders = rows<{ id: number }>(
     `SELECT id FROM mall_orders WHERE account = ? AND sign = 'weekly_buy' ORDER BY created_at`,
     id,
   );
-  expect(orders.map((order) => stands(order.id))).toEqual(['rrs', 'rs1--', '----']);
-  // Each month on the same day, until yesterday.
+  expect(orders.map((order) => statesOf(order.id))).toEqual(['rrs', 'rs1--', '----']);
+  // A monthly order, whose last day was yesterday.
   expect(deliveriesOf(orders[0]!.id).map(({ day }) => day)).toEqual([
     '2026-10-23',
     '2026-11-23',

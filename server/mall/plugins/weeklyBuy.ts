@@ -9,7 +9,16 @@ import {
   today,
   type Rhythm,
 } from '@/resources/mall/plugins/weeklyBuyDays';
-import { currentPeriod, delay, plan, says, shownPeriod, sign, stop, type Kept } from './weeklyBuyPeriods';
+import {
+  currentPeriod,
+  delay,
+  deliveryDaysOf,
+  says,
+  shownPeriod,
+  sign,
+  stopDeliveries,
+  type DeliveryPlan,
+} from './weeklyBuyPeriods';
 import {
   findGoods,
   goodsOf,
@@ -55,27 +64,33 @@ import {
   type WeeklyBuyDay,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
 
-/** How some goods come several times. */
+/**
+ * Periodic orders (周期购): goods that are paid once and delivered several times, weekly or in another rhythm. Each
+ * delivery is a period. weeklyBuyPeriods.ts has the deliveries.
+ */
+
+/** The terms on which some goods are sold by periods. */
 interface Terms {
   goods: number;
   week_type: Rhythm['week_type'];
-  /** The days of the month, as JSON. */
+  /** The days of the month on which they are delivered, as JSON. */
   month: string;
   /** 0: each period costs freight. */
   freight_type: 0 | 1;
   sold: number;
   label: string;
-  /** 0 without an end. */
+  /** When the sale ends; 0: it has no end. */
   ends: number;
 }
+/** A number of periods that buyers can choose for some goods, such as 4 or 8. */
 interface Group {
   id: number;
   goods: number;
-  /** How many periods it has. */
+  /** The number of periods. */
   number: number;
 }
 
-// Prices are those of one piece in one period, in cents.
+// `price` is that of one piece in one period, in cents.
 table(
   `CREATE TABLE mall_weekly_goods (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, week_type INTEGER NOT NULL, month TEXT NOT NULL,
@@ -99,7 +114,7 @@ const rhythmOf = ({ week_type, month }: Terms): Rhythm => ({
   week_type,
   month: JSON.parse(month) as number[],
 });
-/** A period costs no more than the piece alone. */
+/** The price of a piece in one period: never more than the piece costs outside of the sale. */
 const priceIn = ({ id }: Group, attr: number) =>
   row<{ price: number }>(
     `SELECT min(kind.price, mall_attrs.price) AS price FROM mall_weekly_kinds AS kind
@@ -108,8 +123,9 @@ const priceIn = ({ id }: Group, attr: number) =>
     attr,
   )?.price;
 
-/** What a line has chosen; pages ask without a choice. */
+/** The choices that a line carries; both are missing when pages ask for a price. */
 interface Chosen extends Own {
+  /** The day of the week or month for the deliveries. */
   week_key: number;
   group_id: number;
 }
@@ -117,7 +133,10 @@ const chosenIn = ({ own }: Pick<Line, 'own'>) => own as Chosen;
 const groupOf = ({ goods, own }: Line) =>
   groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
 
-/** What one household can have of some goods each time, less what still comes to them. */
+/**
+ * The limit of pieces per delivery for one buyer, and how many are left beside the orders that are still being
+ * delivered.
+ */
 function limitOf({ id, most }: GoodsRow, user?: AccountRow): Offer['limit'] {
   if (!most) return;
   const { num } = row<{ num: number }>(
@@ -137,23 +156,23 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const { pays } = memberPricesOf(user);
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
-  const costs = (price: number, times: number) => ({
+  const offerAt = (price: number, times: number) => ({
     cents: price * times,
     member: pays(goods, price) * times,
     ends,
     limit: limitOf(goods, user),
   });
   if (!own.group_id) {
-    // The least that a period can cost. All of some group have to be there.
+    // Without a choice: the lowest price of a period. The stock has to be enough for the smallest number of periods.
     const prices = groups.flatMap((group) => priceIn(group, attr) ?? []);
     if (!prices.length) return;
-    return { ...costs(Math.min(...prices), num), left: stock >= groups[0]!.number ? stock : 0 };
+    return { ...offerAt(Math.min(...prices), num), left: stock >= groups[0]!.number ? stock : 0 };
   }
   const group = groups.find(({ id }) => id === own.group_id);
   const price = group && priceIn(group, attr);
   if (price !== undefined)
     return {
-      ...costs(price, num * group!.number),
+      ...offerAt(price, num * group!.number),
       times: group!.number,
       left: Math.floor(stock / group!.number),
     };
@@ -170,7 +189,8 @@ function whyNot({ lines }: Sold) {
     return '该配送日期不可选，请重新选择';
 }
 
-function keeps({ lines: [line] }: Pick<Sold, 'lines'>): Kept {
+/** The delivery plan that an order keeps. */
+function keeps({ lines: [line] }: Pick<Sold, 'lines'>): DeliveryPlan {
   const terms = termsOf(line!.goods.id)!;
   const { number } = groupOf(line!);
   const rhythm = rhythmOf(terms);
@@ -216,8 +236,8 @@ join({
       const group = groupOf(line!);
       if (freight_type || !group) return {};
       const { number } = group;
-      const period = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
-      return { freight: (usual) => usual(period, line!.usual * line!.num) * number };
+      const periodPrice = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
+      return { freight: (usual) => usual(periodPrice, line!.usual * line!.num) * number };
     },
     stock: {
       take(line) {
@@ -227,7 +247,7 @@ join({
         putBack(line.attr, num * returnableOf(line).some);
       },
     },
-    days: (sold) => plan(keeps(sold)),
+    days: (sold) => deliveryDaysOf(keeps(sold)),
     paid: ({ id }) => countSold(id, 1),
     frees: (order) => void (findOrder(order)!.is_pay && countSold(order, -1)),
     tells(line) {
@@ -246,7 +266,7 @@ join({
     saysToOffice: (order, { extra }) => ({
       extra: { weekly_buy: { ...extra!.weekly_buy!, now_express: currentPeriod(order) } },
     }),
-    periods: { shown: shownPeriod, delay: (...asked) => delay(...asked, true), stop },
+    periods: { shown: shownPeriod, delay: (...asked) => delay(...asked, true), stop: stopDeliveries },
   },
 });
 sell(sign);
@@ -307,16 +327,16 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   const { member } = goodsOf(goods_id);
   return {
     goods: {
-      // How soon ordinary orders come is no promise here.
       ...goods,
       sales: terms.sold,
+      // The delivery time of ordinary orders doesn't apply.
       express: '',
       goods_marketing: {
         ...goods.goods_marketing,
         shipping: terms.freight_type ? shipping : shipping.replace('满', '每期满'),
       },
       plugin: {
-        // Below 0 it is over.
+        // The page takes 0 for a sale without an end, and a negative number for one that has ended.
         reset_time: terms.ends ? Math.ceil((terms.ends - Date.now()) / 1000) || -1 : 0,
         list: daysToChoose(rhythm),
         type: rhythmText(rhythm),
@@ -337,10 +357,10 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   };
 });
 
-const named = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
+const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
 
-function sellByPeriods({ goods: start, groups, month = [], days = 0, label = '', ...terms }: WeeklySeed) {
-  const { id: goods } = named(start);
+function addSeed({ goods: name, groups, month = [], days = 0, label = '', ...terms }: WeeklySeed) {
+  const { id: goods } = goodsNamed(name);
   const ends = days && new Date().setHours(24, 0, 0, 0) + days * DAY;
   insert('mall_weekly_goods', { ...terms, goods, month: JSON.stringify(month), label, ends });
   const kinds = rows<{ id: number; price: number }>(
@@ -354,17 +374,21 @@ function sellByPeriods({ goods: start, groups, month = [], days = 0, label = '',
   }
 }
 
-/** What somebody has ordered before the first start stands as if the servers had run. */
-function orderBefore({ goods: start, number, sent, ordered, off }: (typeof orderedByPeriods)[number]) {
+/**
+ * An order of the demo resident, made up as if it had been placed `ordered` days ago. `sent` periods were delivered
+ * since, and period `off` is put off.
+ */
+function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof orderedByPeriods)[number]) {
   const user = accountByPhone(demo.resident)!;
-  const goods = named(start);
+  const goods = goodsNamed(name);
   const terms = termsOf(goods.id)!;
   const rhythm = rhythmOf(terms);
   const group = groupsOf(goods.id).find((one) => one.number === number)!;
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
-  const firstOf = ({ week_key }: WeeklyBuyDay, ago: number) =>
-    firstDelivery(rhythm, week_key, dayOn(today(), -ago));
-  const chosen = daysToChoose(rhythm).find((day) => firstOf(day, 3) === dayOn(today(), -1))!;
+  const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, daysAgo: number) =>
+    firstDelivery(rhythm, week_key, dayOn(today(), -daysAgo));
+  // The delivery day by which a period was due yesterday.
+  const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === dayOn(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
   const form = orderFormOf({
@@ -377,7 +401,7 @@ function orderBefore({ goods: start, number, sent, ordered, off }: (typeof order
   takeChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(ordered), order);
   if (!sent) return;
-  const first = firstOf(chosen, ordered);
+  const first = firstDeliveryOf(chosen, ordered);
   run(
     'UPDATE mall_order_lines SET goods_info = replace(goods_info, ?, ?) WHERE order_id = ?',
     `${dayText(least_time)}起`,
@@ -392,6 +416,6 @@ function orderBefore({ goods: start, number, sent, ordered, off }: (typeof order
 
 table('', () => {
   addToShelves(weekly);
-  weeklySeeds.forEach(sellByPeriods);
-  orderedByPeriods.forEach(orderBefore);
+  weeklySeeds.forEach(addSeed);
+  orderedByPeriods.forEach(addPastOrder);
 });

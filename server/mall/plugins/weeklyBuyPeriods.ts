@@ -38,19 +38,23 @@ import {
 import { confirmPeriod, type Period, type WeeklyBuy } from '@/resources/mall/plugins/weeklyBuy';
 import { delayPeriod, periodDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
 
-/** The deliveries of what was bought by periods: how each stands, and the steps that buyer and office take. */
+/**
+ * The deliveries of periodic orders (周期购), which are called periods: their state, and what the buyer and the shop's
+ * office can do with them.
+ */
 export const sign = 'weekly_buy';
 
-/** What an order keeps of how it comes. */
-export interface Kept {
+/** The delivery plan that an order keeps in its `plugin_data`. */
+export interface DeliveryPlan {
   extra: { weekly_buy: WeeklyBuy };
   rhythm: Rhythm;
   week_key: number;
 }
-export const keptOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) => JSON.parse(plugin_data) as Kept;
+export const planOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
+  JSON.parse(plugin_data) as DeliveryPlan;
 
-/** Counted from the day of the order, as the checkout has said. */
-export const plan = ({ rhythm, week_key, extra }: Kept) =>
+/** The days of all deliveries, counted from today, when the order is made. */
+export const deliveryDaysOf = ({ rhythm, week_key, extra }: DeliveryPlan) =>
   deliveryDays(
     rhythm,
     week_key,
@@ -58,25 +62,28 @@ export const plan = ({ rhythm, week_key, extra }: Kept) =>
     firstDelivery(rhythm, week_key, today()),
   );
 
-/** A later one has left: this one has lost its place. */
+/** Whether a later delivery was sent already. */
 const isPassed = ({ order_id, number }: DeliveryRow) =>
   deliveriesOf(order_id).some((one) => one.is_send && one.number > number);
 
-/** Putting off can be taken back until the day has come, or the next one has left. */
+/**
+ * How a delivery is put off, as pages show it: 0 not at all, 1 it can still be taken back. 2: it can't any more, as the
+ * day has come or a later delivery was sent. 4: the shop has missed the day.
+ */
 const delayOf = (delivery: DeliveryRow) =>
   delivery.is_delay === 1 && (!canBePutOff(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
 
-/** How a delivery was brought, or handed over. */
+/** The parcel of a delivery, or its handover at a store; undefined if it wasn't sent yet. */
 function expressOf(
   order: OrderRow,
   { id, number, is_send, received_at }: DeliveryRow,
 ): PeriodExpress | undefined {
-  const nothing = { clerk_name: '', store_name: '', clerk_mark: '' };
+  const noHandover = { clerk_name: '', store_name: '', clerk_mark: '' };
   if (order.send_type === 'offline') {
     if (!is_send) return;
-    const handed = handoversOf(order.id).find((one) => one.number === number);
+    const handover = handoversOf(order.id).find((one) => one.number === number);
     return {
-      ...nothing,
+      ...noHandover,
       id,
       send_type: 1,
       express: '',
@@ -85,15 +92,15 @@ function expressOf(
       customer_name: '',
       express_content: '',
       merchant_remark: '',
-      clerk_name: handed?.clerk_name || '门店店员',
+      clerk_name: handover?.clerk_name || '门店店员',
       store_name: storeOf(order.store)?.name ?? '',
-      clerk_mark: handed?.remark ?? '',
+      clerk_mark: handover?.remark ?? '',
     };
   }
   const [parcel] = parcelsOfDelivery(id);
   return (
     parcel && {
-      ...nothing,
+      ...noHandover,
       id: parcel.id,
       send_type: parcel.send_type,
       express: parcel.express,
@@ -121,32 +128,39 @@ function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
   };
 }
 
-/** An order tells how each of its deliveries stands now. */
+/** The deliveries of an order with their states, for its page. */
 export function says(order: OrderRow): SaidOfOrder {
-  const { weekly_buy } = keptOf(order).extra;
-  const all = deliveriesOf(order.id);
-  const now = all.findLast(({ is_send }) => is_send) ?? all[0]!;
-  const isUnderWay = now.is_send && !order.is_send && !order.cancel_status && order.send_type !== 'offline';
+  const { weekly_buy } = planOf(order).extra;
+  const deliveries = deliveriesOf(order.id);
+  const latest = deliveries.findLast(({ is_send }) => is_send) ?? deliveries[0]!;
+  const isUnderWay =
+    latest.is_send && !order.is_send && !order.cancel_status && order.send_type !== 'offline';
   return {
     extra: {
       weekly_buy: {
         ...weekly_buy,
-        week_number: all.length,
-        send_time: (nextDelivery(order.id) ?? now).day,
-        express_list: all.map((delivery) => periodOf(order, delivery)),
-        now_express: { week_number: now.number, is_send: now.is_send, is_confirm: now.is_confirm },
+        week_number: deliveries.length,
+        send_time: (nextDelivery(order.id) ?? latest).day,
+        express_list: deliveries.map((delivery) => periodOf(order, delivery)),
+        now_express: { week_number: latest.number, is_send: latest.is_send, is_confirm: latest.is_confirm },
       },
     },
     ...(isUnderWay && { status_text: '配送中' }),
   };
 }
 
-/** The period that the office has to see to: the next one, or else the last. One that is put off can still be taken back. */
+/**
+ * The period that the office works on: the next one to send, or the last one if all are sent. A period that is put off
+ * counts as long as that can be taken back.
+ */
 export function currentPeriod(order: OrderRow): CurrentPeriod {
-  const all = deliveriesOf(order.id);
-  const now = all.find((one) => !one.is_send && delayOf(one) < 2) ?? all.findLast(({ is_send }) => is_send);
-  const { number, day, is_send, is_confirm } = now ?? all[0]!;
-  const is_delay = delayOf(now ?? all[0]!);
+  const deliveries = deliveriesOf(order.id);
+  const current =
+    deliveries.find((one) => !one.is_send && delayOf(one) < 2) ??
+    deliveries.findLast(({ is_send }) => is_send) ??
+    deliveries[0]!;
+  const { number, day, is_send, is_confirm } = current;
+  const is_delay = delayOf(current);
   const isOpen = order.status && !order.waits && !order.cancel_status;
   return {
     week_number: number,
@@ -158,17 +172,17 @@ export function currentPeriod(order: OrderRow): CurrentPeriod {
   };
 }
 
-/** One delivery of an order. */
-function delivered({ id }: OrderRow, number: number) {
+/** The delivery with this number; refuses others. */
+function findDelivery({ id }: OrderRow, number: number) {
   const delivery = deliveriesOf(id).find((one) => one.number === number);
   if (!delivery) throw new Refusal('该期不存在', 404);
   return delivery;
 }
 
-/** How one delivery of an order stands. */
+/** One delivery of an order with all details, for the buyer's page and the office's. */
 export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
   if (order.sign !== sign) throw new Refusal('订单不存在', 404);
-  const delivery = delivered(order, number);
+  const delivery = findDelivery(order, number);
   const [line] = linesOf(order.id);
   const { goods_attr, attr_list } = orderedGoods(line!);
   const { is_send, is_confirm, day, received_at } = delivery;
@@ -185,7 +199,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
         cover_pic: goods_attr.cover_pic,
         name: goods_attr.name,
         number: line!.num,
-        week_number: keptOf(order).extra.weekly_buy.origin_week_number,
+        week_number: planOf(order).extra.weekly_buy.origin_week_number,
       },
       attr_list,
     },
@@ -213,17 +227,23 @@ answer(
   ({ asked, user }) => void receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
 );
 
-/** A period isn't sent on its day, and one more comes a step after the last. */
+/**
+ * Skips a period, and adds one after the last. `why` is its new `is_delay`: 1 if buyer or shop have asked for it, 4 if
+ * the shop has missed the day.
+ */
 function postpone(order: OrderRow, delivery: DeliveryRow, why: 1 | 4) {
-  const { rhythm, week_key } = keptOf(order);
+  const { rhythm, week_key } = planOf(order);
   putOff(delivery, why, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
 }
 
-/** Puts a period off before its day, which its shop can do until it leaves, or takes that back; however often one asks. */
+/**
+ * Puts a period off, or takes that back (`cancel`). Buyers can do so until the day before, the shop until the period is
+ * sent. Asking again changes nothing.
+ */
 export const delay = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
   transaction(() => {
     const order = findOrder(id)!;
-    const delivery = delivered(order, number);
+    const delivery = findDelivery(order, number);
     const { is_send, is_delay, day } = delivery;
     if (Boolean(is_delay) === (operate === 'delay')) return;
     if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
@@ -233,12 +253,14 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel', b
     if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
     if (is_delay) putBack(delivery);
     else postpone(order, delivery, 1);
-    // Another one is next.
+    // The next period to send is another one now, and the shop has to know its day.
     tell('toSend', id);
   });
 
-/** Nothing more is sent: what was paid for the periods that are left goes back, with their freight and their pieces. */
-export const stop = (id: number) =>
+/**
+ * The shop stops the deliveries: the buyer gets back what they have paid for the remaining periods, freight included.
+ */
+export const stopDeliveries = (id: number) =>
   transaction(() => {
     const order = findOrder(id)!;
     const { status, cancel_status, freight, total, back, integral, plugin_data } = order;
@@ -251,67 +273,75 @@ export const stop = (id: number) =>
     const remark = `商家已停止配送，余下${left}期的款项已退回`;
     if (!sent) return closeByShop(id, remark, why);
 
-    // From now on it is an order of what has left, at the price of that.
+    // The order is reduced to the periods that were sent, and to their share of all sums.
     const line = linesOf(id)[0]!;
-    const kept = (value: number) => Math.round((value * sent) / all);
-    const [paid, carried] = [line.paid - kept(line.paid), freight - kept(freight)];
-    const [points, asked] = [line.points - kept(line.points), line.integral - kept(line.integral)];
+    const unsentShare = (value: number) => value - Math.round((value * sent) / all);
+    const [unsentPaid, unsentFreight] = [unsentShare(line.paid), unsentShare(freight)];
+    const [unsentPoints, unsentIntegral] = [unsentShare(line.points), unsentShare(line.integral)];
     run(
       'UPDATE mall_order_lines SET paid = paid - ?, points = points - ?, integral = integral - ? WHERE id = ?',
-      paid,
-      points,
-      asked,
+      unsentPaid,
+      unsentPoints,
+      unsentIntegral,
       line.id,
     );
     run(
       'UPDATE mall_orders SET back = ?, freight = ?, total = ?, integral = ?, plugin_data = ? WHERE id = ?',
-      back + paid,
-      freight - carried,
-      total - paid - carried,
-      integral - points - asked,
+      back + unsentPaid,
+      freight - unsentFreight,
+      total - unsentPaid - unsentFreight,
+      integral - unsentPoints - unsentIntegral,
       plugin_data
         .replaceAll(`共${all}期`, `共${sent}期`)
         .replace(`"origin_week_number":${all}`, `"origin_week_number":${sent}`),
       id,
     );
     returnToShelf(line.attr, line.num * left);
-    if (points + asked) mallPoints.change(order.account, points + asked, '停止配送退回', `order ${id}`);
-    const returned = payBack(findOrder(id)!, [line], paid + carried, `stopped ${id}`, left / all, true);
-    tellBuyer(id, why, { ...returned, points: points + asked });
+    const points = unsentPoints + unsentIntegral;
+    if (points) mallPoints.change(order.account, points, '停止配送退回', `order ${id}`);
+    const returned = payBack(
+      findOrder(id)!,
+      [line],
+      unsentPaid + unsentFreight,
+      `stopped ${id}`,
+      left / all,
+      true,
+    );
+    tellBuyer(id, why, { ...returned, points });
     saveRemark(id, remark);
     endDeliveries(id);
     tell('refunded', id);
   });
 
-const putting = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });
-answer(delayPeriod, putting, ({ asked: { order_id, week_number, operate }, user }) =>
+const delayForm = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });
+answer(delayPeriod, delayForm, ({ asked: { order_id, week_number, operate }, user }) =>
   delay(orderOf(user, order_id).id, week_number, operate),
 );
 
-/** Where people do the office's work, they can miss a day. */
 const MISSED = 'mall period is missed';
-function lookAfter(order: number) {
+/** Checks at the end of the next period's day whether it was sent: an office that people run can miss it. */
+function checkLater(order: number) {
   cancelDue(MISSED, order);
   const next = nextDelivery(order);
   if (!next) return;
   const day = next.day > today() ? next.day : today();
   dueIn(timeOf(dayOn(day, 1)) - Date.now(), MISSED, order);
 }
-onDue(MISSED, (said) => {
-  const order = findOrder(Number(said))!;
+onDue(MISSED, (orderId) => {
+  const order = findOrder(Number(orderId))!;
   if (order.cancel_status) return;
-  const isMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
+  const canBeMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
   for (
     let next = nextDelivery(order.id);
-    isMissed && next && next.day < today();
+    canBeMissed && next && next.day < today();
     next = nextDelivery(order.id)
   )
     postpone(order, next, 4);
-  lookAfter(order.id);
+  checkLater(order.id);
 });
-onOrder('toSend', (order) => void (order.sign === sign && lookAfter(order.id)));
+onOrder('toSend', (order) => void (order.sign === sign && checkLater(order.id)));
 
-/** Sends an order's next period now: `curl -d order=12 …/local/period`. Answers how many have been sent. */
+/** Sends an order's next period now: `curl -d order=12 …/local/period`. Answers the number of periods sent so far. */
 local(
   '/local/period',
   v.object({ order: id() }),

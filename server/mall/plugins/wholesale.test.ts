@@ -36,7 +36,7 @@ const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!.i
 const detail = async (name: string, who: Pick<MallBuyer, 'askMall'> = me) =>
   ((await who.askMall(wholesaleDetail, { id: goodsNamed(name) })) as { detail: WholesaleGoods }).detail;
 
-/** Pieces of the kinds of some goods, in their order. */
+/** The order form for some goods; `nums` are the pieces of their kinds, in order. */
 const entry = ({ id, mch_id, attr }: WholesaleGoods, nums: unknown[], more = {}) => {
   const kind = { id: 0, goods: id, mch: mch_id } as Kind;
   const goods_list = nums.map((num, at) => ({
@@ -51,14 +51,14 @@ const entry = ({ id, mch_id, attr }: WholesaleGoods, nums: unknown[], more = {})
 };
 const preview = (goods: WholesaleGoods, nums: number[], more = {}) =>
   me.preview([entry(goods, nums, more)], {}, 'wholesale');
-const put = (goods: WholesaleGoods, nums: unknown[], more = {}) =>
+const addToCart = (goods: WholesaleGoods, nums: unknown[], more = {}) =>
   me.askMall(addToWholesaleCart, {
     attr: nums.map((number, at) => ({ ...goods.attr[at]!, number })) as { id: number; number: number }[],
     ...more,
   });
 const lines = async () => (await me.cart()).flatMap(({ goods_list }): CartLine[] => goods_list);
 
-test('all kinds count together, and every line knows its share to the cent', async () => {
+test('the pieces of all kinds count for the discount, and the lines add up to the cent', async () => {
   const { total_price, mch_list } = await preview(shirts, [12, 24, 24]);
   expect(total_price).toBe('1350.00');
   expect(mch_list[0]!.goods_list.map((line) => line.total_original_price)).toEqual([
@@ -72,13 +72,13 @@ test('all kinds count together, and every line knows its share to the cent', asy
   expect((await preview(shirts, [7, 11, 12])).mch_list[0]!.total_goods_original_price).toBe('31.05');
   run('UPDATE mall_attrs SET price = 2500 WHERE goods = ?', shirts.id);
 
-  // Of kinds that cost more or less, each has the same amount off.
+  // Kinds with different prices get the same amount off.
   const bears = await detail('抱抱熊');
   const bearLines = (await preview(bears, [4, 6])).mch_list[0]!.goods_list;
   expect(bearLines.map((line) => line.total_original_price)).toEqual(['284.00', '726.00']);
 });
 
-test('pages name what the smallest order costs a piece, and fewer pieces than that are none', async () => {
+test('pages show the price of a piece in the smallest order; with less stock than that, goods are sold out', async () => {
   const soap = await detail('泡沫洗手液');
   expect(soap).toMatchObject({ min_number: 6, price_min: '18.90', attr: [{ price: '19.90' }] });
   const listed = async () => {
@@ -91,9 +91,9 @@ test('pages name what the smallest order costs a piece, and fewer pieces than th
   run('UPDATE mall_attrs SET stock = 21 WHERE goods = ?', soap.id);
 });
 
-test('the cart names the price of the order, and counts apart from single pieces', async () => {
-  expect(await put(shirts, [12, 24])).toBe('添加成功');
-  expect(await put(shirts, [6, 4])).toBe('添加成功');
+test('the cart shows the same price as the order', async () => {
+  expect(await addToCart(shirts, [12, 24])).toBe('添加成功');
+  expect(await addToCart(shirts, [6, 4])).toBe('添加成功');
   const all = await lines();
   expect(all.map(({ num, price, alone, min_number }) => [num, price, alone, min_number])).toEqual([
     [28, '22.50', '25.00', 10],
@@ -110,10 +110,10 @@ test('the cart names the price of the order, and counts apart from single pieces
   expect(await lines()).toEqual([]);
 });
 
-test('one piece fewer than the minimum can’t be ordered, however it is sent', async () => {
+test('fewer pieces than the minimum can’t be ordered, neither directly nor from the cart', async () => {
   expect(await me.submit([entry(shirts, [5, 4])], {}, 'wholesale')).toContain('10件起售');
-  expect(await put(shirts, [5, 4])).toBe('至少采购10件');
-  await put(shirts, [5, 5]);
+  expect(await addToCart(shirts, [5, 4])).toBe('至少采购10件');
+  await addToCart(shirts, [5, 5]);
   const [line] = await lines();
   await me.askMall(editCart, { id: line!.id, num: 4 });
   const bought = entry(shirts, [5, 4]);
@@ -125,14 +125,14 @@ test('one piece fewer than the minimum can’t be ordered, however it is sent', 
   expect(me.orders()).toEqual([]);
 });
 
-test('what is odd, or more than there is, leaves cart and stock as they were', async () => {
+test('invalid numbers and more pieces than the stock are refused, and change nothing', async () => {
   const before = me.has();
   for (const odd of [0, -1, 1.5, 'x']) {
-    expect(await put(shirts, [20, odd])).toBe('商品数量有误');
+    expect(await addToCart(shirts, [20, odd])).toBe('商品数量有误');
     expect(await me.submit([entry(shirts, [20, odd])], {}, 'wholesale')).toBe('商品数量有误');
   }
-  expect(await put(shirts, [20, 101])).toBe('库存不足');
-  expect(await put(shirts, [])).toBe('请先选择数量');
+  expect(await addToCart(shirts, [20, 101])).toBe('库存不足');
+  expect(await addToCart(shirts, [])).toBe('请先选择数量');
   expect(await me.askMall(addToWholesaleCart, { attr: [{ id: 999_999, number: 20 }] })).toBe('请先选规格');
   const kite = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goodsNamed('彩虹风筝'))!;
   expect(await me.askMall(addToWholesaleCart, { attr: [{ ...kite, number: 20 }] })).toBe(
@@ -142,8 +142,8 @@ test('what is odd, or more than there is, leaves cart and stock as they were', a
   expect(me.has()).toEqual(before);
 });
 
-test('twenty taps fill the cart once and order once; an order that closes unpaid gives its pieces back', async () => {
-  await often(() => put(shirts, [12, 24], { key: `fill ${me.id}` }));
+test('twenty taps fill the cart once and create one order; closing it unpaid returns its pieces', async () => {
+  await often(() => addToCart(shirts, [12, 24], { key: `fill ${me.id}` }));
   expect((await lines()).map(({ num }) => num)).toEqual([24, 12]);
   const list = [entry(shirts, [12, 24])];
   await often(() => me.submit(list, { key: `buy ${me.id}` }, 'wholesale'));
@@ -154,29 +154,29 @@ test('twenty taps fill the cart once and order once; an order that closes unpaid
   expect(left()).toEqual({ left: 900 });
 });
 
-test('members’ prices, the mall’s reduction, coupon and points count; the member card doesn’t', async () => {
+test('member prices, the mall’s promotion, coupons and points apply; the member card doesn’t', async () => {
   const coats = await detail('羊羔绒短外套');
   run('UPDATE mall_attrs SET stock = 50 WHERE goods = ?', coats.id);
   expect(coats).toMatchObject({ level_show: 2, vip_card_appoint: { discount: '' } });
   const [shop] = (await preview(coats, [10, 10], { user_coupon_id: me.coupon, use_integral: 1 })).mch_list;
-  // 20 at 239 and nine tenths.
+  // 20 pieces at 90% of 239.00.
   expect(shop).toMatchObject({ total_goods_original_price: '4302.00', coupon_discount_price: '10.00' });
   expect(Number(shop!.full_reduce_price)).toBeGreaterThan(0);
   expect(Number(shop!.integral_deduction_price)).toBeGreaterThan(0);
 
-  // What a member finds in the picker, in the cart and on the checkout page.
+  // Picker, cart and checkout page show a member the same price.
   insert('mall_members', { account: me.id, level: 1 });
   const { level_show, attr, wholesaleGoods } = await detail('羊羔绒短外套');
   expect(level_show).toBe(1);
   const each = Math.round(Number(attr[0]!.price_member) * 100);
   const cost = costInQuantity(wholesaleGoods, each * 20, 20);
-  await put(coats, [10, 10]);
+  await addToCart(coats, [10, 10]);
   expect(costOf(await lines())).toBe(cost);
   const [asMember] = (await preview(coats, [10, 10])).mch_list;
   expect(Number(asMember!.member_deduction_price_count)).toBeCloseTo(4302 - cost / 100);
 });
 
-test('what there is: by category, by page, and with whole prices at every step', async () => {
+test('the seeds have goods in all categories, and their steps can be reached by the stock', async () => {
   const visitor = person('13900000031');
   const { list: categories } = (await visitor.askMall(wholesaleCategories, undefined)) as {
     list: { id: number; name: string }[];
@@ -192,7 +192,7 @@ test('what there is: by category, by page, and with whole prices at every step',
     const steps = terms!.wholesale_rules.map(({ num }) => num);
     expect(steps).toEqual([...steps].sort((one, other) => one - other));
     expect(steps[0]).toBeGreaterThan(1);
-    // The last step but one can be reached by what is there.
+    // The stock is enough for the last step but one.
     expect(goods_stock).toBeGreaterThanOrEqual(steps.at(-2)!);
     expect(sign).toBe('wholesale');
   }

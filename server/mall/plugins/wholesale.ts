@@ -23,52 +23,60 @@ import {
   type WholesaleGoods,
 } from '@/resources/mall/plugins/wholesaleGoods';
 
+/** Wholesale (批发): goods have a minimum number of pieces, and cost less the more of them are bought. */
 const sign = 'wholesale';
 const categories = Object.keys(wholesaleSeeds);
 
-// The terms are a `Wholesale` as JSON. No step begins with the first piece: that one's price is the usual one.
+// `terms` is a `Wholesale` as JSON. All its steps begin above one piece: a single piece has the usual price.
 table(
   `CREATE TABLE mall_wholesale (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
     terms TEXT NOT NULL
   );`,
   () =>
-    categories.forEach((name, at) =>
-      wholesaleSeeds[name]!.forEach(({ goods: start, from, off, rates }) => {
+    categories.forEach((category, at) =>
+      wholesaleSeeds[category]!.forEach(({ goods: name, from, off, rates }) => {
         const terms: Wholesale = {
           rise_num: from[0]!,
           type: off ? 1 : 0,
           wholesale_rules: from.map((num, step) => ({ num, discount: (off ?? rates)![step]! })),
         };
-        const { id: goods } = findGoods('instr(name, ?) = 1', start)[0]!;
+        const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
         insert('mall_wholesale', { goods, category: at + 1, terms: JSON.stringify(terms) });
       }),
     ),
 );
 
+/** The terms of some goods; undefined if they aren't sold wholesale. */
 function termsOf(goods: number) {
   const found = row<{ terms: string }>('SELECT terms FROM mall_wholesale WHERE goods = ?', goods);
   return found && (JSON.parse(found.terms) as Wholesale);
 }
 
-/** What has come to cost no more than comes off isn't given away. */
+/**
+ * Whether a kind at this price is in the sale: if it costs no more than the discount, it isn't, as it would cost
+ * nothing.
+ */
 const isIn = ({ type, wholesale_rules: steps }: Wholesale, usual: number) =>
   !type || steps.every(({ discount }) => usual > centsOf(discount));
 
-/** What all pieces of some goods cost together, line by line: the cents that rounding leaves are nobody's twice. */
+/**
+ * The price of each line, where the discount depends on the pieces of all lines. Each line costs the difference between
+ * two running totals, so that the sum is exact whatever is rounded.
+ */
 function spread(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
   const num = sumOf(lines, (line) => line.num);
-  const upTo = (end: number) => {
-    const some = lines.slice(0, end);
-    const cents = sumOf(some, (line) => price(line) * line.num);
+  const totalOfFirst = (count: number) => {
+    const first = lines.slice(0, count);
+    const cents = sumOf(first, (line) => price(line) * line.num);
     return costInQuantity(
       terms,
       cents,
-      sumOf(some, (line) => line.num),
+      sumOf(first, (line) => line.num),
       num,
     );
   };
-  return lines.map((_, at) => upTo(at + 1) - upTo(at));
+  return lines.map((_, at) => totalOfFirst(at + 1) - totalOfFirst(at));
 }
 
 function offer(wanted: Wanted[], { user }: Buyer) {
@@ -90,7 +98,7 @@ function offer(wanted: Wanted[], { user }: Buyer) {
         cents: cents[at]!,
         member: member[at]!,
         least: terms.rise_num,
-        // Fewer than one can have are none.
+        // With less stock than the smallest order the goods are sold out.
         ...(stock < terms.rise_num && { left: 0 }),
       }),
     );
@@ -98,18 +106,18 @@ function offer(wanted: Wanted[], { user }: Buyer) {
   return wanted.map((one) => offers.get(one));
 }
 
-/** Pages and lists name what a piece costs in the smallest order. */
-function inSmallest<T extends { id: number }>(goods: T, ...prices: (keyof T)[]): T {
+/** Changes these prices to those of a piece in the smallest possible order, which pages and lists show. */
+function atSmallestOrder<T extends { id: number }>(goods: T, ...prices: (keyof T)[]): T {
   const terms = termsOf(goods.id)!;
-  const told = prices.map((price) => {
+  const changed = prices.map((price) => {
     const cents = centsOf(Number(goods[price]));
     return [price, centsText(costInQuantity(terms, cents, 1, terms.rise_num))];
   });
-  return { ...goods, ...Object.fromEntries(told) };
+  return { ...goods, ...Object.fromEntries(changed) };
 }
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
 const shown = (found: Counted[], user?: AccountRow) =>
-  shownGoods(found, user, sign).map((goods) => inSmallest(goods, 'price', 'level_price'));
+  shownGoods(found, user, sign).map((goods) => atSmallestOrder(goods, 'price', 'level_price'));
 
 join({
   deals: { name: '批发', picture: sign, page: '/plugins/wholesale/index/index', place: 210 },
@@ -150,11 +158,11 @@ answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
   if (!termsOf(asked.id)) throw new Refusal('该商品没有参加批发', 404);
   const goods = goodsPageOf(asked.id, user, { sign }) as WholesaleGoods;
   const prices = ['price_min', 'price_max', 'price_member_min', 'price_member_max'] as const;
-  return { detail: goods.attr.length ? inSmallest(goods, ...prices) : goods };
+  return { detail: goods.attr.length ? atSmallestOrder(goods, ...prices) : goods };
 });
 
-const taken = v.object({ attr: list(v.object({ id: id(), number: pieces }), 1000) });
-answer(addToWholesaleCart, taken, ({ asked: { attr: kinds }, user }) =>
+const addedKinds = v.object({ attr: list(v.object({ id: id(), number: pieces }), 1000) });
+answer(addToWholesaleCart, addedKinds, ({ asked: { attr: kinds }, user }) =>
   transaction(() => {
     if (!kinds.length) throw new Refusal('请先选择数量');
     const lines = kinds.map(({ id, number }) => {

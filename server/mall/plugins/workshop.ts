@@ -6,7 +6,7 @@ import { join } from '../plugins';
 import { all, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 
-/** A sale made up to try the checkout page with: whoever has a prize gets a piece of anything for it. */
+/** A made-up sale of the workshop (src/workshop), for trying the checkout page: a prize buys one piece of any goods. */
 if (settings.widgets) {
   const sign = 'workshop';
   table(`CREATE TABLE sample_prizes (
@@ -32,7 +32,7 @@ if (settings.widgets) {
       offer: (wanted) => wanted.map(() => ({ cents: 9_90, integral: 100 })),
       uses(sold, order) {
         const prize = prizeOf(sold);
-        // Another shop's part of the same order may have taken it.
+        // An order with goods of several shops may have used the prize for another shop's part.
         if (!prize) throw new Refusal(GONE);
         run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prize.id);
       },
