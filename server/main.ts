@@ -20,10 +20,13 @@ function stop(reason: string): never {
   process.exit(1);
 }
 
-let start = () => {};
-const started = new Promise<void>((resolve) => (start = resolve));
+let answerRequests = () => {};
+const started = new Promise<void>((resolve) => (answerRequests = resolve));
 
-/** The ports come first: a start that can't have them changes no records. Calls wait until all is there. */
+/**
+ * Takes a port before any record is changed, so that a start without free ports leaves no trace. Requests wait until
+ * `answerRequests` is called.
+ */
 async function listen<E extends Env>(app: Hono<E>, port: number, options = {}) {
   const fetch = async (request: Request, env: unknown) => {
     await started;
@@ -47,7 +50,8 @@ await listen(binServer, binPort, {
   websocket: { server: new WebSocketServer({ noServer: true, maxPayload: 10_000 }) },
 });
 
-// Each file of an area answers the calls of its record; the mall's sales have a folder of their own.
+// Each file registers its tables, and its answers to calls. The pattern leaves out tests: their names have a second
+// dot.
 for (const file of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort())
   if (/^\w+[/\\](\w+[/\\])?\w+\.ts$/.test(file)) await import(`./${file}`);
 
@@ -58,13 +62,13 @@ try {
   stop(`Another copy works on the records in ${dataDir}. Stop it, or choose another folder with DATA_DIR.`);
 }
 
-// Long lists and the mall's pages say a lot at once.
+// Long lists and the mall's pages have large answers.
 server.use(compress());
 server.route('/', ownServer);
 server.route('/', mallServer);
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 await serveApp(server, socket);
-start();
+answerRequests();
 wait();
 
 console.log(`

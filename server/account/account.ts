@@ -6,8 +6,8 @@ import {
   joinAccounts,
   newAccount,
   newSession,
-  personOf,
-  shown,
+  userByToken,
+  withoutPassword,
 } from '../base/accountRecords';
 import { lastCode, sendCode, takeCode } from '../base/smsCode';
 import { answer, answerAll, local, Refusal } from '../base/answer';
@@ -39,7 +39,7 @@ answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ 
   const { right, refused } = await checkPassword(`login ${phone}`, pws, stored);
   if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试，或用短信验证码修改密码', 429);
   if (!right) throw new Refusal('手机号或密码错误');
-  return { ...shown(account), uuid: newSession(account.id) };
+  return { ...withoutPassword(account), uuid: newSession(account.id) };
 });
 
 const [phone, code] = [phoneNumber(), text(10)];
@@ -61,7 +61,10 @@ answerAll(resetPassword, v.object({ phone, pws: newPassword, newPws: text(64), c
 
 const binding = v.object({ phone, code, openid: maybe(text()), zfbuserid: maybe(text()) });
 
-/** An outside account gets its phone here; when that is a known one, both accounts are the same person's. */
+/**
+ * Binds a phone number to an account that was opened by WeChat or Alipay. If the number has an account already, the two
+ * are merged.
+ */
 answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {
   if (user.phone && user.phone !== phone) throw new Refusal('该账户已绑定其他手机号');
   checkCode(phone, code);
@@ -76,13 +79,13 @@ answerAll(sendSmsCode, v.object({ phone }), ({ asked: { phone } }) => {
   if (refused) throw new Refusal(refused, 429);
 });
 
-/** There is no phone to receive the message on, so developers and tests read it here. */
+/** The last SMS code for a number: no message is really sent, so developers and tests read it here. */
 local('/local/sms/:phone', v.object({ phone: text(20) }), ({ phone }) => lastCode(phone) ?? '', {
   bare: true,
 });
 
 answerAll(exchangeToken, v.object({ access_token: text(100) }), ({ asked }) => {
-  const user = personOf(asked.access_token);
+  const user = userByToken(asked.access_token);
   if (!user) throw new Refusal('请先登录', 401);
   return { access_token: newSession(user.id, asked.access_token) };
 });

@@ -36,12 +36,12 @@ table(
   },
 );
 
-// There is one default at most, and it is that of the book that remains.
+// Only one address can be the default: after a merge, it is that of the remaining account.
 onJoin((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
 
 const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
 
-/** An entry of somebody's own book. */
+/** An address by its id, if it belongs to the account. */
 function addressOf(account: number, id: number) {
   const found = row<Address>(`SELECT ${columns} FROM addresses WHERE account = ? AND id = ?`, account, id);
   if (!found) throw new Refusal('地址不存在', 404);
@@ -67,7 +67,7 @@ answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
     insert('addresses', { account: user.id, ...entry });
     return ADDED;
   }
-  // Without a newly picked place the old one keeps its name.
+  // If no new place was picked, the old one's name stays.
   const { address } = addressOf(user.id, id);
   entry.address ||= address;
   update('addresses', entry, 'id = ? AND account = ?', id, user.id);

@@ -6,7 +6,7 @@ import {
   newAccount,
   newSession,
   onNewPassword,
-  shown,
+  withoutPassword,
   type AccountRow,
 } from '../base/accountRecords';
 import { answer, answerAll, local, readJson, Refusal } from '../base/answer';
@@ -26,9 +26,9 @@ import {
 import { phoneHide } from '@/resources/base/checks';
 import { takeProfile } from '@/resources/account/mallUser';
 
-type Voucher = 'phone' | 'weixin' | 'alipay';
+type Issuer = 'phone' | 'weixin' | 'alipay';
 
-// Which account of ours belongs to an account at WeChat or Alipay.
+// The app's account for each account at WeChat or Alipay.
 table(
   `CREATE TABLE outside_accounts (
     provider TEXT NOT NULL, key TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
@@ -41,51 +41,52 @@ table(
   },
 );
 
-// Somebody else may have bound theirs, with a code read off this phone. The next such login binds its own again.
+// A new password also unbinds WeChat and Alipay: another person may have bound an own account, with a code read off
+// this phone. The owner's next login by WeChat or Alipay binds the right one again.
 onNewPassword((account) => run('DELETE FROM outside_accounts WHERE account = ?', account));
 
-// --- The phone's operator, WeChat and Alipay: they vouch for a person with a token, good once ---
+// --- Simulates the phone's operator, WeChat and Alipay: each identifies a user by a token that works once ---
 
-const MINUTES_5 = 300_000;
-const vouched = new Map<string, string>();
+const TOKEN_TTL_MS = 300_000;
+const userKeys = new Map<string, string>();
 
-function vouch(by: Voucher, who: string) {
-  const token = `${by}.${randomBytes(24).toString('hex')}`;
-  vouched.set(token, who);
-  setTimeout(() => vouched.delete(token), MINUTES_5).unref();
+function issueToken(issuer: Issuer, userKey: string) {
+  const token = `${issuer}.${randomBytes(24).toString('hex')}`;
+  userKeys.set(token, userKey);
+  setTimeout(() => userKeys.delete(token), TOKEN_TTL_MS).unref();
   return token;
 }
 
-function whoIs(by: Voucher, token: string) {
-  const who = token.startsWith(by) && vouched.get(token);
-  if (!who) throw new Refusal('登录凭证已失效，请重试');
-  vouched.delete(token);
-  return who;
+function redeemToken(issuer: Issuer, token: string) {
+  const userKey = token.startsWith(issuer) && userKeys.get(token);
+  if (!userKey) throw new Refusal('登录凭证已失效，请重试');
+  userKeys.delete(token);
+  return userKey;
 }
 
-/** The number of the phone that asks; a browser has none, and borrows the demo resident's. */
+/** The operator's part of the one-tap login. A browser has no phone number, and uses the demo resident's. */
 local('/local/operator', v.object({ phone: v.optional(phoneNumber(), demo.resident) }), ({ phone }) => ({
   number: phoneHide(phone),
-  token: vouch('phone', phone),
+  token: issueToken('phone', phone),
 }));
 
 local('/local/outside', v.object({ provider: text(), key: text() }), ({ provider, key }) => ({
-  code: vouch(provider === 'alipay' ? 'alipay' : 'weixin', key),
+  code: issueToken(provider === 'alipay' ? 'alipay' : 'weixin', key),
 }));
 
-// --- The own server ---
+// --- The app's own server ---
 
 answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
-  const phone = whoIs('phone', asked.accessToken);
+  const phone = redeemToken('phone', asked.accessToken);
   const id = accountByPhone(phone)?.id ?? newAccount(phone, newcomerName(phone));
   return { token: newSession(id), phone, id };
 });
 
-answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => shown(user));
+answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => withoutPassword(user));
 
-/** Logs in whom WeChat or Alipay vouches for; "0" stands for no phone bound yet. */
+/** Logs in the user whom WeChat or Alipay has identified. The phone number "0" means that none is bound yet. */
 function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
-  const key = whoIs(provider, code);
+  const key = redeemToken(provider, code);
   const known = () =>
     row<AccountRow>(
       'SELECT accounts.* FROM accounts JOIN outside_accounts ON account = id WHERE provider = ? AND key = ?',
@@ -107,12 +108,12 @@ answerAll(
 );
 answerAll(zfbLogin, v.object({ authCode: text() }), ({ asked }) => outsideLogin('alipay', asked.authCode));
 
-/** Takes the outside account's name and picture, unless the person has chosen others here. */
-function complete(user: AccountRow, profile: Pick<OutsideProfile, 'name' | 'headerimg'>) {
+/** Takes the name and the picture from WeChat or Alipay, unless the user has chosen others here. */
+function completeProfile(user: AccountRow, profile: Pick<OutsideProfile, 'name' | 'headerimg'>) {
   const name = user.name || profile.name || '';
   const headerimg = user.headerimg || profile.headerimg || null;
   run('UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?', name, headerimg, user.id);
-  return shown({ ...user, name, headerimg });
+  return withoutPassword({ ...user, name, headerimg });
 }
 
 const name = v.pipe(
@@ -128,7 +129,7 @@ const profile = {
   province: unread,
 };
 
-/** The account at WeChat or Alipay with which somebody logs in. */
+/** The account at WeChat or Alipay by which a user logs in. */
 export const outsideOf = ({ id }: Pick<AccountRow, 'id'>) =>
   row<{ provider: 'weixin' | 'alipay'; key: string }>(
     'SELECT provider, key FROM outside_accounts WHERE account = ? ORDER BY provider DESC',
@@ -140,16 +141,17 @@ const rawProfile = v.pipe(
   v.transform(readJson),
   v.object({ nickName: name, avatarUrl: text(500) }),
 );
-const taken = v.object({
+const profileUpdate = v.object({
   code: text(),
   rawData: rawProfile,
   encryptedData: unread,
   iv: unread,
   signature: unread,
 });
-answer(takeProfile, taken, ({ asked, user, token }) => {
+answer(takeProfile, profileUpdate, ({ asked, user, token }) => {
   const known = outsideOf(user);
-  if (!known || whoIs(known.provider, asked.code) !== known.key) throw new Refusal('请使用您登录时的账号');
+  if (!known || redeemToken(known.provider, asked.code) !== known.key)
+    throw new Refusal('请使用您登录时的账号');
   const { nickName, avatarUrl } = asked.rawData;
   run(
     'UPDATE accounts SET name = ?, headerimg = ? WHERE id = ?',
@@ -161,10 +163,10 @@ answer(takeProfile, taken, ({ asked, user, token }) => {
 });
 
 answer(wxUserInsert, v.object({ ...profile, firstloginacc: unread }), ({ asked, user }) =>
-  complete(user, asked),
+  completeProfile(user, asked),
 );
 answer(
   zfbUserInsert,
   v.object({ ...profile, id: unread, phone: unread, zfbuserid: unread }),
-  ({ asked, user }) => complete(user, asked),
+  ({ asked, user }) => completeProfile(user, asked),
 );

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
 import { checkCode } from './account';
-import { accountByPhone, demo, onJoin, shown, type AccountRow } from '../base/accountRecords';
+import { accountByPhone, demo, onJoin, withoutPassword, type AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { file, id, oneOf, phoneNumber, text, unread } from '../base/shapes';
 import { keepPicture } from '../base/upload';
 import { openHousehold, residenceOf } from '../community/household';
-import { tellLater } from '../community/notice';
+import { notifyLater } from '../community/notice';
 import { communities } from '../town/places';
 import { identities, NAME_LENGTH, roles, type Role } from '@/resources/account/account';
 import { idNumberReg } from '@/resources/base/checks';
@@ -21,7 +21,7 @@ import {
   uploadAvatar,
 } from '@/resources/account/role';
 
-// A person holds any number of roles and acts in one, the account's `userpower`.
+// A user can have several roles; the account's `userpower` is the active one.
 table(
   `CREATE TABLE roles (
     account INTEGER NOT NULL REFERENCES accounts, role INTEGER NOT NULL, name TEXT NOT NULL, idNumber TEXT NOT NULL,
@@ -30,7 +30,7 @@ table(
   () => {
     const resident = accountByPhone(demo.resident)!;
     const home = { housingId: communities[0]!.id, element: '3-2', number: '1102' };
-    takeRole(resident, roles.owner, { ...resident, idNumber: '110101199003070021' }, home);
+    assignRole(resident, roles.owner, { ...resident, idNumber: '110101199003070021' }, home);
   },
 );
 
@@ -55,8 +55,8 @@ interface Home {
   number: string;
 }
 
-/** The role is the person's from now on, and the one they act in. */
-export function takeRole(
+/** Gives a user a role, and makes it the active one. */
+export function assignRole(
   user: Pick<AccountRow, 'id'>,
   role: Role,
   person: Person,
@@ -81,12 +81,12 @@ function certify(user: AccountRow, asked: Application, role: Role, where?: Home 
   const { userName: name, identity: idNumber, phone, code } = asked;
   checkCode(phone, code);
   transaction(() => {
-    takeRole(user, role, { name, idNumber, phone }, where);
-    tellLater(user.id, 'certification', `您的${identities[role]}认证已通过。`);
+    assignRole(user, role, { name, idNumber, phone }, where);
+    notifyLater(user.id, 'certification', `您的${identities[role]}认证已通过。`);
   });
 }
 
-/** "3-1" stays, "3-" becomes "3", and "-" nothing. */
+/** Two parts joined by "-", either of which can be missing: "3-" is read as "3", and "-" as "". */
 const halves = v.pipe(
   text(21),
   v.transform((typed) =>
@@ -128,7 +128,7 @@ answer(certifyCleaner, worker, ({ asked, user }) =>
 );
 
 answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
-  // Whoever has been let into a household needs no papers to be a member or tenant.
+  // A user who was admitted to a household can act as its member or tenant without a certification.
   if (
     !row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, status) &&
     !row('SELECT 1 FROM households WHERE account = ? AND role = ?', user.id, status)
@@ -143,9 +143,9 @@ answer(myProfile, ({ user }) => {
   const sql =
     'SELECT idNumber AS identity, element, number AS room FROM roles WHERE account = ? AND role = ?';
   return {
-    ...shown(user),
+    ...withoutPassword(user),
     ...row<object>(sql, user.id, user.userpower),
-    // The household knows it better than somebody's papers.
+    // The household's record is more up to date than the certification.
     ...(home?.role === user.userpower && { element: home.element, room: home.number }),
     housingId: home?.housingId,
   };
@@ -160,5 +160,5 @@ answer(
 answer(uploadAvatar, v.object({ file }), async ({ asked, user }) => {
   const headerimg = await keepPicture(asked.file);
   run('UPDATE accounts SET headerimg = ? WHERE id = ?', headerimg, user.id);
-  return shown({ ...user, headerimg });
+  return withoutPassword({ ...user, headerimg });
 });

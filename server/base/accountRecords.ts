@@ -26,7 +26,7 @@ export const demo = {
   clerk: '13800000010',
 };
 
-// Shared links name people by their ids: nobody else gets that of an account which has become one with another.
+// AUTOINCREMENT never reuses an id: shared links may still have that of an account which was merged into another.
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
@@ -61,14 +61,15 @@ table(
   },
 );
 
-// Tokens are as good as passwords, so the records don't hold them either.
+// A token is as good as a password, so only its hash is stored.
 const hashToken = (token: string) => createHash('sha256').update(token).digest('hex');
 
 /**
- * A token for somebody who has logged in; older logins of the same person stay valid. Both servers know it. The
- * mall's token is the same login as the one that it was exchanged for, and ends when that does.
+ * Begins a session for a user who has logged in, and answers its token, which is valid at both servers. Older logins of
+ * the same user stay valid. With `exchanged` the new token belongs to the login of that token, and ends with it: so the
+ * mall's token is made.
  *
- * Logins that have run out keep their rows: an office stays open as long as that of the login which opened it is there.
+ * Expired sessions keep their rows: an office stays logged in as long as the session that opened it has its row.
  */
 export function newSession(account: number, exchanged?: string) {
   const token = randomBytes(24).toString('hex');
@@ -85,43 +86,49 @@ const loginOf = (token: string) =>
 
 export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token).login);
 
-export function personOf(token?: string) {
+export function userByToken(token?: string) {
   if (!token) return;
   const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ? AND at > ?';
   return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
 }
 
-/** A login that has run out is still known; one that was ended, on whatever phone, is gone. */
-export const hasRunOut = (token: string) => Boolean(loginOf(token).login);
+/**
+ * Whether the login of a token that is no longer valid has expired: a login that was ended, on whatever phone, has no
+ * row any more.
+ */
+export const isExpired = (token: string) => Boolean(loginOf(token).login);
 
-type Door = (account: number) => void;
-const doors: Door[] = [];
-/** Runs with each new password, and closes another way into the account or what it owns. */
-export const onNewPassword = (close: Door) => void doors.push(close);
+type AccountListener = (account: number) => void;
+const passwordListeners: AccountListener[] = [];
+/** Registers a function that runs at each new password, to close another way into the account or into what it owns. */
+export const onNewPassword = (close: AccountListener) => void passwordListeners.push(close);
 
-/** A new password ends all logins of the phone's owner, and the rest after wrong ones. */
+/** Sets a new password. This ends all logins of the phone's owner, and the lock after wrong passwords. */
 export function changePassword(phone: string, password: string) {
   transaction(() => {
     const { id } = accountByPhone(phone)!;
     run('UPDATE accounts SET password = ? WHERE id = ?', password, id);
     run('DELETE FROM sessions WHERE account = ?', id);
-    doors.forEach((close) => close(id));
+    passwordListeners.forEach((close) => close(id));
     endRest(`login ${phone}`);
   });
 }
 
-type Move = (from: number, into: number) => void;
-const moves: Move[] = [];
-/** Runs first when two accounts become one, for records that don't just change hands, like sums of money. */
-export const onJoin = (move: Move) => void moves.push(move);
+type MergeListener = (from: number, into: number) => void;
+const mergeListeners: MergeListener[] = [];
+/**
+ * Registers a function that runs before two accounts are merged, for records that need more than another owner, such as
+ * balances that have to be added up.
+ */
+export const onJoin = (merge: MergeListener) => void mergeListeners.push(merge);
 
 /**
- * Makes two accounts of one person one; logins of both stay valid. Every column that `REFERENCES accounts`
- * follows by itself; where one person can have only one record, the remaining account's counts.
+ * Merges the account `from` into the account `into`; logins of both stay valid. Every column that `REFERENCES accounts`
+ * is updated automatically. Where an account can have only one record, that of `into` stays.
  */
 export function joinAccounts(from: number, into: number) {
   transaction(() => {
-    moves.forEach((move) => move(from, into));
+    mergeListeners.forEach((merge) => merge(from, into));
     for (const { owner, of } of rows<{ owner: string; of: string }>(
       `SELECT keys."from" AS owner, tables.name AS of
        FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
@@ -135,16 +142,16 @@ export function joinAccounts(from: number, into: number) {
   });
 }
 
-/** Whom a link names, also where that account has become one with another since. */
+/** The account that a user id in a shared link stands for now: after a merge, the remaining one. */
 export const remaining = (id: string) =>
   String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
 
 export const accountByPhone = (phone: string) =>
   row<AccountRow>('SELECT * FROM accounts WHERE phone = ?', phone);
 
-/** Opens an account; without a password its owner logs in by other roads. */
+/** Adds an account. Without a password its owner logs in by other means, such as WeChat. */
 export const newAccount = (phone: string, name: string, password: string | null = null) =>
   insert('accounts', { name, phone, password });
 
-/** What the app learns of an account. */
-export const shown = ({ password: _secret, ...account }: AccountRow) => account;
+/** An account as the app may see it. */
+export const withoutPassword = ({ password: _secret, ...account }: AccountRow) => account;

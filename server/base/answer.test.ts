@@ -13,7 +13,7 @@ beforeAll(async () => {
   openDatabase();
 });
 
-const nonsense = [
+const malformedBodies = [
   ['application/json', '{"id":'],
   ['application/json', '[null]'],
   ['application/json', '{"id":{"toString":1},"phone":{"toString":1}}'],
@@ -22,30 +22,30 @@ const nonsense = [
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
-test('nonsense is refused or passed over, and stops no path of the server', async () => {
+test('a malformed body never breaks a call of the own server', async () => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   const token = newSession(accountByPhone(demo.owner)!.id);
   const paths = ownServer.routes.filter(({ method }) => method === 'POST').map(({ path }) => path);
   for (const path of paths)
-    for (const [type, body] of nonsense) {
+    for (const [type, body] of malformedBodies) {
       const headers = { token, 'content-type': type };
       const { status } = await ownServer.request(path, { method: 'POST', headers, body });
       expect([path, body, status < 500]).toEqual([path, body, true]);
     }
 });
 
-test('nor any of the mall', async () => {
+test('a malformed body never breaks a call of the mall', async () => {
   const failed = vi.spyOn(console, 'error').mockImplementation(() => {});
   const token = newSession(accountByPhone(demo.owner)!.id);
   for (const path of operations.keys())
-    for (const [type, body] of nonsense) {
+    for (const [type, body] of malformedBodies) {
       const headers = { 'X-Access-Token': token, 'content-type': type };
       await mallServer.request(`/web/index.php?r=${path}`, { method: 'POST', headers, body });
       expect([path, body, failed.mock.calls]).toEqual([path, body, []]);
     }
 });
 
-test('what a call needs has to be said, though it may be empty; its developers read what is missing', async () => {
+test('a required parameter can be empty, but not left out; the console names the missing one', async () => {
   const call = mall<{ name: string; since: string; by: string; page?: number }, object>('test.needs');
   const shape = v.object({ name: text(9, '请输入姓名'), since: text(), by: unread, page: maybe(id()) });
   answerAll(call, shape, ({ asked }) => asked);
@@ -66,15 +66,15 @@ test('what a call needs has to be said, though it may be empty; its developers r
     ['api/test/needs was asked without "by"'],
   ]);
 
-  // @ts-expect-error: what the call needs can't be left out,
+  // @ts-expect-error: a required parameter can't be optional,
   answerAll(mall<{ name: string }, object>('test.open'), v.object({ name: maybe(text()) }), () => ({}));
-  // @ts-expect-error: nor be passed over,
+  // @ts-expect-error: nor missing in the shape,
   answerAll(mall<{ name: string }, object>('test.passed'), v.object({}), () => ({}));
-  // @ts-expect-error: and what it leaves open isn't needed.
+  // @ts-expect-error: and an optional one can't be required.
   answerAll(mall<{ name?: string }, object>('test.needed'), v.object({ name: text() }), () => ({}));
 });
 
-test('what the mall refuses can say more than words', async () => {
+test('a refusal of the mall can have further fields', async () => {
   const call = mall('test.refused');
   answerAll(call, () => {
     throw new Refusal('今日砍价次数已用完', 400, { error_type: 'limit' });
@@ -84,7 +84,7 @@ test('what the mall refuses can say more than words', async () => {
   expect(await answer.json()).toEqual(told);
 });
 
-test('what is posted is never done by an address alone', async () => {
+test('an operation declared for POST never runs by another method', async () => {
   const call = mall('test.posted');
   const done = vi.fn();
   answerAll(call, done);

@@ -2,28 +2,29 @@ import { Hono, type Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import * as v from 'valibot';
-import { hasRunOut, personOf, remaining, type AccountRow } from './accountRecords';
+import { isExpired, userByToken, remaining, type AccountRow } from './accountRecords';
 import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { sentBefore } from '@/resources/base/sent';
 
-// What no piece has words for.
+// The message for invalid parameters whose shape names none.
 v.setGlobalMessage('填写的内容有误');
 
-/** The product's own server. */
+/** The app's own server. */
 export const ownServer = new Hono();
 
-/** The older points shop: a service of its own, which the app calls from another origin. */
+/** The points service: the older points shop, which the app calls at another origin. */
 export const pointsServer = new Hono();
 
-/** The mall server: one entry, and operations by their route. */
+/** The mall server: one address, with operations named by the parameter `r`. */
 export const mallServer = new Hono();
 
-// Phone apps bring their pages along, from an origin of their own. Who asks is the token's to say.
+// The pages of the phone apps have another origin. Calls are allowed from any origin, as only the token identifies a
+// user.
 const fromPhones = cors({ maxAge: 86_400 });
 for (const server of [ownServer, pointsServer, mallServer]) server.use(fromPhones);
 
-/** Says no, in words that the app shows; pages of the mall can read more of it in `data`. */
+/** Refuses a call with a message that the app shows. The mall's pages can read further fields from `data`. */
 export class Refusal extends Error {
   constructor(
     message: string,
@@ -34,65 +35,71 @@ export class Refusal extends Error {
   }
 }
 
-/** A record like {"toString":1} breaks whoever reads it as text or as a number. */
-const harmless = (key: string, value: unknown) => (/^(toString|valueOf)$/.test(key) ? undefined : value);
+/** Drops fields like `"toString": 1`: with them a record can't be converted to a text or a number. */
+const dropConversions = (key: string, value: unknown) =>
+  /^(toString|valueOf)$/.test(key) ? undefined : value;
 
-/** What a JSON text says; nothing for any other text. */
+/** Parses a text as JSON; undefined if it isn't valid. */
 export function readJson(text: string): unknown {
   try {
-    return JSON.parse(text, harmless);
+    return JSON.parse(text, dropConversions);
   } catch {
     return undefined;
   }
 }
 
-/** Everything that a call says, wherever it stands: in its path, its query or its body. */
-async function readAsked(c: Context) {
+/** All parameters of a request: from its path, its query and its body. */
+async function readParameters(c: Context) {
   const json = c.req.header('content-type')?.includes('json');
   const read = json ? c.req.text().then(readJson) : c.req.parseBody();
-  // Half a body, or one of another kind than it says, counts as nothing said.
+  // A body that is cut off, or isn't of the type that it declares, counts as empty.
   const body: unknown = c.req.method === 'GET' ? {} : await read.catch(() => undefined);
   return Array.isArray(body) ? body : { ...Object(body), ...c.req.query(), ...c.req.param() };
 }
 
-const rootOf = (c: Context) => new URL(c.req.url).origin;
+const originOf = (c: Context) => new URL(c.req.url).origin;
 
-type Asked = Awaited<ReturnType<typeof readAsked>>;
+type Parameters = Awaited<ReturnType<typeof readParameters>>;
 /**
- * Answers what is asked, by whoever the token names, under the address at which they know the server. The mall also
- * hears whose link has led them there.
+ * Answers a request. `root` is the server's address as the client knows it, `sharer` the user whose shared link has led
+ * the client to the mall.
  */
-type Handler = (asked: Asked, token: string | undefined, root: string, sharer?: string) => unknown;
+type Handler = (asked: Parameters, token: string | undefined, root: string, sharer?: string) => unknown;
 
 const MB = 1024 * 1024;
-/** Uploads are photos, unless a call says otherwise; everything else is short. */
-const limits = { file: 12 * MB, text: MB / 4 };
+/** The largest body of a call with a file, unless the call names its own size, and of one without. */
+const maxBytes = { file: 12 * MB, text: MB / 4 };
 const tooLarge = () => {
   throw new Refusal('内容过大，无法提交', 413);
 };
-const limit = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
-/** For forms that no call declares. */
-export const shortBody = limit(limits.text);
+const limitBody = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge });
+/** The limit for posted forms that belong to no declared call. */
+export const limitFormBody = limitBody(maxBytes.text);
 
 function register(
   { server, path, method = 'POST', sends, megabytes, bare, worded, merchant }: Call<never, unknown>,
   handle: Handler,
 ) {
-  // The form around a file takes some room as well.
-  const file = megabytes ? (megabytes + 1) * MB : limits.file;
-  const limited = limit(sends === 'file' ? file : limits.text);
+  // The form around the file takes up to one more megabyte.
+  const file = megabytes ? (megabytes + 1) * MB : maxBytes.file;
+  const checkSize = limitBody(sends === 'file' ? file : maxBytes.text);
   if (server === 'mall') {
     const known = operations.get(path) ?? {};
-    // The second answer would silently take the place of the first.
+    // A second handler would silently replace the first.
     if (known[method]) throw new Error(`Two files answer ${path}`);
-    return void operations.set(path, { ...known, [method]: { handle, limited, worded, merchant } });
+    return void operations.set(path, {
+      ...known,
+      [method]: { handle, checkSize, worded, merchant },
+    });
   }
   const app = server === 'own' ? ownServer : pointsServer;
-  app.on(method, path.split('?')[0]!, limited, async (c) => {
-    const told = await handle(await readAsked(c), c.req.header('token'), rootOf(c));
-    if (bare) return typeof told === 'string' ? c.text(told) : c.json(told ?? null);
+  app.on(method, path.split('?')[0]!, checkSize, async (c) => {
+    const result = await handle(await readParameters(c), c.req.header('token'), originOf(c));
+    if (bare) return typeof result === 'string' ? c.text(result) : c.json(result ?? null);
     return c.json(
-      worded ? { code: 200, message: told, data: null } : { code: 200, message: '成功', data: told ?? null },
+      worded
+        ? { code: 200, message: result, data: null }
+        : { code: 200, message: '成功', data: result ?? null },
     );
   });
 }
@@ -106,11 +113,11 @@ for (const server of [ownServer, pointsServer])
 
 interface Operation extends Pick<Call, 'worded' | 'merchant'> {
   handle: Handler;
-  limited: ReturnType<typeof limit>;
+  checkSize: ReturnType<typeof limitBody>;
 }
 /**
- * The mall's, by their routes; some tell by GET what is changed by POST. What is posted is never answered to GET, which any
- * link can ask.
+ * The mall's operations by their routes. Some routes read by GET and change by POST. An operation that is declared for
+ * POST never runs by GET, as any link can send that.
  */
 export const operations = new Map<string, { [method in NonNullable<Call['method']>]?: Operation }>();
 const operationOf = (c: Context) => {
@@ -118,13 +125,13 @@ const operationOf = (c: Context) => {
   return c.req.method === 'POST' ? (POST ?? GET) : GET;
 };
 
-let meet: (user: AccountRow, sharer: string) => void = () => {};
-/** Runs before each call of somebody who is logged in, and whom a shared link has led to the mall. */
-export const onShared = (follow: typeof meet) => void (meet = follow);
+let followSharedLink: (user: AccountRow, sharer: string) => void = () => {};
+/** Registers a function that runs before each call of a logged-in user whom a shared link has led to the mall. */
+export const onShared = (follow: typeof followSharedLink) => void (followSharedLink = follow);
 
 mallServer.all(
   '/web/index.php',
-  (c, next) => operationOf(c)?.limited(c, next) ?? next(),
+  (c, next) => operationOf(c)?.checkSize(c, next) ?? next(),
   async (c) => {
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
@@ -132,19 +139,19 @@ mallServer.all(
     const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
     const link = c.req.header('X-User-Id');
     const sharer = link && remaining(link);
-    const user = sharer && personOf(token);
-    if (user) meet(user, sharer);
-    const told = await operation.handle(await readAsked(c), token, rootOf(c), sharer);
+    const user = sharer && userByToken(token);
+    if (user) followSharedLink(user, sharer);
+    const result = await operation.handle(await readParameters(c), token, originOf(c), sharer);
     const { worded } = operation;
-    if (worded === true) return c.json({ code: 0, msg: told, data: null });
-    return c.json({ code: 0, msg: worded ? Object(told)[worded] : '', data: told ?? null });
+    if (worded === true) return c.json({ code: 0, msg: result, data: null });
+    return c.json({ code: 0, msg: worded ? Object(result)[worded] : '', data: result ?? null });
   },
 );
 
 mallServer.onError((error, c) => {
   if (error instanceof Refusal) {
     const { status, message: msg, data } = error;
-    // Its envelope has one code for every no; the line's tells which of them are for good.
+    // The mall's envelope has one code for all refusals. The HTTP status tells those that a retry can't change.
     return c.json(
       { code: status === 401 ? -1 : 1, msg, data },
       status === 403 || status === 404 ? status : 200,
@@ -157,45 +164,53 @@ mallServer.onError((error, c) => {
 table(
   'CREATE TABLE sent (key TEXT, account INTEGER REFERENCES accounts, told TEXT NOT NULL, PRIMARY KEY (key, account));',
 );
-const toldFor = (key: string, account: number | null) =>
+const storedAnswer = (key: string, account: number | null) =>
   row<{ told: string }>('SELECT told FROM sent WHERE key = ? AND account IS ?', key, account);
 
-/** Makes a record once for each key, however often it is sent. What `before` does stands, whatever comes of it. */
+/**
+ * Runs `make` once for each idempotency key (the parameter `key`), and answers a resend with the stored result.
+ * `before` runs first, outside the transaction: what it changes stays even if `make` fails.
+ */
 export function doOnce<Told>(
   account: number | null,
   asked: unknown,
   make: () => Told,
   before?: () => void,
 ): Told {
-  // A list has it in its first entry.
-  const { key: said } = Object(Array.isArray(asked) ? asked[0] : asked) as { key?: unknown };
-  const key = said === undefined ? '' : String(said).slice(0, 100);
-  if (!key || !toldFor(key, account)) before?.();
+  // If the parameters are a list, its first entry has the key.
+  const { key: sentKey } = Object(Array.isArray(asked) ? asked[0] : asked) as { key?: unknown };
+  const key = sentKey === undefined ? '' : String(sentKey).slice(0, 100);
+  if (!key || !storedAnswer(key, account)) before?.();
   if (!key) return make();
   return transaction(() => {
-    const known = toldFor(key, account);
+    const known = storedAnswer(key, account);
     if (known) return JSON.parse(known.told);
-    const told = make();
-    insert('sent', { key, account, told: JSON.stringify(told ?? null) });
-    return told;
+    const result = make();
+    insert('sent', { key, account, told: JSON.stringify(result ?? null) });
+    return result;
   });
 }
 
-/** What a handler gives back: just what the call declares. */
+/** The result of a handler: exactly what the call declares. */
 export type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
 
-/** What has to be said, though it may be empty: all that a call doesn't leave open, but for what `Seen` names. */
-type Needed<Asked, Seen> = undefined extends Asked
+/**
+ * The parameters that a request must have, even if empty: all required ones of the call, but for those in `Checked`.
+ */
+type RequiredParameters<Asked, Checked> = undefined extends Asked
   ? unknown
   : Asked extends readonly unknown[]
     ? unknown
-    : { [K in keyof Asked as undefined extends Asked[K] ? never : K extends Seen ? never : K]: unknown };
+    : { [K in keyof Asked as undefined extends Asked[K] ? never : K extends Checked ? never : K]: unknown };
 
 /**
- * Describes what a call says. It names all that has to be said, leaves open what the call leaves open, and knows no
- * names but those that are declared.
+ * The schema for the parameters of a call. It has all required ones, `maybe(…)` for optional ones, and no undeclared
+ * ones.
  */
-export type Shape<Asked, Read, Seen = never> = v.GenericSchema<Needed<NoInfer<Asked>, Seen>, Read> & {
+export type Shape<Asked, Read, Checked = never> = v.GenericSchema<
+  RequiredParameters<NoInfer<Asked>, Checked>,
+  Read
+> & {
   entries?: {
     [K in keyof Read]: K extends keyof NonNullable<Asked>
       ? undefined extends Asked | NonNullable<Asked>[K]
@@ -205,23 +220,28 @@ export type Shape<Asked, Read, Seen = never> = v.GenericSchema<Needed<NoInfer<As
   };
 };
 
-const nothing = v.object({});
+const noParameters = v.object({});
 
-/** What a handler is given: who asks, by what token, and what they ask. */
+/** What a handler knows about a request, besides its parameters. */
 export interface Given<User> {
   user: User;
   token: string;
-  /** The address at which they know the server. */
+  /** The server's address as the client knows it. */
   root: string;
-  /** By whose link they have come to the mall; 0 for nobody's. */
+  /** The id of the user whose shared link has led here; 0 without one. */
   sharer: number;
 }
 
-type WhoMay<User> = (token: string | undefined, said: unknown) => User;
+/** Finds the user by the token, or refuses the request. */
+type Authenticate<User> = (token: string | undefined, parameters: unknown) => User;
 
-/** Reads what is asked. Where a field is missing, it's the app that has to be mended: its developers read which one. */
-function read<Read>({ path }: Call<never, unknown>, shape: v.GenericSchema<unknown, Read>, said: unknown) {
-  const { success, output, issues } = v.safeParse(shape, said, { abortEarly: true });
+/** Validates the parameters. If one is missing, the app has a bug: the console tells its developers which one. */
+function validate<Read>(
+  { path }: Call<never, unknown>,
+  shape: v.GenericSchema<unknown, Read>,
+  parameters: unknown,
+) {
+  const { success, output, issues } = v.safeParse(shape, parameters, { abortEarly: true });
   if (success) return output;
   const [issue] = issues;
   const at = issue.path?.at(-1);
@@ -231,79 +251,81 @@ function read<Read>({ path }: Call<never, unknown>, shape: v.GenericSchema<unkno
 }
 
 function serve<User>(
-  whoMay: WhoMay<User>,
-  seen: v.GenericSchema,
+  authenticate: Authenticate<User>,
+  checked: v.GenericSchema,
   call: Call<never, unknown>,
   [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
 ) {
-  register(call, (said, token = '', root, sharer) => {
-    const user = whoMay(token, said);
-    read(call, seen, said);
-    const asked = read(call, shape, said) as never;
+  register(call, (parameters, token = '', root, sharer) => {
+    const user = authenticate(token, parameters);
+    validate(call, checked, parameters);
+    const asked = validate(call, shape, parameters) as never;
     const run = () => handle({ asked, user, token, root, sharer: Number(sharer) || 0 });
-    return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, said, run) : run();
+    return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, parameters, run) : run();
   });
 }
 
-/** Only calls that have nothing to say are answered without a shape. */
-export type Unread<Asked, Seen = never> = [keyof Needed<Asked, Seen>] extends [never] ? [] : [shape: never];
+/** Requires a shape, unless the call has no required parameters. */
+export type ShapeIfNeeded<Asked, Checked = never> = [keyof RequiredParameters<Asked, Checked>] extends [never]
+  ? []
+  : [shape: never];
 
-/** Answers a call of those whom it is for: `shape` describes what they ask, where they ask something. */
-interface Answer<User, Seen> {
+/** Registers the handler of a call. `shape` validates the parameters, if the call has any. */
+interface Answer<User, Checked> {
   <Asked, Told>(
     call: Call<Asked, Told>,
     handle: (given: Given<User>) => Reply<Told>,
-    ...needsShape: Unread<Asked, Seen>
+    ...needsShape: ShapeIfNeeded<Asked, Checked>
   ): void;
   <Asked, Told, Read>(
     call: Call<Asked, Told>,
-    shape: Shape<Asked, Read, Seen>,
+    shape: Shape<Asked, Read, Checked>,
     handle: (given: Given<User> & { asked: Read }) => Reply<Told>,
   ): void;
 }
 
 /**
- * Has calls answered to whoever `whoMay` knows by their token; it refuses all others. What it reads itself, under the
- * names in `seen`, all these calls have to say.
+ * Makes an `answer` function for certain users, such as merchants: `authenticate` finds the user by the token, or
+ * refuses. `checked` names the parameters that `authenticate` reads itself: all these calls must have them.
  */
-export function answerFor<User, Seen extends string = never>(
-  whoMay: WhoMay<User>,
-  ...seen: Seen[]
-): Answer<User, Seen> {
-  const all = v.object(Object.fromEntries(seen.map((name) => [name, v.unknown()])));
+export function answerFor<User, Checked extends string = never>(
+  authenticate: Authenticate<User>,
+  ...checked: Checked[]
+): Answer<User, Checked> {
+  const checkedShape = v.object(Object.fromEntries(checked.map((name) => [name, v.unknown()])));
   return (call: Call<never, unknown>, ...how: unknown[]) =>
-    serve(whoMay, all, call, (how.length > 1 ? how : [nothing, ...how]) as never);
+    serve(authenticate, checkedShape, call, (how.length > 1 ? how : [noParameters, ...how]) as never);
 }
 
-/** Nobody is logged in by this token: what people hear of it says whether somebody has ended the login. */
+/** The refusal for a token without a valid login; its message tells an expired login from an ended or missing one. */
 export const notLoggedIn = (token = '') =>
-  new Refusal(token && hasRunOut(token) ? '登录已过期' : '请先登录', 401);
+  new Refusal(token && isExpired(token) ? '登录已过期' : '请先登录', 401);
 
-/** Answers a call of people who are logged in. Who they are is the token's to say, never the body's. */
+/** Answers a call that requires a login. Only the token identifies the user, never a parameter. */
 export const answer = answerFor((token): AccountRow => {
-  const user = personOf(token);
+  const user = userByToken(token);
   if (!user) throw notLoggedIn(token);
   return user;
 });
 
-/** Answers a call of everybody; whoever is logged in is known as well. */
-export const answerAll = answerFor(personOf);
+/** Answers a call that visitors can make, too; for them `user` is undefined. */
+export const answerAll = answerFor(userByToken);
 
-// The key is known to whoever has sent it, by whichever of their logins.
+// Searches all accounts, as the user may have logged in with another one since. Only the sender knows the key.
 answerAll(sentBefore, v.object({ key: v.string() }), ({ asked }) =>
   Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 
-/** Nothing, under each name that has to be there. */
+/** Null for each required field of a shape. */
 export const emptyOf = ({ entries }: { entries: v.ObjectEntries }): Record<string, null> =>
   Object.fromEntries(
     Object.entries(entries).flatMap(([name, { type }]) => (type === 'optional' ? [] : [[name, null]])),
   );
 
 /**
- * Answers a path that only the local servers have, to GET and POST alike: what stands for services of others, and
- * helps to try the app. With `bare` there is no envelope around the answer. Who types an address by hand may leave out
- * whatever can be empty.
+ * Answers GET and POST at a path that only the local servers have: a stand-in for another company's service, or a help
+ * to try the app. A `bare` answer has no envelope. Fields that may be empty may also be left out, which shortens
+ * addresses typed by hand.
  */
 export function local<Read>(
   path: string,
@@ -313,7 +335,7 @@ export function local<Read>(
 ) {
   const filled = v.pipe(
     v.unknown(),
-    v.transform((said) => ({ ...emptyOf(shape), ...Object(said) })),
+    v.transform((parameters) => ({ ...emptyOf(shape), ...Object(parameters) })),
     shape,
   );
   for (const method of ['GET', 'POST'] as const)

@@ -9,9 +9,10 @@ import { settings } from './settings';
 
 /** Serves the app itself: from its sources, reloading on save, or as it was built. */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
-  // In a page of others, a tap could be made to mean something else, and one that has opened the app could go on leading it.
-  // A reload doesn't tell how the page was opened, and where it brings another header than before, the browser loads the
-  // app anew on the way back, in the middle of what a tap does: only the address decides who gets the second.
+  // The first header keeps other sites from showing the app in a frame, where a tap could be misused. The second one
+  // keeps a page that has opened the app from navigating it later. It must depend on the address alone: a reload
+  // doesn't tell how the page was opened, and if it brings another header than the first load, going back loads the app
+  // anew, in the middle of a tap's action.
   server.use((c, next) => {
     c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
     c.env.outgoing.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
@@ -23,12 +24,12 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
     server: {
       middlewareMode: true,
       hmr: { server: socket },
-      // Nothing else in this folder is the app's, least of all the records.
+      // No other files of the project may be served, least of all the servers' records.
       fs: { allow: ['src', 'node_modules'] },
-      // A phone's pages draw the app's pictures on posters.
+      // The pages of the phone apps, which have another origin, draw the app's pictures on posters.
       cors: { origin: [defaultAllowedOrigins, 'capacitor://localhost'] },
     },
-    // Pages have their addresses behind the #: any other file that isn't there is missing, and says so.
+    // The app's pages are addressed behind the #, so any other path without a file is answered with 404.
     appType: 'mpa',
     logLevel: 'warn',
   });
@@ -36,10 +37,10 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
     const { incoming, outgoing } = c.env;
     await new Promise<void>((done) => {
       outgoing.on('close', done);
-      // What it has no answer to is a mistake in the app's files, which it has told the console.
+      // Vite only passes a request on after an error in the app's files, which it has logged.
       vite.middlewares(incoming, outgoing, () => outgoing.writeHead(500).end('See the console'));
     });
-    // With headers that were meant for an answer of ours, a second one would be sent.
+    // Removes the headers that were prepared for an answer by Hono: with them, Hono would send a second response.
     c.res = undefined;
     return (c.res = RESPONSE_ALREADY_SENT);
   });
@@ -47,8 +48,8 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
 
 async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
   const page = await readFile(join(root, 'index.html'), 'utf8');
-  // For that second header the browser begins a new process, and the app paints later: people who come by themselves do
-  // without. Whoever comes from another site gets an address that keeps it.
+  // The second header makes the browser start a new process, which delays the first paint. It is left out if the user
+  // has opened the app directly; from another site, the user is redirected to an address that keeps it.
   server.get('/', (c) => {
     const from = c.req.header('Sec-Fetch-Site');
     c.header('Vary', 'Sec-Fetch-Site');
@@ -63,7 +64,7 @@ async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string
     '*',
     serveStatic({
       root,
-      // Built files carry a hash in their names; a picture may be an hour old.
+      // The names of built files have a hash, so they never change; a picture may be up to an hour old.
       onFound: (path, c) =>
         c.header(
           'Cache-Control',

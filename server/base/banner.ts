@@ -16,14 +16,17 @@ const home: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '1', linkType: 2 },
   { link: '2', linkType: 2 },
 ];
-/** One of the older points shop's goods. */
-const present = { imgUrl: '/images/banners/mall-1.png', link: '3', linkType: 1 };
+/** Leads to goods in the older points shop. */
+const pointsGoodsBanner = { imgUrl: '/images/banners/mall-1.png', link: '3', linkType: 1 };
 
-/** By the place in the app where they turn: 1 is the home tab, 5 (a page of brands, too) and 9 are the recycling homes, 8 the activities. */
+/**
+ * Banners by their place in the app (`typeId`): 1 is the home tab, 5 (also a page of brands) and 9 are the recycling
+ * homes, 8 is the list of activities.
+ */
 const banners: Record<number, Banner[]> = {
   1: home
     .map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link }))
-    .concat(present),
+    .concat(pointsGoodsBanner),
   // The storefront's home, its page of brands with a heading, and the one for new neighbours.
   3: slides('shop-1', 'shop-2', 'shop-3'),
   6: slides('brands'),

@@ -12,13 +12,13 @@ let db: Database.Database;
 const schemas: string[] = [];
 const seeds: (() => void)[] = [];
 
-/** A resource's tables, and what is in them on the first start. */
+/** Registers the tables of a record, and a function that fills them on the first start. */
 export function table(schema: string, seed?: () => void) {
   schemas.push(schema);
   if (seed) seeds.push(seed);
 }
 
-/** A folder of records belongs to one running copy: a second one fails here, and changes nothing. */
+/** Opens and locks the database: a second running copy of the servers fails here, and changes nothing. */
 function open() {
   // A copy that has just been told to stop may still be closing.
   db = new Database(file, { timeout: 3000 });
@@ -27,29 +27,29 @@ function open() {
   db.exec('BEGIN IMMEDIATE; COMMIT;');
 }
 
-/** Records of other tables stay readable beside the new ones. */
-function putAside() {
-  const aside = join(settings.dataDir, `servers-until-${new Date().toISOString().replace(/\D/g, '')}.db`);
+/** Renames the old database, so that its records can still be read. */
+function archiveDatabase() {
+  const archived = join(settings.dataDir, `servers-until-${new Date().toISOString().replace(/\D/g, '')}.db`);
   for (const ending of ['', '-wal', '-shm'])
-    if (existsSync(file + ending)) renameSync(file + ending, aside + ending);
-  console.log(`The tables have changed: fresh records are begun, and the old ones lie in ${aside}`);
+    if (existsSync(file + ending)) renameSync(file + ending, archived + ending);
+  console.log(`The tables have changed: fresh records are begun, and the old ones lie in ${archived}`);
 }
 
-/** Opens the records; new ones are begun when the tables have changed since they were written. */
+/** Opens the database, and begins a new one if the tables have changed since it was written. */
 export function openDatabase() {
   mkdirSync(settings.dataDir, { recursive: true });
-  // In which order files declare their tables changes no table.
+  // Sorted, because the order in which files declare their tables doesn't matter.
   const tables = schemas.toSorted().join('\n');
   const version = createHash('sha1').update(tables).digest().readInt32LE() & 0x7fffffff;
   open();
-  const written = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
-  if (written && written !== version) {
+  const storedVersion = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
+  if (storedVersion && storedVersion !== version) {
     db.close();
-    putAside();
+    archiveDatabase();
     open();
   }
   db.pragma('journal_mode = WAL');
-  if (written === version) return;
+  if (storedVersion === version) return;
   transaction(() => {
     schemas.forEach((schema) => db.exec(schema));
     seeds.forEach((seed) => seed());
@@ -57,44 +57,44 @@ export function openDatabase() {
   });
 }
 
-/** To prepare a statement takes longer than most of them do: those that come again are kept. */
+/** Prepared statements by their SQL: preparing one takes longer than running most of them. */
 const statements = new Map<string, Database.Statement>();
-const MOST = 2000;
+const MAX_STATEMENTS = 2000;
 function prepare(sql: string) {
   const known = statements.get(sql);
   if (known) return known;
-  if (statements.size >= MOST) statements.clear();
+  if (statements.size >= MAX_STATEMENTS) statements.clear();
   const statement = db.prepare(sql);
   statements.set(sql, statement);
   return statement;
 }
 
-// As a list: alone, a null would count as one that is missing.
+// Values are passed as an array: a single null as an argument would count as missing.
 export const rows = <T>(sql: string, ...values: Value[]) => prepare(sql).all(values) as T[];
 
 export const row = <T>(sql: string, ...values: Value[]) => rows<T>(sql, ...values)[0];
 
-/** Changes records; answers how many, and the id of a new one. */
+/** Runs a statement that changes records. Answers how many it has changed, and the id of an added one. */
 export function run(sql: string, ...values: Value[]) {
   const { changes, lastInsertRowid } = prepare(sql).run(values);
   return { changes, id: Number(lastInsertRowid) };
 }
 
-/** Adds a record by its column names, which are never a caller's. */
+/** Adds a record, given by its column names, and answers its id. Column names must never come from a request. */
 export function insert(into: string, record: Record<string, Value>) {
   const columns = Object.keys(record);
   const marks = columns.map(() => '?').join(', ');
   return run(`INSERT INTO ${into} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(record)).id;
 }
 
-/** Changes the records that a condition finds, by their column names, as `insert` does; answers how many. */
+/** Sets columns of all records that match `where`, and answers how many these are. */
 export function update(table: string, record: Record<string, Value>, where: string, ...values: Value[]) {
   const columns = Object.keys(record).map((column) => `${column} = ?`);
   const sql = `UPDATE ${table} SET ${columns.join(', ')} WHERE ${where}`;
   return run(sql, ...Object.values(record), ...values).changes;
 }
 
-/** All of it or nothing; within another one it is part of that. */
+/** Runs `job` in a transaction, or as part of the one that is already open. */
 export function transaction<T>(job: () => T): T {
   return db.inTransaction ? job() : (db.transaction(job)() as T);
 }

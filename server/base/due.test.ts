@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 
 const done = () => rows<{ what: string }>('SELECT what FROM done').map(({ what }) => what);
 
-test('what is due is done once, in its turn, also after a restart, and a failure is tried again', async () => {
+test('each job runs once, in the order of their times, also after a pause; a failed one is retried', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout', 'setImmediate'] });
   vi.spyOn(console, 'error').mockImplementation(() => {});
   let broken = true;
@@ -24,7 +24,7 @@ test('what is due is done once, in its turn, also after a restart, and a failure
   await vi.advanceTimersByTimeAsync(1500);
   expect(done()).toEqual(['first']);
 
-  // Nobody looked for a while.
+  // The servers were stopped for a while.
   vi.setSystemTime(Date.now() + 10_000);
   wait();
   wait();
@@ -34,7 +34,7 @@ test('what is due is done once, in its turn, also after a restart, and a failure
   expect(done()).toEqual(['first', 'second', 'broken']);
   expect(rows('SELECT * FROM due')).toEqual([]);
 
-  // A computer that sleeps stops its waits, but not the time.
+  // While a computer sleeps, its timers stop, but the time goes on.
   dueIn(86_400_000, 'order', 'tomorrow');
   await vi.advanceTimersByTimeAsync(0);
   vi.setSystemTime(Date.now() + 86_400_000);

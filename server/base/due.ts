@@ -1,8 +1,8 @@
 import { insert, row, rows, run, table, transaction } from './database';
 
 /**
- * What falls due by time: an office's answer, an order that closes. It stands in the records, so that a restart
- * forgets nothing, and is done once.
+ * Jobs that run at a set time, such as closing an unpaid order. They are stored in the database, so that they survive a
+ * restart, and each of them runs once.
  */
 table(`CREATE TABLE due (id INTEGER PRIMARY KEY, at INTEGER NOT NULL, kind TEXT NOT NULL, reference TEXT NOT NULL);
   CREATE INDEX due_at ON due (at);`);
@@ -10,46 +10,46 @@ table(`CREATE TABLE due (id INTEGER PRIMARY KEY, at INTEGER NOT NULL, kind TEXT 
 type Handle = (reference: string) => void;
 const handlers = new Map<string, Handle>();
 
-/** What to do when something of this kind falls due; it runs in one transaction with its being done. */
+/** Registers what a job of this kind does. It runs in the transaction that deletes the job. */
 export const onDue = (kind: string, handle: Handle) => void handlers.set(kind, handle);
 
-/** Something falls due in so many milliseconds; belongs into the transaction of its cause. */
+/** Schedules a job in `delay` milliseconds. Call it in the transaction that makes the job necessary. */
 export function dueIn(delay: number, kind: string, reference: string | number) {
   insert('due', { at: Date.now() + delay, kind, reference: String(reference) });
-  // Once the transaction is through.
+  // Runs after that transaction has ended.
   setImmediate(wait);
 }
 
 export const cancelDue = (kind: string, reference: string | number) =>
   run('DELETE FROM due WHERE kind = ? AND reference = ?', kind, String(reference));
 
-/** In how many milliseconds it falls due; 0 where nothing does. */
+/** The time until a job runs, in milliseconds; 0 if there is none. */
 export function timeUntil(kind: string, reference: string | number) {
   const sql = 'SELECT at FROM due WHERE kind = ? AND reference = ?';
   return Math.max(0, (row<{ at: number }>(sql, kind, String(reference))?.at ?? 0) - Date.now());
 }
 
-const AGAIN_MS = 60_000;
-/** While a computer sleeps, its waits may stand still. */
-const LONGEST_WAIT = AGAIN_MS;
+const RETRY_MS = 60_000;
+/** Timers can stop while a computer sleeps, so the clock is read at least this often. */
+const MAX_WAIT_MS = RETRY_MS;
 let timer: ReturnType<typeof setTimeout>;
 
-/** Does what is due by now, and waits for the next. */
+/** Runs the jobs that are due, and sets a timer for the next one. */
 export function wait() {
   clearTimeout(timer);
   try {
-    doDue();
+    runOverdueJobs();
     const next = row<{ at: number | null }>('SELECT min(at) AS at FROM due')!.at;
-    if (next !== null) timer = setTimeout(wait, Math.min(Math.max(0, next - Date.now()), LONGEST_WAIT));
+    if (next !== null) timer = setTimeout(wait, Math.min(Math.max(0, next - Date.now()), MAX_WAIT_MS));
   } catch (error) {
-    // The records themselves can't be read or written just now: the servers go on and try again.
+    // The database can't be read or written at the moment: the servers keep running, and try again.
     console.error(error);
-    timer = setTimeout(wait, AGAIN_MS);
+    timer = setTimeout(wait, RETRY_MS);
   }
   timer?.unref();
 }
 
-function doDue() {
+function runOverdueJobs() {
   const now = Date.now();
   for (const { id, kind, reference } of rows<{ id: number; kind: string; reference: string }>(
     'SELECT * FROM due WHERE at <= ? ORDER BY at, id',
@@ -57,11 +57,11 @@ function doDue() {
   ))
     try {
       transaction(() => {
-        // What came before may have cancelled it.
+        // An earlier job may have cancelled this one.
         if (run('DELETE FROM due WHERE id = ?', id).changes) handlers.get(kind)?.(reference);
       });
     } catch (error) {
       console.error(error);
-      run('UPDATE due SET at = ? WHERE id = ?', now + AGAIN_MS, id);
+      run('UPDATE due SET at = ? WHERE id = ?', now + RETRY_MS, id);
     }
 }

@@ -1,7 +1,7 @@
-/** What people have typed, within markup: no character of it is anything but itself. */
+/** Escapes a text for use between HTML tags. */
 export const plain = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** A text of several lines as markup, with its line breaks. */
+/** A text as HTML: each line that isn't empty becomes a paragraph. */
 export const paragraphs = (text: string) =>
   text
     .split('\n')
@@ -9,6 +9,6 @@ export const paragraphs = (text: string) =>
     .map((line) => `<p>${plain(line)}</p>`)
     .join('');
 
-/** Rules, one a line. */
+/** A numbered list of rules, as HTML. */
 export const numbered = (...rules: string[]) =>
   `<ol>${rules.map((rule) => `<li>${rule}</li>`).join('')}</ol>`;

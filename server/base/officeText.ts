@@ -5,7 +5,9 @@ import { anyOfficeRecord, INVESTMENT, type Poster } from '@/resources/base/offic
 
 const list = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
 
-/** What the back office keeps, by what it is about. */
+/**
+ * Texts and posters of the back office by their `typeId`: 1 is advice on pickups, 3 are the rules for spending points.
+ */
 const records: Record<string, { content: string } | Poster> = {
   1: {
     content: list(
@@ -26,7 +28,7 @@ const records: Record<string, { content: string } | Poster> = {
       '积分不能转让，也不能兑换现金。',
     ),
   },
-  // Phone line and form lie below the poster's scene, whatever the phone's width.
+  // The phone line and the form are placed below the poster's scene on phones of any width.
   [INVESTMENT]: {
     img: '/images/investment/poster.png',
     button: '/images/investment/button.png',

@@ -3,13 +3,13 @@ import type { PageAsked } from '@/resources/base/call';
 
 const count = (value: unknown, usual: number) => Math.max(1, Math.floor(Number(value)) || usual);
 
-/** One page of a list, as a call asks for it, and the number of the last page; they count from 1. */
+/** The requested page of a list, and the number of its last page; pages count from 1. */
 export function pageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
   const [page, size] = [count(asked.page, 1), count(asked.size, 10)];
   return { list: all.slice((page - 1) * size, page * size), lastPage: Math.ceil(all.length / size) };
 }
 
-/** The same as the mall tells it. */
+/** `pageOf` in the mall's format. */
 export function mallPageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
   const { list, lastPage } = pageOf(all, asked);
   return { list, pagination: { page_count: lastPage } };
@@ -17,21 +17,21 @@ export function mallPageOf<T>(all: T[], asked: { page?: unknown; size?: unknown 
 
 type Values = (string | number | null)[];
 
-/** What a page gives to `LIMIT ? OFFSET ?`, for queries whose rows nobody counts. */
+/** The values of `LIMIT ? OFFSET ?` for a page. */
 export const limitOf = ({ page, size }: PageAsked) => [size, (page - 1) * size] as const;
 
 /**
- * One page of what a query finds, the number of the last page, and how many rows there are on all of them. The query names
- * their order, and no limit.
+ * The requested page of a query's rows, the number of the last page, and the number of all rows. The query has an order
+ * and no limit.
  */
 export function pageOfRows<T>(asked: PageAsked, sql: string, ...values: Values) {
   const list = rows<T>(`${sql} LIMIT ? OFFSET ?`, ...values, ...limitOf(asked));
-  // Asked for an order of its own, the database doesn't sort the rows that it counts.
+  // `ORDER BY 1` replaces the query's own order: the database then counts the rows without sorting them.
   const { total } = row<{ total: number }>(`SELECT count(*) AS total FROM (${sql}) ORDER BY 1`, ...values)!;
   return { list, total, lastPage: Math.ceil(total / asked.size) };
 }
 
-/** The same as the mall tells it. */
+/** `pageOfRows` in the mall's format. */
 export function mallPageOfRows<T>(asked: PageAsked, sql: string, ...values: Values) {
   const { list, lastPage } = pageOfRows<T>(asked, sql, ...values);
   return { list, pagination: { page_count: lastPage } };

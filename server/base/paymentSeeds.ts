@@ -1,7 +1,10 @@
-/** A change before the first start: how many days ago and when, how much, and for what. */
+/** A made-up change of a purse: days before the first start, time of day, amount, and reason. */
 export type PastChange = [days: number, clock: string, amount: number, reason: string];
 
-/** What has come to the demo resident's balance at the mall in the last months, in cents; the rest is in its orders. */
+/**
+ * What was added to the demo resident's balance at the mall in the last months, in cents. Its purchases come from the
+ * seeds of the orders.
+ */
 export const pastMoney: PastChange[] = [
   [78, '09:31', 200_00, '余额充值'],
   [78, '09:31', 4_00, '充值赠送'],
@@ -10,7 +13,7 @@ export const pastMoney: PastChange[] = [
   [6, '09:31', 4_00, '充值赠送'],
 ];
 
-/** And of its points. */
+/** Changes of the demo resident's points at the mall. */
 export const pastPoints: PastChange[] = [
   [80, '08:20', 1000, '新会员注册赠送'],
   [48, '20:05', 100, '充值赠送'],

@@ -42,7 +42,7 @@ const order = (amount: number, more: object = {}) =>
 const payFromBalance = (id: number, pay_password = '') =>
   mall('payment/pay_buy_balance', { id, pay_password, is_need_pay_password: 0 });
 
-test('a balance pays once, exactly, and never more than it holds', async () => {
+test('an order is paid from the balance only once, and never beyond the balance', async () => {
   const { id } = order(19_99);
   const answers = await Promise.all([payFromBalance(id), payFromBalance(id)]);
   expect(answers.map(({ code }) => code).sort()).toEqual([0, 1]);
@@ -54,7 +54,7 @@ test('a balance pays once, exactly, and never more than it holds', async () => {
   expect(log.map(({ cents }) => cents)).toEqual([50_00, -19_99]);
 });
 
-test('the pay password is the server’s to ask for, whatever the app says', async () => {
+test('the server requires the pay password, whatever the app sends', async () => {
   const set = { pay_password: '135790', verify_pay_password: '135790' };
   expect(await mall('member/set_password', set)).toMatchObject({ code: 0 });
   expect(await mall('member/set_password', set)).toMatchObject({ code: 1 });
@@ -64,7 +64,7 @@ test('the pay password is the server’s to ask for, whatever the app says', asy
   expect(await payFromBalance(order(0).id)).toMatchObject({ code: 0 });
 });
 
-test('a thousand guesses at a pay password bring nothing, wherever they are typed', async () => {
+test('guessing a pay password is blocked after a few tries, on all pages together', async () => {
   const typed = (pay_password: string) => ({ pay_password, verify_pay_password: pay_password });
   const update = (old_pay_password: string, next = '246802') =>
     mall('member/update_password', { ...typed(next), old_pay_password });
@@ -79,14 +79,14 @@ test('a thousand guesses at a pay password bring nothing, wherever they are type
   expect(told.filter((msg) => msg !== '支付密码错误次数过多，请十分钟后再试').length).toBeLessThanOrEqual(5);
   expect(await mall('member/verfiy_password', { pay_password: '246802' })).toMatchObject({ code: 1 });
 
-  // The customer service sets it back.
+  // The customer service resets the password.
   run('UPDATE accounts SET phone = ? WHERE id = ?', '13700001234', me);
   await ownServer.request('/local/pay-password?phone=13700001234');
   expect(await mall('member/set_password', typed('987654'))).toMatchObject({ code: 0 });
   expect(await payFromBalance(id, '987654')).toMatchObject({ code: 0 });
 });
 
-test('nobody pays another one’s order, or in a way that it doesn’t offer', async () => {
+test('a user can only pay own orders, and only by the offered channels', async () => {
   const { id } = order(10_00, { roads: ['alipay'] });
   expect(await payFromBalance(id)).toMatchObject({ code: 1 });
   expect(await mall('payment/pay_buy_huodao', { id }, true)).toMatchObject({ code: 1 });
@@ -94,7 +94,7 @@ test('nobody pays another one’s order, or in a way that it doesn’t offer', a
   expect(await mall('payment/get_payments', { id }, true)).toMatchObject({ code: 1, msg: '订单不存在' });
 });
 
-test('what turns a payment down leaves the money where it was', async () => {
+test('a payment that the order refuses takes no money', async () => {
   paid.mockImplementation(() => {
     throw new Refusal('订单已取消');
   });
@@ -134,7 +134,7 @@ test.each<[string, (id: number, no: string) => unknown, string]>([
   ['balance', (id) => payFromBalance(id), '0.00'],
   ['alipay', (_id, no) => provider('pay', { no, provider: 'alipay' }), '39.99'],
   ['huodao', (id) => mall('payment/pay_buy_huodao', { id }, true), '0.00'],
-])('what was paid by %s goes back once, and never more than it was', async (road, pay, back) => {
+])('a payment by %s is refunded once, and never beyond its amount', async (road, pay, back) => {
   const payment = order(39_99, { roads: ['balance', 'huodao'] });
   const { id, no } = payment;
   alipayOrder(payment);
@@ -148,12 +148,12 @@ test.each<[string, (id: number, no: string) => unknown, string]>([
   ] as const)
     refund(id, cents, reference);
   expect(() => refund(id, 1, 'more')).toThrow('退款金额超过实付金额');
-  // What was paid at the door comes to the balance.
+  // Cash paid on delivery is refunded to the balance.
   expect(mallMoney.balance(me)).toBe(road === 'huodao' ? 89_99 : 50_00);
   expect((await provider('bill', { no })).data.refunded).toBe(back);
 });
 
-test('money and open orders follow a person whose two accounts become one', async () => {
+test('balance and open payments are kept when two accounts are merged', async () => {
   const other = insert('accounts', { name: '微信用户' });
   mallMoney.change(other, 10_00, '余额充值');
   const { id } = order(55_00, { account: other });

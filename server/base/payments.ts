@@ -9,7 +9,7 @@ import {
   notifyMall,
   notifyOwn,
   readNotice,
-  returnMoney,
+  refundBill,
   wxpayOrder,
   type Bill,
   type Provider,
@@ -35,16 +35,16 @@ import {
 
 export type Road = 'balance' | 'huodao' | Provider;
 
-/** Something to be paid once, by one person. Amounts are in cents. */
+/** A payment order: one user pays it, once. Amounts are in cents. */
 export interface Payment extends Bill {
   id: number;
   account: number;
-  /** What is paid for: `onPaid` of this kind hears of it, and `reference` says which one it was. */
+  /** The kind of thing that is paid for, which selects the `onPaid` handler; `reference` says which one it is. */
   kind: string;
   reference: string;
-  /** The ways to pay that are offered, separated by commas. */
+  /** The offered payment channels, separated by commas. */
   roads: string;
-  /** How it was paid; null as long as it isn't. */
+  /** The channel by which it was paid; null while it is unpaid. */
   road: Road | null;
   paid_at: number | null;
 }
@@ -62,18 +62,18 @@ table(
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!.id;
-    const past = (purse: typeof mallMoney, changes: PastChange[]) => {
+    const addHistory = (purse: typeof mallMoney, changes: PastChange[]) => {
       for (const [days, clock, amount, reason] of changes) {
         const day = dayIn(-days);
         purse.change(resident, amount, reason, paymentNo(), `${day} ${clock}:00`);
       }
     };
-    past(mallMoney, pastMoney);
-    past(mallPoints, pastPoints);
+    addHistory(mallMoney, pastMoney);
+    addHistory(mallPoints, pastPoints);
   },
 );
 
-/** A person's money at the mall, in cents. */
+/** A user's balance at the mall, in cents. */
 export const mallMoney = purse('balance', '账户余额不足');
 
 /** The mall's own points: a hundred take a yuan off an order. */
@@ -98,8 +98,8 @@ export function newPayment({ seller = 'mall', reference = '', roads, ...payment 
 export const paymentOf = (id: number) => row<Payment>('SELECT * FROM payments WHERE id = ?', id);
 
 /**
- * Gives some of a payment back by the road on which it came: once for each reference, and all of them never more than
- * was paid. Belongs into the transaction of its cause.
+ * Refunds `cents` of a payment by the channel it came by: once for each `reference`, and never more than was paid in
+ * total. Call it in the transaction that causes the refund.
  */
 export function refund(id: number, cents: number, reference: string) {
   transaction(() => {
@@ -111,32 +111,36 @@ export function refund(id: number, cents: number, reference: string) {
       id,
     )!;
     if (sum > amount) throw new Refusal('退款金额超过实付金额');
-    // Nobody comes to the door again to bring cash.
+    // What was paid in cash is refunded to the balance.
     if (road === 'balance' || road === 'huodao')
       mallMoney.change(account, cents, `${title}退款`, `${no}-${count}`);
-    else returnMoney(no, cents);
+    else refundBill(no, cents);
   });
 }
 
 const handlers = new Map<string, (payment: Payment) => void>();
 
 /**
- * What becomes of a paid order. It runs once for each, in the transaction that marks the payment; by throwing
- * a refusal it turns the money down.
+ * Registers what happens when a payment of this kind is paid. It runs once for each payment, in the transaction that
+ * marks it as paid; by throwing a refusal it refuses the money.
  */
 export const onPaid = (kind: string, handle: (payment: Payment) => void) => void handlers.set(kind, handle);
 
 const checks = new Map<string, (payment: Payment) => void>();
 
-/** Refuses what can't be paid any more: before anybody is asked how to pay, and again when the money comes. */
+/**
+ * Registers a check that refuses orders which can't be paid any more. It runs before the user chooses a payment method,
+ * and again when the money comes.
+ */
 export const beforePaid = (kind: string, check: (payment: Payment) => void) => void checks.set(kind, check);
 
-const counters = new Map<string, (payment: Payment) => boolean>();
+const counterChecks = new Map<string, (payment: Payment) => boolean>();
 
-/** Tells which payments are brought to a counter, where others are fetched at the door. */
-export const atCounter = (kind: string, is: (payment: Payment) => boolean) => void counters.set(kind, is);
+/** Registers which cash payments are made at a store's counter; all others are made at the door. */
+export const atCounter = (kind: string, is: (payment: Payment) => boolean) =>
+  void counterChecks.set(kind, is);
 
-/** Marks a payment as paid, with all that follows from it. */
+/** Marks a payment as paid, takes the money if it comes from the balance, and runs the `onPaid` handler. */
 export function settle(payment: Payment, road: Road) {
   const { id, account, amount, title, no, kind } = payment;
   transaction(() => {
@@ -155,11 +159,11 @@ for (const notify of [notifyOwn, notifyMall])
     const { no, amount, provider } = readNotice(asked);
     const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
     if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
-    // The provider may say it again, but it was paid once.
+    // The provider may send the same notice twice.
     if (payment.road !== provider) settle(payment, provider);
   });
 
-function unpaid(user: AccountRow, id: number, road?: string) {
+function findUnpaid(user: AccountRow, id: number, road?: string) {
   const payment = paymentOf(id);
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在');
   if (payment.road) throw new Refusal('订单已支付');
@@ -169,23 +173,23 @@ function unpaid(user: AccountRow, id: number, road?: string) {
   return payment;
 }
 
-function methods(payment: Payment, account: number): PaymentMethod[] {
+function methodsFor(payment: Payment, account: number): PaymentMethod[] {
   const { amount, roads, kind } = payment;
   const balance = mallMoney.balance(account);
-  const short = balance < amount;
+  const isShort = balance < amount;
   const all: Record<Road, Omit<PaymentMethod, 'key'>> = {
     balance: {
       name: '账户余额',
       icon: '/images/payment/balance.png',
-      disabled: short,
-      desc: short ? '账户余额不足' : `可用余额 ¥${centsText(balance)}`,
+      disabled: isShort,
+      desc: isShort ? '账户余额不足' : `可用余额 ¥${centsText(balance)}`,
       is_open_pay_password: 1,
       is_pay_password: Number(hasPayPassword(account)),
     },
     alipay: { name: '支付宝', desc: '', icon: '/images/payment/alipay.png' },
     wxpay: { name: '微信支付', desc: '', icon: '/images/payment/wxpay.png' },
     huodao: {
-      ...(counters.get(kind)?.(payment)
+      ...(counterChecks.get(kind)?.(payment)
         ? { name: '到店付款', desc: '取货时在门店付款' }
         : { name: '货到付款', desc: '收到商品后再付款' }),
       icon: '/images/payment/cash.png',
@@ -202,22 +206,22 @@ answer(paymentState, order, ({ asked, user }) => {
 });
 
 answer(paymentMethods, order, ({ asked, user }) => {
-  const payment = unpaid(user, asked.id);
-  return { amount: centsText(payment.amount), list: methods(payment, user.id) };
+  const payment = findUnpaid(user, asked.id);
+  return { amount: centsText(payment.amount), list: methodsFor(payment, user.id) };
 });
 
 answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id, pay_type }, user }) => {
-  const payment = unpaid(user, id, pay_type);
+  const payment = findUnpaid(user, id, pay_type);
   if (pay_type === 'alipay') return { url: '/local/provider', body: alipayOrder(payment) };
   if (pay_type === 'wxpay') return { pay_type: 'app', ...wxpayOrder(payment) };
   return { order_amount: centsText(payment.amount), balance_amount: centsText(mallMoney.balance(user.id)) };
 });
 
-/** Wrong ones count together, wherever they are typed. */
-const passwordRoad = ({ id }: AccountRow) => `pay ${id}`;
+/** All wrong pay passwords of a user count together, whichever page they are typed on. */
+const rateLimitKey = ({ id }: AccountRow) => `pay ${id}`;
 
 async function requirePassword(user: AccountRow, typed: string) {
-  const { right, refused } = await checkPassword(passwordRoad(user), typed, () => payPasswordOf(user.id));
+  const { right, refused } = await checkPassword(rateLimitKey(user), typed, () => payPasswordOf(user.id));
   if (refused) throw new Refusal('支付密码错误次数过多，请十分钟后再试', 429);
   if (!right) throw new Refusal('支付密码错误');
 }
@@ -226,14 +230,14 @@ answer(
   payFromBalance,
   v.object({ id: id(), pay_password: text(), is_need_pay_password: unread }),
   async ({ asked, user }) => {
-    const payment = unpaid(user, asked.id, 'balance');
-    // Without a password nobody can be asked for one: they may still set it later.
+    const payment = findUnpaid(user, asked.id, 'balance');
+    // Users who haven't set a pay password yet pay without one.
     if (payment.amount && hasPayPassword(user.id)) await requirePassword(user, asked.pay_password);
     settle(payment, 'balance');
   },
 );
 
-answer(payOnDelivery, order, ({ asked, user }) => settle(unpaid(user, asked.id, 'huodao'), 'huodao'));
+answer(payOnDelivery, order, ({ asked, user }) => settle(findUnpaid(user, asked.id, 'huodao'), 'huodao'));
 
 answer(checkPayPassword, v.object({ pay_password: text() }), ({ asked, user }) =>
   requirePassword(user, asked.pay_password),
@@ -244,13 +248,13 @@ const newPassword = v.object({
   verify_pay_password: text(),
 });
 
-function sameTwice({ pay_password, verify_pay_password }: v.InferOutput<typeof newPassword>) {
+function readRepeated({ pay_password, verify_pay_password }: v.InferOutput<typeof newPassword>) {
   if (pay_password !== verify_pay_password) throw new Refusal('两次输入的密码不一致');
   return pay_password;
 }
 
 answer(setPayPassword, newPassword, async ({ asked, user }) => {
-  const password = await hashPassword(sameTwice(asked));
+  const password = await hashPassword(readRepeated(asked));
   if (hasPayPassword(user.id)) throw new Refusal('您已设置过支付密码');
   insert('pay_passwords', { account: user.id, password });
   return '设置成功';
@@ -259,27 +263,33 @@ answer(setPayPassword, newPassword, async ({ asked, user }) => {
 const changedPassword = v.object({ ...newPassword.entries, old_pay_password: text() });
 
 answer(updatePayPassword, changedPassword, async ({ asked, user }) => {
-  const next = sameTwice(asked);
+  const next = readRepeated(asked);
   if (!hasPayPassword(user.id)) throw new Refusal('您尚未设置支付密码');
   await requirePassword(user, asked.old_pay_password);
   run('UPDATE pay_passwords SET password = ? WHERE account = ?', await hashPassword(next), user.id);
   return '修改成功';
 });
 
-/** Stands for the customer service that resets a forgotten one: `curl -d phone=13800000001 …/local/pay-password` */
+/**
+ * Simulates the customer service, which resets a forgotten pay password:
+ * `curl -d phone=13800000001 …/local/pay-password`
+ */
 local(
   '/local/pay-password',
   v.object({ phone: phoneNumber() }),
   ({ phone }) => {
     const account = accountByPhone(phone);
     if (!account) throw new Refusal('用户不存在', 404);
-    endRest(passwordRoad(account));
+    endRest(rateLimitKey(account));
     return run('DELETE FROM pay_passwords WHERE account = ?', account.id).changes;
   },
   { bare: true },
 );
 
-/** Payment orders to try the panel with. They fill the purse, so nobody else may ask for them. */
+/**
+ * Payment orders to try the payment panel with. They top up the user's balance, so the call exists only where the
+ * workshop does.
+ */
 if (settings.widgets)
   answer(openSamplePayment, v.object({ road: text() }), ({ asked: { road }, user }) => {
     const amounts = new Map([

@@ -8,19 +8,20 @@ import { centsText } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
 
 /**
- * Stands for the payment providers, Alipay and WeChat Pay. In a browser the app asks here what to show in
- * the provider's place. Once the person pays, the seller's server hears it from here, never from the app.
+ * Simulates the payment providers, Alipay and WeChat Pay. In a browser the app shows a payment dialog in place of
+ * theirs, and loads the bill from here. When the user pays, the provider notifies the seller's server; the app never
+ * does that.
  */
 
 export type Provider = 'alipay' | 'wxpay';
 
-/** A notice as text, and the provider's signature under it. */
+/** A payment notice as JSON text, and the provider's signature of it. */
 export interface Signed {
   notice: string;
   sign: string;
 }
 
-/** Where the sellers hear that something has been paid. */
+/** The calls by which the provider notifies the sellers. */
 export const notifyOwn = own<Signed>('/wxPay/notify');
 export const notifyMall = mall<Signed>('payment.notify');
 
@@ -32,7 +33,7 @@ const sellers = {
   },
 };
 
-/** What a seller wants to be paid. */
+/** A bill that a seller asks the provider to collect. */
 export interface Bill {
   no: string;
   seller: keyof typeof sellers;
@@ -47,22 +48,22 @@ export interface Notice {
   provider: Provider;
 }
 
-// A pair for each start: nobody but the provider can sign, and there is no key to keep.
+// A new key pair for each start: only the provider can sign, and no key has to be stored.
 const { privateKey, publicKey } = generateKeyPairSync('ed25519');
 const signature = (text: string) => sign(null, Buffer.from(text), privateKey).toString('base64');
 
-// They are kept: money may go back long after it was paid.
+// Bills are kept, as a refund may come long after the payment.
 table(`CREATE TABLE bills (
   no TEXT PRIMARY KEY, seller TEXT NOT NULL, title TEXT NOT NULL, amount INTEGER NOT NULL,
   refunded INTEGER NOT NULL DEFAULT 0
 );`);
 
-const keep = ({ no, seller, title, amount }: Bill) =>
+const storeBill = ({ no, seller, title, amount }: Bill) =>
   run('INSERT OR IGNORE INTO bills VALUES (?, ?, ?, ?, 0)', no, seller, title, amount);
 
 /** The order text that the app hands to Alipay. */
 export function alipayOrder(bill: Bill) {
-  keep(bill);
+  storeBill(bill);
   const order = new URLSearchParams({
     out_trade_no: bill.no,
     subject: bill.title,
@@ -74,7 +75,7 @@ export function alipayOrder(bill: Bill) {
 
 /** The order that the app hands to WeChat Pay. */
 export function wxpayOrder(bill: Bill) {
-  keep(bill);
+  storeBill(bill);
   const order = {
     appid: 'vorn',
     partnerid: bill.seller,
@@ -86,7 +87,7 @@ export function wxpayOrder(bill: Bill) {
   return { ...order, sign: signature(JSON.stringify(order)) };
 }
 
-/** What a notice says, if it really is the provider's. */
+/** The content of a notice, after checking its signature. */
 export function readNotice({ notice, sign }: Signed): Notice {
   if (!verify(null, Buffer.from(notice), publicKey, Buffer.from(sign, 'base64')))
     throw new Refusal('签名错误', 403);
@@ -99,8 +100,8 @@ function billOf(no: string) {
   return bill;
 }
 
-/** The seller gives some of a bill back to whoever has paid it. */
-export function returnMoney(no: string, cents: number) {
+/** Refunds `cents` of a bill to its payer. */
+export function refundBill(no: string, cents: number) {
   const sql = 'UPDATE bills SET refunded = refunded + ? WHERE no = ? AND refunded + ? <= amount';
   if (!run(sql, cents, no, cents).changes) throw new Refusal('退款金额超过实付金额');
 }
@@ -121,6 +122,6 @@ local('/local/provider/pay', paying, async ({ provider, ...asked }) => {
     body: JSON.stringify({ notice, sign: signature(notice) }),
   });
   const { code, msg, message } = await answer.json();
-  // What the seller doesn't take, the person doesn't pay.
+  // If the seller refuses the payment, it fails for the user as well.
   if (code !== 0 && code !== 200) throw new Refusal(msg || message);
 });

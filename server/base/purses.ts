@@ -35,13 +35,22 @@ export interface PurseEntry {
   at: string;
 }
 
-/** Money that people hold here, in cents; every change leaves an entry. */
+/**
+ * A kind of purse: what each account holds, in cents or points, with a log of all changes. `short` is the message for a
+ * change beyond the balance.
+ */
 export function purse(kind: string, short: string) {
   const balance = (account: number) =>
     row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
     0;
-  /** Newest first: all of them, or one page. */
-  const found = (account: number, where: string, values: (string | number)[] = [], page = 1, size = -1) =>
+  /** Log entries that match `where`, newest first: all of them, or one page. */
+  const findEntries = (
+    account: number,
+    where: string,
+    values: (string | number)[] = [],
+    page = 1,
+    size = -1,
+  ) =>
     rows<PurseEntry>(
       `SELECT id, cents, reason, reference, at FROM purse_log
        WHERE kind = ? AND account = ? AND ${where} ORDER BY at DESC, id DESC LIMIT ? OFFSET ?`,
@@ -52,7 +61,7 @@ export function purse(kind: string, short: string) {
     );
   return {
     balance,
-    /** Adds money, or takes it; belongs into the transaction of its cause. */
+    /** Adds `cents`, or takes them if negative. Call it in the transaction that causes the change. */
     change(account: number, cents: number, reason: string, reference = '', at = timeChange(new Date())) {
       transaction(() => {
         if (balance(account) + cents < 0) throw new Refusal(short);
@@ -63,14 +72,14 @@ export function purse(kind: string, short: string) {
     },
     /** Entries of a reason whose time begins with `period`, newest first. */
     entries: (account: number, reason: string, period = '') =>
-      found(account, `reason = ? AND at LIKE ? || '%'`, [reason, period]),
-    /** The same for all reasons. */
+      findEntries(account, `reason = ? AND at LIKE ? || '%'`, [reason, period]),
+    /** Entries of all reasons whose time begins with `period`, newest first. */
     log: (account: number, period: string, page?: number, size?: number) =>
-      found(account, `at LIKE ? || '%'`, [period], page, size),
-    /** All that has come, or gone. */
+      findEntries(account, `at LIKE ? || '%'`, [period], page, size),
+    /** All entries that have added to the purse, or all that have taken from it. */
     changes: (account: number, side: 'in' | 'out') =>
-      found(account, side === 'in' ? 'cents > 0' : 'cents < 0'),
-    /** One of this person's own. */
-    entry: (account: number, id: number) => found(account, 'id = ?', [id])[0],
+      findEntries(account, side === 'in' ? 'cents > 0' : 'cents < 0'),
+    /** An entry by its id, if it belongs to the account. */
+    entry: (account: number, id: number) => findEntries(account, 'id = ?', [id])[0],
   };
 }

@@ -15,14 +15,19 @@ export const settings = {
   operatorDelay: Number(env.OPERATOR_DELAY_MS ?? 3000),
   /** After this time an unpaid order is closed. */
   orderClose: Number(env.ORDER_CLOSE_MS ?? 30 * MINUTE),
-  /** After this time since a mall order has come nothing of it can be given back. */
+  /** How long after its arrival a mall order can be returned. */
   afterSales: Number(env.AFTER_SALES_MS ?? 7 * DAY),
-  /** After this time what nobody has taken or claimed of a gift goes back to whoever has sent it. */
+  /** After this time the unclaimed rest of a gift goes back to its sender. */
   giftBack: Number(env.GIFT_BACK_MS ?? 3 * DAY),
-  /** Names what a photo shows; without it only the sample pictures are known. */
+  /**
+   * The address of the service that recognises what a photo shows; without one only the sample pictures are recognised.
+   */
   recogniser: env.RECOGNISER_URL,
   /** A built app to serve; without it the app is served from its sources and reloads on save. */
   appDir: env.APP_DIR,
-  /** The app has the screen that shows every shared widget: from its sources, and as the tests build it. */
+  /**
+   * Whether the app has the workshop, which shows every shared widget: when served from its sources, and as the tests
+   * build it.
+   */
   widgets: !env.APP_DIR || Boolean(env.VITE_WIDGETS),
 };

@@ -12,9 +12,9 @@ const guess = (phone: string) => {
 const waitTooLong = () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + CODE_LIVES });
 
 test.each([
-  ['some wrong ones', '13700000001', guess],
-  ['its time', '13700000002', waitTooLong],
-])('a code is worth nothing after %s', (_what, phone, pass) => {
+  ['too many wrong tries', '13700000001', guess],
+  ['its expiry', '13700000002', waitTooLong],
+])('a code is no longer accepted after %s', (_what, phone, pass) => {
   sendCode(phone);
   const code = lastCode(phone)!;
   expect(takeCode(phone, code, true)).toBeUndefined();

@@ -3,33 +3,37 @@ import { answerAll } from './answer';
 import { id, maybe } from './shapes';
 import { types, type TypeRecord } from '@/resources/base/type';
 
-type Named = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: Named[] };
+type NewType = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: NewType[] };
 
-const all: (TypeRecord & { propertyId: number })[] = [];
+/** The types of goods and of forum articles; a type can have subtypes. */
+const allTypes: (TypeRecord & { propertyId: number })[] = [];
 
-/** The kinds of a property, in their order; answers their ids, which stay the same from start to start. */
-export function nameTypes(propertyId: number, ...kinds: (string | Named)[]) {
-  const add = (first: number, parent: number | null, some: (string | Named)[]): number[] =>
+/**
+ * Adds the types of a property, such as the goods' (`typesOf`), in their order. Answers their ids, which are the same
+ * after each start.
+ */
+export function addTypes(propertyId: number, ...kinds: (string | NewType)[]) {
+  const add = (first: number, parent: number | null, some: (string | NewType)[]): number[] =>
     some.map((kind, index) => {
       const { typeName, imgUrl = null, below = [] } = typeof kind === 'string' ? { typeName: kind } : kind;
       const id = first + index + 1;
-      all.push({ id, typeName, imgUrl, parentTypeId: parent, propertyId });
+      allTypes.push({ id, typeName, imgUrl, parentTypeId: parent, propertyId });
       add(id * 100, id, below);
       return id;
     });
   return add(propertyId * 100, null, kinds);
 }
 
-/** The ids of the kinds below one, in their order. */
+/** The ids of a type's subtypes, in their order. */
 export const typesBelow = (parent: number) =>
-  all.filter(({ parentTypeId }) => parentTypeId === parent).map(({ id }) => id);
+  allTypes.filter(({ parentTypeId }) => parentTypeId === parent).map(({ id }) => id);
 
-export const nameOfType = (id: number) => all.find((type) => type.id === id)?.typeName ?? '';
+export const nameOfType = (id: number) => allTypes.find((type) => type.id === id)?.typeName ?? '';
 
 answerAll(types, v.object({ propertyId: maybe(id()), id: maybe(id()) }), ({ asked }) =>
-  all
+  allTypes
     .filter(({ propertyId, parentTypeId }) =>
       asked.id ? parentTypeId === asked.id : propertyId === asked.propertyId && !parentTypeId,
     )
-    .map(({ propertyId: _whose, ...type }) => type),
+    .map(({ propertyId: _property, ...type }) => type),
 );

@@ -12,7 +12,10 @@ import { keepPhoto, PICTURE_MB, SOUND_MB, VIDEO_MB } from '@/resources/base/uplo
 const folder = join(settings.dataDir, 'uploads');
 mkdirSync(folder, { recursive: true });
 
-/** How files begin: a name or a declared type can lie. A MOV is kept as MP4, which all browsers play it as. */
+/**
+ * The first bytes of each type of file, as its name and declared type can be wrong. A MOV is stored as MP4: all
+ * browsers play it under that type.
+ */
 const beginnings = {
   jpg: /^\xff\xd8\xff/,
   png: /^\x89PNG\r\n/,
@@ -27,39 +30,40 @@ async function kindOf(file: File) {
   return Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
 }
 
-/** What is played: how it is called, and how large it may be. */
-const played: Record<string, [name: string, megabytes: number]> = {
+/** Videos and sounds by their type: the word for them in messages, and their largest size. */
+const mediaTypes: Record<string, [name: string, megabytes: number]> = {
   mp4: ['视频', VIDEO_MB],
   m4a: ['录音', SOUND_MB],
   mp3: ['录音', SOUND_MB],
 };
 
-const MOST_PIXELS = 50_000_000;
+const MAX_PIXELS = 50_000_000;
 
-/** How many points a picture has, by its head: a few bytes can stand for gigabytes once it is drawn. */
+/** The number of a picture's pixels, read from the file's header: a small file can need gigabytes once it is drawn. */
 function pixelsOf(bytes: Buffer, kind: string) {
   if (bytes.length < 24) return 0;
   if (kind === 'png') return bytes.readUInt32BE(16) * bytes.readUInt32BE(20);
   if (kind === 'gif') return bytes.readUInt16LE(6) * bytes.readUInt16LE(8);
-  // A JPEG has parts that each tell their length; one of these begins the picture.
+  // A JPEG is a series of segments that begin with a marker and their length; the segment with one of these markers has
+  // the size.
   for (let at = 2; kind === 'jpg' && at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2))
     if (/^c[0-35-79-bd-f]$/.test(bytes[at + 1]!.toString(16)))
       return bytes.readUInt16BE(at + 5) * bytes.readUInt16BE(at + 7);
   return 0;
 }
 
-/** A picture that somebody uploads; anything else is refused. */
+/** Reads an uploaded picture; any other file is refused. */
 export async function readPicture(file: unknown) {
   if (!(file instanceof File)) throw new Refusal('请选择图片');
   if (file.size > PICTURE_MB * 1024 * 1024) throw new Refusal(`图片不能超过${PICTURE_MB}MB`, 413);
   const kind = await kindOf(file);
-  if (!kind || kind in played) throw new Refusal('只能上传图片');
+  if (!kind || kind in mediaTypes) throw new Refusal('只能上传图片');
   const bytes = Buffer.from(await file.arrayBuffer());
-  if (pixelsOf(bytes, kind) > MOST_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
+  if (pixelsOf(bytes, kind) > MAX_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
   return { bytes, kind };
 }
 
-/** Keeps a picture that somebody uploads, and answers the path at which it shows. */
+/** Stores an uploaded picture, and answers its path. */
 export async function keepPicture(file: unknown) {
   const { bytes, kind } = await readPicture(file);
   const name = `${randomUUID()}.${kind}`;
@@ -69,38 +73,38 @@ export async function keepPicture(file: unknown) {
 
 answer(keepPhoto, v.object({ file }), ({ asked }) => keepPicture(asked.file));
 
-/** The same for a picture, a video or a sound. */
+/** Stores an uploaded picture, video or sound, and answers its path. */
 export async function keepMedia(file: unknown) {
   const kind = file instanceof File && (await kindOf(file));
   if (!kind) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
-  if (!(kind in played)) return keepPicture(file);
-  const [called, megabytes] = played[kind]!;
-  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${called}不能超过${megabytes}MB`, 413);
+  if (!(kind in mediaTypes)) return keepPicture(file);
+  const [word, megabytes] = mediaTypes[kind]!;
+  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${word}不能超过${megabytes}MB`, 413);
   const name = `${randomUUID()}.${kind}`;
   await writeFile(join(folder, name), file.stream());
   return `/uploads/${name}`;
 }
 
-/** Where a file that was uploaded here shows, whatever server its address names; nothing for any other. */
+/** The path of a file that was uploaded here, whatever server its address names; undefined for any other address. */
 export function uploadedPath(address: string) {
   const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
   return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
 }
 
-/** The same for a picture. */
+/** The path of an uploaded picture; undefined for anything else. */
 export function uploadedPicture(address: string) {
   const path = uploadedPath(address);
-  return path && !(path.split('.')[1]! in played) ? path : undefined;
+  return path && !(path.split('.')[1]! in mediaTypes) ? path : undefined;
 }
 
-/** The same for one that a record of ours shows, uploaded or made up with it. */
+/** The path of a picture that these servers have, uploaded or made up with the records; undefined for anything else. */
 export const pictureHere = (address: string) =>
   /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicture(address);
 
-/** The same for a sound. */
+/** The path of an uploaded sound; undefined for anything else. */
 export const uploadedSound = (address: string) => {
   const path = uploadedPath(address);
-  return path && played[path.split('.')[1]!]?.[0] === '录音' ? path : undefined;
+  return path && mediaTypes[path.split('.')[1]!]?.[0] === '录音' ? path : undefined;
 };
 
 ownServer.get(
@@ -111,7 +115,7 @@ ownServer.get(
   }),
 );
 
-/** What made-up records show. */
+/** Pictures of the made-up records. */
 ownServer.get(
   '/images/*',
   serveStatic({

@@ -9,7 +9,7 @@ export const readDocument = (name: string) =>
     plain(appName),
   );
 
-/** A text as a web page of its own, in the app's colours. */
+/** A complete web page in the app's colours, with `text` as its HTML. */
 export function webPage(text: string) {
   const colours = readFileSync(join(import.meta.dirname, '../../src/styles/colours.css'), 'utf8');
   return readDocument('page')
@@ -17,13 +17,16 @@ export function webPage(text: string) {
     .replace('<main></main>', () => `<main>${text}</main>`);
 }
 
-// What stands for the pages of others is never a part of the app, not even outside of its frame.
+// Stand-ins for other companies' pages run in a sandbox, inside and outside of the app's frame: they never get at the
+// app's data.
 ownServer.use('/service/*', async (c, next) => {
   await next();
   c.header('Content-Security-Policy', 'sandbox allow-scripts allow-forms allow-popups');
 });
 
-/** The agreements, and what stands for the pages of others: government services and storefront. */
+/**
+ * The agreements, and stand-ins for other companies' pages: government services, and the mall's storefront on the web.
+ */
 const pages = {
   '/images/protocol.html': 'protocol',
   '/images/mobileProtocol.html': 'mobileProtocol',

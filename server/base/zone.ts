@@ -1,2 +1,3 @@
-// Written times mean China's, wherever the servers run. This comes before all that looks at a clock.
+// Stored times are in China's time zone, wherever the servers run. Import this file first: other files read the clock
+// while they load.
 process.env.TZ = 'Asia/Shanghai';

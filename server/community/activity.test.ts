@@ -44,17 +44,19 @@ test.each([
     { startTime: '2020-01-01 08:00', endTime: '2020-01-01 09:00' },
     '结束时间已过，请重新选择',
   ],
-  ['a day that there is not', { startTime: '2027-02-31 08:00' }, '时间有误'],
+  ['a date that does not exist', { startTime: '2027-02-31 08:00' }, '时间有误'],
   ['no place for anybody', { num: 0 }, '报名人数至少为1'],
   ['a picture from elsewhere', { imga: 'https://elsewhere.example/a.png' }, '图片有误，请重新上传'],
   [
-    'nobody who answers for it',
+    'no publisher',
     { publisher: { userName: '', phone: '', identity: '', address: '' } },
     '请填写完整发布者信息',
   ],
-])('%s is no activity', async (_case, change, reason) => expect((await publish(change)).told).toBe(reason));
+])('an activity with %s is refused', async (_case, change, reason) =>
+  expect((await publish(change)).told).toBe(reason),
+);
 
-test('ten people want the last place, and one gets it', async () => {
+test('of ten users who sign up for the last place at once, one gets it', async () => {
   const { activity } = await publish();
   const people = Array.from({ length: 10 }, (_, at) => person(`1370000000${at}`));
   const signUp = { activityId: activity.id, userName: '邻居', phone: '13700000000' };
@@ -67,7 +69,7 @@ test('ten people want the last place, and one gets it', async () => {
   expect(joined.flat()).toMatchObject([{ activityId: activity.id, headline: '天台观星' }]);
 });
 
-test('an activity is read as it was typed, and its publisher stays with the office', async () => {
+test('the text of an activity is escaped, and the personal data of its publisher are not sent', async () => {
   const detail = '第一行 <script>alert(1)</script>\n第二行 & 完';
   const path = await keepPicture(new File([Buffer.from('\x89PNG\r\n', 'latin1')], 'a.png'));
   const { activity } = await publish({ detail, imga: `http://127.0.0.1:5173${path}` });
@@ -81,7 +83,7 @@ test('an activity is read as it was typed, and its publisher stays with the offi
   expect(JSON.stringify(told)).not.toContain(publisher.identity);
 });
 
-test('what the office holds is on again a week later, for everybody anew', async () => {
+test('an activity of the office is repeated with new sign-ups', async () => {
   const { ask } = person(demo.tenant);
   const told = async (): Promise<Activity> => ask('/activity/getActivityData', { id: 1 });
   const before = await told();
@@ -94,7 +96,7 @@ test('what the office holds is on again a week later, for everybody anew', async
   const after = await told();
   expect(timeOf(after.startTime) - timeOf(before.startTime)).toBe(14 * DAY);
   expect(after).toMatchObject({ joined: false, left: after.num });
-  // A page that has been open since then means a day that is over.
+  // A page that was open since then still sends the old date.
   expect(await ask('/apply/join', signUp)).toBe('活动已结束');
   await ask('/apply/join', { ...signUp, startTime: after.startTime });
   const joined: Joined[] = await ask('/apply/my', {});

@@ -31,17 +31,18 @@ import {
 const { 热门: HOT, 线上: ONLINE } = activityKinds;
 
 interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
-  /** Who has published it; nobody for those of the office. */
+  /** The account that has published it; null for activities of the office. */
   account: number | null;
   detail: string;
   /** A JSON list of paths. */
   pictures: string;
-  /** How many take part, and whether the caller does. */
+  /** The number of participants; `mine` is 1 if the user is one of them. */
   taken: number;
   mine: 0 | 1;
 }
 
-// The publisher's papers are for the office alone. People sign up for one time: what the office holds comes back.
+// `publisher` has personal data, which only the office may see. A sign-up is for one date, as the office repeats its
+// activities.
 table(
   `CREATE TABLE activities (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, detail TEXT NOT NULL,
@@ -73,7 +74,7 @@ table(
     const resident = accountByPhone(demo.resident)!;
     const neighbours = rows<typeof resident>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
     const add = (activityCode: string, all: typeof hot) =>
-      // The first of them is the newest.
+      // Added in reverse order, so that the first one gets the highest id: lists begin with that.
       all.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
         const times = { startTime: `${date} ${from}:00`, endTime: `${date} ${to}:00` };
         const added = insert('activities', {
@@ -86,7 +87,7 @@ table(
         });
         neighbours.slice(0, taken).forEach((neighbour) => join(added, times, neighbour));
         if (times.endTime < now()) join(added, times, resident);
-        waitForEnd({ id: added, ...times });
+        scheduleEnd({ id: added, ...times });
       });
     add(HOT, hot);
     add(ONLINE, online);
@@ -95,31 +96,39 @@ table(
 
 const now = () => timeChange(Date.now());
 
-const OVER = 'activity over';
-const waitForEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
-  dueIn(timeOf(endTime) - Date.now(), OVER, id);
+const END = 'activity over';
+const scheduleEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
+  dueIn(timeOf(endTime) - Date.now(), END, id);
 
-/** What the office holds is on again in the next week, under the same id: links name it. */
-onDue(OVER, (id) => {
+/** The office repeats its activities, under the same ids: links refer to these. */
+onDue(END, (id) => {
   const activity = activityOf(Number(id));
   const next = nextTimes(activity);
   run('UPDATE activities SET startTime = ?, endTime = ? WHERE id = ?', next.startTime, next.endTime, id);
-  waitForEnd({ ...activity, ...next });
+  scheduleEnd({ ...activity, ...next });
 });
 
-/** Who takes part, of those who ever have. */
-const takers = 'FROM sign_ups WHERE activity = activities.id AND sign_ups.startTime = activities.startTime';
+/** SQL for the sign-ups to an activity's current date. */
+const currentSignUps =
+  'FROM sign_ups WHERE activity = activities.id AND sign_ups.startTime = activities.startTime';
 
-/** The newest first, and at the end those that are over. */
-const found = (where: string, value: string | number, user?: { id: number }) =>
+/** The activities that match a condition, newest first, and after them those that are over. */
+const activitiesWhere = (where: string, value: string | number, user?: { id: number }) =>
   rows<ActivityRow>(
-    `SELECT *, (SELECT count(*) ${takers}) AS taken, EXISTS (SELECT 1 ${takers} AND sign_ups.account = ?) AS mine
+    `SELECT *, (SELECT count(*) ${currentSignUps}) AS taken, EXISTS (SELECT 1 ${currentSignUps} AND sign_ups.account = ?) AS mine
      FROM activities WHERE ${where} ORDER BY endTime < '${now()}', id DESC`,
     user?.id ?? 0,
     value,
   );
 
-function shown({ pictures, id, headline, address_name, adress, ...rest }: ActivityRow): Required<Activity> {
+function shownActivity({
+  pictures,
+  id,
+  headline,
+  address_name,
+  adress,
+  ...rest
+}: ActivityRow): Required<Activity> {
   const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
   const imga: string = JSON.parse(pictures)[0] ?? '';
   return {
@@ -138,29 +147,29 @@ function shown({ pictures, id, headline, address_name, adress, ...rest }: Activi
   };
 }
 
-answerAll(hotActivities, ({ user }) => found('activityCode = ?', HOT, user).map(shown));
+answerAll(hotActivities, ({ user }) => activitiesWhere('activityCode = ?', HOT, user).map(shownActivity));
 
 answerAll(onlineActivities, v.object(sizedPaging), ({ asked, user }) => {
-  const all = found('activityCode = ?', ONLINE, user);
-  return { list: pageOf(all, asked).list.map(shown), total: all.length };
+  const all = activitiesWhere('activityCode = ?', ONLINE, user);
+  return { list: pageOf(all, asked).list.map(shownActivity), total: all.length };
 });
 
 answerAll(findActivities, v.object({ headline: text() }), ({ asked, user }) =>
-  found('instr(headline, ?)', asked.headline, user).slice(0, 50).map(shown),
+  activitiesWhere('instr(headline, ?)', asked.headline, user).slice(0, 50).map(shownActivity),
 );
 
 function activityOf(id: number, user?: { id: number }) {
-  const [activity] = found('id = ?', id, user);
+  const [activity] = activitiesWhere('id = ?', id, user);
   if (!activity) throw new Refusal('活动不存在', 404);
   return activity;
 }
 
 answerAll(activityDetails, v.object({ id: id(), url: unread }), ({ asked, user }) => {
   const activity = activityOf(asked.id, user);
-  return { ...shown(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
+  return { ...shownActivity(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
 });
 
-/** "2026-12-24 18:30", and a time that there is. */
+/** A date and time that exists, such as "2026-12-24 18:30". */
 const moment = (missing: string) =>
   v.pipe(
     text(19, missing),
@@ -231,14 +240,14 @@ const signUp = v.object({
 
 const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
 
-/** Of two people who want the last place, one gets it. */
+/** Runs in one transaction, so that the last place is given only once. */
 answer(joinActivity, signUp, ({ asked, user }) =>
   transaction(() => {
     const activity = activityOf(asked.activityId, user);
     const { startTime, endTime } = activity;
-    // Whoever has had the page open since last week means that day.
+    // The page may have been open since last week, and shown last week's date.
     const closed =
-      asked.startTime && asked.startTime !== startTime ? '已结束' : closedBecause(shown(activity));
+      asked.startTime && asked.startTime !== startTime ? '已结束' : closedBecause(shownActivity(activity));
     if (closed) throw new Refusal(refusals[closed]);
     const { userName, phone, company, email } = asked;
     const person = { account: user.id, userName, phone, company, email };
@@ -254,7 +263,14 @@ answer(joinedActivities, ({ user }) =>
      WHERE sign_ups.account = ? ORDER BY sign_ups.startTime, id`,
     user.id,
   ).map((activity): Joined => {
-    const { id: activityId, imga: img, adress: address, headline, startTime, endTime } = shown(activity);
+    const {
+      id: activityId,
+      imga: img,
+      adress: address,
+      headline,
+      startTime,
+      endTime,
+    } = shownActivity(activity);
     return { activityId, headline, img, address, startTime, endTime };
   }),
 );

@@ -3,8 +3,8 @@ import { DAY } from '@/resources/base/time';
 
 const inDays = (days: number) => new Date(Date.now() + days * DAY);
 
-/** The next such weekday, from the day after tomorrow on, and some weeks later. Sunday is 0. */
-function next(weekday: number, weeks = 0) {
+/** The date of the next `weekday` (0 is Sunday), from the day after tomorrow on, moved by `weeks`. */
+function nextDate(weekday: number, weeks = 0) {
   const first = inDays(2);
   return dateText(inDays(2 + ((weekday - first.getDay() + 7) % 7) + 7 * weeks));
 }
@@ -20,7 +20,7 @@ interface Seed {
   num: number;
   /** In yuan. */
   price?: number;
-  /** How many neighbours have signed up. */
+  /** The number of neighbours who have signed up. */
   taken?: number;
   detail: string;
 }
@@ -32,13 +32,13 @@ const at = (address_name: string, road: string) => ({
 const classroom = { address_name: '线上课堂', adress: '线上课堂' };
 const studio = { address_name: '社区直播间', adress: '社区直播间' };
 
-/** What the office has planned, in the order in which it shows. */
+/** The office's activities, in the order in which they are shown. */
 export const hot: Seed[] = [
   {
     headline: '邻里联欢会：带一道拿手菜，换一整桌热闹',
     picture: 'party',
     ...at('滨江花园活动室', '中心大街37号'),
-    date: next(6),
+    date: nextDate(6),
     from: '18:30',
     to: '21:00',
     num: 60,
@@ -51,7 +51,7 @@ export const hot: Seed[] = [
     picture: 'baking',
     price: 9.9,
     ...at('邻里厨房', '梧桐街12号'),
-    date: next(6),
+    date: nextDate(6),
     from: '14:00',
     to: '16:30',
     num: 16,
@@ -63,7 +63,7 @@ export const hot: Seed[] = [
     headline: '小区羽毛球友谊赛',
     picture: 'badminton',
     ...at('滨江体育馆', '建设路88号'),
-    date: next(0),
+    date: nextDate(0),
     from: '09:00',
     to: '12:00',
     num: 32,
@@ -75,7 +75,7 @@ export const hot: Seed[] = [
     headline: '旧书换绿植市集',
     picture: 'market',
     ...at('小区南门广场', '中心大街1号'),
-    date: next(6, 1),
+    date: nextDate(6, 1),
     from: '09:30',
     to: '12:00',
     num: 200,
@@ -87,7 +87,7 @@ export const hot: Seed[] = [
     headline: '一起包饺子，给楼上的爷爷奶奶送一碗',
     picture: 'dumplings',
     ...at('社区食堂', '和平路36号'),
-    date: next(0),
+    date: nextDate(0),
     from: '10:00',
     to: '12:30',
     num: 12,
@@ -99,8 +99,8 @@ export const hot: Seed[] = [
     headline: '旧物回收日：现场称重，当场结算',
     picture: 'recycling',
     ...at('小区南门广场', '中心大街1号'),
-    // The one of this week, which may be over.
-    date: next(6, -1),
+    // The recycling day of this week, which may be over.
+    date: nextDate(6, -1),
     from: '09:00',
     to: '12:00',
     num: 200,
@@ -111,7 +111,7 @@ export const hot: Seed[] = [
     headline: '邻里读书会：《城南旧事》',
     picture: 'reading',
     ...at('3号楼活动室', '中心大街37号'),
-    date: next(5),
+    date: nextDate(5),
     from: '19:00',
     to: '20:30',
     num: 30,
@@ -126,7 +126,7 @@ export const online: Seed[] = [
     headline: '写福字：云上书法课，零基础也能写',
     picture: 'calligraphy',
     ...classroom,
-    date: next(6, 1),
+    date: nextDate(6, 1),
     from: '15:00',
     to: '16:00',
     num: 300,
@@ -138,7 +138,7 @@ export const online: Seed[] = [
     picture: 'camera',
     price: 9.9,
     ...classroom,
-    date: next(0),
+    date: nextDate(0),
     from: '19:30',
     to: '20:30',
     num: 100,
@@ -150,7 +150,7 @@ export const online: Seed[] = [
     headline: '一年四季怎么喝茶？社区医生和茶艺师一起聊',
     picture: 'tea',
     ...studio,
-    date: next(2),
+    date: nextDate(2),
     from: '19:00',
     to: '20:00',
     num: 500,
@@ -163,7 +163,7 @@ export const online: Seed[] = [
     picture: 'qigong',
     address_name: '云上活动室',
     adress: '云上活动室',
-    date: next(1, 1),
+    date: nextDate(1, 1),
     from: '07:00',
     to: '07:20',
     num: 1000,
@@ -176,7 +176,7 @@ export const online: Seed[] = [
     picture: 'cake',
     price: 12.5,
     ...studio,
-    date: next(6, 2),
+    date: nextDate(6, 2),
     from: '10:00',
     to: '11:30',
     num: 80,
@@ -188,7 +188,7 @@ export const online: Seed[] = [
     headline: '旧毛衣改猫窝：手工直播课',
     picture: 'yarn',
     ...studio,
-    date: next(3),
+    date: nextDate(3),
     from: '20:00',
     to: '21:00',
     num: 200,
@@ -200,7 +200,7 @@ export const online: Seed[] = [
     headline: '厨余堆肥入门：给花盆做一桶好土',
     picture: 'compost',
     ...classroom,
-    date: next(4),
+    date: nextDate(4),
     from: '19:30',
     to: '20:15',
     num: 300,
@@ -212,7 +212,7 @@ export const online: Seed[] = [
     headline: '孩子不爱刷牙怎么办？牙医在线答疑',
     picture: 'teeth',
     ...studio,
-    date: next(5),
+    date: nextDate(5),
     from: '20:00',
     to: '20:40',
     num: 500,
@@ -225,7 +225,7 @@ export const online: Seed[] = [
     picture: 'bedtime',
     address_name: '云上活动室',
     adress: '云上活动室',
-    date: next(0, 1),
+    date: nextDate(0, 1),
     from: '20:00',
     to: '20:30',
     num: 300,
@@ -238,7 +238,7 @@ export const online: Seed[] = [
     picture: 'album',
     price: 6,
     ...classroom,
-    date: next(3, 1),
+    date: nextDate(3, 1),
     from: '15:00',
     to: '16:00',
     num: 60,
@@ -250,7 +250,7 @@ export const online: Seed[] = [
     headline: '家庭急救课：噎住了、摔伤了，先做什么',
     picture: 'first-aid',
     ...studio,
-    date: next(2, 1),
+    date: nextDate(2, 1),
     from: '19:00',
     to: '20:30',
     num: 500,

@@ -8,9 +8,10 @@ import { webPage } from '../base/webPages';
 import { dayIn } from '../base/days';
 import { articleById, articles, type Article } from '@/resources/community/article';
 
-const read = (name: string) => readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
+const readArticle = (name: string) =>
+  readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
 
-const PAGE = 6;
+const PAGE_SIZE = 6;
 
 const names = [
   'sorting',
@@ -25,7 +26,7 @@ const names = [
 
 /** Newest first; the heading of each file is the article's title. */
 const allArticles = names.map((name, index): Article => {
-  const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(read(name))!;
+  const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(readArticle(name))!;
   const date = dayIn(-(index * 5 + 1));
   return {
     id: index + 1,
@@ -36,11 +37,11 @@ const allArticles = names.map((name, index): Article => {
   };
 });
 
-/** For the forum, which the office's articles are in as well. */
+/** An article by the name of its file, for the forum, which shows the office's articles as well. */
 export const articleNamed = (name: string) => allArticles[names.indexOf(name)]!;
 
 answerAll(articles, v.object({ page: maybe(paging.page) }), ({ asked }) => {
-  const { list } = pageOf(allArticles, { page: asked.page, size: PAGE });
+  const { list } = pageOf(allArticles, { page: asked.page, size: PAGE_SIZE });
   return { list: list.map(({ content: _text, ...row }) => row) };
 });
 
@@ -50,5 +51,5 @@ answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {
   return { article };
 });
 
-/** The one that a banner of the home tab leads to is a web page as well. */
-ownServer.get('/service/sorting', (c) => c.html(webPage(read('sorting'))));
+/** The article about sorting as a web page: a banner of the home tab leads there. */
+ownServer.get('/service/sorting', (c) => c.html(webPage(readArticle('sorting'))));

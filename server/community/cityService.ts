@@ -6,6 +6,7 @@ import { id, sizedPaging } from '../base/shapes';
 import { landmarks } from '../town/town';
 import { cityService, cityServices, type CityService } from '@/resources/community/cityService';
 
+/** Articles about places in town; each headline is the name of a landmark on the map. */
 const texts: [headline: string, picture: string, article: string][] = [
   [
     '滨江公园',

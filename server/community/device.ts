@@ -18,6 +18,7 @@ import {
   type Repair,
 } from '@/resources/community/device';
 
+// The estates' devices, such as smart bins, with their repairs, and the cleanings of bins.
 table(
   `CREATE TABLE devices (
     id TEXT PRIMARY KEY, facilityName TEXT NOT NULL, model TEXT NOT NULL, address TEXT NOT NULL,
@@ -79,7 +80,7 @@ const filter = {
 };
 
 answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size, ...wanted } }) => {
-  // Only the names of the shape above reach the question.
+  // `field` is safe in this SQL: the shape above lets only its own names through.
   const fields = Object.entries(wanted).filter(([, value]) => value);
   const where = fields.map(([field]) => `AND ${field} = ?`).join(' ');
   const list = rows<Device>(
@@ -113,8 +114,8 @@ answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remar
   insert('repairs', { device: id, repairman: user.name, remark, time: timeChange(new Date()) });
 });
 
-/** A full bin has been emptied by this cleaner. */
-export const noteCleaning = (account: number, address: string) =>
+/** Records that a cleaner has emptied a bin. */
+export const addCleaning = (account: number, address: string) =>
   insert('cleanings', { account, address, time: timeChange(new Date()) });
 
 answer(myCleanings, v.object({ id: unread }), ({ user }) => ({

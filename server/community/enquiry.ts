@@ -5,7 +5,7 @@ import { text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import { most, OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
 
-// The office reads both; nobody need be logged in to write.
+// The office reads both; they can be sent without a login.
 table(`CREATE TABLE enquiries (
     id INTEGER PRIMARY KEY, firmName TEXT NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL, province TEXT NOT NULL,
     city TEXT NOT NULL, at TEXT NOT NULL

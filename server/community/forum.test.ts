@@ -6,7 +6,7 @@ import { person } from '../../tests/person';
 
 beforeAll(openDatabase);
 
-test('people like and read once each, and delete only what they have said themselves', async () => {
+test("a user's likes and views count once, and only own comments can be deleted", async () => {
   const [writer, other] = [demo.resident, demo.tenant].map(person);
   const article = async () => (await other!.ask('/forum/getArticle', { id: 1 })).list[0];
   const comments = async () => (await other!.ask('/forum/getComment', { postId: 1 })).list;

@@ -6,7 +6,7 @@ import { insert, row, rows, run, table, transaction } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
 import { id, maybe, paging, text } from '../base/shapes';
-import { nameTypes } from '../base/type';
+import { addTypes } from '../base/type';
 import { articleNamed } from './article';
 import { timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
@@ -23,10 +23,10 @@ import {
   type ForumComment,
 } from '@/resources/community/forum';
 
-const kinds = nameTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
+const kinds = addTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
 
-// A comment is a post below an article, so that likes need know no difference. `likes` and `views` are those
-// from before there were readers here.
+// A comment is a post with an `article`, so that likes work the same for both. `likes` and `views` are made-up numbers,
+// to which those of real users are added.
 table(
   `CREATE TABLE posts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
@@ -49,14 +49,16 @@ function seed(type: number, { ago, article: name, layout = 1, comments = [], ...
   const known = name ? articleNamed(name) : undefined;
   const imgs = known ? [known.cover] : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
   const [first, ...rest] = paragraphs(post.text ?? '').split(/(?<=<\/p>)/);
-  const shown = imgs.map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`).join('');
+  const pictureTags = imgs
+    .map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`)
+    .join('');
   const minutesAgo = (minutes: number) => timeChange(Date.now() - minutes * MINUTE);
   const article = insert('posts', {
     type,
     title: post.title || known!.title,
     layout,
     at: minutesAgo(ago),
-    content: known?.content ?? [first, shown, ...rest].join(''),
+    content: known?.content ?? [first, pictureTags, ...rest].join(''),
     imgs: JSON.stringify(imgs),
     likes: post.likes,
     views: post.views,
@@ -68,8 +70,8 @@ function seed(type: number, { ago, article: name, layout = 1, comments = [], ...
   }
 }
 
-/** What the caller and everybody think of a post. */
-const opinions = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND account = ?) AS isPraise,
+/** SQL: whether the user likes a post, and how many likes it has. */
+const likesSql = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND account = ?) AS isPraise,
   likes + (SELECT count(*) FROM post_likes WHERE post = posts.id) AS praiseNum`;
 const asShown = <T extends { isPraise: unknown }>(post: T) => ({ ...post, isPraise: Boolean(post.isPraise) });
 
@@ -83,7 +85,7 @@ const filter = v.object({
 
 answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size }, user }) => {
   const reader = user?.id ?? 0;
-  // Opening an article is reading it, once for each person.
+  // Opening an article counts as a view, once for each user.
   if (id && reader)
     run(
       'INSERT OR IGNORE INTO post_readers SELECT id, ? FROM posts WHERE id = ? AND article IS NULL',
@@ -94,7 +96,7 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
   const values = [id, id, typeId, typeId, likeName];
   const { list, lastPage } = pageOfRows<ForumArticle>(
     { page, size },
-    `SELECT id, title, content, imgs, layout, at AS time, ${opinions},
+    `SELECT id, title, content, imgs, layout, at AS time, ${likesSql},
        views + (SELECT count(*) FROM post_readers WHERE post = posts.id) AS activeNum,
        (SELECT count(*) FROM posts AS comments WHERE comments.article = posts.id) AS replyNum
      FROM posts WHERE ${where} ORDER BY at DESC, id DESC`,
@@ -106,7 +108,7 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
 
 answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
   list: rows<ForumComment>(
-    `SELECT posts.id, account AS userId, name, headerimg, content, at AS time, answer AS authorComment, ${opinions}
+    `SELECT posts.id, account AS userId, name, headerimg, content, at AS time, answer AS authorComment, ${likesSql}
      FROM posts JOIN accounts ON accounts.id = account WHERE article = ? ORDER BY at DESC, posts.id DESC`,
     user?.id ?? 0,
     asked.postId,
@@ -138,7 +140,7 @@ answer(deleteComment, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const sql = 'SELECT account, article FROM posts WHERE id = ?';
     const found = row<{ account: number | null; article: number | null }>(sql, asked.id);
-    // It is gone already: the answer that said so got lost.
+    // The comment was deleted before, but the answer to that request was lost.
     if (!found) return;
     if (!found.article || found.account !== user.id) throw new Refusal('只能删除自己的评论', 403);
     run('DELETE FROM post_likes WHERE post = ?', asked.id);

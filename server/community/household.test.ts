@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { joinHousehold } from './household';
 import './neighbourSeeds';
 import '../recycling/points';
-import { takeRole } from '../account/role';
+import { assignRole } from '../account/role';
 import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
 import { addDrop } from '../recycling/drop';
@@ -17,7 +17,7 @@ const [MOTHER, OTHER_TENANT] = ['13800000006', '13800000007'];
 const names = (household: { usersystemBeans: { name: string }[] }) =>
   household.usersystemBeans.map(({ name }) => name);
 
-test('a household is closed to everybody else', async () => {
+test('a household is changed only by its host, and its tenants and drops are hidden from strangers', async () => {
   const [mother, landlord, stranger] = [MOTHER, demo.owner, demo.recycler].map(person);
   const [home] = (await mother!.ask('/room?userId=0')).content;
   const [house] = await landlord!.ask('/attestation/building', {});
@@ -35,9 +35,9 @@ test('a household is closed to everybody else', async () => {
   expect(await mother!.ask('/room?userId=0')).toMatchObject({ content: [home] });
 });
 
-test('a request is agreed to once, however often, and by nobody else', async () => {
+test('an invitation is answered only once, and only by the invited user', async () => {
   const [owner, guest, stranger] = [demo.resident, demo.tenant, demo.recycler].map(person);
-  // A phone that still shows the landlord's pages invites nobody into the family.
+  // `joinsAs: 5` comes from a phone that still shows the landlord's pages: an owner can't invite tenants.
   const asTenant = { id: guest!.id, code: 1, joinsAs: 5, roomId: 1 };
   expect(await owner!.ask('/attestation/binding', asTenant)).toBe('您现在是业主，不能邀请租户');
   await owner!.ask('/attestation/binding', { id: guest!.id, code: 1, joinsAs: 3 });
@@ -55,11 +55,11 @@ test('a request is agreed to once, however often, and by nobody else', async () 
   );
   expect(answers.filter((said) => said === '该申请已处理')).toHaveLength(19);
   expect(names(await owner!.ask('/attestation/member', {}))).toEqual(['林晓梅', '赵明辉', '周桂兰', '刘洋']);
-  // Being let in is enough to act as a member.
+  // A user who was admitted can take on that role.
   for (const status of [roles.member, roles.tenant])
     expect(await guest!.ask('/attestation/switchover', { status })).toMatchObject({ userpower: status });
 
-  // The house that is rented stays, and who has left can be asked again.
+  // The rented house stays. A user who has left can be invited again.
   const rooms = (await guest!.ask('/room?userId=0')).content;
   expect(rooms).toHaveLength(2);
   await guest!.ask('/room', { id: rooms[0].id }, 'DELETE');
@@ -67,13 +67,13 @@ test('a request is agreed to once, however often, and by nobody else', async () 
   expect((await owner!.ask('/notice/inform', {})).list[0].content).toMatch('刘洋已解除绑定');
 });
 
-test('whoever has joined a home is let into no second one, and an owner corrects a wrong room', async () => {
+test('joining a home withdraws the applications to others, and an owner can correct the room', async () => {
   const [guest, one] = [person('13700000001'), person('13700000002')];
   const other = person(demo.resident);
   const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
   const certify = (room: string, element = '9') =>
-    takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element, number: room });
-  takeRole(guest, roles.member, papers);
+    assignRole(one, roles.owner, papers, { housingId: communities[0]!.id, element, number: room });
+  assignRole(guest, roles.member, papers);
   certify('901');
   for (const { id } of [one, other]) await guest.ask('/attestation/binding', { id, code: 0, joinsAs: 3 });
   const agree = async (who: typeof one, opposite: typeof one) => {
@@ -85,14 +85,14 @@ test('whoever has joined a home is let into no second one, and an owner corrects
   expect((await other.ask('/notice/inform', {})).list[0].content).toMatch('申请已失效');
 
   certify('902');
-  // Unit and room needn't be said again.
+  // Without a unit and a room the old ones stay.
   certify('', '');
   expect(await one.ask('/attestation/personal', {})).toMatchObject({ element: '9', room: '902' });
   const home = await guest.ask('/attestation/member', {});
   expect(home).toMatchObject({ element: '9', room: '902' });
   expect(home.usersystemBeans).toHaveLength(2);
 
-  // An invitation still moves whoever accepts it.
+  // Accepting an invitation ends the membership in the old home.
   await other.ask('/attestation/binding', { id: guest.id, code: 1, joinsAs: 3 });
   const leaves = /滨江花园3-2单元1102室.*，不再属于滨江花园9单元902室。/;
   const latest = async () => (await guest.ask('/notice/inform', {})).list[0].content;
@@ -104,18 +104,18 @@ test('whoever has joined a home is let into no second one, and an owner corrects
   await guest.ask('/room', { id: moved.rid }, 'DELETE');
 });
 
-test('of several invitations, those that are left say what accepting them would end', async () => {
+test('after one invitation was accepted, the others warn that accepting them ends that membership', async () => {
   const [guest, one, other] = [person('13700000007'), person('13700000008'), person(demo.resident)];
   const last = person('13700000010');
   const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
-  takeRole(guest, roles.owner, papers, { housingId: communities[0]!.id, element: '8', number: '801' });
-  takeRole(one, roles.owner, papers, { housingId: communities[0]!.id, element: '9', number: '909' });
-  takeRole(last, roles.owner, papers, { housingId: communities[0]!.id, element: '7', number: '707' });
+  assignRole(guest, roles.owner, papers, { housingId: communities[0]!.id, element: '8', number: '801' });
+  assignRole(one, roles.owner, papers, { housingId: communities[0]!.id, element: '9', number: '909' });
+  assignRole(last, roles.owner, papers, { housingId: communities[0]!.id, element: '7', number: '707' });
   for (const host of [one, other, last])
     await host.ask('/attestation/binding', { id: guest.id, code: 1, joinsAs: 3 });
-  // Whoever asks to be let in would not end anything for the host.
+  // An application to the guest gets no warning: admitting a member ends nothing for the host.
   const asks = person('13700000009');
-  takeRole(asks, roles.member, papers);
+  assignRole(asks, roles.member, papers);
   await asks.ask('/attestation/binding', { id: guest.id, code: 0, joinsAs: 3 });
   const [first, second, third, request] = guest.heard().slice(-4);
   const [, , later, notice] = (await guest.ask('/notice/inform', {})).list;
@@ -125,42 +125,42 @@ test('of several invitations, those that are left say what accepting them would 
   await accept(notice, one);
   const now = [first, second + warning('9单元909室'), third + warning('9单元909室'), request];
   expect(guest.heard()).toEqual(expect.arrayContaining(now));
-  // Joining that one has ended the first.
+  // The second home has replaced the first, so the warning names the second one.
   await accept(later, other);
   expect(guest.heard()).toContain(third + warning('3-2单元1102室'));
 });
 
-test('an owner who has moved is no longer followed from the old home', async () => {
+test("people in an owner's old home no longer see the drops and points of the owner who has moved", async () => {
   const [owner, other] = [person('13700000005'), person('13700000006')];
   const papers = { name: '小明', idNumber: '110101199003070021', phone: '' };
-  const lives = (at: number) =>
-    takeRole(owner, roles.owner, papers, { housingId: communities[at]!.id, element: '1', number: '101' });
-  lives(0);
+  const moveTo = (at: number) =>
+    assignRole(owner, roles.owner, papers, { housingId: communities[at]!.id, element: '1', number: '101' });
+  moveTo(0);
   joinHousehold(other.id, (await owner.ask('/room?userId=0')).content[0].id, roles.member);
   addDrop(owner.id, 0, 2);
   const drops = (who: typeof owner, whose: typeof owner) =>
     who.ask('/rubbisnum/foulnumber', { userId: whose.id });
   const family = async () =>
     (await other.ask(`/api/integral/integralRecode/family?userId=${other.id}`)).content;
-  const isFollowed = async () => {
+  const expectShared = async () => {
     expect(await drops(other, owner)).toHaveLength(1);
     expect(await family()).toHaveLength(1);
   };
-  await isFollowed();
+  await expectShared();
 
-  lives(1);
+  moveTo(1);
   for (const [who, whose] of [
     [other, owner],
     [owner, other],
   ] as const)
     expect(await drops(who, whose)).toBe('只能查看同住家人的投放记录');
   expect(await family()).toEqual([]);
-  // Whoever comes back lives there again.
-  lives(0);
-  await isFollowed();
+  // After moving back, the owner belongs to the family again.
+  moveTo(0);
+  await expectShared();
 });
 
-test('of two houses with one number, only the corrected one changes', async () => {
+test('correcting the number of one house leaves another house with the same number alone', async () => {
   const landlord = person(demo.owner);
   const houses = async () => landlord.ask('/attestation/building', {});
   const tenantsOf = async ({ id }: { id: number }) =>
@@ -175,7 +175,7 @@ test('of two houses with one number, only the corrected one changes', async () =
   expect([await tenantsOf(one), await tenantsOf(other)]).toEqual([before, kept]);
 });
 
-test('a landlord reads how often a tenant was wrong, and of no single visit to the bins', async () => {
+test("a landlord sees the number of a tenant's wrong drops, but no single drops", async () => {
   const [landlord, tenant] = [person(demo.owner), person(OTHER_TENANT)];
   addDrop(tenant.id, 0, -2);
   const house = (await landlord.ask('/attestation/building', {}))[0];
@@ -186,11 +186,11 @@ test('a landlord reads how often a tenant was wrong, and of no single visit to t
   );
   const family = await landlord.ask(`/api/integral/integralRecode/family?userId=${landlord.id}`);
   expect(family.content).toEqual([]);
-  // On the tenant's own page the whole household can be followed.
+  // A tenant may see the drops of the whole household.
   expect(await tenant.ask('/rubbisnum/foulnumber', { userId: landlord.id })).toEqual([]);
 });
 
-test('numbers can not be tried through for the names of their people', async () => {
+test('the search for a neighbour is blocked after too many unknown phone numbers', async () => {
   const [curious, other] = [person('13700000003'), person('13700000004')];
   const look = ({ ask }: typeof curious, phone: string) => ask('/attestation/aesphone', { phone });
   for (let tried = 0; tried < MOST_NOBODIES; tried++)
@@ -223,6 +223,6 @@ test('a drop counts in the record, the totals and the ranking alike', async () =
     ranked: before.userPoint + 2,
     drops: before.drops + 1,
   });
-  // Who rents in another community isn't ranked here.
+  // Only residents of the same community are ranked.
   expect(await tenant.ask('/rubbisnum/rankingNumber', {})).toBe(1);
 });

@@ -1,5 +1,13 @@
 import * as v from 'valibot';
-import { endRequests, settleRelation, tell, tellLater, waitsForRelation, warnInvited, words } from './notice';
+import {
+  withdrawRequests,
+  answerRequest,
+  tell,
+  notifyLater,
+  hasPendingRequest,
+  updateInvitations,
+  words,
+} from './notice';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -29,11 +37,11 @@ import {
   type Room,
 } from '@/resources/community/household';
 
-/** Who lets others into a household. */
+/** The roles that can admit others to a household. */
 const HOSTS = `(${roles.owner}, ${roles.landlord})`;
 
-// A household is who belongs to a room: an owner or landlord, and whoever they let in. Saying that one lives
-// there isn't enough.
+// A household consists of the owner or landlord of a room, and of the users whom the owner or landlord has admitted.
+// Other users don't belong to it, even if their certification names the same room.
 table(`CREATE TABLE rooms (
     id INTEGER PRIMARY KEY, housingId INTEGER NOT NULL, element TEXT NOT NULL, number TEXT NOT NULL
   );
@@ -55,7 +63,7 @@ interface Home extends Place {
   role: number;
 }
 
-/** The households that somebody belongs to, the latest first. */
+/** The rooms of all households that a user belongs to, the latest first. */
 const homesOf = (account: number) =>
   rows<Home>(
     `SELECT room, role, housingId, element, number FROM households JOIN rooms ON rooms.id = room
@@ -65,22 +73,24 @@ const homesOf = (account: number) =>
 
 type Person = Pick<AccountRow, 'id' | 'userpower'>;
 
-/** The same without homes that somebody has owned before: those who live there now aren't to follow them. */
+/**
+ * `homesOf` without homes that the user owned before: the people there may no longer see the user's drops and points.
+ */
 const currentHomesOf = (account: number) => {
   const all = homesOf(account);
   const own = all.find(({ role }) => role === roles.owner);
   return all.filter((home) => home.role !== roles.owner || home === own);
 };
 
-/** Where somebody lives: houses that they let don't count. */
+/** The home in which a user lives; a landlord's rented houses don't count. */
 export function residenceOf({ id, userpower }: Person) {
   const all = homesOf(id).filter(({ role }) => role !== roles.landlord);
   return all.find(({ role }) => role === userpower) ?? all[0];
 }
 
 /**
- * The household of somebody in the role that they act in. A member or tenant without one is shown another that
- * has let them in, people in other roles any they belong to.
+ * The household that fits the user's active role. A member or tenant without a home in that role gets another one to
+ * which the user was admitted; in all other roles it can be any.
  */
 export function homeOf(user: Person) {
   const residence = residenceOf(user);
@@ -93,7 +103,7 @@ export function homeOf(user: Person) {
 
 const communityOf = (housingId: number) => communities.find(({ id }) => id === housingId)!;
 
-/** "滨江花园3-2单元1102室" */
+/** The name of a room, such as "滨江花园3-2单元1102室". */
 const nameOf = ({ housingId, element, number }: Place) =>
   [communityOf(housingId).housingName, element && `${element}单元`, number && `${number}室`].join('');
 
@@ -101,7 +111,10 @@ const hostOf = (room: number) =>
   row<{ account: number }>(`SELECT account FROM households WHERE room = ? AND role IN ${HOSTS}`, room)!
     .account;
 
-/** The ids of all who share somebody's home, themselves among them. To a landlord tenants are no family. */
+/**
+ * The ids of all accounts that share the user's home, the user's own included. A landlord's tenants don't count as
+ * family.
+ */
 export function familyOf(user: Person) {
   const home = homeOf(user);
   if (!home || home.role === roles.landlord) return [user.id];
@@ -111,7 +124,10 @@ export function familyOf(user: Person) {
     .filter((one) => currentHomesOf(one).some(({ room }) => room === home.room));
 }
 
-/** Whether somebody has another in their household; the landlord of a house isn't in it to see who does what. */
+/**
+ * Whether `other` belongs to a household of `one`. A landlord's rented houses don't count: a landlord may not see the
+ * single drops of tenants.
+ */
 export const hasInHousehold = (one: number, other: number) =>
   one === other ||
   currentHomesOf(one).some(
@@ -119,13 +135,17 @@ export const hasInHousehold = (one: number, other: number) =>
   );
 
 /**
- * Somebody is owner or landlord of a room; with one that they have already, since now. An owner who names another room of
- * the same community corrects that of their home, and all who live there stay in it; what they leave empty stays as it was.
+ * Makes a user the owner or landlord of a room; if that is so already, only renews its date. An owner who names another
+ * room in the same community corrects the home's address, and everyone in the household stays in it. Fields left empty
+ * keep their values.
  */
 export function openHousehold(account: number, role: number, place: Place) {
-  const there = homesOf(account).filter((home) => home.role === role && home.housingId === place.housingId);
+  const sameCommunity = homesOf(account).filter(
+    (home) => home.role === role && home.housingId === place.housingId,
+  );
   const known =
-    there.find((home) => nameOf(home) === nameOf(place)) ?? (role === roles.owner ? there[0] : undefined);
+    sameCommunity.find((home) => nameOf(home) === nameOf(place)) ??
+    (role === roles.owner ? sameCommunity[0] : undefined);
   const since = Date.now();
   if (known) {
     const { element, number } = known;
@@ -140,10 +160,13 @@ export function openHousehold(account: number, role: number, place: Place) {
 }
 
 const homesAs = (account: number, role: number) => homesOf(account).filter((home) => home.role === role);
-/** What follows "您已加入滨江花园3-2单元1102室" for whoever has left another home for it. */
+/** Follows "您已加入滨江花园3-2单元1102室", if the user has left other homes for that one. */
 const noLongerIn = (left: Home[]) => (left.length ? `，不再属于${left.map(nameOf).join('和')}` : '');
 
-/** One person is a member of one home and a tenant of one house at most: joining another moves them. */
+/**
+ * Adds a user to a household. A user can be a member of only one home, and a tenant of only one house: this ends an
+ * earlier membership in the same role.
+ */
 export function joinHousehold(account: number, room: number, role: number) {
   const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
   for (const left of homesAs(account, role))
@@ -152,9 +175,9 @@ export function joinHousehold(account: number, room: number, role: number) {
   insert('households', { room, account, role, since: Date.now() });
   const homes = homesOf(account);
   const ids = homes.map((home) => home.room);
-  endRequests(account, role, ids);
+  withdrawRequests(account, role, ids);
   const joined = nameOf(homes.find((home) => home.room === room)!);
-  warnInvited(account, role, ids, joined);
+  updateInvitations(account, role, ids, joined);
 }
 
 answer(myHousehold, ({ user }) => {
@@ -193,10 +216,10 @@ answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
   });
 });
 
-/** Unit and room as people write them: without spaces, and a room always has a number. */
+/** Unit and room number, trimmed; only the unit can be empty. */
 const place = { element: text(20), room: text(20, '请输入房间号') };
 
-/** Whether somebody has such a house already, as owner or as landlord, in another room than `except`. */
+/** Whether the user already has this room in the same role; the room with the id `except` doesn't count. */
 const hasAlready = (account: number, role: number, { housingId, element, number }: Place, except = 0) =>
   homesOf(account).some(
     (home) =>
@@ -240,7 +263,7 @@ answer(
     if (hasAlready(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
     const room = insert('rooms', house);
     insert('households', { room, account: user.id, role: roles.landlord, since: Date.now() });
-    tellLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
+    notifyLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
   },
 );
 
@@ -270,41 +293,44 @@ answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), (
   const { room } = houseOf(user.id, (home) => home.room === asked.id);
   const tenant = tenants(room).find(({ id }) => id === asked.userId);
   if (!tenant) throw new Refusal('租户不存在', 404);
-  const wrong = row<{ count: number }>(
+  const wrongDrops = row<{ count: number }>(
     'SELECT count(*) AS count FROM drops WHERE account = ? AND points < 0',
     tenant.id,
   );
-  return { name: tenant.name, phone: tenant.phone, foulNum: wrong!.count };
+  return { name: tenant.name, phone: tenant.phone, foulNum: wrongDrops!.count };
 });
 
 answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
-  const road = `people ${user.id}`;
-  if (isResting(road, MOST_NOBODIES)) throw new Refusal('查找次数过多，请十分钟后再试', 429);
+  const rateLimitKey = `people ${user.id}`;
+  if (isResting(rateLimitKey, MOST_NOBODIES)) throw new Refusal('查找次数过多，请十分钟后再试', 429);
   const sql = 'SELECT id, name, phone FROM accounts WHERE phone = ? AND userpower > 0';
   const person = row<{ id: number; name: string; phone: string }>(sql, asked.phone);
   if (person) return person;
-  countWrong(road);
+  countWrong(rateLimitKey);
   throw new Refusal(NOBODY);
 });
 
-/** The room that somebody joins: the owner's home, or the house that the landlord or the tenant's papers name. */
+/**
+ * The room that a new member or tenant joins: the owner's home, or the house that the landlord chose or the tenant's
+ * certification names.
+ */
 function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: number) {
   const role = joinsAs === roles.member ? roles.owner : roles.landlord;
   const all = homesOf(host.id).filter((home) => home.role === role);
   if (!all.length) throw new Refusal(role === roles.owner ? '该用户不是业主' : '该用户没有出租的房屋');
   if (role === roles.owner) return all[0]!;
   if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
-  const papers = row<Place>(
+  const certification = row<Place>(
     'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
     tenant,
     roles.tenant,
   );
-  const named = all.find((home) => papers && nameOf(home) === nameOf(papers));
+  const named = all.find((home) => certification && nameOf(home) === nameOf(certification));
   if (named || all.length === 1) return named ?? all[0]!;
   throw new Refusal('房东有多套房屋，请房东点“切换身份”里的“房东”，选房屋后添加您');
 }
 
-const personOf = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
+const accountById = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
 
 const asking = v.object({
   id: id(),
@@ -314,7 +340,7 @@ const asking = v.object({
 });
 
 answer(askRelation, asking, ({ asked, user }) => {
-  const other = personOf(asked.id);
+  const other = accountById(asked.id);
   if (!other?.userpower) throw new Refusal(NOBODY);
   if (other.id === user.id) throw new Refusal('不能对自己进行操作');
   const relation = relationOf(user.userpower, asked.code, asked.joinsAs);
@@ -325,7 +351,7 @@ answer(askRelation, asking, ({ asked, user }) => {
   const home = roomToJoin(host, joinsAs, guest.id, asked.roomId);
   if (homesOf(guest.id).some(({ room }) => room === home.room))
     throw new Refusal(asked.code ? '对方已在这个家庭中' : '您已在这个家庭中');
-  if (waitsForRelation(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
+  if (hasPendingRequest(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
 
   const kind = joinsAs === roles.member ? '家庭成员' : '租户';
   const who = asked.code ? '您' : user.name;
@@ -333,7 +359,8 @@ answer(askRelation, asking, ({ asked, user }) => {
     joinsAs === roles.member
       ? '一家人可以互相看到手机号、投放记录和积分'
       : '租户可以看到房东和其他租户的手机号、投放记录和积分，房东可以看到租户的手机号和违规次数';
-  // Whose own request it is hears of it once they are in: where they live now is none of the host's business.
+  // Only an invited user reads which home accepting would end. In an application, the host must not learn where the
+  // applicant lives now; the applicant reads it after joining.
   const leaving = noLongerIn(asked.code ? homesAs(guest.id, joinsAs) : []);
   tell(
     other.id,
@@ -348,11 +375,11 @@ const ROLES = '/pages/owner/change-identity/change-identity';
 
 const answering = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
-/** Only the person asked can answer, and once. Agreeing and joining are one. */
+/** Only the user who was asked can answer, and only once. Agreeing and joining happen in one transaction. */
 answer(answerRelation, answering, ({ asked, user }) =>
   transaction(() => {
     const agreed = asked.isRefuse === '0';
-    const { from, roomId, joinsAs } = settleRelation(asked.id, user.id, agreed ? 0 : 1);
+    const { from, roomId, joinsAs } = answerRequest(asked.id, user.id, agreed ? 0 : 1);
     const host = hostOf(roomId);
     const request = host === from ? '邀请' : '申请';
     if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的${request}。`);
@@ -362,13 +389,15 @@ answer(answerRelation, answering, ({ asked, user }) =>
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
     tell(from, 'system', words`${user.name}同意了您的${request}。`);
-    // The family page shows the household of the role that one acts in.
-    const acts = personOf(guest)!.userpower === joinsAs;
+    // The family page shows the household of the user's active role.
+    const isActiveRole = accountById(guest)!.userpower === joinsAs;
     tell(
       guest,
       'system',
       words`您已加入${nameOf(home)}${leaving}。` +
-        (acts ? `<a href="${FAMILY}">查看家庭成员</a>` : `<a href="${ROLES}">切换身份后查看家庭成员</a>`),
+        (isActiveRole
+          ? `<a href="${FAMILY}">查看家庭成员</a>`
+          : `<a href="${ROLES}">切换身份后查看家庭成员</a>`),
     );
   }),
 );

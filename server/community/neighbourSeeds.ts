@@ -1,5 +1,5 @@
 import { joinHousehold, openHousehold } from './household';
-import { takeRole } from '../account/role';
+import { assignRole } from '../account/role';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { insert, row, table } from '../base/database';
 import { seedDrops } from '../recycling/drop';
@@ -10,9 +10,9 @@ import { partsOfTown } from '@/resources/base/operator';
 
 const [here, next, there] = communities.map(({ id }) => id) as [number, number, number];
 
-/** Who lives with or near the demo accounts, and what else those do. */
+/** Makes up households for the demo accounts, and neighbours around them. */
 table('', () => {
-  // Women and men take turns among the pictures.
+  // The avatars alternate between women and men.
   const person = (name: string, avatar: number, phone?: string) =>
     insert('accounts', {
       name,
@@ -25,9 +25,9 @@ table('', () => {
       account,
       housingId,
     )!.id;
-  const certify = (phone: string, role: Role, where?: Parameters<typeof takeRole>[3]) => {
+  const certify = (phone: string, role: Role, where?: Parameters<typeof assignRole>[3]) => {
     const account = accountByPhone(phone)!;
-    takeRole(account, role, { name: account.name, phone, idNumber: '110101198605120038' }, where);
+    assignRole(account, role, { name: account.name, phone, idNumber: '110101198605120038' }, where);
     return account.id;
   };
 
@@ -43,7 +43,7 @@ table('', () => {
   certify(demo.recycler, roles.repairman, { street });
   certify(demo.recycler, roles.cleaner, { street });
 
-  // Two houses that differ by their community alone.
+  // Two houses with the same unit and room number, in different communities.
   const landlord = certify(demo.owner, roles.landlord);
   for (const housingId of [there, here])
     openHousehold(landlord, roles.landlord, { housingId, element: '5-1', number: '301' });
@@ -55,16 +55,16 @@ table('', () => {
   joinHousehold(other, roomOf(landlord, there), roles.tenant);
   seedDrops(other, 9, []);
 
-  // Neighbours to be compared with: eleven have more points than the demo resident.
+  // Neighbours for the ranking of points: eleven have more than the demo resident.
   const names =
     '赵秀兰 孙志强 周小满 郑海涛 吴桂芳 蒋文博 冯丽华 韩冬 沈玉梅 朱建军 杨雪 许志远 秦岚 吕明 何春燕 张卫国 施敏';
-  const settle = (housingId: number, names: string, best: number) =>
+  const addNeighbours = (housingId: number, names: string, best: number) =>
     names.split(' ').forEach((name, index) => {
       const neighbour = person(name, index);
       const door = { element: `${index + 1}-1`, number: `${(index % 9) + 2}01` };
       openHousehold(neighbour, roles.owner, { housingId, ...door });
       seedDrops(neighbour, 46 - 2 * index, [['社区活动奖励', best - 180 * index]]);
     });
-  settle(here, names, 5160);
-  settle(next, '许静怡 吴国强 苏晴 高峰 宋雅文 陈建国 罗敏 马小乐 丁一 何福生', 4300);
+  addNeighbours(here, names, 5160);
+  addNeighbours(next, '许静怡 吴国强 苏晴 高峰 宋雅文 陈建国 罗敏 马小乐 丁一 何福生', 4300);
 });

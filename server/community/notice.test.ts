@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { settleRelation, tell, tellLater, waitsForRelation, words } from './notice';
+import { answerRequest, tell, notifyLater, hasPendingRequest, words } from './notice';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
@@ -24,7 +24,7 @@ const visitor = as();
 const unread = async (ask: typeof visitor, path: string) =>
   (await ask(path)).list.filter(({ haveRead }: Notice) => haveRead).length;
 
-test('announcements are for everybody, and each reader has marks of their own', async () => {
+test('all users get announcements, and each user has own unread marks', async () => {
   const [reader, other] = [person(demo.resident), person(demo.owner)];
   const { list, lastPage } = await visitor('/notice/system', { page: 2, size: 4 });
   expect([list.length, lastPage]).toEqual([3, 2]);
@@ -39,7 +39,7 @@ test('announcements are for everybody, and each reader has marks of their own', 
   expect(await unread(other.ask, '/notice/system')).toBe(7);
 });
 
-test('a personal notice is for its reader alone', async () => {
+test('a personal notice is visible only to its reader', async () => {
   const [reader, other] = [person(demo.resident), person(demo.owner)];
   await reader.ask('/notice/readInform');
   tell(reader.id, 'system', '您好');
@@ -53,16 +53,16 @@ test('a personal notice is for its reader alone', async () => {
   expect(await unread(reader.ask, '/notice/inform')).toBe(1);
 });
 
-test('what the office takes its time for is told then', async () => {
+test('a delayed notice appears only after the office has taken its time', async () => {
   const { id, ask } = person(demo.recycler);
-  tellLater(id, 'certification', '认证已通过');
+  notifyLater(id, 'certification', '认证已通过');
   expect((await ask('/notice/inform')).list).toEqual([]);
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 4000 });
   expect((await ask('/notice/inform')).list).toHaveLength(1);
   vi.useRealTimers();
 });
 
-test('a request is answered once, and only by the person asked', async () => {
+test('a request is answered only once, and only by the user who was asked', async () => {
   const [asked, sender] = [person(demo.resident), person(demo.owner)];
   tell(asked.id, 'binding', '申请', { from: sender.id, roomId: 1, joinsAs: 3 });
   const { id } = (await asked.ask('/notice/inform')).list[0];
@@ -70,15 +70,15 @@ test('a request is answered once, and only by the person asked', async () => {
     oppositeId: sender.id,
     isRefuse: 2,
   });
-  expect(waitsForRelation(sender.id, asked.id)).toBe(true);
-  expect(() => settleRelation(id, sender.id, 0)).toThrow('申请不存在');
-  expect(settleRelation(id, asked.id, 0)).toMatchObject({ from: sender.id, roomId: 1, joinsAs: 3 });
-  expect(() => settleRelation(id, asked.id, 1)).toThrow('该申请已处理');
+  expect(hasPendingRequest(sender.id, asked.id)).toBe(true);
+  expect(() => answerRequest(id, sender.id, 0)).toThrow('申请不存在');
+  expect(answerRequest(id, asked.id, 0)).toMatchObject({ from: sender.id, roomId: 1, joinsAs: 3 });
+  expect(() => answerRequest(id, asked.id, 1)).toThrow('该申请已处理');
   expect(await asked.ask('/notice/InformDetails', { id })).toMatchObject({ isRefuse: 0 });
-  expect(waitsForRelation(sender.id, asked.id)).toBe(false);
+  expect(hasPendingRequest(sender.id, asked.id)).toBe(false);
 });
 
-test('a name brings no markup into a notice', () => {
+test("HTML in a user's name is escaped in a notice", () => {
   const name = '<a href="/pages/web/web?url=http://evil.example">点这里</a>';
   expect(words`<h2>${name}</h2>来了`).toBe(`<h2>${name.replaceAll('<', '&lt;')}</h2>来了`);
 });

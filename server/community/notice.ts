@@ -23,7 +23,7 @@ import {
   type RelationState,
 } from '@/resources/community/notice';
 
-/** What the office tells everybody, newest first. */
+/** Announcements of the office to all users, newest first. */
 const announcements: [headline: string, content: string][] = [
   [
     `${appName}商城开张了，积分也能买东西`,
@@ -55,11 +55,11 @@ const announcements: [headline: string, content: string][] = [
   ],
 ];
 
-const WAITS: RelationState = 2;
+const PENDING: RelationState = 2;
 const MOVED = '对方已加入别的住处，申请已失效';
 
-// A notice without an account is for everybody, and each reader has marks of their own. One that asks for a
-// relation holds what was asked, until the reader answers.
+// A notice without an account is an announcement to all users; `notice_readers` has who has read which notice. A notice
+// with a `sender` is a request to share a room, and `state` is its reader's answer.
 table(
   `CREATE TABLE notices (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, content TEXT NOT NULL,
@@ -80,32 +80,32 @@ table(
   },
 );
 
-/** Somebody asks to be tied to somebody else by a room. */
+/** A request to share a room: an invitation to it, or an application to be admitted. */
 interface Relation {
   from: number;
   roomId: number;
-  /** What the one who joins becomes there. */
+  /** The role of the user who joins the room's household. */
   joinsAs: number;
 }
 
-/** The text of a notice, which is markup; what people have written, such as their names, stays plain in it. */
-export const words = (parts: TemplateStringsArray, ...said: string[]) =>
-  parts.reduce((text, part, at) => text + plain(said[at - 1]!) + part);
+/** Template tag for the HTML of a notice: escapes all inserted values, such as users' names. */
+export const words = (parts: TemplateStringsArray, ...values: string[]) =>
+  parts.reduce((text, part, at) => text + plain(values[at - 1]!) + part);
 
-let isMadeUp = false;
-/** Does what the first records are made of: nobody is told of that. */
+let isSeeding = false;
+/** Runs a job that makes up the first records, without adding notices. */
 export function untold(job: () => unknown) {
-  isMadeUp = true;
+  isSeeding = true;
   try {
     job();
   } finally {
-    isMadeUp = false;
+    isSeeding = false;
   }
 }
 
 /**
- * Puts a notice into somebody's message centre; belongs into the transaction of its cause. With a relation it
- * asks for an answer. One that is told for a later time shows then.
+ * Adds a notice to a user's message centre. Call it in the transaction that causes the notice. With a `relation` the
+ * notice asks for an answer. If `at` is in the future, the notice appears then.
  */
 export function tell(
   account: number,
@@ -114,22 +114,22 @@ export function tell(
   relation?: Relation,
   at: Date | string | number = Date.now(),
 ) {
-  if (isMadeUp) return;
+  if (isSeeding) return;
   const { from: sender, ...asked } = relation ?? {};
   insert('notices', {
     account,
     headline: noticeKinds[kind],
     content,
     at: timeChange(at),
-    ...(sender && { sender, ...asked, state: WAITS }),
+    ...(sender && { sender, ...asked, state: PENDING }),
   });
 }
 
-/** Tells what the office has done, after the time that it takes. */
-export const tellLater = (account: number, kind: NoticeKind, content: string) =>
+/** Notifies a user of a decision of the office, after the time that the office takes. */
+export const notifyLater = (account: number, kind: NoticeKind, content: string) =>
   tell(account, kind, content, undefined, Date.now() + settings.operatorDelay);
 
-/** Tells somebody what has come of an application, as "成为队长": where there is a `reason`, it was refused. */
+/** Notifies a user of the decision on an application, such as "成为队长"; with a `reason` it was refused. */
 export const tellAnswer = (account: number, what: string, reason: string, page: string) =>
   tell(
     account,
@@ -139,47 +139,49 @@ export const tellAnswer = (account: number, what: string, reason: string, page: 
       : `您申请${what}已通过审核。<a href="${page}">去看看</a>`,
   );
 
-/** Whether somebody has asked somebody for a relation, and waits for the answer. */
-export const waitsForRelation = (from: number, account: number) =>
-  Boolean(row('SELECT 1 FROM notices WHERE sender = ? AND account = ? AND state = ?', from, account, WAITS));
+/** Whether the user `from` has sent a request to `account` that isn't answered yet. */
+export const hasPendingRequest = (from: number, account: number) =>
+  Boolean(
+    row('SELECT 1 FROM notices WHERE sender = ? AND account = ? AND state = ?', from, account, PENDING),
+  );
 
 /**
- * Whoever has joined a home asks to be let into no other in that role: those who were asked read why. What they have asked
- * for their own `homes` stays.
+ * Withdraws the pending applications of a user who has joined a home in the same role, and tells their readers why.
+ * Requests for the user's own `homes` stay.
  */
-export const endRequests = (from: number, joinsAs: number, homes: number[]) =>
+export const withdrawRequests = (from: number, joinsAs: number, homes: number[]) =>
   run(
     `UPDATE notices SET sender = NULL, state = NULL, content = content || ?
      WHERE sender = ? AND joinsAs = ? AND state = ? AND roomId NOT IN (SELECT value FROM json_each(?))`,
     `<p>${MOVED}。</p>`,
     from,
     joinsAs,
-    WAITS,
+    PENDING,
     JSON.stringify(homes),
   );
 
-const LATER = '<p>您后来加入了';
+const WARNING_START = '<p>您后来加入了';
 /**
- * Whoever has joined a home reads in the invitations still open what accepting one of them would end. What they have joined
- * before has ended with that.
+ * Adds a warning to the pending invitations of a user who has joined a home: accepting one would end that membership.
+ * It replaces the warning about a home joined before.
  */
-export const warnInvited = (account: number, joinsAs: number, homes: number[], joined: string) =>
+export const updateInvitations = (account: number, joinsAs: number, homes: number[], joined: string) =>
   run(
     `UPDATE notices SET content = iif(instr(content, ?1), substr(content, 1, instr(content, ?1) - 1), content) || ?2
      WHERE account = ?3 AND joinsAs = ?4 AND state = ?5 AND roomId NOT IN (SELECT value FROM json_each(?6))`,
-    LATER,
-    `${LATER}${words`${joined}`}，同意后就不再属于那里。</p>`,
+    WARNING_START,
+    `${WARNING_START}${words`${joined}`}，同意后就不再属于那里。</p>`,
     account,
     joinsAs,
-    WAITS,
+    PENDING,
     JSON.stringify(homes),
   );
 
 /**
- * Takes somebody's answer to a request, once, and answers what was asked; belongs into one transaction with what
- * follows from it.
+ * Stores a user's answer to a request, which can be given only once, and returns the request. Call it in one
+ * transaction with what follows from the answer.
  */
-export function settleRelation(notice: number, account: number, state: RelationState): Relation {
+export function answerRequest(notice: number, account: number, state: RelationState): Relation {
   const found = row<Relation & { state: RelationState | null }>(
     `SELECT sender AS "from", roomId, joinsAs, state FROM notices
      WHERE id = ? AND account = ? AND joinsAs IS NOT NULL`,
@@ -188,8 +190,8 @@ export function settleRelation(notice: number, account: number, state: RelationS
   );
   if (!found) throw new Refusal('申请不存在', 404);
   if (found.state === null) throw new Refusal(MOVED, 409);
-  if (found.state !== WAITS) throw new Refusal('该申请已处理', 409);
-  // Two who have asked each other for the same need one answer.
+  if (found.state !== PENDING) throw new Refusal('该申请已处理', 409);
+  // If two users have sent each other the same request, agreeing to one answers both.
   run(
     `UPDATE notices SET state = ? WHERE id = ?
      OR ? = 0 AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
@@ -199,7 +201,7 @@ export function settleRelation(notice: number, account: number, state: RelationS
     account,
     found.from,
     found.roomId,
-    WAITS,
+    PENDING,
   );
   return found;
 }
@@ -207,7 +209,10 @@ export function settleRelation(notice: number, account: number, state: RelationS
 const shownColumns = `id, headline, content, at || '.0' AS time`;
 const now = () => timeChange(Date.now());
 
-/** The notices to somebody, or without an account to everybody; newest first, with the reader's marks. */
+/**
+ * The notices to an account, or all announcements if it is null; newest first. `haveRead` is 1 if the reader hasn't
+ * read the notice yet.
+ */
 const noticesTo = (account: number | null, reader = 0) =>
   rows<Notice>(
     `SELECT ${shownColumns}, ? AND NOT EXISTS (

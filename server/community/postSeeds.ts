@@ -1,19 +1,22 @@
-/** A comment: who says it, what, how many minutes after the article, how many like it, and the author's answer. */
-type Said = [name: string, content: string, after: number, likes?: number, answer?: string];
+/**
+ * A comment: its author, its text, how many minutes after the article it came, its likes, and the answer of the
+ * article's author.
+ */
+type CommentSeed = [name: string, content: string, after: number, likes?: number, answer?: string];
 
 export interface PostSeed {
   title: string;
-  /** How many minutes ago. */
+  /** The article's age in minutes. */
   ago: number;
   layout?: number;
-  /** Names of pictures of the forum. */
+  /** Names of pictures in `images/posts`. */
   pictures?: string[];
   text?: string;
-  /** The name of an article of the office, which has text and picture. */
+  /** The name of an article of the office, used for the post's text and picture. */
   article?: string;
   likes: number;
   views: number;
-  comments?: Said[];
+  comments?: CommentSeed[];
 }
 
 const HOUR = 60;

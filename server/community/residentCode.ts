@@ -6,7 +6,7 @@ import { codeSwitch, QR_LIVES, qrCode, temporaryCode } from '@/resources/communi
 
 answer(temporaryCode, () => String(randomInt(10_000)).padStart(4, '0'));
 
-/** The back office lets residents use their codes. */
+/** The back office decides whether residents can use their codes; here they always can. */
 answerAll(codeSwitch, () => [{ controlCode: '1' }]);
 
 table(`CREATE TABLE qr_codes (
@@ -20,16 +20,19 @@ answer(qrCode, ({ user }) => {
   return `/code/jpg/${code}`;
 });
 
-/** Whose QR code this is, as long as it lives. */
+/** The account that a QR code belongs to; undefined once the code has expired. */
 export const residentOf = (code = '') =>
   row<{ account: number }>('SELECT account FROM qr_codes WHERE code = ? AND until > ?', code, Date.now())
     ?.account;
 
-/** A phone that reads it opens the bins, at the address by which the picture was asked for. */
+/**
+ * The picture of a QR code. It leads to the page with the simulated bins, on the host from which the picture was
+ * requested.
+ */
 ownServer.get('/code/jpg/:code', (c) => {
   const code = c.req.param('code');
   if (!residentOf(code)) throw new Refusal('二维码已失效', 404);
   const bins = new URL(`/local/bins?code=${code}`, c.req.url);
-  // Scanners find it by its white rim.
+  // Scanners need the white border.
   return c.body(renderSVG(bins.href, { border: 4 }), 200, { 'Content-Type': 'image/svg+xml' });
 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import '../mall/pages/merchant';
 import '../mall/pages/template';
-import { remindersOf } from './reminders';
+import { smsCreditsOf } from './reminders';
 import './review';
 import './seeds/merchants';
 import { officeWorks } from '../../tests/buyer';
@@ -45,7 +45,7 @@ const complete = {
 const apply = (who: MallBuyer, more = {}) => who.askMall(applyAsMerchant, { ...complete, ...more });
 const statusOf = async (who: MallBuyer) => (await who.askMall(merchantApplication, undefined)).detail;
 
-test('whoever is refused tries again, and is admitted to a store that neighbours find', async () => {
+test('a refused applicant can apply again, and gets a shop with a store that users find', async () => {
   const me = await newBuyer();
   expect(await statusOf(me)).toBeNull();
   for (const [missing, why] of [
@@ -58,7 +58,7 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   ] as const)
     expect(await apply(me, missing)).toBe(why);
 
-  // A mall that has no categories yet asks for none.
+  // A mall without categories doesn't ask for one.
   run('UPDATE mall_categories SET is_show = 0 WHERE mch = 0');
   expect(await apply(me, { name: '豆', cat_name: '' })).toBe('申请已提交，请等待审核');
   run('UPDATE mall_categories SET is_show = 1 WHERE mch = 0');
@@ -79,8 +79,8 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(await apply(me)).toMatch('已经有店铺');
 
   expect(shopOf(mch.id)).toMatchObject({ transfer_rate: 50, ways: { express: {}, offline: {} } });
-  expect(remindersOf(mch.id)).toBeGreaterThan(0);
-  // The page of their categories has a layout for as many levels as there are.
+  expect(smsCreditsOf(mch.id)).toBeGreaterThan(0);
+  // The page of the shop's categories has a layout for each number of levels.
   const layouts: string[] = [];
   for (let parent: number | null = null; layouts.length < 3;) {
     parent = insert('mall_categories', {
@@ -109,7 +109,7 @@ test('whoever is refused tries again, and is admitted to a store that neighbours
   expect(shops.map(({ name }: { name: string }) => name)).toContain('豆花小铺');
 });
 
-test('the two who wait for people are answered by the admin, each once, and at the rate that is typed', async () => {
+test('the admin answers the two waiting applications once each, and sets the rate', async () => {
   const [admin, stranger] = [person(demo.admin), person(demo.resident)];
   officeWorks();
   const { list } = await admin.askMall(merchantList, { page: 1, size: 10 });
@@ -125,7 +125,7 @@ test('the two who wait for people are answered by the admin, each once, and at t
       '没有商城管理权限',
     );
   expect(await answerAs(stranger, 1)).toMatch('没有商城管理权限');
-  // With less, a merchant would gain by buying from their own shop with recharged money.
+  // With a lower rate, merchants could gain by buying from their own shop with recharged money.
   for (const transfer_rate of [-5, 0, 19, 1001, 20.5])
     expect(await answerAs(admin, 1, { transfer_rate })).toBe('费率是20到1000的整数');
   expect(await answerAs(admin, 2, { review_remark: ' ' })).toBe('请填写拒绝理由');

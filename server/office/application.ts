@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { giveReminders } from './reminders';
+import { addSmsCredits } from './reminders';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
 import { regionTree } from '../mall/people/address';
 import { office } from '../mall/simulatedOffice';
@@ -29,18 +29,18 @@ interface ApplicationRow {
   id: number;
   account: number;
   status: ReviewStatus;
-  /** Of the store. */
+  /** The name of the shop. */
   name: string;
-  /** The rest of what they have said, as JSON. */
+  /** All other fields of the form, as JSON. */
   form: string;
-  /** Hashed, for the office of their shop. */
+  /** The hashed password for the office of the shop. */
   password: string;
   transfer_rate: number | null;
   reason: string;
   applied_at: string;
 }
 
-// Whoever reads an application answers that one, not what has come in its place.
+// AUTOINCREMENT never reuses an id: the office answers exactly the application that it has read, and not a later one.
 table(
   `CREATE TABLE mall_merchants (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL UNIQUE REFERENCES accounts,
@@ -50,7 +50,7 @@ table(
   CREATE INDEX mall_merchants_by ON mall_merchants (status <> 0, id DESC);`,
 );
 
-/** Of two who become one, whoever wasn't refused counts. */
+/** When two accounts are merged, a refused application gives way to one that wasn't refused. */
 onJoin((from, into) =>
   run(
     `DELETE FROM mall_merchants WHERE account = ? AND status = 2
@@ -76,8 +76,8 @@ export const shownApplication = ({ id, status, name, form, reason, applied_at }:
 
 const hasShop = (account: number) => row('SELECT 1 FROM mall_shops WHERE owner = ?', account);
 
-/** An application for the office. */
-export const applyAs = (account: number, { name, ...form }: MerchantForm, password: string) =>
+/** Adds an application, which the office then reviews. */
+export const addApplication = (account: number, { name, ...form }: MerchantForm, password: string) =>
   transaction(() => {
     if (hasShop(account)) throw new Refusal('您已经有店铺了，无需再次申请');
     if (applicationOf(account)?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
@@ -88,29 +88,31 @@ export const applyAs = (account: number, { name, ...form }: MerchantForm, passwo
     return id;
   });
 
-/** Answers an application once; whoever comes later hears that it is done. */
-function close(id: number, status: ReviewStatus, more: { transfer_rate?: number; reason?: string }) {
+/** Stores the decision on an application, and notifies the applicant. Refuses if there is a decision already. */
+function decide(id: number, status: ReviewStatus, more: { transfer_rate?: number; reason?: string }) {
   const { transfer_rate = null, reason = '' } = more;
-  const closed = run(
+  const decided = run(
     'UPDATE mall_merchants SET status = ?, transfer_rate = ?, reason = ? WHERE id = ? AND status = 0',
     status,
     transfer_rate,
     reason,
     id,
   );
-  if (!closed.changes) throw new Refusal('申请已经处理过了');
+  if (!decided.changes) throw new Refusal('申请已经处理过了');
   tellAnswer(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
 }
 
-export const refuseMerchant = (id: number, reason: string) => transaction(() => close(id, 2, { reason }));
+export const refuseMerchant = (id: number, reason: string) => transaction(() => decide(id, 2, { reason }));
 
-/** Somebody is a merchant: they have a store with its first page, at the place that they have named. */
+/** Accepts an application: adds the merchant's shop, and a store at the address in the application. */
 export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
   transaction(() => {
-    close(id, 1, { transfer_rate });
-    const { account, password, form: said, name } = findApplication(id)!;
+    decide(id, 1, { transfer_rate });
+    const { account, password, form: fields, name } = findApplication(id)!;
     if (hasShop(account)) throw new Refusal('申请人已经有店铺了');
-    const { scope, service_mobile, wechat, address, longitude, latitude } = JSON.parse(said) as MerchantForm;
+    const { scope, service_mobile, wechat, address, longitude, latitude } = JSON.parse(
+      fields,
+    ) as MerchantForm;
     const cover_url = '/images/mall/shops/new.png';
     const json = {
       opening: { hours: [], closed_until: '' },
@@ -137,7 +139,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       latitude,
       description: '',
     });
-    giveReminders(mch, newShop.reminders);
+    addSmsCredits(mch, newShop.reminders);
   });
 
 const review = office(
@@ -183,16 +185,16 @@ answer(
     form_data: list(entry),
     password: newPassword,
   }),
-  async ({ asked: { form_data, password, ...said }, user }) => {
+  async ({ asked: { form_data, password, ...fields }, user }) => {
     const cats = categories();
-    if (cats.length && !cats.includes(said.cat_name)) throw new Refusal('请选择所售类目');
-    if (!countyAt(regionTree(), said.district_id).length) throw new Refusal('请选择所在地区');
-    const place = readPosition(said);
+    if (cats.length && !cats.includes(fields.cat_name)) throw new Refusal('请选择所售类目');
+    if (!countyAt(regionTree(), fields.district_id).length) throw new Refusal('请选择所在地区');
+    const place = readPosition(fields);
     if (!place) throw new Refusal('请在地图上选择店铺位置');
     const values = ownFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
     const { first, faults, entries } = checkForm(merchantQuestions, values);
     if (first !== undefined) throw new Refusal(faults.get(first)!);
-    applyAs(user.id, { ...said, ...place, form_data: entries }, await hashPassword(password));
+    addApplication(user.id, { ...fields, ...place, form_data: entries }, await hashPassword(password));
     return '申请已提交，请等待审核';
   },
 );

@@ -11,7 +11,7 @@ import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashRevi
 
 const kinds = Object.keys(earners) as EarnerKind[];
 
-/** Whoever has waited longest comes first. */
+/** Applications for payouts, the oldest first. */
 answerAdmin(
   cashReviews,
   v.object({ type: oneOf(kinds), status: whole('没有这类申请', 0, 1), keyword: text(50), ...paging }),

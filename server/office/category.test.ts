@@ -35,7 +35,9 @@ beforeAll(() => {
   admin = person('13800000009');
 });
 
-/** What the office of the fruit shop, or with 0 the mall's, hears; a refusal is its reason. */
+/**
+ * Asks as the office of the fruit shop, or with 0 as that of the mall; answers the result, or the message of a refusal.
+ */
 const ask = <Asked>(mch: number, call: OfficeCall<Asked, unknown>, more: Omit<Asked, 'mch_id'>) => {
   const asked = { ...more, mch_id: mch } as Asked & { mch_id: number };
   return mch ? askMall(call.shop, asked, shopToken) : admin.askMall(call.mall, asked);
@@ -54,7 +56,7 @@ const seen = async (mch: number): Promise<Category[]> =>
     : await askMall(categoryList, { cat_id: '', select_cat_id: '' })
   ).list;
 
-test.each([0, FRUIT])('what the editor of office %i saves shows at once, in its order', async (mch) => {
+test.each([0, FRUIT])('a category saved by office %i shows at once, in its order', async (mch) => {
   const picture = '/images/mall/cats/bone.png';
   const looks = { pic_url: picture, big_pic_url: picture, advert_pic: picture };
   expect(await save(mch, { name: '试吃', sort: 1, ...looks })).toBe('保存成功');
@@ -72,13 +74,13 @@ test.each([0, FRUIT])('what the editor of office %i saves shows at once, in its 
   expect((await seen(mch)).map(({ name }) => name)).not.toContain('试吃区');
 });
 
-test('a hidden category is gone for shoppers with all below it, a disabled one for goods', async () => {
+test('buyers see no hidden category and none below it, and goods can not be put into a disabled one', async () => {
   const fruit = await recordOf(0, categoryNamed('水果生鲜'));
   const below = categoryNamed('莓果');
   const names = async () => allIn(openIn(await treeOf(0))).map(({ label }) => label);
 
   await save(0, { ...fruit, is_show: 0, name: '鲜果' });
-  // Sales and pages of the mall go on with it.
+  // Sales and pages of the mall can still use the hidden category.
   expect(categoryNamed('水果生鲜')).toBe(fruit.id);
   expect((await seen(0)).some(({ id }) => id === fruit.id)).toBe(false);
   expect(await names()).toEqual(expect.arrayContaining(['鲜果', '莓果']));
@@ -96,7 +98,7 @@ test('a hidden category is gone for shoppers with all below it, a disabled one f
   await save(0, { ...fruit, status: '0' });
   place([below, tea, tea], [juice]);
   expect(categoriesOf(goods!)).toEqual(expect.arrayContaining([below, tea, juice]));
-  // Nobody puts goods onto the shelves of others.
+  // Goods can't be put into categories of other shops.
   expect(() => place([juice], [])).toThrow();
   expect(() => place([], [tea])).toThrow();
   expect(() => place([], [categoryNamed('大米', 1)])).toThrow();
@@ -104,7 +106,7 @@ test('a hidden category is gone for shoppers with all below it, a disabled one f
   await save(0, fruit);
 });
 
-test('what can not be is refused in words, and changes nothing', async () => {
+test('an invalid category is refused with a message, and changes nothing', async () => {
   const before = [await treeOf(0), await treeOf(FRUIT)];
   const [top, second, third] = await Promise.all(
     ['当季水果', '柑橘香梨', '蜜橘'].map((name) => idOf(FRUIT, name)),
@@ -128,7 +130,7 @@ test('what can not be is refused in words, and changes nothing', async () => {
   expect(await ask(FRUIT, deleteCategory, { id: second! })).toBe('请先删除它的下级分类');
   expect(await ask(FRUIT, deleteCategory, { id: categoryNamed('莓果') })).toBe('分类不存在');
 
-  // The mall's are there for merchants to choose from.
+  // Merchants can choose from the mall's categories, but not change them.
   const form = { ...newCategory(), name: '夹带' };
   expect(await askMall(changeMallCategory, { mch_id: FRUIT }, shopToken)).toBe(
     '商城的分类由商城管理，不能修改',
@@ -150,7 +152,7 @@ test('goods of a deleted category move to the one above it', async () => {
   expect(categoriesOf(goods!).toSorted()).toEqual(others.toSorted());
 });
 
-test('an advert leads to a page that is there, with the value that this needs', async () => {
+test('an advert can only lead to an existing page, with the parameter that the page needs', async () => {
   const { list } = await admin.askMall(linkOptions, undefined);
   const link = (value: string, advert_params: { key: string; value: string }[]) => ({
     name: '广告',

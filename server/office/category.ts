@@ -34,24 +34,24 @@ function treeOf(all: CategoryRow[], above: number | null = null): CatNode[] {
     });
 }
 
-/** Another's isn't there. */
+/** A category by its id; those of other offices are refused as missing. */
 function categoryOf(mch: number, id: number) {
   const category = row<CategoryRow>('SELECT * FROM mall_categories WHERE id = ? AND mch = ?', id, mch);
   if (!category) throw new Refusal('分类不存在', 404);
   return category;
 }
 
-/** What stands above a category, the first level first. */
-const above = (mch: number, { parent }: Pick<CategoryRow, 'parent'>): CategoryRow[] => {
+/** The categories above a category, from the top level down. */
+const parentsOf = (mch: number, { parent }: Pick<CategoryRow, 'parent'>): CategoryRow[] => {
   if (!parent) return [];
   const next = categoryOf(mch, parent);
-  return [...above(mch, next), next];
+  return [...parentsOf(mch, next), next];
 };
 
 function recordOf(mch: number, id: number): CategoryRecord {
   const category = categoryOf(mch, id);
   const { name, sort, picture, wide, advert, link, status, is_show, parent } = category;
-  const parents = above(mch, category);
+  const parents = parentsOf(mch, category);
   return {
     id,
     level: parents.length + 1,
@@ -71,14 +71,14 @@ function recordOf(mch: number, id: number): CategoryRecord {
   };
 }
 
-const levelsFrom = ({ children = [] }: Pick<CatNode, 'children'>): number =>
-  1 + Math.max(0, ...children.map(levelsFrom));
+const levelsOf = ({ children = [] }: Pick<CatNode, 'children'>): number =>
+  1 + Math.max(0, ...children.map(levelsOf));
 
 /** Refuses a place in the tree that a category can't have. */
 function checkPlace(mch: number, id: number, parent: number) {
   if (!parent) return;
   if (id && categoriesBelow(id).includes(parent)) throw new Refusal('上级分类不能是它自己或它的下级');
-  const levels = above(mch, { parent }).length + levelsFrom({ children: id ? treeOf(allOf(mch), id) : [] });
+  const levels = parentsOf(mch, { parent }).length + levelsOf({ children: id ? treeOf(allOf(mch), id) : [] });
   if (levels > LEVELS.length) throw new Refusal('分类最多三级');
 }
 
@@ -106,7 +106,7 @@ const form = v.pipe(
 );
 type Form = v.InferOutput<typeof form>;
 
-/** The link of an advert as the record keeps it; empty where it leads to the category's own goods. */
+/** The link of an advert as it is stored; empty if the advert leads to the category's own goods. */
 function linkOf({ advert_url, advert_params }: Form) {
   if (!advert_url) return '';
   const asked = { advert_url, advert_params };
@@ -135,20 +135,20 @@ function save(mch: number, asked: Form) {
     picture: asked.pic_url,
     wide: asked.big_pic_url,
     advert: asked.advert_pic,
-    // The adverts of a store lead to its own goods.
+    // Only the mall's adverts have a link: those of a shop lead to its own goods.
     ...(!mch && { link: linkOf(asked) }),
   };
   if (!id) return insert('mall_categories', { ...record, mch });
   update('mall_categories', record, 'id = ?', id);
 }
 
-const whose = { mch_id: unread };
-answerOffice(categoryTree, v.object(whose), ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
+const shopField = { mch_id: unread };
+answerOffice(categoryTree, v.object(shopField), ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
 
-answerOffice(categoryRecord, v.object({ ...whose, id: id() }), ({ asked, user }) => ({
+answerOffice(categoryRecord, v.object({ ...shopField, id: id() }), ({ asked, user }) => ({
   detail: recordOf(user.mch, asked.id),
 }));
-answerOffice(saveCategory, v.object({ ...whose, form }), ({ asked, user }) => {
+answerOffice(saveCategory, v.object({ ...shopField, form }), ({ asked, user }) => {
   transaction(() => save(user.mch, asked.form));
   return '保存成功';
 });
@@ -161,13 +161,13 @@ answerShop(changeMallCategory, () => {
   throw new Refusal('商城的分类由商城管理，不能修改', 403);
 });
 
-answerOffice(deleteCategory, v.object({ ...whose, id: id() }), ({ asked: { id }, user }) =>
+answerOffice(deleteCategory, v.object({ ...shopField, id: id() }), ({ asked: { id }, user }) =>
   transaction(() => {
     const { parent } = categoryOf(user.mch, id);
     if (categoriesBelow(id).length > 1) throw new Refusal('请先删除它的下级分类');
     if (row('SELECT 1 FROM mall_coupons WHERE category = ?', id))
       throw new Refusal('有优惠券只能用于这个分类，不能删除');
-    // What holds for the one above goes on holding for its goods.
+    // The goods move to the category above, so that whatever applies to that one still applies to them.
     if (parent) run('UPDATE OR IGNORE mall_goods_categories SET category = ? WHERE category = ?', parent, id);
     run('DELETE FROM mall_goods_categories WHERE category = ?', id);
     run('DELETE FROM mall_categories WHERE id = ?', id);

@@ -10,7 +10,7 @@ import { mallPageOf } from '../base/paging';
 import { id, maybe, pagesOf, text } from '../base/shapes';
 import { affirmPayFor, handOverFor, storeClerks } from '@/resources/office/clerk';
 
-/** An office has orders handed over in the name of those who stand at its counters. */
+/** The clerks of a store: the office can hand over an order, or take money for it, in the name of one of them. */
 answerOffice(
   storeClerks,
   v.object({ store_id: id(), page: pagesOf(20).page }),
@@ -30,7 +30,8 @@ answerOffice(
   },
 );
 
-function orderWith(user: Officer, order_id: number, clerk_id: number) {
+/** The id of an order of this office, which the clerk can hand over. */
+function orderForClerk(user: Officer, order_id: number, clerk_id: number) {
   const { id, store } = orderFor(user, order_id);
   if (store && !handsOverAt({ id: clerk_id }, store)) throw new Refusal('请选择该门店的核销员');
   return id;
@@ -38,7 +39,7 @@ function orderWith(user: Officer, order_id: number, clerk_id: number) {
 const named = { order_id: id(), clerk_id: id() };
 
 answerOffice(affirmPayFor, v.object(named), ({ asked: { order_id, clerk_id }, user }) =>
-  takeMoneyBy(orderWith(user, order_id, clerk_id), clerk_id, user.id),
+  takeMoneyBy(orderForClerk(user, order_id, clerk_id), clerk_id, user.id),
 );
 
 const handing = v.object({
@@ -49,5 +50,5 @@ const handing = v.object({
   week_number: maybe(id()),
 });
 answerOffice(handOverFor, handing, ({ asked: { order_id, clerk_id, clerk_remark, week_number }, user }) =>
-  handOverBy(orderWith(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),
+  handOverBy(orderForClerk(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),
 );

@@ -14,7 +14,7 @@ import { cardsToGive } from '@/resources/office/reward';
 
 beforeAll(openDatabase);
 
-test('what the office says of a comment is what shoppers find on the page of its goods', async () => {
+test('buyers see on the page of the goods how the office has pinned, hidden or answered a comment', async () => {
   const admin = person(demo.admin);
   const { goods, all } = row<{ goods: number; all: number }>(
     'SELECT goods, count(*) AS "all" FROM mall_comments GROUP BY goods ORDER BY 2 DESC',
@@ -31,7 +31,7 @@ test('what the office says of a comment is what shoppers find on the page of its
   expect(now.comments.map(({ id }) => id)).not.toContain(first);
   expect(now.comment_count[0]).toMatchObject({ count: all - 1 });
 
-  // Nobody else can do any of it, or read who has said what.
+  // All other users are refused.
   const stranger = person(demo.merchant);
   for (const [call, asked] of [
     [pinComment, { id: first, status: 1 }],
@@ -42,14 +42,14 @@ test('what the office says of a comment is what shoppers find on the page of its
   expect(await read()).toEqual(now);
 });
 
-test('of a card there are so many: the last comes with one purchase, and then no page promises it', async () => {
+test('the last card of a kind comes with one purchase, and is then no longer announced', async () => {
   const me = await newBuyer();
   const coat = stock('羊羔绒短外套', 100_00);
   const { cards } = JSON.parse(
     row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', coat.goods)!.award,
   ) as { cards: [number] };
   const [card] = cards;
-  // Two come with each coat, and one is left.
+  // Two cards come with each coat, but only one is left.
   run(
     `UPDATE mall_goods SET award = json_object('cards', json_array(?1, ?1)) WHERE id = ?2`,
     card,

@@ -18,16 +18,16 @@ import {
   type OfficeComment,
 } from '@/resources/office/comment';
 
-function shown(comment: CommentRow): OfficeComment {
+function shownInOffice(comment: CommentRow): OfficeComment {
   const { name: goods_name, cover: goods_pic } = goodsOf(comment.goods);
   const { is_top, is_show } = comment;
   return { ...shownComment(comment), is_top, is_show, goods_name, goods_pic };
 }
 
 const grades: Record<GradeLevel, string> = { 3: 'stars > 3', 2: 'stars = 3', 1: 'stars < 3' };
-const PAGE = 10;
+const PAGE_SIZE = 10;
 
-// Merchants' goods too: nobody else can hide or answer what is said of them.
+// Includes comments on merchants' goods, as merchants can't hide or answer comments.
 answerAdmin(
   officeComments,
   v.object({ score: whole('没有这类评价', 1, 3), is_reply: whole('', 0, EVERY_REPLY), page: paging.page }),
@@ -37,8 +37,8 @@ answerAdmin(
        ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       is_reply,
       is_reply,
-      ...limitOf({ page, size: PAGE }),
-    ).map(shown),
+      ...limitOf({ page, size: PAGE_SIZE }),
+    ).map(shownInOffice),
   }),
 );
 
@@ -60,7 +60,9 @@ answerAdmin(
     void run('UPDATE mall_comments SET is_show = ? WHERE id = ?', asked.is_show, commentOf(asked.id).id),
 );
 
-answerAdmin(commentReply, v.object({ id: id() }), ({ asked }) => ({ list: shown(commentOf(asked.id)) }));
+answerAdmin(commentReply, v.object({ id: id() }), ({ asked }) => ({
+  list: shownInOffice(commentOf(asked.id)),
+}));
 answerAdmin(
   replyToComment,
   v.object({ id: id(), reply_content: text(REPLY_LENGTH, '请填写回复内容') }),

@@ -34,7 +34,7 @@ import { groupIndex } from '@/resources/mall/plugins/pintuan';
 
 const FRUIT = 3;
 
-/** Somebody who works in an office; what is refused answers with its reason. */
+/** An officer who sends requests; a refusal is answered with its message. */
 function officer(mch: number) {
   const token = mch ? openOffice(mch) : '';
   const admin = mch ? undefined : person('13800000009');
@@ -87,7 +87,7 @@ const regroup = (form: GoodsForm, groups: AttrGroup[], last_id: number): GoodsFo
 });
 const kindOf = ({ id }: { id: number }): Kind => ({ id: pickable(id).attr[0]!.id, goods: id, mch: FRUIT });
 
-test('new goods are there for everybody, once, however often they are sent', async () => {
+test('new goods are added once, however often they are sent, and all users see them', async () => {
   const known = vi.spyOn(await import('../base/upload'), 'pictureHere').mockReturnValue(picture);
   const name = '<b>冬日</b>烤橘子';
   const [ofMall, own, others] = [0, FRUIT, 1].map((mch) => ({
@@ -107,7 +107,7 @@ test('new goods are there for everybody, once, however often they are sent', asy
   expect(list).toMatchObject([{ name, price: '9.90' }]);
 });
 
-test('a kind that is still there stays itself in carts, and one that is gone lies grey', async () => {
+test('after a change of the options, carts keep the remaining kinds, and show the removed ones as unavailable', async () => {
   const goods = await add('炭烤栗子');
   const weight = {
     attr_group_id: 3,
@@ -143,14 +143,14 @@ test('a kind that is still there stays itself in carts, and one that is gone lie
     '该规格已下架',
   );
   expect(goodsOf(goods.id).stock).toBe(10);
-  // The number of the deleted value is never given out again.
+  // The id of the deleted option is never used again.
   const after = await open(goods.id);
   expect(after.last_id).toBe(6);
   const reused = [{ ...weight, attr_list: [value(4, '500克'), value(6, '三斤'), value(5, '四斤')] }];
   expect(await save(regroup(after, reused, 6))).toContain('商品规格有误');
 });
 
-test('saving brings back nothing that was sold meanwhile, and nothing that was changed elsewhere', async () => {
+test('saving keeps the stock that was sold meanwhile, and does not overwrite changes made elsewhere', async () => {
   const goods = await add('十只大闸蟹', {
     attr: [{ ...(await filled('')).attr[0]!, price: '99', stock: '10' }],
   });
@@ -168,7 +168,7 @@ test('saving brings back nothing that was sold meanwhile, and nothing that was c
   expect(goodsOf(goods.id)).toMatchObject({ stock: 0, name: '十只大闸蟹' });
 });
 
-test('what the form has no field for stays as it was', async () => {
+test('saving a form does not change any data that the form has no field for', async () => {
   const changed = new Set(['edition', 'name', 'stock', 'cheapest']);
   const rest = (id: number) => {
     const award = { cards: [], coupons: [], ...JSON.parse(goodsOf(id).award) };
@@ -187,7 +187,7 @@ test('what the form has no field for stays as it was', async () => {
       const form = await open(id, office);
       if (!form.name) continue;
       const [before, kinds] = [rest(id), pickable(id)];
-      // Descriptions come as blocks.
+      // Descriptions are lists of blocks.
       run(`UPDATE mall_goods SET page = json_set(page, '$.detail', json('[]')) WHERE id = ?`, id);
       const { page } = goodsOf(id);
       expect(await save({ ...form, detail: [], name: `${name}！` }, office), name).toBe('');
@@ -197,7 +197,7 @@ test('what the form has no field for stays as it was', async () => {
     }
 });
 
-test('deleted goods leave all lists, lie grey in carts, and their orders go on', async () => {
+test('deleted goods are in no list, unavailable in carts, and still delivered if they were ordered before', async () => {
   const goods = await add('限量草莓塔');
   const me = await newBuyer();
   const kind = kindOf(goods);
@@ -231,7 +231,7 @@ test('deleted goods leave all lists, lie grey in carts, and their orders go on',
   expect(await open(goods.id)).toBe('商品不存在');
 });
 
-test('what the mall has set up around some goods goes on when they are renamed or deleted', async () => {
+test('pages and sales of the mall still work after their goods were renamed or deleted', async () => {
   const index = () => askMall(groupIndex, undefined);
   const before = await index();
   expect(before.banners[0].page_url).toContain(`goods_id=${rice.goods}`);
@@ -240,7 +240,7 @@ test('what the mall has set up around some goods goes on when they are renamed o
   run("UPDATE mall_goods SET name = '当季新米', gone = 0 WHERE id = ?", rice.goods);
 });
 
-test('the mall looks at a merchant’s goods where the shop is set up so', async () => {
+test('the mall has to approve a merchant’s goods, if that is set for the shop', async () => {
   const audit = (is_goods_audit: number) =>
     ownServer.request(`/local/shop?id=${FRUIT}&is_goods_audit=${is_goods_audit}`);
   await audit(1);
@@ -274,7 +274,7 @@ test('the mall looks at a merchant’s goods where the shop is set up so', async
   expect(goodsOf(bare.id).onShelf).toBe(1);
 });
 
-test('nobody reads or changes what belongs to another shop, or sends what can’t be sold', async () => {
+test('an office can not read or change goods of other shops, and invalid goods are refused', async () => {
   const goods = await add('守门的柚子');
   const form = await open(goods.id);
   const [kind] = form.attr;
@@ -303,7 +303,7 @@ test('nobody reads or changes what belongs to another shop, or sends what can’
   expect(row('SELECT 1 FROM mall_attrs WHERE id = ? AND goods = ?', ours.id, ours.goods)).toBeTruthy();
 });
 
-test('with 5,000 goods a list is there at once', async () => {
+test('a list of 5,000 goods loads fast', async () => {
   const columns =
     'mch, type, unit, cover, video, original, sold, negotiable, member, vip, shelved, sellAt, least, most, subsidised, groups, award, page';
   run(

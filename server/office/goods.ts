@@ -43,30 +43,30 @@ import {
 
 const pageOf = ({ page }: Pick<GoodsRow, 'page'>) => JSON.parse(page) as PageText;
 
-/** What an office has on its shelf, or beside it. */
-const own = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
+/** SQL condition for the goods of an office, whether they are for sale or not. */
+const ownCondition = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
 
-/** Those of other shops aren't there. */
+/** Goods of the officer's own shop by their id; those of other shops are refused as missing. */
 function ownGoods({ mch }: Officer, id: number) {
-  const [goods] = findGoods(`id = ? AND ${own()}`, id, mch);
+  const [goods] = findGoods(`id = ? AND ${ownCondition()}`, id, mch);
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
 }
 
-/** The mall's office refuses goods of which nothing is told, and none else. */
-const isTold = (goods: Pick<GoodsRow, 'page'>) =>
+/** Whether goods have a description: the simulated office of the mall refuses only those without one. */
+const hasDescription = (goods: Pick<GoodsRow, 'page'>) =>
   pageOf(goods).detail.some(({ text, pic_url }) => text || pic_url);
-/** How far the mall is with some goods; and why it has refused them, until that is mended. */
+/** The state of the mall's approval; after a refusal with its reason, until the merchant has fixed that. */
 const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
   status,
-  ...(status === 3 && !isTold({ page }) && { reason: '还没有商品描述，请补充' }),
+  ...(status === 3 && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
 });
 
 const asked = v.object({ ...sizedPaging, status: oneOf(['', '0', '1']), keyword: text() });
 answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
   const words = keyword.split(/\s+/).filter(Boolean);
   const found = findGoods(
-    `${own()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
+    `${ownCondition()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
      ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
     mch,
     ...words,
@@ -103,7 +103,7 @@ interface KindRow {
 const kindsOf = (goods: number) =>
   rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
 
-/** The kinds as their groups stand, however late they came. */
+/** Sorts the kinds (combinations of options) in the order of their groups and options, whenever each was added. */
 function inOrder(kinds: KindRow[], groups: AttrGroup[]) {
   const placeOf = ({ options }: KindRow) =>
     (JSON.parse(options) as number[]).reduce((place, option, at) => {
@@ -113,7 +113,7 @@ function inOrder(kinds: KindRow[], groups: AttrGroup[]) {
   return kinds.sort((one, other) => placeOf(one) - placeOf(other));
 }
 
-/** Also of what the goods have no more: some cart may know it. */
+/** The highest id of the goods' groups and options, including removed options, which may still be in carts. */
 const lastIdOf = (goods: number, groups: AttrGroup[]) =>
   Math.max(
     ...groups.map(({ attr_group_id }) => attr_group_id),
@@ -196,9 +196,12 @@ const sent = v.object({
 });
 type Sent = v.InferOutput<typeof sent>;
 
-const MIXED_UP = '商品规格有误，请重新打开再修改';
+const INCONSISTENT = '商品规格有误，请重新打开再修改';
 
-/** The groups that were sent, with the pictures of their values. Each kind has to be there, and just once. */
+/**
+ * Checks the groups of options that were sent, and adds the options' known pictures. There must be exactly one kind for
+ * each combination of options.
+ */
 function readGroups({ attr_groups, attr }: Sent, before: AttrGroup[], last: number) {
   const fault =
     groupsFault(attr_groups) ?? attr_groups.map(({ attr_list }) => valuesFault(attr_list)).find(Boolean);
@@ -207,12 +210,12 @@ function readGroups({ attr_groups, attr }: Sent, before: AttrGroup[], last: numb
   const isFresh = (id: number) => id > last;
   const groups = attr_groups.map(({ attr_list, ...group }): AttrGroup => {
     const known = before.find(({ attr_group_id }) => attr_group_id === group.attr_group_id);
-    if (!known && !isFresh(group.attr_group_id)) throw new Refusal(MIXED_UP);
+    if (!known && !isFresh(group.attr_group_id)) throw new Refusal(INCONSISTENT);
     return {
       ...group,
       attr_list: attr_list.map((option) => {
         const was = known?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
-        if (ids.has(option.attr_id) || !(was || isFresh(option.attr_id))) throw new Refusal(MIXED_UP);
+        if (ids.has(option.attr_id) || !(was || isFresh(option.attr_id))) throw new Refusal(INCONSISTENT);
         ids.add(option.attr_id);
         return { ...option, pic_url: was?.pic_url ?? '' };
       }),
@@ -222,18 +225,20 @@ function readGroups({ attr_groups, attr }: Sent, before: AttrGroup[], last: numb
     options.length === groups.length &&
     groups.every(({ attr_list }, at) => attr_list.some(({ attr_id }) => attr_id === options[at]));
   const isEach = new Set(attr.map(({ options }) => options.join())).size === countOf(groups);
-  if (!isEach || attr.length !== countOf(groups) || !attr.every(isKind)) throw new Refusal(MIXED_UP);
+  if (!isEach || attr.length !== countOf(groups) || !attr.every(isKind)) throw new Refusal(INCONSISTENT);
   return groups;
 }
 
-/** Changes the kinds of some goods. One that is gone keeps in words what it was, for the carts that it lies in. */
+/**
+ * Stores the kinds of goods. A removed kind keeps the names of its options in `gone`, for the carts that still have it.
+ */
 function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
-  const left = new Map(kindsOf(goods).map((kind) => [kind.id, kind]));
-  const allFree = left.size > 0 && [...left.values()].every(({ price }) => !price);
+  const removed = new Map(kindsOf(goods).map((kind) => [kind.id, kind]));
+  const allFree = removed.size > 0 && [...removed.values()].every(({ price }) => !price);
   for (const { id, options, price, change } of attr) {
-    const known = left.get(id);
-    if (id && !known) throw new Refusal(MIXED_UP);
-    left.delete(id);
+    const known = removed.get(id);
+    if (id && !known) throw new Refusal(INCONSISTENT);
+    removed.delete(id);
     const fault = priceFault(price, known ? !known.price : allFree);
     if (fault) throw new Refusal(fault);
     const kind = [JSON.stringify(options), centsTyped(price)!] as const;
@@ -246,11 +251,11 @@ function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
       );
     else insert('mall_attrs', { goods, options: kind[0], price: kind[1], stock: Math.max(0, change) });
   }
-  for (const { id, options } of left.values()) {
+  for (const { id, options } of removed.values()) {
     const was = optionsIn(before, JSON.parse(options));
     run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(was), id);
   }
-  if (left.size) tellDeleted(goodsOf(goods));
+  if (removed.size) tellDeleted(goodsOf(goods));
 }
 
 const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
@@ -274,7 +279,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
   const { mch } = user;
   if (goods && goods.edition !== form.edition) throw new Refusal('商品刚刚在别处改过，请重新打开再修改');
   const before = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
-  // Paid by a form there is nothing to choose.
+  // Goods that are bought by filling in a form have no options.
   const groups =
     goods && !before.length ? [] : readGroups(form, before, goods ? lastIdOf(goods.id, before) : 0);
   const was = goods ? pageOf(goods) : emptyPage;
@@ -314,7 +319,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     ...(isSent && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
   if (goods) update('mall_goods', { ...record, edition: goods.edition + 1 }, 'id = ?', goods.id);
-  // New ones are on the shelf at once, unless the mall looks at them first.
+  // New goods are for sale at once, unless the mall has to approve them first.
   const saved =
     goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
   saveKinds(saved, form, before);
@@ -323,21 +328,21 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
 
 const edited = v.object({ id: id(), form: v.optional(record(sent)) });
 answerOffice(
-  // By the same key the form is asked for.
+  // Without `form` the same call loads the form.
   saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
   edited,
   ({ asked: { id, form }, user }) =>
     form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),
 );
 
-const put = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
+const setApproval = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
   run('UPDATE mall_goods SET shelved = ?, approval = ? WHERE id = ?', shelved, approval, id);
 
 answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, status }, user }) => {
   const goods = ownGoods(user, id);
   if (status && !goods.onShelf && shopOf(user.mch).is_goods_audit) throw new Refusal('请先申请上架');
-  // What is taken down is looked at anew before it comes back.
-  put(goods.id, status ? 1 : 0, status ? goods.approval : 0);
+  // Goods that were taken off the shelf need a new approval before they can return.
+  setApproval(goods.id, status ? 1 : 0, status ? goods.approval : 0);
 });
 
 answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
@@ -348,18 +353,18 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
-/** Stands for the mall's office. */
-export const askMall = officeForAll('goods applied for', (id) => {
+/** Asks the mall's office, which is simulated, to approve goods. */
+export const requestApproval = officeForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
   if (goods.gone || goods.onShelf || goods.approval !== 1) return;
-  if (isTold(goods)) put(id, 1, 2);
-  else put(id, 0, 3);
+  if (hasDescription(goods)) setApproval(id, 1, 2);
+  else setApproval(id, 0, 3);
 });
 
 answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
   const { id, onShelf, approval } = ownGoods(user, asked.id);
   if (onShelf) throw new Refusal('商品已上架');
   if (approval === 1) throw new Refusal('正在审核，请耐心等待');
-  put(id, 0, 1);
-  askMall(id);
+  setApproval(id, 0, 1);
+  requestApproval(id);
 });

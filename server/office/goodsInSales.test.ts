@@ -84,7 +84,7 @@ beforeAll(async () => {
   openDatabase();
   vi.spyOn(await import('../base/upload'), 'pictureHere').mockImplementation((address) => address);
 });
-// Whatever a case has changed, and however late it has become, the next one begins anew.
+// Each case runs in a transaction that is rolled back: the next one starts with the same data and time.
 beforeEach(async () => {
   run('BEGIN');
   run(`DELETE FROM due WHERE kind <> 'mall activity ends'`);
@@ -97,7 +97,7 @@ afterEach(() => {
   run('ROLLBACK');
 });
 
-/** Also in sales that have pieces of their own. */
+/** Sets the stock of goods, also in sales with a stock of their own. */
 function setStock(goods: number, num: number) {
   run('UPDATE mall_rounds SET pieces = gone + ? WHERE goods = ?', num, goods);
   run('UPDATE mall_attrs SET stock = ? WHERE goods = ?', num, goods);
@@ -109,14 +109,14 @@ function setStock(goods: number, num: number) {
 }
 
 const office = () => person('13800000009').askMall;
-/** What the last form has said that it ends. */
+/** The sales that saving the last form will end, as the form says. */
 let saidToEnd: string[] = [];
 async function edit(id: number, change: (form: GoodsForm) => GoodsForm) {
   const form = { ...change((await office()(goodsToEdit.mall, { id })) as GoodsForm), original_price: '' };
   saidToEnd = endedBy(form);
   expect(await office()(saveGoods.mall, { id, form: toSend(form) })).toBe('');
 }
-/** Other options in the first group; those that come are on the shelf at the price of the others. */
+/** Changes the options of the first group; new ones are for sale at the price of the others. */
 const options = (id: number, change: (before: { attr_id: number }[], fresh: object) => object[]) =>
   edit(id, (form) => {
     const [first, ...more] = form.attr_groups;
@@ -140,15 +140,15 @@ const changes: Record<string, (id: number) => unknown> = {
 
 type Page = Pick<GoodsDetail, 'attr' | 'goods_num' | 'is_finish_sell'>;
 interface Sale {
-  /** How the goods' name begins; without it they are the first of its list. */
+  /** The beginning of the goods' name; without it the first goods of the list are used. */
   goods?: string;
   page(goods: number): Promise<Page>;
   list(): Promise<{ id: number }[]>;
-  /** Orders a piece, and answers the payment, or why not. */
+  /** Orders one piece, and answers the id of the payment, or the refusal. */
   order(kind: Kind, page: Page): Promise<number | string>;
 }
 
-/** Every page and list has a record of its own. */
+/** Each page and list has another type. */
 type Told = any; // eslint-disable-line @typescript-eslint/no-explicit-any
 const ask = (call: Told, asked: object = {}): Promise<Told> => me.askMall(call, asked);
 const listOf = async (call: Told, asked = {}) => (await ask(call, { page: 1, size: 100, ...asked })).list;
@@ -264,7 +264,7 @@ const sales: Record<string, Sale> = {
     goods: '红富士苹果',
     page: async (goods_id) => {
       const told = await ask(activityGoodsDetail, { goods_id, ...(await activity()) });
-      // The page says so, and leads on to the others.
+      // The page shows the refusal, and links to the other groups.
       return told.goods ?? { attr: [], refused: told };
     },
     list: async () => listOf(activityGoods, { cat_id: 0, ...(await activity()) }),
@@ -295,7 +295,7 @@ const sales: Record<string, Sale> = {
   },
 };
 
-/** Nothing on a page is missing or no number, and the server has had no fault. */
+/** Checks that an answer has no missing values or invalid numbers, and is no server error. */
 function expectSound(answer: unknown) {
   expect(answer).toBeTypeOf('object');
   expect(JSON.stringify(answer)).not.toMatch(/undefined|NaN|开小差|"price[a-z_]*":null/);
@@ -303,7 +303,7 @@ function expectSound(answer: unknown) {
 
 const usual = (attr: number) =>
   row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', attr)!.price;
-/** What a piece was ordered for, each time that it comes. */
+/** The price at which each piece was ordered, by delivery. */
 function costs(sign: string) {
   if (sign === 'advance')
     return rows<{ attr: number; each: number }>(
@@ -332,7 +332,7 @@ const kindOn = (page: Page, goods: number): Kind | undefined => {
   return kind && { id: kind.id, goods, mch: goodsOf(goods).mch };
 };
 
-/** What ends a sale: its kinds are gone, or what comes off would be more than the price. */
+/** The sales that each change ends, because their kinds are removed, or because the discount would exceed the price. */
 const ended: Record<string, string[]> = {
   'an option is removed': ['bargain'],
   'all options are replaced': [
@@ -349,7 +349,7 @@ const ended: Record<string, string[]> = {
 };
 
 test.each(cases)(
-  '%s: once %s, no page dies, and nobody pays more than without the sale',
+  '%s: after %s, all pages still work, and no price is higher than without the sale',
   async (sign, change) => {
     const sale = sales[sign]!;
     const goods = await find(sale);
@@ -360,7 +360,7 @@ test.each(cases)(
     expectSound(list);
     const { onShelf, stock } = goodsOf(goods);
     const runs = Boolean(onShelf && !ended[change]?.includes(sign));
-    // A bundle that lacks one of its goods can't be had.
+    // A bundle can't be bought if one of its goods is sold out.
     if (stock || sign !== 'composition') expect(list.some(({ id }) => id === goods)).toBe(runs);
     const kind = kindOn(page, goods);
     if (onShelf) expect(Boolean(kind)).toBe(runs && stock > 0);
@@ -374,43 +374,46 @@ test.each(cases)(
 
 const money = () => mallMoney.balance(me.id);
 const ordered = cases.filter(([sign]) => sign !== 'advance');
-test.each(ordered)('%s: %s after somebody has paid: it is finished, or comes back', async (sign, change) => {
-  const sale = sales[sign]!;
-  const goods = await find(sale);
-  const page = await sale.page(goods);
-  const before = money();
-  await me.pay((await sale.order(kindOn(page, goods)!, page)) as number);
-  const order = me.last();
-  expect(findOrder(order)!.is_pay).toBe(1);
-  await changes[change]!(goods);
-  expectSound(await sale.page(goods));
-  expectSound(await me.detail(order));
-  // Nobody can ever join such a group.
-  const isClosed = sign === 'pintuan' && /deleted|replaced/.test(change);
-  if (sign === 'pintuan') {
-    const id = (await me.detail(order)).plugin_data!.pintuan_group_id;
-    const { detail } = await ask(groupDetail, { id });
-    expectSound(detail);
-    expect(detail.status).toBe(isClosed ? 3 : 1);
-    if (/option/.test(change)) expect(saidToEnd).toHaveLength(isClosed ? 1 : 0);
-  }
-  sleep(4 * DAY);
-  officeWorks(2);
-  const { cancel_status, is_send } = findOrder(order)!;
-  if (cancel_status) expect(money()).toBe(before);
-  else
-    expect(
-      is_send || deliveriesOf(order).length || handOver(order, { clerk: person(demo.resident).id }),
-    ).toBeTruthy();
-  // Groups that lack people, and gifts that nobody takes.
-  const why = { pintuan: /未成团，/, gift: /没有人领取，/, community: /未成团，/ }[sign];
-  expect(Boolean(cancel_status)).toBe(Boolean(why));
-  expect(me.heard()).toEqual(why ? [expect.stringMatching(why)] : []);
-  if (sign === 'pintuan') expect(/因商品(下架|规格已更换)/.test(me.heard()[0]!)).toBe(isClosed);
-  expectSound(await me.detail(order));
-});
+test.each(ordered)(
+  '%s: if %s after an order was paid, the order is completed or refunded',
+  async (sign, change) => {
+    const sale = sales[sign]!;
+    const goods = await find(sale);
+    const page = await sale.page(goods);
+    const before = money();
+    await me.pay((await sale.order(kindOn(page, goods)!, page)) as number);
+    const order = me.last();
+    expect(findOrder(order)!.is_pay).toBe(1);
+    await changes[change]!(goods);
+    expectSound(await sale.page(goods));
+    expectSound(await me.detail(order));
+    // No other user could join such a group.
+    const isClosed = sign === 'pintuan' && /deleted|replaced/.test(change);
+    if (sign === 'pintuan') {
+      const id = (await me.detail(order)).plugin_data!.pintuan_group_id;
+      const { detail } = await ask(groupDetail, { id });
+      expectSound(detail);
+      expect(detail.status).toBe(isClosed ? 3 : 1);
+      if (/option/.test(change)) expect(saidToEnd).toHaveLength(isClosed ? 1 : 0);
+    }
+    sleep(4 * DAY);
+    officeWorks(2);
+    const { cancel_status, is_send } = findOrder(order)!;
+    if (cancel_status) expect(money()).toBe(before);
+    else
+      expect(
+        is_send || deliveriesOf(order).length || handOver(order, { clerk: person(demo.resident).id }),
+      ).toBeTruthy();
+    // Refunded are groups with too few members, and gifts that were not claimed.
+    const why = { pintuan: /未成团，/, gift: /没有人领取，/, community: /未成团，/ }[sign];
+    expect(Boolean(cancel_status)).toBe(Boolean(why));
+    expect(me.heard()).toEqual(why ? [expect.stringMatching(why)] : []);
+    if (sign === 'pintuan') expect(/因商品(下架|规格已更换)/.test(me.heard()[0]!)).toBe(isClosed);
+    expectSound(await me.detail(order));
+  },
+);
 
-test.each(Object.keys(changes))('what is left of a pre-sale is as agreed, though %s', async (change) => {
+test.each(Object.keys(changes))('the rest of a pre-sale is paid as agreed, even if %s', async (change) => {
   const sale = sales.advance!;
   const goods = await find(sale);
   const page = (await sale.page(goods)) as AdvanceDetail;
@@ -433,7 +436,7 @@ test.each(Object.keys(changes))('what is left of a pre-sale is as agreed, though
   expect(await look()).toMatchObject({ status_num: 4 });
 });
 
-test.each(Object.keys(changes))('a running bargain says how it stands once %s', async (change) => {
+test.each(Object.keys(changes))('a running bargain shows its state after %s', async (change) => {
   const sale = sales.bargain!;
   const goods = await find(sale);
   const kind = kindOn(await sale.page(goods), goods)!;
@@ -448,37 +451,34 @@ test.each(Object.keys(changes))('a running bargain says how it stands once %s', 
   const cut = await ask(cutPrice, { bargain_order_id });
   if (!onShelf) expect(cut).toMatch(/下架|结束/);
   const told = await order('bargain', kind, { bargain_order_id });
-  // It says so before anybody tries.
+  // The page shows the reason before the user tries to order.
   expect(Boolean(progress.status || progress.why_not)).toBe(typeof told === 'string');
   if (typeof told === 'string') return expect(told).toMatch(/下架|结束|售罄/);
   for (const { attr, each } of costs('bargain')) expect(each).toBeLessThanOrEqual(usual(attr));
 });
 
-test.each(Object.keys(changes))(
-  'what somebody has been given is still sent to them, though %s',
-  async (change) => {
-    const goods = await find(sales.gift!);
-    const kind = kindOn(await sales.gift!.page(goods), goods)!;
-    const giver = me;
-    await giver.pay((await sales.gift!.order(kind, await sales.gift!.page(goods))) as number);
-    me = await newBuyer();
-    const { id: gift_id } = row<{ id: number }>('SELECT id FROM mall_gifts WHERE account = ?', giver.id)!;
-    const { id: user_order_id } = await ask(joinGift, { gift_id, turn_no: '' });
-    await changes[change]!(goods);
-    expectSound(await ask(sharedGift, { gift_id, turn_no: '' }));
-    const entry = me.shop(kind, 1, { send_type: 'express' });
-    const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id, form_data: null }));
-    const list = [{ ...entry, distance: 0 as const, goods_list }];
-    const form_data = { address_id: 0, address: {}, list };
-    expectSound(await ask(claimPreview, { form_data }));
-    await me.pay((await ask(payData, await ask(claimGift, { form_data }))).id);
-    officeWorks(3);
-    expect(findOrder(me.last())).toMatchObject({ is_send: 1, cancel_status: 0 });
-    expect(giver.heard()).toEqual([]);
-  },
-);
+test.each(Object.keys(changes))('a claimed gift is still sent, even if %s', async (change) => {
+  const goods = await find(sales.gift!);
+  const kind = kindOn(await sales.gift!.page(goods), goods)!;
+  const giver = me;
+  await giver.pay((await sales.gift!.order(kind, await sales.gift!.page(goods))) as number);
+  me = await newBuyer();
+  const { id: gift_id } = row<{ id: number }>('SELECT id FROM mall_gifts WHERE account = ?', giver.id)!;
+  const { id: user_order_id } = await ask(joinGift, { gift_id, turn_no: '' });
+  await changes[change]!(goods);
+  expectSound(await ask(sharedGift, { gift_id, turn_no: '' }));
+  const entry = me.shop(kind, 1, { send_type: 'express' });
+  const goods_list = entry.goods_list.map((line) => ({ ...line, user_order_id, form_data: null }));
+  const list = [{ ...entry, distance: 0 as const, goods_list }];
+  const form_data = { address_id: 0, address: {}, list };
+  expectSound(await ask(claimPreview, { form_data }));
+  await me.pay((await ask(payData, await ask(claimGift, { form_data }))).id);
+  officeWorks(3);
+  expect(findOrder(me.last())).toMatchObject({ is_send: 1, cancel_status: 0 });
+  expect(giver.heard()).toEqual([]);
+});
 
-/** Where pieces wait that somebody wants in a sale: how they come there, and what is said of the first ones then. */
+/** The carts by sale: how to add a piece, and how to read the message shown for the first one. */
 const carts: Record<string, [put: (kind: Kind) => Promise<unknown>, look: () => Promise<string>]> = {
   '': [({ goods: goods_id, id: attr }) => ask(addToMallCart, { goods_id, attr, num: 1 }), firstInCart],
   flash_sale: [(kind) => ask(addToFlashCart, { flash_sale_goods_id: kind.goods, ...one(kind) }), firstInCart],
@@ -517,20 +517,23 @@ const inCarts: Record<string, RegExp | undefined> = {
 const cartCases = Object.keys(carts).flatMap((sign) =>
   Object.keys(changes).map((change) => [sign, change] as const),
 );
-test.each(cartCases)('cart of %s: it says whether it can be bought once %s', async (sign, change) => {
-  const [put, look] = carts[sign]!;
-  const goods = await find(sales[sign || 'pintuan']!);
-  const page = sign ? await sales[sign]!.page(goods) : pickable(goods);
-  await put(kindOn(page, goods)!);
-  expect(await look()).toBe('');
-  await changes[change]!(goods);
-  // Where more comes off than they cost by now, they have left the sale.
-  const isOver = sign === 'wholesale' && change === 'the price is lowered';
-  expect(await look()).toMatch(inCarts[change] ?? (isOver ? /^活动已结束$/ : /^$/));
-});
+test.each(cartCases)(
+  'cart of %s: it shows whether a piece can still be bought after %s',
+  async (sign, change) => {
+    const [put, look] = carts[sign]!;
+    const goods = await find(sales[sign || 'pintuan']!);
+    const page = sign ? await sales[sign]!.page(goods) : pickable(goods);
+    await put(kindOn(page, goods)!);
+    expect(await look()).toBe('');
+    await changes[change]!(goods);
+    // Goods leave the sale if its discount exceeds their new price.
+    const isOver = sign === 'wholesale' && change === 'the price is lowered';
+    expect(await look()).toMatch(inCarts[change] ?? (isOver ? /^活动已结束$/ : /^$/));
+  },
+);
 
 test.each(Object.entries(changes))(
-  'what was won or given can still be had, though %s',
+  'prizes and gifts can still be claimed, even if %s',
   async (name, change) => {
     const goods = await find(sales.gift!);
     const kind = kindOn(pickable(goods), goods)!;
@@ -546,7 +549,7 @@ test.each(Object.entries(changes))(
     await change(goods);
     for (const of of [lottery_id, next]) expectSound(await ask(drawOfGoods, { lottery_id: of }));
     sleep(31_000);
-    // What nobody can have any more isn't drawn for.
+    // There are no draws for goods that are no longer available.
     const isLeft = !/replaced|removed|deleted|sold out/.test(name);
     expect(typeof (await ask(joinDraw, { lottery_id: next }))).toBe(isLeft ? 'object' : 'string');
     sleep(31_000);

@@ -7,7 +7,7 @@ import './setting';
 import './webOffice';
 import '../storefront/goods';
 import { openOffice } from './login';
-import { giveReminders } from './reminders';
+import { addSmsCredits } from './reminders';
 import { sleep } from '../../tests/buyer';
 import { newBuyer, stock, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { askMall, person } from '../../tests/person';
@@ -52,7 +52,7 @@ const asShop = { mch_id: FRUIT };
 const home = async () => (await askMall(officeHome.shop, asShop, token)).detail;
 let admin: ReturnType<typeof person>;
 
-test('the home counts the paid orders of the day, and each person once a day', async () => {
+test('the home shows the paid orders of the day, and the number of different visitors', async () => {
   const [before, mall] = [await home(), (await admin.askMall(officeHome.mall, undefined)).detail];
   const pears = stock('雪花香梨', 22_00);
   for (const id of [pears.goods, pears.goods]) await buyer.askMall(goodsDetail, { id });
@@ -64,7 +64,7 @@ test('the home counts the paid orders of the day, and each person once a day', a
   const grown = (of: 'order_pay_count' | 'order_goods_count' | 'visit_count') => after[of] - before[of];
   expect([grown('order_pay_count'), grown('order_goods_count'), grown('visit_count')]).toEqual([1, 2, 1]);
   const paid = Number(after.day_order_pay_price_count) - Number(before.day_order_pay_price_count);
-  // 6 yuan are for the way.
+  // 6 yuan of it are freight.
   expect(paid).toBeCloseTo(50);
   expect((await admin.askMall(officeHome.mall, undefined)).detail).toEqual(mall);
 
@@ -72,7 +72,7 @@ test('the home counts the paid orders of the day, and each person once a day', a
   expect(detail.order_pay_count).toBeGreaterThan(after.order_pay_count);
   expect(list).toHaveLength(10);
 
-  // What is paid at the counter is money, and no goods that sell well.
+  // Payments at the counter count as income, but not as sold goods.
   const { id: store } = row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = ?', FRUIT)!;
   const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer.id)!;
   for (let times = 0; times < 9; times++)
@@ -82,7 +82,7 @@ test('the home counts the paid orders of the day, and each person once a day', a
   expect(today.list.map(({ name }: { name: string }) => name)).not.toContain('到店付款');
 });
 
-test('a shop that the mall has closed still says so, and nothing else', async () => {
+test('the office of a closed shop shows its home, and nothing else', async () => {
   run('UPDATE mall_shops SET shut = 1 WHERE id = ?', FRUIT);
   expect(await home()).toMatchObject({ status: '0', order_pay_count: expect.any(Number) });
   expect(await askMall(shopSetting.shop, asShop, token)).toEqual({ office: 'closed' });
@@ -90,7 +90,7 @@ test('a shop that the mall has closed still says so, and nothing else', async ()
   expect(await buyer.askMall(officeHome.mall, undefined)).toBe('您没有商城管理权限');
 });
 
-test('each new order uses up a text message, and without one nobody is told', async () => {
+test('each new order uses one SMS credit, and without credits no message is sent', async () => {
   run('DELETE FROM office_reminders');
   run('DELETE FROM due');
   const { form_id_count } = await askMall(addReminder, asShop, token);
@@ -105,13 +105,13 @@ test('each new order uses up a text message, and without one nobody is told', as
   expect(told).toEqual([
     expect.stringMatching(`^SMS to ${demo.merchant}: 橙子家果铺有新订单\\d+，共1件，实付28.00元`),
   ]);
-  giveReminders(FRUIT);
+  addSmsCredits(FRUIT);
 });
 
-test('a merchant hears what is asked back, a line or all of an order, as long as it is still asked', async () => {
+test('a merchant gets a message for each open request to cancel or refund', async () => {
   run('DELETE FROM office_reminders');
   run('DELETE FROM due');
-  giveReminders(FRUIT, 9);
+  addSmsCredits(FRUIT, 9);
   const said = vi.spyOn(console, 'log').mockImplementation(() => {});
   const buy = async () => {
     await buyer.pay(await buyer.order([buyer.shop(stock('雪花香梨', 22_00), 1, { send_type: 'express' })]));
@@ -139,14 +139,14 @@ test('a merchant hears what is asked back, a line or all of an order, as long as
   expect(told()).toEqual([
     `SMS to ${demo.merchant}: 橙子家果铺的订单${called.no}，买家申请取消并退款（不想要了），请尽快处理。还能收5条提醒。`,
   ]);
-  // Taken back and asked again, it is no news.
+  // The same request made again after a withdrawal sends no second message.
   await buyer.askMall(withdrawCallOff, { id: called.id });
   await buyer.askMall(callOff, { id: called.id, ...unwanted });
   sleep(1);
   expect([findOrder(called.id)!.cancel_status, told().length]).toEqual([2, 1]);
 });
 
-test('what a merchant sets shows at once, and nothing is sold outside the hours', async () => {
+test('the settings of a shop apply at once, and nothing is sold outside the opening hours', async () => {
   const set = (asked: Partial<ShopSetting>) => askMall(changeSetting.shop, { ...asShop, ...asked }, token);
   await set({ name: '橙子<家>', wechat: 'chengzi', service_mobile: '13900000088' });
   expect((await askMall(shopSetting.shop, asShop, token)).config).toMatchObject({
@@ -185,14 +185,14 @@ test('what a merchant sets shows at once, and nothing is sold outside the hours'
   });
 });
 
-test('only the poster that was named is saved', async () => {
+test('only the current poster of the shop can be saved', async () => {
   const { config } = await askMall(selfPoster, asShop, token);
   const save = (pic_url: string) => askMall(saveSelfPoster, { ...asShop, pic_url }, token);
   expect(await save(config.card_pic)).toEqual({ pic_url: config.card_pic });
   expect(await save('http://localhost/uploads/posters/other.png')).toBe('海报已更新，请重新打开');
 });
 
-test('the office on a computer shows a code, and the shop once it is confirmed', async () => {
+test('the office on a computer shows a code, and after its confirmation the shop', async () => {
   const opened = (await ownServer.request('/service/office')).headers.get('location')!;
   const page = async () => (await ownServer.request(opened)).text();
   expect(await page()).toContain('mall-index?scene=');

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { sold } from '../mall/orderRecords';
 import { answerAdmin, answerOffice, answerOwner, answerShop, type Officer } from './login';
-import { giveReminders, remindersOf } from './reminders';
+import { addSmsCredits, smsCreditsOf } from './reminders';
 import { waitingNow } from './waiting';
 import '../mall/goods/goods';
 import { shopOf } from '../mall/goods/shops';
@@ -21,19 +21,23 @@ import {
 
 table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${sold};`);
 
-/** For queries: the shops whose figures an office has, and since when. One that the mall has closed keeps its own. */
-const ofOffice = 'mch IN (SELECT id FROM mall_shops WHERE id = ?1 OR (?1 = 0 AND (owner IS NULL OR shut)))';
-const soldSince = `mall_orders WHERE ${ofOffice} AND created_at >= ?2 AND ${sold}`;
+/**
+ * SQL: the shops whose figures an office shows. A merchant's office has its own shop, also a closed one; the mall's
+ * office (`?1` is 0) has all shops that are closed or without an owner.
+ */
+const shopsOfOffice =
+  'mch IN (SELECT id FROM mall_shops WHERE id = ?1 OR (?1 = 0 AND (owner IS NULL OR shut)))';
+const soldSince = `mall_orders WHERE ${shopsOfOffice} AND created_at >= ?2 AND ${sold}`;
 
-/** The first of so many days, of which today is the last. */
-function dayBefore(days: number) {
+/** The first day of a period of `days` days that ends today. */
+function firstDayOf(days: number) {
   const day = new Date();
   day.setDate(day.getDate() + 1 - days);
   return dateText(day);
 }
 
 function figuresOf(office: number, days: number): OfficeFigures {
-  const since = [office, dayBefore(days)] as const;
+  const since = [office, firstDayOf(days)] as const;
   const { cents, orders } = row<{ cents: number; orders: number }>(
     `SELECT coalesce(sum(total), 0) AS cents, count(*) AS orders FROM ${soldSince}`,
     ...since,
@@ -44,7 +48,7 @@ function figuresOf(office: number, days: number): OfficeFigures {
     ...since,
   )!;
   const { visits } = row<{ visits: number }>(
-    `SELECT count(*) AS visits FROM (SELECT DISTINCT day, account FROM mall_visits WHERE ${ofOffice} AND day >= ?2)`,
+    `SELECT count(*) AS visits FROM (SELECT DISTINCT day, account FROM mall_visits WHERE ${shopsOfOffice} AND day >= ?2)`,
     ...since,
   )!;
   return {
@@ -55,7 +59,7 @@ function figuresOf(office: number, days: number): OfficeFigures {
   };
 }
 
-/** Also for a shop that the mall has closed: its home says so. */
+/** The home of an office; that of a closed shop says that it is closed. */
 function home({ user: { mch }, root }: Given<Officer>) {
   const { name, face, is_open, shut } = shopOf(mch);
   const detail = {
@@ -64,7 +68,7 @@ function home({ user: { mch }, root }: Given<Officer>) {
     cover_url: face.cover_url,
     is_open,
     status: shut ? ('0' as const) : ('1' as const),
-    form_id_count: remindersOf(mch),
+    form_id_count: smsCreditsOf(mch),
     template_message_list: ['new-order'],
     page_url: mch ? `${root}/service/office` : '',
   };
@@ -74,11 +78,11 @@ answerAdmin(officeHome.mall, home);
 answerOwner(officeHome.shop, home);
 
 answerShop(addReminder, ({ user: { mch } }) => {
-  giveReminders(mch);
-  return { form_id_count: remindersOf(mch) };
+  addSmsCredits(mch);
+  return { form_id_count: smsCreditsOf(mch) };
 });
 
-const BEST = 10;
+const BEST_SELLERS = 10;
 answerOffice(
   officeCount,
   v.object({ days: whole('可选的天数：1 到 30', 1, 30) }),
@@ -89,10 +93,10 @@ answerOffice(
          SELECT goods, sum(num - gone) AS num, sum(paid - gone_paid) AS cents FROM mall_order_lines
          WHERE order_id IN (SELECT id FROM ${soldSince})
            AND goods IN (SELECT id FROM mall_goods WHERE ${forShelves()})
-         GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST}
+         GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST_SELLERS}
        ) AS sold JOIN mall_goods AS goods ON goods.id = sold.goods ORDER BY sold.num DESC, goods.id`,
       mch,
-      dayBefore(days),
+      firstDayOf(days),
     ).map(({ cents, ...goods }) => ({ ...goods, price: centsText(cents) })),
   }),
 );

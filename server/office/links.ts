@@ -12,8 +12,8 @@ const page = (name: string, value: string, params?: LinkOption['params']): LinkO
 
 export const GOODS_PAGE = '/pages/goods/goods';
 
-/** A page that is one of several, by the number it is known by; without one it is asked for. */
-const numbered = (name: string, value: string, key: string, desc: string, id: number | '' = '') =>
+/** A page whose address needs an id. Without `id` the office has to type one. */
+const pageWithId = (name: string, value: string, key: string, desc: string, id: number | '' = '') =>
   page(name, value, [{ key, desc, is_required: true, value: String(id) }]);
 
 /** All pages that an advert of the mall can lead to. */
@@ -22,7 +22,7 @@ export const linksNow = (): LinkOptions => ({
     page('商城首页', '/pages/mall-index/mall-index'),
     page('商品分类', '/pages/cats/cats'),
     page('全部商品', '/pages/goods/list'),
-    numbered('商品详情', GOODS_PAGE, 'id', '请输入商品编号'),
+    pageWithId('商品详情', GOODS_PAGE, 'id', '请输入商品编号'),
     page('购物车', '/pages/cart/cart'),
     page('用户中心', '/pages/user-center/user-center'),
   ],
@@ -33,14 +33,14 @@ export const linksNow = (): LinkOptions => ({
     page('充值', '/pages/balance/recharge'),
     page('专题', '/pages/topic/list'),
     ...rows<{ id: number; title: string }>('SELECT id, title FROM mall_topics ORDER BY id').map(
-      ({ id, title }) => numbered(title, '/pages/topic/topic', 'id', '请输入专题编号', id),
+      ({ id, title }) => pageWithId(title, '/pages/topic/topic', 'id', '请输入专题编号', id),
     ),
   ],
   plugin: dealEntries().map(({ name, link_url }) => page(name, link_url)),
-  // The first is the mall's home.
+  // The first template is the mall's home, which is in the list already.
   diy: templates({ theme: '', category: () => 0 })
     .map(({ title }, id) =>
-      numbered(title, '/pages/mall-index/mall-index', 'page_id', '请输入微页面编号', id),
+      pageWithId(title, '/pages/mall-index/mall-index', 'page_id', '请输入微页面编号', id),
     )
     .slice(1),
 });

@@ -4,7 +4,7 @@ import '../account/account';
 import '../account/outsideLogin';
 import { openOffice, shopAtWeb, webLogin } from './login';
 import { askMall, person } from '../../tests/person';
-import { accountByPhone, changePassword, demo, newSession, personOf } from '../base/accountRecords';
+import { accountByPhone, changePassword, demo, newSession, userByToken } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
 import { hashPassword, isResting } from '../base/password';
 import { settings } from '../base/settings';
@@ -36,7 +36,7 @@ test("a shop's password opens its office, and a new one closes all others", asyn
   expect(await scan(here.token)).toMatch('登录成功');
   expect(await login(settings.demoPassword)).toBe('账号或密码错误');
   expect(await login('orange-tree')).toMatchObject({ mch: { id: ORCHARD } });
-  // Somebody else may have set it, in the owner's account.
+  // The owner is notified, as an intruder in the owner's account may have set it.
   const [told] = (await person(demo.merchant).ask('/notice/inform', {})).list;
   expect(told.content).toMatch(/“橙子家果铺”设置了新的店铺密码.*“修改密码”/);
 
@@ -66,7 +66,7 @@ test("a new password of the owner's ends the office's logins, and those by 微�
   expect(await byWeixin()).toMatchObject({ phone: '0' });
 });
 
-test('an account opens the office of its own shop, as long as it is logged in itself', async () => {
+test('a user can open the office of the own shop, which ends with the login of the user', async () => {
   const owner = person(demo.merchant);
   expect(await owner.askMall(mallLogin, undefined)).toEqual({
     mch: expect.objectContaining({ id: ORCHARD }),
@@ -83,7 +83,7 @@ test('an account opens the office of its own shop, as long as it is logged in it
   expect(await person(demo.resident).askMall(mallLogin, { is_review_status: 1 })).toEqual({ mch: null });
 });
 
-test('a login that is on its way while its password changes is worth nothing', async () => {
+test('a login fails if the password changes during its check', async () => {
   const phone = demo.owner;
   run('UPDATE mall_shops SET owner = ? WHERE id = 1', accountByPhone(phone)!.id);
   const stored = await hashPassword('plum-tree');
@@ -94,7 +94,7 @@ test('a login that is on its way while its password changes is worth nothing', a
   const own = person(phone).ask('/phone/login', { phone, pws: settings.demoPassword });
   await isChecked(`login ${phone}`);
   changePassword(phone, stored);
-  expect(personOf((await own).uuid)).toBeUndefined();
+  expect(userByToken((await own).uuid)).toBeUndefined();
 
   const office = login(settings.demoPassword, phone);
   await isChecked(`office ${phone}`);
@@ -111,18 +111,18 @@ test("the mall's token ends with the login that it was exchanged for, and closes
   const { access_token: mallToken } = await askMall(exchangeToken, { access_token });
   const { token } = await askMall(mallLogin, { is_review_status: 1 }, mallToken);
   later(LOGIN_LIVES - 1);
-  expect(personOf(mallToken)).toBeDefined();
+  expect(userByToken(mallToken)).toBeDefined();
   later(LOGIN_LIVES);
-  expect(personOf(mallToken)).toBeUndefined();
+  expect(userByToken(mallToken)).toBeUndefined();
   expect(await askMall(exchangeToken, { access_token: mallToken })).toBe('请先登录');
   expect(await scan(token)).toMatch('登录成功');
-  // Only a login that somebody has ended may tell of another phone.
+  // An ended login has another message than an expired one.
   expect(await askMall(mallLogin, undefined, mallToken)).toBe('登录已过期');
   changePassword(demo.merchant, await hashPassword('plum-tree'));
   expect(await askMall(mallLogin, undefined, mallToken)).toBe('请先登录');
 });
 
-test('a code lets one computer in, once and within five minutes', async () => {
+test('a code logs in only one computer, within five minutes', async () => {
   const [{ token }, { token: old }] = [webLogin(), webLogin()];
   run(
     'UPDATE office_web_logins SET at = at - 300001 WHERE rowid = (SELECT max(rowid) FROM office_web_logins)',
@@ -131,7 +131,7 @@ test('a code lets one computer in, once and within five minutes', async () => {
   expect(shopAtWeb(token)).toBeUndefined();
   expect(await scan(shop, token)).toMatch('登录成功');
   expect(shopAtWeb(token)).toMatchObject({ name: '橙子家果铺' });
-  // The first answer may have got lost.
+  // The answer to the first request may have been lost.
   expect(await scan(shop, token)).toMatch('登录成功');
   expect(await scan(openOffice(1), token)).toMatch('二维码已失效');
   for (const gone of [old, '']) expect(await scan(shop, gone)).toMatch('二维码已失效');

@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import * as v from 'valibot';
 import { isAdmin } from '../mall/member';
 import { applicationOf } from './application';
-import { onNewPassword, personOf, type AccountRow } from '../base/accountRecords';
+import { onNewPassword, userByToken, type AccountRow } from '../base/accountRecords';
 import {
   answer,
   answerAll,
@@ -12,7 +12,7 @@ import {
   type Given,
   type Reply,
   type Shape,
-  type Unread,
+  type ShapeIfNeeded,
 } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
 import { tell, words } from '../community/notice';
@@ -32,12 +32,12 @@ import {
   WEB_CODE_LIVES,
 } from '@/resources/office/login';
 
-/** Somebody who works in an office: of their shop, or with 0 that of the mall. */
+/** A user in an office: that of the shop `mch`, or with 0 that of the mall. */
 export interface Officer extends AccountRow {
   mch: number;
 }
 
-// An office is open as long as the login that it was opened from; without one, by itself.
+// A login to an office ends with the login to the app from which it was opened (`login`), if there was one.
 table(
   `CREATE TABLE office_logins (
     token TEXT PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, login TEXT NOT NULL, at INTEGER NOT NULL
@@ -47,7 +47,7 @@ table(
 
 const hash = (token: string) => createHash('sha256').update(token).digest('hex');
 
-/** A token for the office of a shop, opened by somebody whose own token is `by`. */
+/** Begins a login to a shop's office, and answers its token; `by` is the token of the user's own login. */
 export function openOffice(mch: number, by = '') {
   const token = randomBytes(24).toString('hex');
   const login = row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hash(by))?.login ?? '';
@@ -55,7 +55,7 @@ export function openOffice(mch: number, by = '') {
   return token;
 }
 
-const ownerOf = (token: string, alsoShut: boolean) =>
+const ownerOf = (token: string, includesShut: boolean) =>
   row<Officer>(
     `SELECT accounts.*, office_logins.mch FROM office_logins
      JOIN mall_shops ON mall_shops.id = office_logins.mch JOIN accounts ON accounts.id = owner
@@ -63,7 +63,7 @@ const ownerOf = (token: string, alsoShut: boolean) =>
        AND (login = '' OR EXISTS (SELECT 1 FROM sessions WHERE sessions.login = office_logins.login))`,
     hash(token),
     Date.now() - OFFICE_LIVES,
-    Number(alsoShut),
+    Number(includesShut),
   );
 
 /** Begins the login of an office on a computer: its page shows the token as a code, which the merchant scans. */
@@ -74,7 +74,10 @@ export function webLogin() {
   return { token };
 }
 
-/** The shop that has confirmed the login of a computer; none yet, or no more. */
+/**
+ * The shop for which a merchant has confirmed the login of a computer; undefined before that, and once the login has
+ * ended.
+ */
 export function shopAtWeb(token: string) {
   const login = row<{ mch: number }>(
     'SELECT mch FROM office_web_logins WHERE token = ? AND mch IS NOT NULL AND at > ?',
@@ -85,20 +88,20 @@ export function shopAtWeb(token: string) {
   return shop && !shop.shut ? shop : undefined;
 }
 
-/** Ends the logins of a shop's office, but for one of them, and those of its computers. */
+/** Ends all logins to a shop's office, on phones and computers, except the one with the token `but`. */
 function closeOffice(mch: number, but = '') {
   run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', mch, hash(but));
   run('DELETE FROM office_web_logins WHERE mch = ?', mch);
 }
 
-// The shop's own password stays: those who work there log in by it.
+// The shop's own password stays valid, as the people who work there log in with it.
 onNewPassword((account) =>
   rows<{ id: number }>('SELECT id FROM mall_shops WHERE owner = ?', account).forEach(({ id }) =>
     closeOffice(id),
   ),
 );
 
-/** Confirms the login of a computer for a shop: once, while its code is good. */
+/** Confirms the login of a computer for a shop, which works once, and only until the code expires. */
 const confirmWeb = (token: string, mch: number) =>
   run(
     'UPDATE office_web_logins SET mch = ? WHERE token = ? AND mch IS NULL AND at > ?',
@@ -108,17 +111,17 @@ const confirmWeb = (token: string, mch: number) =>
   ).changes > 0;
 
 const officerFor =
-  (alsoShut: boolean) =>
-  (token = '', said: unknown): Officer => {
-    const officer = ownerOf(token, alsoShut);
+  (includesShut: boolean) =>
+  (token = '', parameters: unknown): Officer => {
+    const officer = ownerOf(token, includesShut);
     if (!officer) throw new Refusal('店铺登录已失效，请重新登录', 403, { office: 'closed' });
-    const { mch_id } = Object(said) as { mch_id?: unknown };
+    const { mch_id } = Object(parameters) as { mch_id?: unknown };
     if (mch_id !== undefined && Number(mch_id) !== officer.mch) throw new Refusal('无权查看其他店铺', 403);
     return officer;
   };
 
 function adminOfficer(token: string | undefined): Officer {
-  const user = personOf(token);
+  const user = userByToken(token);
   if (!user) throw notLoggedIn(token);
   if (!isAdmin(user)) throw new Refusal('您没有商城管理权限', 403);
   return { ...user, mch: 0 };
@@ -126,10 +129,13 @@ function adminOfficer(token: string | undefined): Officer {
 
 const shopOfficer = officerFor(false);
 
-/** Answers a call of a merchant's office, to the shop whose login it comes with. */
+/** Answers a call of a merchant's office. The token identifies the shop. */
 export const answerShop = answerFor(shopOfficer, 'mch_id');
 
-/** The same for what stays the owner's once the mall has closed the shop: a home that says so, and the money. */
+/**
+ * Like `answerShop`, but also for a shop that the mall has closed: its owner can still open the office's home, which
+ * says so, and get the money.
+ */
 export const answerOwner = answerFor(officerFor(true), 'mch_id');
 
 /** Answers a call of the mall's own office. */
@@ -139,7 +145,7 @@ interface AnswerOffice {
   <Asked, Told>(
     call: OfficeCall<Asked, Told>,
     handle: (given: Given<Officer>) => Reply<Told>,
-    ...needsShape: Unread<Asked>
+    ...needsShape: ShapeIfNeeded<Asked>
   ): void;
   <Asked, Told, Read>(
     call: OfficeCall<Asked, Told>,
@@ -149,14 +155,17 @@ interface AnswerOffice {
 }
 type AnyAnswer = (call: Call<never, unknown>, ...how: unknown[]) => void;
 
-const answerNamed = answerFor((token, said) =>
-  Number(Object(said).mch_id) ? shopOfficer(token, said) : adminOfficer(token),
+const answerNamed = answerFor((token, parameters) =>
+  Number(Object(parameters).mch_id) ? shopOfficer(token, parameters) : adminOfficer(token),
 ) as AnyAnswer;
-/** Answers a call that has one key for both offices, to the shop that it names, or else to the mall. */
+/**
+ * Answers a call that both offices send to the same address: if it names a shop (`mch_id`) for that shop, else for the
+ * mall.
+ */
 export const answerEither: AnswerOffice = ({ shop }: OfficeCall<never, unknown>, ...how: unknown[]) =>
   answerNamed(shop, ...how);
 
-/** Answers a call that both offices have, for each with what is its own: `user.mch` says whose. */
+/** Answers a call that each office sends to an address of its own; `user.mch` tells whose it is. */
 export const answerOffice: AnswerOffice = ({ mall, shop }: OfficeCall<never, unknown>, ...how: unknown[]) => {
   (answerAdmin as AnyAnswer)(mall, ...how);
   (answerShop as AnyAnswer)(shop, ...how);
@@ -167,7 +176,10 @@ type OwnShop = Pick<Shop, 'name' | 'shut'> & { id: number; password: string };
 const merchantOf = ({ id, name, shut }: OwnShop): Merchant => ({ id, name, review_status: 1, is_shut: shut });
 const openedFor = (shop: OwnShop, by: string) => ({ token: openOffice(shop.id, by), mch: merchantOf(shop) });
 
-/** Of two shops that one person has got by joining accounts, the one that the mall hasn't closed. */
+/**
+ * The shop of an owner, found by the owner's phone or id. A merged account can have two: then the one that isn't
+ * closed.
+ */
 const shopBy = (owner: string, value: string | number) =>
   row<OwnShop>(
     `SELECT mall_shops.* FROM mall_shops JOIN accounts ON accounts.id = owner
@@ -200,7 +212,7 @@ join({
   config: { mch: { app_image: { login: '/images/mall/shops/welcome.png' } } },
 });
 
-const roadOf = (phone: string | null) => `office ${phone}`;
+const rateLimitKey = (phone: string | null) => `office ${phone}`;
 
 answerAll(
   shopLogin,
@@ -208,7 +220,7 @@ answerAll(
   async ({ asked: { username, password }, token }) => {
     const shop = () => shopBy('phone', username);
     const stored = () => shop()?.password ?? null;
-    const { right, refused } = await checkPassword(roadOf(username), password, stored);
+    const { right, refused } = await checkPassword(rateLimitKey(username), password, stored);
     if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试', 429);
     if (!right) throw new Refusal('账号或密码错误');
     return openedFor(shop()!, token);
@@ -228,14 +240,17 @@ answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user
 answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token = ?', hash(token)));
 
 answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
-  // Whoever hasn't heard that it is in confirms it again.
-  const isIn = confirmWeb(asked.token, user.mch) || shopAtWeb(asked.token)?.mch_id === user.mch;
-  if (!isIn) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
+  // A repeated confirmation succeeds, as the answer to the first one may have been lost.
+  const isConfirmed = confirmWeb(asked.token, user.mch) || shopAtWeb(asked.token)?.mch_id === user.mch;
+  if (!isConfirmed) throw new Refusal('二维码已失效，请刷新电脑上的页面后重新扫码');
   return '登录成功，电脑上已打开您的店铺';
 });
 
-/** Whoever gets into the owner's account can set one, and it outlives the account's own: the owner reads of each. */
-const tellOfPassword = ({ id, mch }: Officer) =>
+/**
+ * Notifies the owner of each new password of the shop. An intruder in the owner's account could set one, and it would
+ * stay valid after the owner has changed the password of the account.
+ */
+const notifyOfPassword = ({ id, mch }: Officer) =>
   tell(
     id,
     'system',
@@ -252,8 +267,8 @@ answerShop(
       run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
       closeOffice(user.mch, token);
       distrustPayees(user.id, `mch ${user.mch}`);
-      endRest(roadOf(user.phone));
-      tellOfPassword(user);
+      endRest(rateLimitKey(user.phone));
+      notifyOfPassword(user);
     });
     return '密码修改成功';
   },

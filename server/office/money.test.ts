@@ -50,7 +50,7 @@ beforeEach(async () => {
 afterEach(() => run('UPDATE mall_shops SET shut = 0, transfer_rate = 50'));
 
 const has = () => earnedBy(`mch ${SHOP}`, owner.id);
-/** What changes meanwhile, in cents. */
+/** How `job` changes the shop's money, in cents. */
 async function gains(job: () => unknown) {
   const before = has();
   await job();
@@ -72,9 +72,9 @@ const atStore = () => ({
 
 test('an order brings its merchant what was paid, less the mall’s share of the goods', async () => {
   let order = 0;
-  // 44.50 and 6 for the way; the mall keeps 2.225 of it, in whole cents.
+  // 44.50 and 6 for freight; the mall keeps 2.225 of that, rounded up to whole cents.
   expect(await gains(async () => (order = await buy(2)))).toEqual([`pending ${44_50 - 2_23 + 6_00}`]);
-  // What holds from now on changes nothing of what was paid before.
+  // A new rate doesn't apply to orders that were paid before.
   run('UPDATE mall_shops SET transfer_rate = 100 WHERE id = ?', SHOP);
   expect(await gains(() => giveBackPieces(linesOf(order)[0]!, 1))).toEqual([`pending ${-(22_25 - 1_11)}`]);
   deliver(order);
@@ -86,7 +86,7 @@ test('an order brings its merchant what was paid, less the mall’s share of the
   expect(await gains(() => buy(1))).toEqual([`pending ${22_25 - 2_23 + 6_00}`]);
 });
 
-test('whoever buys from their own shop never gains, whatever goods and freight cost', async () => {
+test('merchants never gain by buying from their own shop, whatever goods and freight cost', async () => {
   const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', pears.goods)!;
   const gift = JSON.stringify({ integral: 50, balance: 1_00, coupons: [1], cards: [1] });
   run('UPDATE mall_goods SET award = ? WHERE id = ?', gift, pears.goods);
@@ -94,10 +94,10 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
   const before = buyer.has();
   await buy(9999);
   const { money, points, coupons } = buyer.has();
-  // Of 99.99 yuan the mall keeps 5 %; a recharge for it has brought 2 % already.
+  // The mall keeps 5 % of the 99.99 yuan; recharging them had brought a bonus of 2 %.
   expect([money - before.money + 99_99, points - before.points]).toEqual([0, 2_99]);
   expect(coupons).toBe(before.coupons);
-  // Cheap goods and the usual freight: what was recharged for both has brought 2 %.
+  // Cheap goods and the usual freight: recharging the money for both had brought 2 %.
   for (const price of [1, 1_00, 5_00, 10_00, 22_25]) {
     run('UPDATE mall_attrs SET price = ?, stock = 1 WHERE id = ?', price, pears.id);
     const had = [buyer.has(), has()] as const;
@@ -107,7 +107,7 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
     const gains = gifts + now[1].pending - had[1].pending + (price + 6_00) * 0.02 - (price + 6_00);
     expect(gains, String(price)).toBeLessThanOrEqual(0);
   }
-  // The freight stays where some of the money goes back: fewer goods carry it.
+  // After a partial refund the merchant keeps the freight, with fewer goods to take the mall's share from.
   for (const part of [0.2, 0.5, 0.8, 0.95]) {
     run('UPDATE mall_attrs SET price = 6000, stock = 1 WHERE id = ?', pears.id);
     const had = [buyer.has(), has()] as const;
@@ -131,7 +131,7 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
     expect(gains, String(part)).toBeLessThanOrEqual(0);
   }
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, pears.goods);
-  // Next to nothing, and the usual freight: that has been recharged as well.
+  // Goods for one cent with the usual freight, which was recharged money, too.
   run('UPDATE mall_attrs SET price = 1, stock = 1 WHERE id = ?', pears.id);
   expect(await gains(() => buy(1))).toEqual([`pending ${6_01 - 13}`]);
 
@@ -143,7 +143,7 @@ test('whoever buys from their own shop never gains, whatever goods and freight c
   expect(await gains(() => buyer.pay(id))).toEqual([`pending ${28_25 - 1_12}`]);
 });
 
-test('what is called off brings nothing, nor do the goods of other shops', async () => {
+test('a shop earns nothing on cancelled orders, or on goods of other shops', async () => {
   expect(
     await gains(async () => {
       const order = await buy(1);
@@ -154,7 +154,7 @@ test('what is called off brings nothing, nor do the goods of other shops', async
   ).toEqual([]);
 });
 
-test('a merchant’s goods are never paid for at the door or the counter, nor together with others', async () => {
+test('a merchant’s goods can not be paid on delivery, at the counter, or together with those of other shops', async () => {
   const roadsOf = async (...kinds: Kind[]) => {
     const payment = await buyer.order(kinds.map((kind) => buyer.shop(kind, 1)));
     return row<{ roads: string }>('SELECT roads FROM payments WHERE id = ?', payment)!.roads;
@@ -175,7 +175,7 @@ async function sell(num = 3) {
   finishOrder(order);
 }
 
-test('a finished order is paid out to the owner’s balance, once, and the logs tell it', async () => {
+test('the money of a finished order is paid out to the owner’s balance once, and is in the logs', async () => {
   await sell();
   const before = mallMoney.balance(owner.id);
   expect(await gains(() => often(() => ask({ key: 'k1' })))).toEqual(['free -2000', 'held 2000']);
@@ -208,7 +208,7 @@ test('a finished order is paid out to the owner’s balance, once, and the logs 
   expect(incomes[0]).toMatchObject({ total_pay_price: '66.75', money: '63.41' });
 });
 
-test('a shop’s money is its owner’s alone, also when the mall has closed the shop', async () => {
+test('only the owner can see and withdraw a shop’s money, also after the mall has closed the shop', async () => {
   await sell();
   const { free } = await askMall(shopMoney, asShop, token);
   const neighbours = insert('mall_shops', {
@@ -235,7 +235,7 @@ test('a shop’s money is its owner’s alone, also when the mall has closed the
   expect(await ask({ money: '1' })).toBe('提现申请已提交');
 });
 
-test('a new password of the shop takes back what it waits for at cards, also where it was paid before, and nothing else', async () => {
+test('a new password of the shop cancels its pending payouts to cards, even known ones, and no others', async () => {
   const type_data = { ...nobody, nickname: '方橙', account: '6222021234567890', bank_name: '工商银行' };
   await sell();
   await ask({ money: '5', type: 'bank', type_data });
@@ -247,7 +247,7 @@ test('a new password of the shop takes back what it waits for at cards, also whe
     ['1', { type: 'balance' }],
   ] as const)
     expect(await ask({ money, ...payee })).toBe('提现申请已提交');
-  // What the owner has earned besides is none of the shop's.
+  // Other earnings of the owner aren't affected.
   earned('share', 'free').change(owner.id, 10_00, '商城订单');
   const card = { type: 'bank', name: '方橙', bank_name: '工商银行', mobile: '6222028888888888' } as const;
   await owner.askMall(askForCash.share, { price: '10', ...card });
@@ -264,7 +264,7 @@ test('a new password of the shop takes back what it waits for at cards, also whe
   expect(earnedBy('share', owner.id)).toMatchObject({ held: 0, paid: 10_00 });
 });
 
-test('the mall’s office agrees, pays and refuses, each once; nobody else reads a payee', async () => {
+test('the mall’s office accepts, pays and refuses payouts, each once, and only the office sees the payees', async () => {
   await person(demo.merchant).ask('/local/office', { phone: demo.merchant });
   await sell();
   const list = async (status: 0 | 1, more: object = {}) => {

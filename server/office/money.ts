@@ -13,6 +13,7 @@ import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/off
 
 const shop = (mch: number) => `mch ${mch}` as const;
 
+/** The money of a shop: not yet available, available, applied for, and paid out. */
 answerOwner(shopMoney, ({ user: { id, mch } }) => {
   const { pending, free, held, paid } = earnedBy(shop(mch), id);
   return { pending: centsText(pending), free: centsText(free), held: centsText(held), paid: centsText(paid) };
@@ -24,7 +25,7 @@ const month = v.object({
   ...paging,
 });
 
-function nameOf({ reason, reference, cents }: PurseEntry) {
+function descriptionOf({ reason, reference, cents }: PurseEntry) {
   const [what, cause] = reference.split(' ');
   if (what === 'order') return `订单结算 ${findOrder(Number(cause))!.no}`;
   if (what === 'cash') return cents > 0 ? '提现退回' : '申请提现';
@@ -36,15 +37,15 @@ answerOwner(shopChanges, month, ({ asked: { date, page, size }, user: { id, mch 
     .log(id, date, page, size)
     .map((entry) => ({
       id: entry.id,
-      desc: nameOf(entry),
+      desc: descriptionOf(entry),
       created_at: entry.at,
       type: entry.cents > 0 ? 1 : 2,
       money: centsText(Math.abs(entry.cents)),
     })),
 }));
 
-/** As merchants read it: what the office has said, then whether the money is there. */
-const said: Record<CashStatus, [status: string, transfer_status: string]> = {
+/** The states that merchants see: the office's decision, and whether the money was transferred. */
+const merchantStates: Record<CashStatus, [status: string, transfer_status: string]> = {
   0: ['0', '0'],
   1: ['1', '0'],
   2: ['1', '1'],
@@ -54,7 +55,7 @@ const said: Record<CashStatus, [status: string, transfer_status: string]> = {
 answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
   list: cashesOf(shop(mch), id, { date, page, size }).map((cash) => {
     const isPassed = cash.status === 3 && cash.came_from === 1;
-    const [status, transfer_status] = isPassed ? ['1', '2'] : said[cash.status];
+    const [status, transfer_status] = isPassed ? ['1', '2'] : merchantStates[cash.status];
     return {
       id: cash.id,
       status,

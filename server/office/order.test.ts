@@ -48,7 +48,7 @@ import type { OfficeCall } from '@/resources/office/call';
 
 let me: MallBuyer;
 let admin: ReturnType<typeof person>;
-/** The shop that the demo merchant owns, and what it sells. */
+/** The demo merchant's own shop. */
 const OWN = 3;
 let shopToken: string;
 
@@ -111,7 +111,7 @@ test('an office finds its own orders by state, day, number, receiver and goods',
   expect(no).toBe((await read(paid)).order_no);
 });
 
-test('first comes what a buyer calls off, then what can be sent today, then what waits for its buyer or its day', async () => {
+test('the list begins with orders to be cancelled, then those to be sent today, then those for pickup or a later day', async () => {
   const buy = async (more = {}) => {
     await me.pay(await me.order([me.shop(ours, 1, more)]));
     vi.setSystemTime(Date.now() + 1000);
@@ -131,7 +131,7 @@ test('first comes what a buyer calls off, then what can be sent today, then what
   expect(await own('3')).toEqual([calledOff]);
 });
 
-test('codes that are worth money are their buyer’s alone', async () => {
+test('only the buyer sees codes that are worth money', async () => {
   const worth = {
     exchange: ({ exchange_code }: OrderInFull) => [exchange_code!.code],
     mall: ({ type_data }: OrderInFull) => type_data!.ecard!.flat().map(({ value }) => value),
@@ -156,7 +156,7 @@ test('codes that are worth money are their buyer’s alone', async () => {
   }
 });
 
-test('the shop cancels a paid order once, and the buyer reads why; its note they never read', async () => {
+test('a shop can cancel a paid order once; the buyer sees the reason, but never the shop’s note', async () => {
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 2)]));
   await office(noteOrder, { ...at(), seller_remark: '客人晚上七点后在家' });
@@ -174,7 +174,7 @@ test('the shop cancels a paid order once, and the buyer reads why; its note they
   });
 });
 
-test('half an order is sent, and the other half sold out: the shop cancels that alone, and the rest is the buyer’s', async () => {
+test('if only half of an order could be sent, the shop can cancel the other half alone', async () => {
   const before = me.has();
   const socks = stock('加厚毛圈袜', 20_00);
   const entry = me.shop(ours, 2);
@@ -206,7 +206,7 @@ test('half an order is sent, and the other half sold out: the shop cancels that 
   expect(await me.detail()).toMatchObject({ new_status: 2 });
 });
 
-test('a buyer hears that the shop has said in their name that it has come, and until when they can ask', async () => {
+test('if a shop confirms the receipt for a buyer, the buyer is notified, with the end of the time for refunds', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   sendNext(me.last());
   await often(() => office(confirmForBuyer, at()));
@@ -220,7 +220,7 @@ test('a buyer hears that the shop has said in their name that it has come, and u
   expect(me.heard()).toHaveLength(1);
 });
 
-test('a buyer who wants to cancel is answered: refused with a reason, then agreed to', async () => {
+test('a buyer’s request to cancel can be refused with a reason, and a second one accepted', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   const ask = () => me.askMall(callOff, { ...unwanted, id: me.last() });
   const answer = (status: 1 | 2, remark = '') => office(answerCancelling, { ...at(), status, remark });
@@ -237,7 +237,7 @@ test('a buyer who wants to cancel is answered: refused with a reason, then agree
   expect(me.has()).toMatchObject({ money: 500_00, ours: 3 });
 });
 
-test('a price is changed in whole cents from 0, and a payment for the old one says why it is over', async () => {
+test('a price can be changed to any amount in whole cents, and payments for the old price are refused', async () => {
   const payment = await me.order([me.shop(ours, 1)]);
   const change = (total_price: string, express_price = '0') =>
     office(updatePrice, { ...at(), total_price, express_price });
@@ -259,7 +259,7 @@ test('a price is changed in whole cents from 0, and a payment for the old one sa
   expect(await change('5')).toBe('该订单已支付或已关闭，无法改价');
 });
 
-test('what is paid at the door can be made cheaper before it leaves, and comes back into stock when it is refused there', async () => {
+test('an order paid on delivery can be made cheaper before it is sent, and returns to the stock if the buyer refuses it', async () => {
   await me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 2)]) });
   const [before, order] = [left(ours), me.last()];
   await office(updatePrice, { ...at(), total_price: '50', express_price: '0' });
@@ -273,7 +273,7 @@ test('what is paid at the door can be made cheaper before it leaves, and comes b
   expect(await office(confirmForBuyer, at())).toBe('订单已关闭');
 });
 
-test('stopping what comes each week gives back the periods that are left, with freight and pieces', async () => {
+test('stopping a weekly delivery refunds the remaining periods with their freight, and returns their pieces', async () => {
   const flowers = stock('每周鲜花', 36_00);
   run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', flowers.id);
   const group = 'SELECT id FROM mall_weekly_groups WHERE goods = ? AND number = 4';
@@ -308,7 +308,7 @@ test('stopping what comes each week gives back the periods that are left, with f
   expect(linesOf(me.last())).toMatchObject([{ paid: 29_90 }]);
 });
 
-test('what was sent and then refunded whole is closed to its buyer and its office; what is kept in part is not', async () => {
+test('a sent order is closed after a full refund, but not after a partial one', async () => {
   const states = async () => {
     const found = async (num: string) =>
       numbers(await office(officeOrders, search({ num }))).filter((id) => id === me.last()).length;
@@ -347,7 +347,7 @@ test('what was sent and then refunded whole is closed to its buyer and its offic
   ]);
 });
 
-test('what was to be paid at the door is the buyer’s once they have it, and paid once it costs nothing', async () => {
+test('an order paid on delivery can not be cancelled once it was received, and counts as paid if it costs nothing', async () => {
   const order = async () => {
     await me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 1)]) });
     return me.last();
@@ -362,7 +362,7 @@ test('what was to be paid at the door is the buyer’s once they have it, and pa
   const kept = await order();
   sendNext(kept);
   await me.askMall(confirmOrder, { id: kept });
-  // Nobody has said yet that the cash is there.
+  // The receipt of the cash isn't confirmed yet.
   run(`DELETE FROM due WHERE kind = 'mall order is paid at the door'`);
   sleep(30 * DAY);
   admin = person(demo.admin);

@@ -24,24 +24,26 @@ import {
   type OfficeStep,
 } from '@/resources/office/order';
 
-/** A paid order of which some lines have left, and others haven't. What comes several times is stopped instead. */
+/**
+ * Whether only some lines of a paid order were sent. Orders with several deliveries don't count: those can be stopped.
+ */
 export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
   Boolean(is_pay && !is_send && parcelsIn(id).length && !deliveriesOf(id).length);
 
-/** What the office can do with an order now. What waits for others than the office isn't its to move. */
+/** The steps that the office can take with an order now; none while the order waits for others (`waits`). */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
   const isOpen = !waits && !isOver(order) && !cancel_status;
   const isBegun = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
-  /** What nobody has paid at the door may come back, unless its buyer has it. */
+  /** Not paid yet, but on delivery: it can be cancelled after it was sent, until its buyer has received it. */
   const isUnpaid = pay_type === 2 && !is_pay;
   const toSend = isOpen && status && !is_send;
-  /** Nobody sends what is booked for a visit. */
+  /** Bookings of a visit are never sent. */
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
   const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
-  /** What a group has bought together stays where it is handed over. */
+  /** Orders of a group buy are handed over by its captain, so their address stays. */
   const isAtCaptain = saleEntry(sign)?.orders?.handedOverBy;
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: toSend && send_type === 'express',
@@ -60,7 +62,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   >;
 }
 
-/** An order as the office reads it: what its buyer does, and what only the office has to know. */
+/** An order as the office sees it: like its buyer, with some fields for the office alone. */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
   const { plugin_data = {}, detail, ...record } = shownToOthers(order);
@@ -73,7 +75,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     plugin_data: saleOf(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
     seller_remark,
     last_express,
-    // Asking something back is the buyer's, and so is the page of what was asked.
+    // Only the buyer can apply for a refund, and open the page of the application.
     detail: detail.map(({ refund, ...line }) => ({
       ...line,
       refund_id: refund?.id ?? 0,
@@ -105,8 +107,9 @@ answerAdmin(orderForMall, v.object({ order_id: id() }), ({ asked, user }) => ({
 answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({ detail: inFull(user, asked.id) }));
 
 /**
- * Each order is in one of these, and one that its buyer wants to call off in two: whoever sends orders has to see it. What
- * waits for others than the office or its buyer is in none.
+ * SQL conditions for the states that the list can show, by the ids in `orderStates`. An order that its buyer wants to
+ * cancel is in two of them, so that it is also seen by those who send orders. Orders that wait for others than the
+ * office and the buyer are in none.
  */
 const states: Record<string, string> = {
   '-1': '1',
@@ -121,19 +124,21 @@ const states: Record<string, string> = {
 
 table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${states['1']};`);
 
-/** Of what is to be sent, that which the office can send today: the rest waits for its buyer, or for its day. */
+/**
+ * SQL: whether the office can send an order today. Other orders wait to be picked up, or for the day of their delivery.
+ */
 const canLeave = () => `send_type IN ('express', 'city') AND coalesce((
   SELECT min(day) FROM mall_deliveries WHERE order_id = mall_orders.id AND is_send = 0 AND is_delay = 0
 ), '') <= '${dateText(new Date())}'`;
 
-const SIZE = 10;
-/** The orders of an office; counting them all would take longer than to read a page of them. */
+const PAGE_SIZE = 10;
+/** A page of an office's orders. They aren't counted, as that would take longer than reading the page. */
 function ordersFor(
   { mch }: Officer,
   { num, keyword, date_start, date_end, page }: v.InferOutput<typeof search>,
 ) {
-  // Names stand in the middle of records: the first look goes through these as they are written.
-  const written = JSON.stringify(keyword).slice(1, -1);
+  // The names of goods are inside of JSON: searching its text first saves parsing most of it.
+  const jsonKeyword = JSON.stringify(keyword).slice(1, -1);
   const found = rows<OrderRow>(
     `SELECT * FROM mall_orders WHERE ${ofOffice} AND ${states[num]}
        AND created_at >= ? AND created_at <= ? || ':59'
@@ -148,9 +153,9 @@ function ordersFor(
     keyword,
     keyword,
     keyword,
-    written,
+    jsonKeyword,
     keyword,
-    ...limitOf({ page, size: SIZE }),
+    ...limitOf({ page, size: PAGE_SIZE }),
   );
   return { list: found.map((order) => shownToOffice(order)) };
 }

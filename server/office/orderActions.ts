@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerEither, answerOffice } from './login';
 import { isSentInPart, stepsFor } from './order';
-import { orderFor, periodic } from './ownOrder';
+import { orderFor, periodicOrder } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
 import { isOver, type OrderRow } from '../mall/orderRecords';
 import {
@@ -31,7 +31,7 @@ import {
 } from '@/resources/office/order';
 import { noReason } from '@/resources/office/refund';
 
-/** Who comes too late reads what has become of the order meanwhile. */
+/** Refuses an order that was closed in the meantime. */
 function refuseClosed(order: OrderRow) {
   if (isOver(order)) throw new Refusal('订单已关闭');
 }
@@ -69,14 +69,14 @@ answerOffice(confirmForBuyer, v.object(one), ({ asked: { order_id }, user }) =>
     refuseClosed(order);
     if (!order.is_send) throw new Refusal('该订单还未发货，无法确认收货');
     if (!stepsFor(order).is_confirm_order) throw new Refusal('该订单已确认收货');
-    // With the receipt the office says that it has the money.
+    // If an order is paid on delivery, confirming its receipt also confirms the payment.
     if (!order.is_pay && order.account === user.id) throw new Refusal('不能确认自己订单的收款', 403);
     confirm(order_id);
     return '确认收货成功';
   }),
 );
 
-/** In cents. */
+/** A typed price, read in cents. */
 const money = (name: string) =>
   v.pipe(
     text(20),
@@ -97,7 +97,7 @@ answerOffice(updatePrice, price, ({ asked, user }) =>
   transaction(() => {
     const order = orderFor(user, asked.order_id);
     const now = centsText(dueOf(order));
-    // Somebody else has been quicker.
+    // The price was changed since this form was opened.
     if (asked.total_pay_price && asked.total_pay_price !== now)
       throw new Refusal(`订单价格刚改为￥${moneyText(now)}，请确认后再改`);
     changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
@@ -114,7 +114,7 @@ const period = { ...one, week_number: id() };
 
 answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week_number }, user }) =>
   transaction(() => {
-    const { order } = periodic(user, order_id);
+    const { order } = periodicOrder(user, order_id);
     if (receiveDelivery(order, week_number)) tellReceived(order_id, `第${week_number}期`);
     return '确认收货成功';
   }),
@@ -123,8 +123,8 @@ answerEither(
   delayForBuyer,
   v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),
   ({ asked: { order_id, week_number, operate }, user }) =>
-    periodic(user, order_id).delay(order_id, week_number, operate),
+    periodicOrder(user, order_id).delay(order_id, week_number, operate),
 );
 answerEither(stopDelivery, v.object(one), ({ asked: { order_id }, user }) =>
-  periodic(user, order_id).stop(order_id),
+  periodicOrder(user, order_id).stop(order_id),
 );

@@ -7,11 +7,11 @@ import { Refusal } from '../base/answer';
 import { text } from '../base/shapes';
 import { saveSelfPoster, selfPoster } from '@/resources/office/home';
 
-/** The poster for a shop's counter, with what sells best there. It is drawn anew once the shop has changed. */
+/** The poster for a shop's counter, with its best-selling goods. It is drawn again when the shop has changed. */
 async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
   const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
-  // Customers at the counter have come by themselves.
+  // With the id 0 the merchant doesn't count as having invited the customers at the counter.
   const sharer = { ...officer, id: 0, name, headerimg: face.cover_url };
   const { pic_url } = await sharedPoster(
     root,
@@ -22,7 +22,7 @@ async function posterOf(officer: Officer, root: string) {
       pics: best.length ? best.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',
-      // On paper nobody can hold the code.
+      // Replaces the hint to press and hold the code, which is impossible on paper.
       extra_mark: ['', '', '', '扫码进店'],
     },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },

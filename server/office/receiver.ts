@@ -12,16 +12,17 @@ import { partAddress, withDoor } from '@/resources/account/address';
 import { countyAt, regionText } from '@/resources/base/region';
 import { changeReceiver, receiver } from '@/resources/office/sending';
 
-function numbered(user: Officer, no: string) {
+function orderByNo(user: Officer, no: string) {
   const found = row<{ id: number }>('SELECT id FROM mall_orders WHERE no = ?', no);
   return orderFor(user, found?.id ?? 0);
 }
 
 const order_no = text(40, '订单不存在');
 
+/** The receiver and the address of an order, for the form in which an office changes them. */
 answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
-  const { name, mobile, address, send_type, latitude, longitude, region } = numbered(user, asked.order_no);
-  // What is picked up has only the county of its store.
+  const { name, mobile, address, send_type, latitude, longitude, region } = orderByNo(user, asked.order_no);
+  // An order that is picked up has no address, only the county of its store.
   const county = countyAt(regionTree(), address ? (region ?? 0) : 0);
   const [province_id = 0, city_id = 0, district_id = 0] = county.map(({ code }) => Number(code));
   const where = regionText(county);
@@ -54,7 +55,7 @@ const form = v.object({
 });
 answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail, ...asked }, user }) =>
   transaction(() => {
-    const order = numbered(user, asked.order_no);
+    const order = orderByNo(user, asked.order_no);
     if (!stepsFor(order).is_edit_address) throw new Refusal('商品已发货或订单已关闭，无法修改地址');
     const place = order.send_type === 'city' ? readPosition(asked) : undefined;
     if (order.send_type === 'city' && !(place && inRange(place)))

@@ -47,7 +47,7 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Two pears at 22 yuan, and what is asked back for them. */
+/** Buys two pears at 22 yuan, and applies for a refund of `price`. */
 async function ask(type: RefundType, way: 'express' | 'offline' = 'express', price = '44.00') {
   pears = stock('雪花香梨', 22_00);
   await me.pay(await me.order([me.shop(pears, 2, { send_type: way })]));
@@ -99,7 +99,7 @@ const newAddress = async (): Promise<number> => {
   return (await askMall(saveReturnAddress.shop, { ...form, ...rest, mch_id: FRUIT }, token)).id;
 };
 
-test('only money: it goes back with the answer, once, as much as the owner says', async () => {
+test('a refund without a return is paid at once when the office accepts it, with the amount that the office sets', async () => {
   const id = await ask(3);
   expect([shown(id).refund_status_cn, refundSteps(shown(id))]).toEqual(['待审核', ['拒绝', '同意']]);
   const { money } = me.has();
@@ -129,14 +129,14 @@ test('only money: it goes back with the answer, once, as much as the owner says'
   expect([until('2026-12-20 12:29'), until('2026-12-20 12:30')]).toEqual([false, true]);
 });
 
-test('a return by post needs an address of the office; receipt and refund are two steps', async () => {
+test('a return by post needs an address of the office; its receipt and its refund are two steps', async () => {
   const id = await ask(1);
   expect(await answer(id, {})).toBe('请选择地址');
   const [ours] = (await person(demo.admin).askMall(returnAddresses.mall, undefined)).list;
   expect(await answer(id, { address_id: ours.id })).toBe('退货地址不存在，请重新选择');
   const address_id = await newAddress();
   expect(await answer(id, { address_id })).toBe('已同意');
-  // What the buyer has been told stays, whatever becomes of the address.
+  // The buyer keeps the return address, even if it is deleted from the list.
   await askMall(destroyReturnAddress.shop, { id: address_id, mch_id: FRUIT }, token);
   const home = { refund_name: '方橙', refund_address: '北京市东城区滨江街道和平路3号' };
   expect(await buyers(id)).toMatchObject(home);
@@ -144,13 +144,13 @@ test('a return by post needs an address of the office; receipt and refund are tw
   officeWorks(20);
   expect(refundSteps(shown(id))).toEqual(['取消售后', '查看物流', '确认收货']);
   const before = { ...me.has(), pears: left(pears) };
-  // Whoever still sees the request before it was answered pays nothing by that.
+  // An answer from a page that still shows the old state pays nothing.
   expect([await answer(id, {}), await answer(id, { address_id: 1 })]).toEqual([late, expect.any(String)]);
   expect((await often(() => receive(id))).filter((one) => one !== late)).toEqual(['已确认收货']);
   expect(refundSteps(shown(id))).toEqual(['取消售后', '查看物流', '退款']);
   officeWorks(20);
   expect(me.has().money).toBe(before.money);
-  // The shop has the goods, and can't keep them for nothing.
+  // The shop has received the goods, so it must refund more than nothing.
   expect(await answer(id, { refund_price: '0.00' })).toBe(nothing);
   expect(await buyers(id)).toMatchObject({ is_refund: 0, status_text: '待退款' });
   await often(() => answer(id, { refund_price: '44.00', merchant_remark: '梨已收到' }));
@@ -176,24 +176,27 @@ test.each<[name: string, way: 'express' | 'offline', parcel: Partial<Replacement
     { merchant_express: '', merchant_express_content: '明天送到您家' },
   ],
   ['without post it is handed over', 'offline', {}, { merchant_express: '' }],
-])('an exchange is received and made good in one step: %s', async (_, way, parcel, shows) => {
-  const id = await ask(2, way, '');
-  if (way === 'express') {
-    await answer(id, { address_id: await newAddress() });
-    await goesBack(id);
-    expect(refundSteps(shown(id)).at(-1)).toBe('发货');
-    expect(await receive(id)).toBe('请发出换货商品');
-    expect(await answer(id, parcel)).toBe('发货成功');
-  } else {
-    await answer(id, {});
-    expect(refundSteps(shown(id))).toEqual(['取消售后', '确认收货']);
-    expect(await receive(id)).toBe('已确认收货');
-  }
-  expect(await buyers(id)).toMatchObject({ status_text: '换货成功', is_confirm: 1, ...shows });
-  expect([await answer(id, parcel), shown(id).is_over]).toEqual([late, 1]);
-});
+])(
+  'an exchange is received and answered with another piece in one step: %s',
+  async (_, way, parcel, shows) => {
+    const id = await ask(2, way, '');
+    if (way === 'express') {
+      await answer(id, { address_id: await newAddress() });
+      await goesBack(id);
+      expect(refundSteps(shown(id)).at(-1)).toBe('发货');
+      expect(await receive(id)).toBe('请发出换货商品');
+      expect(await answer(id, parcel)).toBe('发货成功');
+    } else {
+      await answer(id, {});
+      expect(refundSteps(shown(id))).toEqual(['取消售后', '确认收货']);
+      expect(await receive(id)).toBe('已确认收货');
+    }
+    expect(await buyers(id)).toMatchObject({ status_text: '换货成功', is_confirm: 1, ...shows });
+    expect([await answer(id, parcel), shown(id).is_over]).toEqual([late, 1]);
+  },
+);
 
-test('a request is refused, or ends though it was agreed to, with a reason; then the order goes on to its end', async () => {
+test('an application can be refused, or cancelled after it was accepted, with a reason; then the order is completed', async () => {
   const refused = await ask(3);
   const incomplete = { is_agree: undefined, merchant_remark: '照片看不清' };
   expect(await answer(refused, incomplete)).toBe('请选择是否同意');
@@ -210,7 +213,7 @@ test('a request is refused, or ends though it was agreed to, with a reason; then
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
   expect(await answer(id, { is_agree: 2, merchant_remark: '寄回的不是我家的梨' })).toBe('已取消售后');
   expect(await buyers(id)).toMatchObject({ status_text: '已关闭', hint_text: '寄回的不是我家的梨' });
-  // The time in which the buyer can ask has stood still until then.
+  // The time for refunds was stopped until then.
   expect(await me.detail()).toMatchObject({
     is_sale: 0,
     detail: [{ refund: { status_text: '已关闭' }, is_show_apply_refund: true }],
@@ -222,7 +225,7 @@ test('a request is refused, or ends though it was agreed to, with a reason; then
 test.each<[name: string, type: RefundType, steps: string[]]>([
   ['a return is paid', 1, ['已确认收货', '退款成功']],
   ['another piece is sent', 2, ['已确认收货', '请发出换货商品', '发货成功']],
-])('what comes back without a word about its parcel is taken in, and %s', async (_, type, steps) => {
+])('returned goods can be received without a waybill number, and then %s', async (_, type, steps) => {
   const id = await ask(type, 'express', type === 1 ? '44.00' : '');
   await answer(id, { address_id: await newAddress(), merchant_remark: '包好一点' });
   const until = minuteText(timeChange(Date.now() + settings.afterSales));
@@ -238,13 +241,13 @@ test.each<[name: string, type: RefundType, steps: string[]]>([
     expect(await buyers(id)).toMatchObject({ status_text: '待商家发货', express_no: '' });
     told.push(await receive(id));
   }
-  // Nothing lapses that is there.
+  // An application doesn't lapse once the goods were received.
   sleep(settings.afterSales);
   told.push(await answer(id, type === 1 ? { refund_price: '44.00' } : parcel));
   expect(told).toEqual(steps);
 });
 
-test('each office has its own requests, and the mall those of a shop that it has closed', async () => {
+test('each office sees its own applications, and the mall also those to closed shops', async () => {
   const id = await ask(3);
   const admin = person(demo.admin);
   const form = {
@@ -266,7 +269,7 @@ test('each office has its own requests, and the mall those of a shop that it has
   expect(ours(FRUIT, { keyword: '雪花香梨', num: '0' }).map((one) => one.id)).toContain(id);
   expect(ours(FRUIT, { num: '2' }).map((one) => one.id)).not.toContain(id);
 
-  // The simulated office goes on from where the owner has left off.
+  // The simulated office of the mall continues where the owner has stopped.
   await me.ask(`/local/shop?id=${FRUIT}&shut=1`);
   expect(ours(0).some((one) => one.id === id)).toBe(true);
   officeWorks(2);

@@ -35,7 +35,7 @@ import {
   type RefundSearch,
 } from '@/resources/office/refund';
 
-/** How a request stands, as the office says it. */
+/** The state of a refund application, as the office sees it. */
 function stateOf(refund: RefundRow) {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === 1) return '待审核';
@@ -75,22 +75,22 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
   };
 }
 
-const SIZE = 10;
+const PAGE_SIZE = 10;
 
-/** Whose turn it is, by the number that the list asks for. */
+/** SQL conditions for the list's tabs: whose turn it is. */
 const turns: Record<string, string> = {
   0: 'mall_refunds.status = 1',
   1: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 0',
   2: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 1',
 };
 
-/** The requests that an office has to see to, newest first. */
+/** A page of the refund applications to an office, newest first. */
 export function refundsFor(
   { mch }: Pick<Officer, 'mch'>,
   { num, keyword, date_start, date_end, page }: RefundSearch,
 ) {
   const { list, total, lastPage } = pageOfRows<RefundRow>(
-    { page, size: SIZE },
+    { page, size: PAGE_SIZE },
     `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
      WHERE ${ofOffice} AND ${turns[num] ?? '1'}
        AND asked_at >= ? AND asked_at <= ? || ':59'
@@ -105,11 +105,11 @@ export function refundsFor(
   );
   return {
     list: list.map(shownToOffice),
-    pagination: { page_count: lastPage, totalCount: total, pageSize: SIZE },
+    pagination: { page_count: lastPage, totalCount: total, pageSize: PAGE_SIZE },
   };
 }
 
-/** A request that the office of this person has to see to; those of others aren't there. */
+/** A refund application to the officer's office; those to others are refused as missing. */
 function refundFor(user: Officer, id: number) {
   const refund = findRefund(id);
   if (!refund) throw new Refusal('售后申请不存在', 404);
@@ -117,13 +117,13 @@ function refundFor(user: Officer, id: number) {
   return refund;
 }
 
-/** Two people may tap at the same moment: the second one reads why nothing came of it. */
-function inTime(done: boolean) {
+/** Refuses a step that had no effect, because another officer was faster. */
+function requireDone(done: boolean) {
   if (!done) throw new Refusal('该申请的状态已变化，请刷新后再处理');
 }
 
 const handled = {
-  // Without an answer nothing is refused.
+  // Required, as a missing value would be read as 0, which means a refusal.
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
   order_refund_id: id(),
   type: id(),
@@ -146,7 +146,7 @@ const handling = v.lazy((said) =>
   Number((Object(said) as { is_express?: unknown }).is_express) ? replacement : answered,
 );
 
-/** In cents: any amount up to what was paid; nothing only where no money was asked for. */
+/** The amount to be refunded, in cents: at most what was paid, and 0 only if the buyer has asked for no money. */
 function priceIn({ refund_price }: v.InferOutput<typeof answered>, { order_id, line: of, asked }: RefundRow) {
   const line = linesOf(order_id).find(({ id }) => id === of)!;
   const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
@@ -178,25 +178,25 @@ answerOffice(handleRefund, handling, ({ asked, user }) =>
     const { id, status, type } = refund;
     if (is_agree !== 1 && !merchant_remark) throw new Refusal(noReason[is_agree ? 2 : 0]);
     if (!is_agree) {
-      inTime(refuseRefund(id, merchant_remark));
+      requireDone(refuseRefund(id, merchant_remark));
       return '已拒绝';
     }
     if (is_agree === 2) {
-      inTime(cancelRefund(id, merchant_remark));
+      requireDone(cancelRefund(id, merchant_remark));
       return '已取消售后';
     }
     if ('is_express' in asked) {
-      inTime(exchangePiece(id, parcelIn(asked)));
+      requireDone(exchangePiece(id, parcelIn(asked)));
       return '发货成功';
     }
     const { address_id: address } = asked;
     if (status === 1 || address) {
       const isSent = type !== 3 && orderFor(user, refund.order_id).send_type === 'express';
       if (isSent && !address) throw new Refusal('请选择地址');
-      inTime(agreeToRefund(id, { address, merchant_remark }));
+      requireDone(agreeToRefund(id, { address, merchant_remark }));
       if (!asked.refund || type !== 3) return '已同意';
     }
-    inTime(payRefund(id, priceIn(asked, refund), merchant_remark));
+    requireDone(payRefund(id, priceIn(asked, refund), merchant_remark));
     return '退款成功';
   }),
 );
@@ -205,6 +205,6 @@ answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user 
   const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);
   const isSent = orderFor(user, order_id).send_type === 'express';
   if (type === 2 && isSent && is_send) throw new Refusal('请发出换货商品');
-  inTime(type === 2 && !isSent ? exchangePiece(id) : receive(id));
+  requireDone(type === 2 && !isSent ? exchangePiece(id) : receive(id));
   return '已确认收货';
 });

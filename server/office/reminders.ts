@@ -7,60 +7,62 @@ import { dueIn, onDue } from '../base/due';
 import { centsText } from '@/resources/base/format';
 import { refundTypes, type CallOff } from '@/resources/mall/orders/refund';
 
-// So many text messages about its orders each shop still gets, and what it has been told: an order, or a line of one.
+// `office_reminders` has the number of text messages that each shop can still get, and `office_reminded` the orders and
+// lines that it was notified of.
 table(`CREATE TABLE office_reminders (mch INTEGER PRIMARY KEY REFERENCES mall_shops, count INTEGER NOT NULL);
   CREATE TABLE office_reminded (kind TEXT, about INTEGER, PRIMARY KEY (kind, about));`);
 
-export const remindersOf = (mch: number) =>
+export const smsCreditsOf = (mch: number) =>
   row<{ count: number }>('SELECT count FROM office_reminders WHERE mch = ?', mch)?.count ?? 0;
 
-export const giveReminders = (mch: number, count = 1) =>
+export const addSmsCredits = (mch: number, count = 1) =>
   run(
     'INSERT INTO office_reminders VALUES (?, ?) ON CONFLICT DO UPDATE SET count = count + excluded.count',
     mch,
     count,
   );
 
-/** What its shop is told of an order, or of the line `about`, by text message; nothing where that has lapsed meanwhile. */
-type Says = (id: number) => { order: OrderRow; about?: number; words: string } | undefined;
+/** Composes the message about an order, or about its line `about`; undefined if there is no reason for it any more. */
+type Compose = (id: number) => { order: OrderRow; about?: number; words: string } | undefined;
 
 /**
- * Sends the owner of a shop such messages, as long as it gets some: not before their cause stands, and once, however
- * often a buyer takes back what they have asked, and asks again.
+ * Makes a function that sends a text message to the owner of a shop, as long as the shop has credits for that. The
+ * message goes out after the transaction that causes it, and once for each order or line, even if a buyer withdraws a
+ * request and makes it again.
  */
-function reminder(kind: string, says: Says) {
+function notifierOf(kind: string, compose: Compose) {
   onDue(kind, (id) => {
-    const said = says(Number(id));
-    if (!said) return;
-    const { id: order, mch } = said.order;
+    const message = compose(Number(id));
+    if (!message) return;
+    const { id: order, mch } = message.order;
     const { name, owner } = shopOf(mch);
     const phone = row<{ phone: string | null }>('SELECT phone FROM accounts WHERE id = ?', owner)?.phone;
-    const tells = 'INSERT OR IGNORE INTO office_reminded VALUES (?, ?)';
-    if (!phone || !remindersOf(mch) || !run(tells, kind, said.about ?? order).changes) return;
-    giveReminders(mch, -1);
-    console.log(`SMS to ${phone}: ${name}${said.words}。还能收${remindersOf(mch)}条提醒。`);
+    const sql = 'INSERT OR IGNORE INTO office_reminded VALUES (?, ?)';
+    if (!phone || !smsCreditsOf(mch) || !run(sql, kind, message.about ?? order).changes) return;
+    addSmsCredits(mch, -1);
+    console.log(`SMS to ${phone}: ${name}${message.words}。还能收${smsCreditsOf(mch)}条提醒。`);
   });
-  return (mch: number, id: number) => void (remindersOf(mch) && dueIn(0, kind, id));
+  return (mch: number, id: number) => void (smsCreditsOf(mch) && dueIn(0, kind, id));
 }
 
-const isPaid = reminder('order reminder', (id) => {
+const notifyOfPaidOrder = notifierOf('order reminder', (id) => {
   const order = findOrder(id)!;
   const pieces = sumOf(linesOf(id), ({ num }) => num);
   return { order, words: `有新订单${order.no}，共${pieces}件，实付${centsText(order.total)}元` };
 });
-onOrder('paid', ({ id, mch }) => isPaid(mch, id));
+onOrder('paid', ({ id, mch }) => notifyOfPaidOrder(mch, id));
 
-const isCalledOff = reminder('call-off reminder', (id) => {
+const notifyOfCancelling = notifierOf('call-off reminder', (id) => {
   const order = findOrder(id)!;
   const { cause } = JSON.parse(order.cancel_data) as Partial<CallOff>;
   const words = `的订单${order.no}，买家申请取消并退款（${cause}），请尽快处理`;
   return order.cancel_status === 2 ? { order, words } : undefined;
 });
-onOrder('callOff', ({ id, mch }) => isCalledOff(mch, id));
+onOrder('callOff', ({ id, mch }) => notifyOfCancelling(mch, id));
 
-const isAskedBack = reminder('refund reminder', (id) => {
+const notifyOfRefund = notifierOf('refund reminder', (id) => {
   const { order_id, line: about, type, cause } = findRefund(id)!;
   const order = findOrder(order_id)!;
   return { order, about, words: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
 });
-onOrder('refund', ({ mch }, id) => void (findRefund(id)!.status === 1 && isAskedBack(mch, id)));
+onOrder('refund', ({ mch }, id) => void (findRefund(id)!.status === 1 && notifyOfRefund(mch, id)));

@@ -29,7 +29,7 @@ answerOffice(
   },
 );
 
-// Whoever has been told of it keeps it: their application has its own copy.
+// Refunds for which this address was given to the buyer have their own copy of it.
 answerOffice(destroyReturnAddress, v.object({ id: id() }), ({ asked, user }) => {
   run('DELETE FROM mall_return_addresses WHERE id = ? AND mch = ?', asked.id, user.mch);
 });

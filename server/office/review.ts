@@ -22,12 +22,13 @@ const applicantOf = (account: number) =>
     account,
   )!;
 
-function applicationNamed(id: number) {
+function applicationById(id: number) {
   const found = findApplication(id);
   if (!found) throw new Refusal('申请不存在，可能已重新提交', 404);
   return found;
 }
 
+/** The applications of merchants, those without a decision first. */
 answerAdmin(merchantList, v.object(sizedPaging), ({ asked }) => {
   const { list, pagination } = mallPageOfRows<{ id: number }>(
     asked,
@@ -35,7 +36,7 @@ answerAdmin(merchantList, v.object(sizedPaging), ({ asked }) => {
   );
   return {
     list: list.map((one) => {
-      const application = applicationNamed(one.id);
+      const application = applicationById(one.id);
       const { name, realname, scope, review_status, applied_at } = shownApplication(application);
       return {
         id: one.id,
@@ -52,7 +53,7 @@ answerAdmin(merchantList, v.object(sizedPaging), ({ asked }) => {
 });
 
 answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
-  const application = applicationNamed(asked.id);
+  const application = applicationById(asked.id);
   const shown = shownApplication(application);
   return {
     detail: {
@@ -64,10 +65,10 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   };
 });
 
-/** Of the application only what the office has typed is read. */
+/** The app sends the whole application back; only the fields that the office fills in are read. */
 const answered = v.pipe(
   v.unknown(),
-  v.transform((said) => (typeof said === 'string' ? readJson(said) : said)),
+  v.transform((sent) => (typeof sent === 'string' ? readJson(sent) : sent)),
   v.object({
     transfer_rate: v.nullish(
       v.union([
@@ -86,7 +87,7 @@ answerAdmin(
   answerMerchant,
   v.object({ type: whole(), status: whole('请选择通过或拒绝', 1, 2), form: answered, user_id: id() }),
   ({ asked: { status, form, user_id } }) => {
-    applicationNamed(user_id);
+    applicationById(user_id);
     if (status === 1) return admitMerchant(user_id, form.transfer_rate ?? undefined);
     if (!form.review_remark) throw new Refusal('请填写拒绝理由');
     refuseMerchant(user_id, form.review_remark);

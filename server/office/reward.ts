@@ -3,6 +3,7 @@ import { cardKinds } from '../mall/people/card';
 import { couponKinds, heldText } from '../mall/people/coupon';
 import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@/resources/office/reward';
 
+/** The cards that the mall can give together with goods; `id` selects one of them. */
 const cards = (id?: number) =>
   cardKinds(id).map(({ id, name, picture: pic_url, uses, count }): RewardKind => ({
     id,
@@ -12,7 +13,7 @@ const cards = (id?: number) =>
     text: `可用${uses}次`,
   }));
 
-// Some coupons are good in one sale alone, and their names don't say so.
+// The text tells for which sale a coupon is valid, as its name may not.
 const coupons = (id?: number) =>
   couponKinds(id).map((coupon): RewardKind => ({
     id: coupon.id,
@@ -25,7 +26,7 @@ const coupons = (id?: number) =>
 answerAdmin(cardsToGive, () => ({ list: cards() }));
 answerAdmin(couponsToGive, () => ({ list: coupons() }));
 
-/** What comes with some goods: who gets two of a kind has its id twice. */
+/** The rewards that come with goods. `ids` has an id as many times as that reward is given. */
 const given = (ids: number[] = [], kinds: typeof cards) =>
   [...new Set(ids)].flatMap((id) =>
     kinds(id).map((kind): GivenReward => ({ ...kind, num: ids.filter((one) => one === id).length })),

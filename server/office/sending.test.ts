@@ -57,7 +57,7 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-/** Two lines of the mall's own. */
+/** Buys two lines of the mall's own goods. */
 async function buy(way: object = {}) {
   const entry = me.shop(gloves, 1, way);
   entry.goods_list.push(...me.shop(socks, 2).goods_list);
@@ -89,7 +89,7 @@ const parcels = async () =>
     goods_num,
   ]);
 
-test('each line leaves in one parcel, and a parcel changes in place', async () => {
+test('each line is sent in one parcel, and a parcel can be changed afterwards', async () => {
   const [first, second] = await buy();
   expect(await send(byPost([first, first]))).toEqual({ msg: '发货成功' });
   expect(await send(byPost([first, second]))).toBe('商品已发货');
@@ -106,12 +106,12 @@ test('each line leaves in one parcel, and a parcel changes in place', async () =
   ]);
   expect(findOrder(me.last())!.is_send).toBe(1);
 
-  // A parcel of somebody else's order.
+  // The parcel belongs to another order.
   await buy();
   expect(await send(byPost([], { express_id }))).toBe('包裹不存在');
 });
 
-test('two who send the same, and a buyer who calls off: one counts, the others hear why not', async () => {
+test('if an order is sent twice and cancelled at the same moment, only one succeeds', async () => {
   const lines = await buy();
   const told = await Promise.all([send(byPost(lines)), send(byPost(lines, { express_no: 'SQ101' }))]);
   expect(told).toEqual([{ msg: '发货成功' }, '商品已发货']);
@@ -123,7 +123,7 @@ test('two who send the same, and a buyer who calls off: one counts, the others h
   expect(await parcels()).toEqual([]);
 });
 
-test('the same lines have one number with each company', async () => {
+test('the same lines always get the same waybill number from a company', async () => {
   const [first, second] = await buy();
   const draw = async (order_detail_ids: number[], express = '风铃快递', order_refund_id = 0) =>
     (
@@ -145,7 +145,7 @@ test('the same lines have one number with each company', async () => {
   expect(new Set([no, ...others]).size).toBe(4);
 });
 
-test('a service sets out for the price that it has named, a rider at once', async () => {
+test('a delivery service is booked at the price shown before, and a rider without a price', async () => {
   const home = communities[0]!;
   const address_id = me.newAddress({ latitude: home.latitude, longitude: home.longitude });
   const [first, second] = await buy({ send_type: 'city', address_id });
@@ -168,12 +168,12 @@ test('a service sets out for the price that it has named, a rider at once', asyn
   expect(await send({ ...byService, express_id: sent[0]!.id, is_express: 2, man: rider })).toBe(
     '第三方配送的包裹无法修改',
   );
-  // The mall's office sees where the rider is.
+  // The mall's office can follow the rider.
   const ride = { express_id: sent[0]!.id };
   expect((await admin.askMall(riderTrack, ride)).express_data.corporation_name).toBe(price.name);
 });
 
-test('a pickup that is sent after all needs an address, and its code ends', async () => {
+test('an order for pickup can be sent after all if it has an address, and its pickup code expires', async () => {
   const store_id = row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = 0')?.id ?? 1;
   const lines = await buy({ send_type: 'offline', store_id });
   const order_no = (await me.detail()).order_no;
@@ -198,7 +198,7 @@ test('a pickup that is sent after all needs an address, and its code ends', asyn
   expect(await admin.askMall(changeReceiver.mall, { ...home, order_no })).toContain('无法修改地址');
 });
 
-test('what comes several times leaves by its day, once', async () => {
+test('each of several deliveries is sent once, from its day on', async () => {
   const flowers = stock('每周鲜花', 36_00);
   run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', flowers.id);
   const group = row<{ id: number }>(
@@ -217,14 +217,14 @@ test('what comes several times leaves by its day, once', async () => {
   expect(await period(1)).toBe('该期商品现在不能发货');
   expect(deliveriesOf(me.last()).map(({ is_send }) => is_send)).toEqual([1, 0, 0, 0]);
 
-  // On its day only the shop can still put one off.
+  // On the day itself only the shop can still postpone a delivery.
   const late = { order_id: me.last(), week_number: 2, operate: 'delay' } as const;
   expect(await me.askMall(delayPeriod, late)).toBe('请在配送日前一天及以前顺延');
   await admin.askMall(delayForBuyer.mall, late);
   expect(deliveriesOf(me.last()).map(({ is_delay }) => is_delay)).toEqual([0, 1, 0, 0, 0]);
 });
 
-test('a shop sends all that is left of its own orders; nobody else reads who gets them', async () => {
+test('a shop sends all remaining lines of its own orders, and only the shop sees their receivers', async () => {
   await me.pay(await me.order([me.shop(pears, 2)]));
   const order_id = me.last();
   const sent = {
@@ -258,7 +258,7 @@ test('a shop sends all that is left of its own orders; nobody else reads who get
   expect(await admin.askMall(traceForOffice.mall, trace)).toBe('运单不存在');
   expect(await stranger.askMall(traceForOffice.mall, trace)).toBe('您没有商城管理权限');
 
-  // Nor does the shop read what is the mall's.
+  // The shop can't see orders of the mall either.
   await me.pay(await me.order([me.shop(ours, 1)]));
   const theirs = { ...sent, order_id: me.last(), week_number: 1 };
   for (const call of [parcelsToRead.shop, periodToRead.shop, sendForShop])

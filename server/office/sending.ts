@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerAdmin, answerEither, answerOffice, answerShop } from './login';
-import { orderFor, periodic } from './ownOrder';
+import { orderFor, periodicOrder } from './ownOrder';
 import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
@@ -30,7 +30,7 @@ import {
   type Deliverer,
 } from '@/resources/office/sending';
 
-// What `content` says of a parcel has one number with each company, however often it is asked for.
+// A parcel with the same `content` gets the same number from a company, however often the office asks for it.
 table(
   `CREATE TABLE mall_waybills (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, content TEXT NOT NULL,
@@ -92,7 +92,7 @@ const byCompany = {
   code: text(40),
 };
 
-/** Of what comes several times, one is sent once its day has come; whoever means another is late. */
+/** Of an order with several deliveries only the next one can be sent, from its day on. */
 function checkPeriod(order: OrderRow, week_number: number) {
   if (!deliveriesOf(order.id).length) return;
   const next = nextDelivery(order.id);
@@ -104,7 +104,10 @@ interface Sent {
   express_id: number;
   week_number: number;
 }
-/** A parcel leaves, or changes that has left already; answers what has been done. */
+/**
+ * Sends a parcel, or changes the one with the id `express_id`, which was sent before. Answers the message for the
+ * office.
+ */
 function send(order: OrderRow, inside: number[], parcel: NewParcel, { express_id, week_number }: Sent) {
   if (express_id) {
     changeParcel(order.id, express_id, parcel);
@@ -116,7 +119,7 @@ function send(order: OrderRow, inside: number[], parcel: NewParcel, { express_id
   return '发货成功';
 }
 
-/** A parcel that a company takes. */
+/** Checks a parcel that is sent by a delivery company. */
 function withCompany({ express, express_no, ...more }: NewParcel & { express: string; express_no: string }) {
   if (!companies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
@@ -124,14 +127,17 @@ function withCompany({ express, express_no, ...more }: NewParcel & { express: st
   return { send_type: 1, express, express_no, content: '', ...more } satisfies NewParcel;
 }
 
-/** One of some, by the text that names them. */
-function named<T extends Deliverer>(all: readonly T[], said: string, missing: string) {
-  const found = all.find((one) => delivererText(one) === said);
+/** Finds a rider or a delivery service by the text that the app shows for it. */
+function findDeliverer<T extends Deliverer>(all: readonly T[], shownText: string, missing: string) {
+  const found = all.find((one) => delivererText(one) === shownText);
   if (!found) throw new Refusal(missing);
   return found;
 }
 
-/** What a service asks for the way; the number stands for that price. */
+/**
+ * The price that a service asks for a delivery in town. Its number contains the price, so that a changed price is
+ * noticed.
+ */
 function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[number]) {
   const home = { latitude: order.latitude!, longitude: order.longitude! };
   const fee = start + Math.round(each * kilometres(shopPlace(order), home));
@@ -157,42 +163,48 @@ const shipments = {
     words: unread,
   }),
 };
-const shipment = v.lazy((said) => {
-  const asked = Object(said) as { is_express?: unknown };
+const shipment = v.lazy((parameters) => {
+  const asked = Object(parameters) as { is_express?: unknown };
   if ('man' in asked) return shipments.inTown;
   return Number(asked.is_express) === 2 ? shipments.otherwise : shipments.byCompany;
 });
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { order_detail_id: inside, is_express } = asked;
-  const leave = (parcel: NewParcel) => ({ msg: send(order, inside, parcel, asked) });
+  const sendParcel = (parcel: NewParcel) => ({ msg: send(order, inside, parcel, asked) });
   if (order.send_type !== 'city') {
     if ('man' in asked) throw new Refusal('请选择快递公司');
     if (!('express' in asked))
-      return leave({ send_type: 2, express: '', express_no: '', content: asked.express_content, remark: '' });
+      return sendParcel({
+        send_type: 2,
+        express: '',
+        express_no: '',
+        content: asked.express_content,
+        remark: '',
+      });
     const { express, express_no, customer_name, code, merchant_remark: remark } = asked;
-    return leave(withCompany({ express, express_no, customer_name, code, remark }));
+    return sendParcel(withCompany({ express, express_no, customer_name, code, remark }));
   }
   if (!('man' in asked)) throw new Refusal('请选择配送员');
   if (is_express === 2) {
-    const { name: city_name, mobile: city_mobile } = named(riders, asked.man, '请选择配送员');
-    return leave({ send_type: 2, city_name, city_mobile });
+    const { name: city_name, mobile: city_mobile } = findDeliverer(riders, asked.man, '请选择配送员');
+    return sendParcel({ send_type: 2, city_name, city_mobile });
   }
-  const service = named(services, asked.city_service, '请选择配送服务');
+  const service = findDeliverer(services, asked.city_service, '请选择配送服务');
   if (!inside.length) throw new Refusal('请选择发货商品');
   const price = priceOf(order, service);
   if (asked.is_preview) return { msg: '', preview_success: 1 as const, ...price };
   if (asked.delivery_no !== price.delivery_no) throw new Refusal('配送价格已变化，请重新确认');
   const [city_name, city_mobile] = service.rider;
-  return leave({ send_type: 1, express: service.name, city_name, city_mobile });
+  return sendParcel({ send_type: 1, express: service.name, city_name, city_mobile });
 });
 
 answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { express, express_no, customer_name, code, words: remark } = asked;
-  const left = linesToSend(order.id).map((line) => line.id);
-  if (!left.length && !asked.express_id) throw new Refusal('商品已发货');
-  return send(order, left, withCompany({ express, express_no, customer_name, code, remark }), asked);
+  const unsentLines = linesToSend(order.id).map((line) => line.id);
+  if (!unsentLines.length && !asked.express_id) throw new Refusal('商品已发货');
+  return send(order, unsentLines, withCompany({ express, express_no, customer_name, code, remark }), asked);
 });
 
 const traced = v.object({
@@ -212,6 +224,6 @@ answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user 
   answersOf(asked.order_detail_id, (order) => orderFor(user, order)),
 );
 answerShop(periodToRead.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) => {
-  const { order, shown: shownPeriod } = periodic(user, asked.order_id);
+  const { order, shown: shownPeriod } = periodicOrder(user, asked.order_id);
   return shownPeriod(order, asked.week_number);
 });

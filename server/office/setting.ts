@@ -19,7 +19,7 @@ import {
   type ShopSetting,
 } from '@/resources/office/setting';
 
-const open = (mch: number, opening: Opening) =>
+const setOpening = (mch: number, opening: Opening) =>
   run('UPDATE mall_shops SET opening = ? WHERE id = ?', JSON.stringify(opening), mch);
 const rangesOf = (mch: number) => shopOf(mch).opening.hours.map((value) => ({ value }));
 
@@ -36,9 +36,9 @@ function settingOf(mch: number): ShopSetting {
   };
 }
 
-function change(mch: number, asked: Partial<ShopSetting>) {
+function changeShop(mch: number, asked: Partial<ShopSetting>) {
   const before = settingOf(mch);
-  // The mall is called everywhere by the name that it has.
+  // The mall can only change its phone number and its closing date.
   const { service_mobile = before.service_mobile, closed_until = before.closed_until } = asked;
   const now = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
   const fault = Object.values(settingFaults(now, before)).find(Boolean);
@@ -49,7 +49,7 @@ function change(mch: number, asked: Partial<ShopSetting>) {
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');
   const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
   run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);
-  open(mch, { ...shopOf(mch).opening, closed_until });
+  setOpening(mch, { ...shopOf(mch).opening, closed_until });
 }
 
 answerOffice(shopSetting, ({ user: { mch } }) => ({ config: settingOf(mch), list: rangesOf(mch) }));
@@ -61,12 +61,12 @@ const setting = v.object({
   wechat: v.optional(text(most.wechat)),
   service_mobile: v.optional(text(most.service_mobile)),
 });
-answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => change(mch, asked));
+answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => changeShop(mch, asked));
 
 answerOffice(openTime, ({ user: { mch } }) => ({ list: rangesOf(mch) }));
 const hours = v.object({ list: list(v.object({ value: v.tuple([text(8), text(8)]) })) });
 answerOffice(changeOpenTime, hours, ({ asked: { list }, user: { mch } }) => {
   const fault = hoursFault(list);
   if (fault) throw new Refusal(fault);
-  open(mch, { ...shopOf(mch).opening, hours: list.map(({ value }) => value).sort() });
+  setOpening(mch, { ...shopOf(mch).opening, hours: list.map(({ value }) => value).sort() });
 });

@@ -4,7 +4,7 @@ import '../mall/goods/comment';
 import { row, table } from '../base/database';
 import type { Waiting } from '@/resources/office/home';
 
-// What waits is little, however much there is.
+// Indexes only the records that wait for the office: these are few, however large the tables grow.
 table(
   `CREATE INDEX mall_cash_waiting ON mall_cash (status) WHERE status < 2;
   CREATE INDEX mall_comments_open ON mall_comments (id) WHERE answer IS NULL;`,
@@ -12,7 +12,7 @@ table(
 
 const countIn = (from: string) => row<{ count: number }>(`SELECT count(*) AS count FROM ${from}`)!.count;
 
-/** How many of each wait for the mall's office. */
+/** The number of records of each kind that wait for the mall's office. */
 export const waitingNow = (): Record<Waiting, number> => ({
   cash: countIn('mall_cash WHERE status < 2'),
   comment: countIn('mall_comments WHERE answer IS NULL'),

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { upgradeWebSocket } from '@hono/node-server';
 import { Hono } from 'hono';
-import { bins, takeDrop } from './simulatedBins';
+import { bins, countDrop } from './simulatedBins';
 import { readJson } from '../base/answer';
 import { row } from '../base/database';
 import { settings } from '../base/settings';
@@ -14,7 +14,9 @@ import {
 } from '@/resources/recycling/bin';
 import { atPort } from '@/resources/base/call';
 
-/** The service that the smart bins speak through. Whoever stands before one of these has brought something. */
+/**
+ * The server through which the app talks to the smart bins. These are simulated: after each scan, something is dropped.
+ */
 export const binServer = new Hono();
 
 const accountOf = (id: number) => row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', id)?.id;
@@ -24,23 +26,28 @@ binServer.get(
   upgradeWebSocket((c) => {
     const photos = `${atPort(c.req.url, String(settings.port))}/images/drops`;
     let resident: number | undefined;
-    /** Until the bin has reported something, whoever walks away has dropped nothing. */
-    let begins: ReturnType<typeof setTimeout> | undefined;
+    /** The timer of the next step. If the app disconnects before the first report, nothing has been dropped. */
+    let nextStep: ReturnType<typeof setTimeout> | undefined;
 
-    /** The bin names what has been dropped; then it counts and shows it, whether or not anybody still listens. */
-    function drop(bin: string, account: number, type: number, say: (reply: BinReply) => void) {
-      clearTimeout(begins);
-      begins = soon(() => {
-        say({ object: '识别成功', aiEntity: { type } });
-        soon(() => {
-          takeDrop(bin, account, type);
-          say({ object: `${photos}/${type + 1}.png`, aiEntity: { type } });
+    /**
+     * Simulates a drop: the bin first reports its kind, then counts it and sends its photo, even if the app has
+     * disconnected meanwhile.
+     */
+    function drop(bin: string, account: number, type: number, send: (reply: BinReply) => void) {
+      clearTimeout(nextStep);
+      nextStep = afterDelay(() => {
+        send({ object: '识别成功', aiEntity: { type } });
+        afterDelay(() => {
+          countDrop(bin, account, type);
+          send({ object: `${photos}/${type + 1}.png`, aiEntity: { type } });
         });
       });
     }
 
-    /** What goes wrong here, as on a full disk, is this drop's alone: the servers go on. */
-    function soon(job: () => void) {
+    /**
+     * Runs a step of a drop after a moment. An error, as on a full disk, only ends this drop: the server keeps running.
+     */
+    function afterDelay(job: () => void) {
       return setTimeout(() => {
         try {
           job();
@@ -52,20 +59,21 @@ binServer.get(
 
     return {
       onMessage({ data }, bin) {
-        const say = (reply: BinReply) => bin.send(JSON.stringify(reply));
+        const send = (reply: BinReply) => bin.send(JSON.stringify(reply));
         const message: Partial<BinRegisterMessage | BinButtonMessage> = Object(readJson(String(data)));
         const { id, object, func } = message;
         const registers = func === 'App.Request.Register';
+        // The user's id when the app registers, and later the kind of waste whose button was tapped.
         const chosen = Number(object?.id) || 0;
         if (registers) resident = accountOf(chosen);
-        // The word "null" is how bins say no; the app shows the whole text.
+        // The app takes a message with the word "null" as a refusal, and shows all of it.
         if (!bins.has(String(id))) return bin.send('没有找到这个回收箱（编号 null）');
         if (!resident) return bin.send('没有找到您的账号（用户 null），请重新登录');
-        if (registers) say({ code: 200 });
+        if (registers) send({ code: 200 });
         const type = registers ? randomInt(binKinds.length) : chosen;
-        if (binKinds[type]) drop(String(id), resident, type, say);
+        if (binKinds[type]) drop(String(id), resident, type, send);
       },
-      onClose: () => clearTimeout(begins),
+      onClose: () => clearTimeout(nextStep),
     };
   }),
 );

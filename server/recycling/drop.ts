@@ -6,7 +6,7 @@ import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
 import { dropCount, dropKind } from '@/resources/recycling/drop';
 
-/** Points are kept like money: whole ones, where a purse has cents. */
+/** The points for sorting garbage: this purse holds whole points, not cents. */
 export const points = purse('points', '分类积分不足');
 
 table(
@@ -28,8 +28,8 @@ table(
 );
 
 /**
- * Records a drop at a smart bin: 0 recyclable, 1 harmful, 2 kitchen and 3 other waste. Points below 0 are
- * taken away, as far as there are any. How many a drop earns is the bin's to say (`simulatedBins.ts`).
+ * Records a drop at a smart bin: `type` is 0 for recyclable, 1 harmful, 2 kitchen and 3 other waste. A wrong drop has
+ * `earned` below 0; it never takes more points than the resident has.
  */
 export function addDrop(account: number, type: number, earned: number, at = timeChange(new Date())) {
   transaction(() => {
@@ -39,7 +39,10 @@ export function addDrop(account: number, type: number, earned: number, at = time
   });
 }
 
-/** For seeds: drops on every second day, now and then a wrong one, and what else brought points or cost some. */
+/**
+ * Seeds a resident's history: a drop on every second day, some of them wrong, and `others`, further changes of the
+ * points.
+ */
 export function seedDrops(account: number, drops: number, others: [info: string, num: number][]) {
   others.forEach(([info, num], index) => points.change(account, num, info, '', daysAgo(97 - 9 * index)));
   for (let drop = drops; drop > 0; drop--)

@@ -19,24 +19,24 @@ import {
   withdrawals,
 } from '@/resources/recycling/ecoFund';
 
-/** Money for recyclables: recyclers buy it, and pay residents with it. */
+/** The money for recyclables (环保金): recyclers buy it, and pay residents with it. */
 export const ecoFund = purse('eco-fund', '余额不足');
 
-/** "20261224000007": the number of a recharge or a withdrawal, as a person can read it out. */
+/** The number of a recharge or a withdrawal, such as "20261224000007", which can be read out on the phone. */
 const recordNumber = (at: string, count: number) =>
   at.slice(0, 10).replaceAll('-', '') + String(count).padStart(6, '0');
 
-/** Money that was bought or withdrawn before the first start. */
-export function pastChange(account: number, cents: number, days: number, count: number) {
+/** Adds a made-up recharge or withdrawal, `days` before the first start. */
+export function addPastChange(account: number, cents: number, days: number, count: number) {
   const at = daysAgo(days);
   ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
 }
 
 table('', () => {
   const recycler = accountByPhone(demo.recycler)!.id;
-  pastChange(recycler, 200_00, 66, 21);
-  pastChange(recycler, 50_00, 8, 35);
-  pastChange(recycler, -51_40, 6, 7);
+  addPastChange(recycler, 200_00, 66, 21);
+  addPastChange(recycler, 50_00, 8, 35);
+  addPastChange(recycler, -51_40, 6, 7);
 });
 
 answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);
@@ -63,9 +63,13 @@ onPaid('eco-fund', ({ id, account, reference }) => {
   ecoFund.change(account, Number(reference), 'recharge', recordNumber(now, id), now);
 });
 
-const wanted = v.object({ payMoney: number('请选择充值金额') });
-answer(rechargeByWeixin, wanted, ({ asked, user }) => wxpayOrder(openRecharge(user.id, asked.payMoney)));
-answer(rechargeByAlipay, wanted, ({ asked, user }) => alipayOrder(openRecharge(user.id, asked.payMoney)));
+const rechargeForm = v.object({ payMoney: number('请选择充值金额') });
+answer(rechargeByWeixin, rechargeForm, ({ asked, user }) =>
+  wxpayOrder(openRecharge(user.id, asked.payMoney)),
+);
+answer(rechargeByAlipay, rechargeForm, ({ asked, user }) =>
+  alipayOrder(openRecharge(user.id, asked.payMoney)),
+);
 
 const month = v.object({ searchTime: text(7) });
 
@@ -84,14 +88,14 @@ answer(withdrawals, month, ({ asked, user }) =>
   })),
 );
 
-/** "2024-3-7", as phones write a day. */
-const dayOf = (text: string) =>
+/** Phones send dates like "2024-3-7"; records have "2024-03-07". */
+const padDate = (text: string) =>
   text
     .split('-')
     .map((part) => part.padStart(2, '0'))
     .join('-');
 
 answer(spentSince, v.object({ startTime: text(10) }), ({ asked, user }) => {
-  const entries = ecoFund.entries(user.id, 'pickup paid', dayOf(asked.startTime));
+  const entries = ecoFund.entries(user.id, 'pickup paid', padDate(asked.startTime));
   return entries.reduce((sum, { cents }) => sum - cents, 0) / 100;
 });

@@ -60,7 +60,7 @@ const book = async (more?: object) =>
   (await resident.ask('/recycleOrder/addOrder', booking(more))).id as number;
 const update = (who: Person, id: number, change: object) =>
   who.ask('/recycleOrder/upateOrder', { id, ...change });
-const lastTold = ({ id }: Person, about = '') =>
+const lastNotice = ({ id }: Person, about = '') =>
   row<{ content: string }>(
     'SELECT content FROM notices WHERE account = ? AND instr(content, ?) ORDER BY id DESC',
     id,
@@ -68,11 +68,11 @@ const lastTold = ({ id }: Person, about = '') =>
   )?.content;
 const pay = (id: number) => recycler.ask('/recycleOrder/payMoneyOrder', { id });
 
-test('the demo people have the money that their records add up to', () => {
+test('the balances of the demo accounts match their records', () => {
   expect([resident.id, recycler.id].map(ecoFund.balance)).toEqual([128_60, 50_00]);
 });
 
-test('of two recyclers one gets a pickup, and twenty payments pay once', async () => {
+test('only one of two recyclers gets a pickup, and twenty payment requests pay once', async () => {
   const id = await book();
   const answers = await Promise.all([recycler, other].map((who) => update(who, id, { orderStatus: 2 })));
   expect(answers.filter((answer) => answer === '订单已被接单')).toHaveLength(1);
@@ -80,7 +80,7 @@ test('of two recyclers one gets a pickup, and twenty payments pay once', async (
     await update(other, id, { orderStatus: '0' });
     await update(recycler, id, { orderStatus: 2 });
   }
-  // The answer was lost: sent again it is the same.
+  // The same request again, as after a lost answer, succeeds as well.
   expect(await update(recycler, id, { orderStatus: 2 })).toMatchObject({ code: 200 });
   expect(await update(other, id, { orderStatus: 2 })).toBe('订单已被接单');
   expect(await update(recycler, id, { payMoney: '12.345' })).toBe('请输入正确的金额');
@@ -92,7 +92,7 @@ test('of two recyclers one gets a pickup, and twenty payments pay once', async (
   expect(await update(resident, id, { orderStatus: '3' })).toBe('订单已完成');
 });
 
-test('a payment that the balance is short of changes nothing', async () => {
+test('a payment beyond the balance changes nothing', async () => {
   const id = await book();
   await update(recycler, id, { orderStatus: 2 });
   await update(recycler, id, { payMoney: 9999 });
@@ -102,29 +102,29 @@ test('a payment that the balance is short of changes nothing', async () => {
   expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toMatchObject({ orderStatus: '2' });
 });
 
-test('only recyclers read of a pickup that waits, and its number only who is on the way', async () => {
+test('only recyclers see a waiting pickup, and only the one who took it sees the phone number', async () => {
   const id = await book();
   const look = (who: Person) => who.ask('/recycleOrder/selectOrder', { id });
-  const numberTo = async (who: Person) => (await look(who)).receiverMobile;
+  const shownNumber = async (who: Person) => (await look(who)).receiverMobile;
   const masked = '138****0001';
   expect(await look(person(demo.tenant))).toBe('订单不存在');
   const [waiting] = await recycler.ask(
     '/recycleOrder/recycleOrderDistance?longitude=116.397&latitude=39.909',
   );
-  expect([waiting.receiverMobile, await numberTo(recycler)]).toEqual([
+  expect([waiting.receiverMobile, await shownNumber(recycler)]).toEqual([
     expect.stringContaining('****'),
     masked,
   ]);
   await update(recycler, id, { orderStatus: 2 });
-  expect(await numberTo(recycler)).toBe(demo.resident);
+  expect(await shownNumber(recycler)).toBe(demo.resident);
   await update(recycler, id, { payMoney: '0' });
   await pay(id);
   const { list } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '1', regular: '' });
-  expect([list[0].receiverMobile, await numberTo(recycler)]).toEqual([masked, masked]);
-  expect(await numberTo(resident)).toBe(demo.resident);
+  expect([list[0].receiverMobile, await shownNumber(recycler)]).toEqual([masked, masked]);
+  expect(await shownNumber(resident)).toBe(demo.resident);
 });
 
-test('nobody moves what is not theirs, and a recycler can give back', async () => {
+test('only the recycler who took a pickup can change it, or give it back', async () => {
   const id = await book();
   expect(await update(resident, id, { orderStatus: 2 })).toBe('您还不是回收员');
   await update(recycler, id, { orderStatus: 2 });
@@ -133,18 +133,18 @@ test('nobody moves what is not theirs, and a recycler can give back', async () =
   expect(await other.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
   await update(recycler, id, { payMoney: 1 });
   await update(recycler, id, { orderStatus: '0' });
-  // Whoever comes in their place agrees on a price of their own.
+  // The next recycler agrees on a new price.
   expect(await resident.ask('/recycleOrder/selectOrder', { id })).toMatchObject({ payMoney: null });
-  expect(lastTold(resident)).toMatch(/^回收员来不了.*的上门回收了/);
+  expect(lastNotice(resident)).toMatch(/^回收员来不了.*的上门回收了/);
   const mine = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '0', regular: '' });
   expect(mine.list.map((pickup: { id: number }) => pickup.id)).toContain(id);
   await update(other, id, { orderStatus: 2 });
   expect(await recycler.ask('/recycleOrder/selectOrder', { id })).toBe('订单已被接单');
   await update(resident, id, { orderStatus: '3' });
-  expect(lastTold(other)).toMatch(/滨江花园3号楼的上门回收已被住户取消/);
+  expect(lastNotice(other)).toMatch(/滨江花园3号楼的上门回收已被住户取消/);
 });
 
-test('a recycler finds the next visit on top, and what is done below', async () => {
+test("a recycler's list begins with the next visit, and paid pickups come last", async () => {
   const on = (days: number) => {
     const day = timeChange(Date.now() + days * DAY).slice(0, 10);
     return book({ subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` });
@@ -153,13 +153,13 @@ test('a recycler finds the next visit on top, and what is done below', async () 
   for (const id of [soon, later, done]) await update(recycler, id, { orderStatus: 2 });
   await update(recycler, done, { payMoney: 0 });
   await pay(done);
-  expect(lastTold(resident)).toBe('上门回收已完成。');
+  expect(lastNotice(resident)).toBe('上门回收已完成。');
   const { list } = await recycler.ask('/recycleOrder/recoveryOrder/1/100', { orderStatus: '', regular: '' });
   const ids = list.map(({ id }: { id: number }) => id);
   expect(ids.filter((id: number) => [soon, later, done].includes(id))).toEqual([soon, later, done]);
 });
 
-test('a pickup that was given back counts for nobody, also once it is cancelled', async () => {
+test('a pickup that was given back is not counted for the recycler, even after it was cancelled', async () => {
   const taken = await recycler.ask('/recycleOrder/ordersize');
   const id = await book();
   await update(recycler, id, { orderStatus: 2 });
@@ -184,7 +184,7 @@ test('a paid periodic pickup books the next one, until it is cancelled', async (
   expect(await periodic()).toHaveLength(2);
 });
 
-test('what nobody takes is over with its day, tells its resident, and a series goes on', async () => {
+test('a pickup that no recycler takes lapses after its day, the resident is notified, and its series continues', async () => {
   const inSeries = { regular: 1, subscribeend: '3' };
   const [single, series, taken, late] = [
     await book(),
@@ -206,7 +206,7 @@ test('what nobody takes is over with its day, tells its resident, and a series g
 
   pass(1, 23, 59);
   expect(await pool()).toEqual(expect.arrayContaining([single, series]));
-  // The servers are off for four nights.
+  // The servers were stopped for four nights.
   pass(4, 9, 0);
   expect(await Promise.all([single, series, taken].map(status))).toEqual(['3', '3', '2']);
   expect(await update(other, single, { orderStatus: 2 })).toBe('订单已取消');
@@ -215,7 +215,7 @@ test('what nobody takes is over with its day, tells its resident, and a series g
   const list = await waiting();
   const day = timeChange(Date.now() + 2 * DAY).slice(0, 10);
   const next = { subscribeTime: `${day} 10:00`, subscribeendTime: `${day} 12:00` };
-  // Also of those that somebody has taken, and never come for.
+  // The series also continues for pickups that were taken, but never paid.
   expect(list).toMatchObject([next, next, next]);
   const open = await pool();
   expect([single, series, taken, list[0].id].map((id) => open.includes(id))).toEqual([
@@ -224,16 +224,16 @@ test('what nobody takes is over with its day, tells its resident, and a series g
     false,
     true,
   ]);
-  // Several end at that moment, in any order.
-  expect(lastTold(resident, '下一次')).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
+  // Several pickups lapse at that moment, in any order.
+  expect(lastNotice(resident, '下一次')).toMatch(/上门回收没有回收员能来，已取消。下一次定期回收是/);
 
-  // Given back too late, it doesn't come into the pool again.
+  // A pickup that is given back after its day lapses at once.
   await update(recycler, taken, { orderStatus: '0' });
   wait();
   expect(await status(taken)).toBe('3');
-  // The next one is booked already.
-  expect(lastTold(resident)).toMatch(/没有回收员能来，已取消。$/);
-  // Whoever has come after all can still pay, and no series goes on twice.
+  // The next one of its series was booked before, so the notice doesn't name it.
+  expect(lastNotice(resident)).toMatch(/没有回收员能来，已取消。$/);
+  // A recycler who came late can still pay, and the series isn't continued twice.
   await update(recycler, late, { payMoney: 0 });
   await pay(late);
   expect(await status(late)).toBe('1');

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { pictureOfItem } from './recyclables';
-import { ecoFund, pastChange } from './ecoFund';
+import { ecoFund, addPastChange } from './ecoFund';
 import { recyclerOf } from './recycler';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
@@ -46,7 +46,7 @@ import {
   type Step,
 } from '@/resources/recycling/pickup';
 
-/** Texts and ids as the app gets them; money in cents, lists as JSON. */
+/** A pickup as it is stored: money in cents, lists as JSON, all other fields as the app gets them. */
 interface PickupRow extends Omit<
   Pickup,
   'recycleOrderitmEntities' | 'recycleImgEntities' | 'totalMoney' | 'payMoney' | 'distance'
@@ -58,7 +58,7 @@ interface PickupRow extends Omit<
   pay: number | null;
   takenTime: string | null;
   paidTime: string | null;
-  /** Of a series: the next one is booked. */
+  /** 1 once the next pickup of the series is booked. */
   followed: 0 | 1;
 }
 
@@ -76,7 +76,7 @@ table(
   seed,
 );
 
-/** A neighbourhood in which things are already being collected. */
+/** Adds made-up pickups in all states. */
 function seed() {
   const [resident, recycler, neighbour] = [demo.resident, demo.recycler, demo.owner].map((phone) =>
     accountByPhone(phone)!,
@@ -116,7 +116,7 @@ function seed() {
     });
     const pickup = find(id)!;
     if (pickup.paidTime) payOut(pickup, pickup.paidTime);
-    else waitForRecycler(pickup);
+    else scheduleLapse(pickup);
   };
   const taken = (days: number) => ({
     deliveryId: recycler.id,
@@ -126,12 +126,12 @@ function seed() {
   const paid = (days: number, pay: number) => {
     return { ...taken(days), orderStatus: '1' as const, pay, paidTime: at(days + 0.1) };
   };
-  // The number by which examples know it; all others come from the day of the first start.
+  // Example addresses have this id; all other ids depend on the day of the first start.
   book(resident, -50, '纸箱/10-20kg/18.00', { ...paid(-49, 24_10), id: 20260101001 });
   book(resident, -34, '电视机/0/0', { orderStatus: '3' });
   book(resident, -22, '牛仔裤/1-5kg/3.00 外套/5-10kg/6.00 洗衣机/0/0', paid(-21, 88_00));
   book(resident, -8, '旧报纸/5-10kg/9.00 纸箱/10-20kg/18.00 塑料瓶/1-5kg/6.00', paid(-7, 36_50));
-  pastChange(resident.id, -20_00, 4, 12);
+  addPastChange(resident.id, -20_00, 4, 12);
   book(resident, -0.6, '沙发/0/0');
   book(neighbour, -0.4, '旧书本/20-30kg/27.00 纸箱/5-10kg/9.00', { home: 1, detailed: '5号楼1单元301室' });
   book(neighbour, -0.3, '塑料瓶/5-10kg/12.00', {
@@ -147,16 +147,19 @@ function seed() {
   });
 }
 
-/** A pickup as its resident is told it, or a recycler. */
+/**
+ * A pickup as the app gets it. The resident's phone number is complete only for the resident, and for a recycler who
+ * may call.
+ */
 function shownPickup(
   { account, followed: _followed, items, photos, total, pay, ...pickup }: PickupRow,
   { id: reader }: AccountRow,
 ): Pickup {
   const { receiverMobile } = pickup;
-  const whole = account === reader || mayCallResident(pickup, reader);
+  const isComplete = account === reader || mayCallResident(pickup, reader);
   return {
     ...pickup,
-    receiverMobile: whole ? receiverMobile : phoneHide(receiverMobile),
+    receiverMobile: isComplete ? receiverMobile : phoneHide(receiverMobile),
     recycleOrderitmEntities: JSON.parse(items),
     recycleImgEntities: JSON.parse(photos),
     totalMoney: total / 100,
@@ -164,7 +167,7 @@ function shownPickup(
   };
 }
 
-/** "20261224" and a number of three digits that counts the day's pickups; a very busy day goes on counting. */
+/** The id of a new pickup: its date, and a count of the day's pickups in three digits (20261224001). */
 function newId(time: string) {
   const first = Number(time.slice(0, 10).replaceAll('-', '')) * 1000;
   const last = row<{ id: number | null }>('SELECT MAX(id) AS id FROM pickups')!.id ?? 0;
@@ -176,7 +179,7 @@ answerAll(weightBands, () => ({ list: bands }));
 
 answerAll(timeSlots, () => ({ list: pickupSlots() }));
 
-/** A thing to be collected. Its estimate is the one that the resident has seen. */
+/** An item to be collected, with the estimate that the resident has seen. */
 function itemOf({
   name,
   images,
@@ -239,12 +242,12 @@ answer(bookPickup, booking, ({ asked, user }) => {
       photos: JSON.stringify(photos),
       total: centsOf(totalOf(items)),
     });
-    waitForRecycler({ id, ...rest });
+    scheduleLapse({ id, ...rest });
     return { id };
   });
 });
 
-/** A filter as the app sends it: a number, a text, or nothing for any. */
+/** Filters of a list; an empty one matches all pickups. */
 const filter = { orderStatus: text(2), regular: text(2) };
 
 answer(
@@ -263,14 +266,14 @@ answer(
   },
 );
 
-/** What a recycler has given back stays that to them, also once its day is over. */
-const toRecycler = "iif(orderStatus = '3' AND deliveryPhone IS NULL, '0', orderStatus)";
+/** The status that a recycler sees: a pickup which that recycler gave back stays '0', also after it has lapsed. */
+const statusForRecycler = "iif(orderStatus = '3' AND deliveryPhone IS NULL, '0', orderStatus)";
 answer(
   takenPickups,
   v.object({ ...filter, page: paging.page }),
   ({ asked: { orderStatus, regular, page }, user }) => ({
     list: rows<PickupRow>(
-      `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${toRecycler} = ?)
+      `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${statusForRecycler} = ?)
      AND (? = '' OR regular IS NOT NULL)
      ORDER BY orderStatus = '2' DESC, iif(orderStatus = '2', subscribeTime, ''), takenTime DESC, id DESC LIMIT ? OFFSET ?`,
       user.id,
@@ -305,7 +308,7 @@ answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({
 
 const find = (id: number) => row<PickupRow>('SELECT * FROM pickups WHERE id = ?', id);
 
-const standing: Record<PickupStatus, string> = {
+const refusals: Record<PickupStatus, string> = {
   0: '订单已退回，请重新接单',
   1: '订单已完成',
   2: '订单已被接单',
@@ -316,16 +319,17 @@ answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
   const pickup = find(asked.id);
   if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup, user);
   if (!pickup || !recyclerOf(user)) throw new Refusal('订单不存在', 404);
-  // Recyclers know of it from the pool: somebody else has been faster.
-  if (pickup.orderStatus !== '0') throw new Refusal(standing[pickup.orderStatus === '3' ? 3 : 2], 409);
+  // The recycler comes from the list of waiting pickups, and another recycler has been faster.
+  if (pickup.orderStatus !== '0') throw new Refusal(refusals[pickup.orderStatus === '3' ? 3 : 2], 409);
   return shownPickup(pickup, user);
 });
 
 /**
- * Moves a pickup on, if it still stands where the step begins and, but for taking it, is the caller's: of two
- * people at the same moment one gets it. A step sent twice counts once, and is taken as done.
+ * Changes a pickup's status, if it still has one in which `step` can begin, and if its columns match `owner`. Of two
+ * recyclers at the same moment only one succeeds. Answers false if the pickup already has this status and all
+ * `changes`, as when a step is sent twice; `when` has times, which aren't compared.
  */
-function move(
+function applyStep(
   step: Step,
   id: number,
   owner: Partial<PickupRow>,
@@ -340,11 +344,11 @@ function move(
 
   const now = find(id);
   if (!now) throw new Refusal('订单不存在');
-  // An amount stays agreed once it is paid.
+  // Setting the price doesn't change the status, which may be "paid" by now.
   const result = { orderStatus: step === 'price' ? now.orderStatus : to, ...owner, ...changes };
   const done = Object.entries(result).every(([name, value]) => now[name as keyof PickupRow] === value);
   if (done && now.orderStatus !== '0') return false;
-  throw new Refusal(standing[step === 'take' && now.orderStatus === '1' ? 2 : now.orderStatus]);
+  throw new Refusal(refusals[step === 'take' && now.orderStatus === '1' ? 2 : now.orderStatus]);
 }
 
 const change = v.object({ id: id(), orderStatus: maybe(text(2)), payMoney: maybe(text(20)) });
@@ -354,11 +358,11 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
     case '': {
       const pay = typedCents(payMoney);
       if (pay === undefined) throw new Refusal('请输入正确的金额');
-      return void move('price', id, { deliveryId: user.id }, { pay });
+      return void applyStep('price', id, { deliveryId: user.id }, { pay });
     }
     case '2': {
       const { phone: deliveryPhone } = mustBeRecycler(user);
-      return void move(
+      return void applyStep(
         'take',
         id,
         {},
@@ -367,12 +371,12 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
       );
     }
     case '0':
-      // It stays on this recycler's own list until somebody else takes it.
+      // `deliveryId` stays, so that the pickup is on this recycler's list until another recycler takes it.
       return transaction(() => {
-        if (!move('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null })) return;
+        if (!applyStep('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null })) return;
         const pickup = find(id)!;
-        waitForRecycler(pickup);
-        // Too late for anybody else, its resident hears that by itself.
+        scheduleLapse(pickup);
+        // If its time is over, the lapse below notifies the resident.
         if (lastsUntil(pickup) < Date.now()) return;
         const why = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
         tell(pickup.account, 'recycling', why);
@@ -380,7 +384,7 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
     case '3':
       return transaction(() => {
         const before = find(id);
-        if (!move('cancel', id, { account: user.id }) || before?.orderStatus !== '2') return;
+        if (!applyStep('cancel', id, { account: user.id }) || before?.orderStatus !== '2') return;
         const why = words`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
         tell(before.deliveryId!, 'recycling', why);
       });
@@ -392,11 +396,11 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
 answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const paidTime = timeChange(new Date());
-    if (!move('pay', asked.id, { deliveryId: user.id }, {}, { paidTime })) return;
+    if (!applyStep('pay', asked.id, { deliveryId: user.id }, {}, { paidTime })) return;
     const pickup = find(asked.id)!;
     if (pickup.pay === null) throw new Refusal('请输入正确的金额');
     payOut(pickup, paidTime);
-    goOn(pickup);
+    bookNext(pickup);
   }),
 );
 
@@ -409,31 +413,32 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
 
 const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));
 
-const LAPSES = 'pickup lapses';
+const LAPSE = 'pickup lapses';
 
-/** Somebody can take it until its day is over. */
-const waitForRecycler = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
-  dueIn(lastsUntil(pickup) - Date.now(), LAPSES, pickup.id);
+/** Schedules the end of the time in which a recycler can take a pickup. */
+const scheduleLapse = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
+  dueIn(lastsUntil(pickup) - Date.now(), LAPSE, pickup.id);
 
-onDue(LAPSES, (id) => {
+onDue(LAPSE, (id) => {
   const pickup = find(Number(id))!;
-  // Whoever has taken it may still have to pay for it: only its series doesn't wait.
-  if (pickup.orderStatus === '2') return void goOn(pickup);
+  // A pickup that was taken stays as it is, as the recycler may still have to pay for it; only the next one of its
+  // series is booked.
+  if (pickup.orderStatus === '2') return void bookNext(pickup);
   if (!allows('lapse', pickup)) return;
-  move('lapse', pickup.id, {});
-  const next = goOn(pickup);
-  // Given back late, a series has gone on before.
-  let then = pickup.regular ? '' : '<a href="/pages/recycled-goods/index/index">重新预约</a>';
-  if (next) then = `下一次定期回收是${dayOf(next)}。`;
-  tell(pickup.account, 'recycling', `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。${then}`);
+  applyStep('lapse', pickup.id, {});
+  const next = bookNext(pickup);
+  // There is no `next` if the recycler gave the pickup back late: then it was booked before.
+  let nextText = pickup.regular ? '' : '<a href="/pages/recycled-goods/index/index">重新预约</a>';
+  if (next) nextText = `下一次定期回收是${dayOf(next)}。`;
+  tell(pickup.account, 'recycling', `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。${nextText}`);
 });
 
-/** A series goes on until its resident cancels it: with one pickup after each, which is answered. */
-function goOn(pickup: PickupRow) {
+/** Books the next pickup of a series, once for each pickup, and answers it. */
+function bookNext(pickup: PickupRow) {
   if (!pickup.regular || pickup.followed) return undefined;
   run('UPDATE pickups SET followed = 1 WHERE id = ?', pickup.id);
   const createTime = timeChange(new Date());
-  const fresh = {
+  const initialState = {
     orderStatus: '0',
     pay: null,
     deliveryId: null,
@@ -441,9 +446,9 @@ function goOn(pickup: PickupRow) {
     takenTime: null,
     paidTime: null,
   };
-  const next = { ...pickup, ...fresh, ...nextWindow(pickup), id: newId(createTime), createTime };
+  const next = { ...pickup, ...initialState, ...nextWindow(pickup), id: newId(createTime), createTime };
   insert('pickups', next);
-  waitForRecycler(next);
+  scheduleLapse(next);
   return next;
 }
 
@@ -457,14 +462,14 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
     ...limitOf({ page: asked.page, size: 100 }),
   );
   return {
-    // Nobody says at the door what it has weighed.
+    // The weight isn't recorded.
     list: paid.map(({ pay, paidTime, account }) => {
       return { kilo: 0, money: pay! / 100, time: paidTime!, paid: account !== user.id };
     }),
   };
 });
 
-/** Pickups that the caller has taken and not given back: only then is there a phone to call. */
+/** The number of pickups that the user has taken and not given back, which would remove `deliveryPhone`. */
 const takenCount = (user: AccountRow, since = '') =>
   row<{ count: number }>(
     'SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND deliveryPhone IS NOT NULL AND takenTime >= ?',

@@ -20,7 +20,7 @@ import {
   type TopPerson,
 } from '@/resources/recycling/points';
 
-/** Every change of these people's points, oldest first: the balance is their sum. */
+/** All changes of these accounts' points, oldest first; their sum is the balance. */
 const changes = (accounts: number[]) =>
   rows<PointRecord>(
     `SELECT reason AS info, cents AS num, at AS time FROM purse_log
@@ -30,7 +30,8 @@ const changes = (accounts: number[]) =>
 const sumOf = (accounts: number[]) => accounts.reduce((sum, account) => sum + points.balance(account), 0);
 
 answer(pointRecords, v.object({ userId: id() }), ({ user }) => ({
-  // What was bought says so by its name; a drop that has cost points by its sign alone.
+  // Purchases are shown as positive numbers, as their text says that they cost points; a wrong drop keeps its minus
+  // sign.
   content: changes([user.id]).map((change) => ({
     ...change,
     num: change.info.includes('购买') ? Math.abs(change.num) : change.num,
@@ -43,7 +44,7 @@ answer(familyPointRecords, v.object({ userId: id() }), ({ user }) => ({
 
 answer(familyPoints, v.object({ userId: id() }), ({ user }) => sumOf(familyOf(user)));
 
-/** Their own and their household's; nobody else's. */
+/** The points of the logged-in user, and of the user's household; 0 for any other `id`. */
 answerAll(
   pointsSummary,
   v.object({ id: id(), page: unread, size: unread, getType: unread, sort: unread }),
@@ -68,27 +69,27 @@ answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
   return dropsOf(asked.userId);
 });
 
-/** Who lives in a community, with their points, the best first. Landlords live elsewhere. */
-const ranked = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num
+/** The residents of a community with their points, without landlords, who live elsewhere. */
+const residentsSql = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num
   FROM accounts LEFT JOIN purses ON account = accounts.id AND kind = 'points'
   WHERE accounts.id IN (
     SELECT account FROM households JOIN rooms ON rooms.id = room WHERE housingId = ? AND role <> ${roles.landlord})`;
 
-/** Somebody's place among the people of their community; nothing for who has no home there. */
-function placeOf(user: { id: number; userpower: number }) {
+/** A user's rank among the residents of the community; undefined for a user without a home there. */
+function rankOf(user: { id: number; userpower: number }) {
   const home = residenceOf(user);
   if (!home) return;
-  const sql = `SELECT count(*) + 1 AS place FROM (${ranked}) WHERE num > ?`;
+  const sql = `SELECT count(*) + 1 AS place FROM (${residentsSql}) WHERE num > ?`;
   return row<{ place: number }>(sql, home.housingId, points.balance(user.id))!.place;
 }
 
-answer(myRanking, ({ user }) => placeOf(user) ?? '暂未排行');
+answer(myRanking, ({ user }) => rankOf(user) ?? '暂未排行');
 
 answer(pointsTotal, v.object({ userId: id() }), ({ user }) => ({ integral: points.balance(user.id) }));
 
 answerAll(topOf, v.object({ ...sizedPaging, housingId: id() }), ({ asked: { housingId, page, size } }) =>
   rows<TopPerson>(
-    `SELECT head, name, num FROM (${ranked}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
+    `SELECT head, name, num FROM (${residentsSql}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
     housingId,
     ...limitOf({ page, size }),
   ),

@@ -4,9 +4,9 @@ import { text } from '../base/shapes';
 import { categories, itemsOf, type Category } from '@/resources/recycling/recyclables';
 
 interface Kind extends Category {
-  /** What stations pay for a kilogram, about, in yuan. */
+  /** The usual price of a kilogram, in yuan. */
   price: number;
-  /** What belongs to it, each with its picture. */
+  /** Items of this category, with the names of their pictures. */
   items: Record<string, string>;
 }
 
@@ -21,7 +21,10 @@ const kind = (
   items: Kind['items'],
 ): Kind => ({ classifyCode, classify, englishName, img: picturePath(picture), price, items });
 
-/** What is recycled. Three codes are known to the app: old clothes, appliances and bulky goods. */
+/**
+ * The categories of recyclables. The app refers to three of them by their codes: old clothes, appliances and bulky
+ * goods.
+ */
 export const catalogue = [
   kind('1', '废纸', 'Paper', 'paper', 0.9, {
     旧报纸: 'paper',

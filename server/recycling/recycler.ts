@@ -26,7 +26,7 @@ table(
 );
 
 onJoin((from, into) => {
-  // Who was a recycler by either account stays one.
+  // A user who was a recycler by either account stays one.
   if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
 
@@ -41,7 +41,7 @@ const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recycl
 
 const decisionOn = (application: Application) => decision(application, settings.operatorDelay);
 
-/** What an accepted recycler has told of themselves; undefined for everybody else. */
+/** The application of an accepted recycler; undefined for all other users. */
 export function recyclerOf(person: Person) {
   const application = applicationOf(person);
   return application && decisionOn(application) === ACCEPTED ? application : undefined;
@@ -50,7 +50,7 @@ export function recyclerOf(person: Person) {
 answer(myRecyclerRecord, ({ user }) => {
   const application = applicationOf(user);
   const recoveryCode = application ? decisionOn(application) : null;
-  // What was refused can be put right.
+  // After a refusal, a new application begins with the details of the user's account.
   if (application && recoveryCode !== REFUSED) {
     const { name, phone, identity } = application;
     return { recoveryCode, name, phone, identity };
@@ -68,8 +68,8 @@ const form = v.object({
 });
 
 answer(applyAsRecycler, form, ({ asked: { username, ...application }, user }) => {
-  const before = applicationOf(user);
-  if (before && decisionOn(before) !== REFUSED) throw new Refusal('您已提交过申请');
+  const previous = applicationOf(user);
+  if (previous && decisionOn(previous) !== REFUSED) throw new Refusal('您已提交过申请');
   run('DELETE FROM recyclers WHERE account = ?', user.id);
   insert('recyclers', { account: user.id, name: username, ...application, at: Date.now() });
 });

@@ -1,11 +1,11 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { points } from './drop';
-import { takeDrop } from './simulatedBins';
+import { countDrop } from './simulatedBins';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
 import { wait } from '../base/due';
-import { takeRole } from '../account/role';
+import { assignRole } from '../account/role';
 import { roles } from '@/resources/account/account';
 import { QR_LIVES } from '@/resources/community/residentCode';
 
@@ -17,9 +17,9 @@ const person = (phone: string) => {
   return { id, token: newSession(id) };
 };
 
-test('a full bin calls the cleaners, who have emptied it soon', async () => {
+test('when a bin is full, the cleaners are notified, and soon after it is emptied', async () => {
   const { id, token } = person(demo.recycler);
-  takeRole({ id }, roles.cleaner, { name: '陈师傅', idNumber: '', phone: '' }, { street: '滨江街道' });
+  assignRole({ id }, roles.cleaner, { name: '陈师傅', idNumber: '', phone: '' }, { street: '滨江街道' });
   const newest = async (path: string) => {
     const answer = await ownServer.request(`${path}?id=&page=1&size=10`, {
       method: 'POST',
@@ -27,10 +27,10 @@ test('a full bin calls the cleaners, who have emptied it soon', async () => {
     });
     return (await answer.json()).data.list[0];
   };
-  for (let drop = 0; drop < 9; drop++) takeDrop('bin-2', id, 0);
-  takeDrop('bin-3', id, 0);
+  for (let drop = 0; drop < 9; drop++) countDrop('bin-2', id, 0);
+  countDrop('bin-3', id, 0);
   expect(await newest('/notice/inform')).toBeUndefined();
-  takeDrop('bin-2', id, 0);
+  countDrop('bin-2', id, 0);
   const full = { headline: '满溢通知', content: '和平里小区 南门的智能回收箱已满，请及时清理。' };
   expect(await newest('/notice/inform')).toMatchObject(full);
 
@@ -40,7 +40,7 @@ test('a full bin calls the cleaners, who have emptied it soon', async () => {
   expect(await newest('/wx//cleanRecord/1/10')).toMatchObject({ address: '和平里小区 南门' });
 });
 
-test('a QR code stands for its resident for some minutes, and nobody guesses it', async () => {
+test("a resident's QR code expires after some minutes, and other values are not accepted as codes", async () => {
   const { id, token } = person(demo.resident);
   const path = await (await ownServer.request('/code/jpg', { headers: { token } })).text();
   const code = path.split('/').at(-1)!;

@@ -25,12 +25,12 @@ test.each(['', '  ', '？', 'xyz', '宇宙飞船', '鱼食罐'])('%j finds nothi
   expect(findItems(asked)).toEqual([]),
 );
 
-test('no name stands for two items', () => {
+test('each name belongs to only one item', () => {
   const names = kinds.flatMap(({ items }) => items.split(/[ =]/));
   expect(names.filter((name, at) => names.indexOf(name) !== at)).toEqual([]);
 });
 
-test('questions that are asked for at once are different', async () => {
+test('questions requested at the same time are all different', async () => {
   for (let quiz = 0; quiz < 50; quiz++) {
     const answers = Array.from({ length: 5 }, async () => {
       const reply = await ownServer.request('/shooting/choice', { method: 'POST' });
@@ -45,7 +45,7 @@ test.each([
   ['nothing', '', 400],
   ['a text', new File(['hello'], 'a.png'), 400],
   ['an unknown picture', new File([Buffer.from('89504e470d0a', 'hex')], 'a.png'), 250],
-])('%s in place of a photo is answered with the reason', async (_, file, code) => {
+])('a recognition request with %s instead of a photo is answered with a message', async (_, file, code) => {
   const body = new FormData();
   body.set('file', file);
   const reply = await ownServer.request('/shooting//upload', { method: 'POST', body });
@@ -53,7 +53,7 @@ test.each([
   expect(await reply.json()).toMatchObject({ code, msg: expect.stringMatching(/\S/), newslist: [] });
 });
 
-test('what an outside recogniser names is sorted here', async () => {
+test('the names that an external recogniser answers are sorted here', async () => {
   const picture = new File([Buffer.from('89504e470d0a', 'hex')], 'a.png');
   async function upload(reply: () => Promise<Response>) {
     vi.spyOn(globalThis, 'fetch').mockImplementation(reply);

@@ -24,59 +24,63 @@ const items = kinds.flatMap((kind) =>
   kind.items.split(' ').map((names): Item => ({ names: names.split('='), kind })),
 );
 
-const small =
+/** Punctuation and phrases such as "是什么垃圾": they are removed from what is searched for. */
+const fillers =
   /\p{P}|\s|(是|属于|算)?(什么|哪种|哪类|啥)垃圾|(应该|要)?(怎么|如何)(扔|丢|分类|处理|投放)|[呢吗啊]$/gu;
 
-/** A "茶叶罐" holds tea and is none. */
-const vessel = /[瓶罐盒袋箱桶杯盆]子?$/;
+/** Names of containers: a "茶叶罐" (tea tin) holds tea, but isn't tea. */
+const container = /[瓶罐盒袋箱桶杯盆]子?$/;
 
-/** How well a name answers what was asked for: 1 is the name itself, 0 something else. */
-function likeness(asked: string, name: string) {
+/** How well an item's name matches the searched one, from 0 (something else) to 1 (the same). */
+function similarity(asked: string, name: string) {
   if (asked === name) return 1;
   const [short, long] = asked.length < name.length ? [asked, name] : [name, asked];
   const share = short.length / long.length;
   if (name.includes(asked)) return 0.6 + 0.3 * share;
-  // What a thing is stands last in its name: a "塑料饭盒" is a kind of "饭盒".
+  // The end of a name says what a thing is: a "塑料饭盒" is a kind of "饭盒".
   if (name.length > 1 && asked.endsWith(name)) return 0.6 + 0.25 * share;
   if (name.length > 1 && asked.includes(name))
-    return vessel.test(asked) && !vessel.test(name) ? 0 : 0.5 + 0.25 * share;
+    return container.test(asked) && !container.test(name) ? 0 : 0.5 + 0.25 * share;
   const common = [...short].filter((letter) => long.includes(letter)).length / long.length;
   return common >= 0.75 ? common / 2 : 0;
 }
 
-const MOST = 12;
+const MAX_RESULTS = 12;
 
-/** Items that go by this name or a similar one, the best match first. */
+/** Items with this name or a similar one, the best match first. */
 export function findItems(words: string) {
-  const asked = words.toLowerCase().replace(small, '');
+  const asked = words.toLowerCase().replace(fillers, '');
   if (!asked) return [];
   // "破碗" and "用坏了的碗" ask for a "碗".
-  const ways = [asked, asked.replace(/^(.*的|[破坏旧废烂])/, '') || asked];
+  const variants = [asked, asked.replace(/^(.*的|[破坏旧废烂])/, '') || asked];
   const found = items.map(({ names, kind }) => {
-    const scores = names.map((name) => Math.max(...ways.map((way) => likeness(way, name.toLowerCase()))));
+    const scores = names.map((name) =>
+      Math.max(...variants.map((variant) => similarity(variant, name.toLowerCase()))),
+    );
     const score = Math.max(...scores);
     return { score, name: names[scores.indexOf(score)]!, kind };
   });
   return (
     found
       .sort((one, other) => other.score - one.score)
-      // Beside a match a guess is of no use.
+      // Drops guesses that match much worse than the best one.
       .filter(({ score }, _, [best]) => score > best!.score / 2)
-      .slice(0, MOST)
+      .slice(0, MAX_RESULTS)
   );
 }
 
-const news = <T>(newslist: T[], nothing = '数据为空'): SortingAnswer<T> =>
-  newslist.length ? { code: 200, msg: '成功', newslist } : { code: 250, msg: nothing, newslist };
+/** The format of all answers about sorting: an empty list has a code of its own. */
+const answerList = <T>(newslist: T[], emptyMessage = '数据为空'): SortingAnswer<T> =>
+  newslist.length ? { code: 200, msg: '成功', newslist } : { code: 250, msg: emptyMessage, newslist };
 
-/** The recognition's answers have a code of their own, and tell a refusal by it. */
-const told = (error: unknown) => {
+/** The photo recognition sends a refusal in that format, too, with the status as its code. */
+const refusalAnswer = (error: unknown) => {
   if (!(error instanceof Refusal)) throw error;
   return { code: error.status, msg: error.message, newslist: [] };
 };
 
 answerAll(searchItems, v.object({ rubbish: text() }), ({ asked }) =>
-  news(
+  answerList(
     findItems(asked.rubbish).map(({ name, kind: { type, explain, contain, tip } }) => {
       return { name, type, explain, contain, tip };
     }),
@@ -97,7 +101,7 @@ function readSamples() {
   );
 }
 
-/** What a photo shows, the likeliest first. */
+/** The names of the things that a photo shows, the likeliest first. */
 async function recognise(bytes: Uint8Array<ArrayBuffer>): Promise<string[]> {
   if (!settings.recogniser) {
     samples ??= readSamples();
@@ -116,22 +120,25 @@ async function recognise(bytes: Uint8Array<ArrayBuffer>): Promise<string[]> {
 
 const UNKNOWN = { type: 4, tip: '还不知道它怎么分类，请咨询小区的分类指导员。' };
 
-async function see(file: unknown) {
+async function recognisePicture(file: unknown) {
   const { bytes } = await readPicture(file);
   const seen = (await recognise(bytes)).map((name): SeenItem => {
     const { type, tip } = findItems(name)[0]?.kind ?? UNKNOWN;
     return { name, lajitype: type, lajitip: tip };
   });
-  return news(seen, settings.recogniser ? '没有认出照片里的物品' : '没有认出来，本机只认识示例图片');
+  return answerList(seen, settings.recogniser ? '没有认出照片里的物品' : '没有认出来，本机只认识示例图片');
 }
 
-answerAll(recognisePhoto, v.object({ file: v.unknown() }), ({ asked }) => see(asked.file).catch(told));
+answerAll(recognisePhoto, v.object({ file: v.unknown() }), ({ asked }) =>
+  recognisePicture(asked.file).catch(refusalAnswer),
+);
 
-// Whoever was asked last waits longest: questions that come at once, or in a row, are all different.
+// Each question is drawn from the first half, and then moves to the end: so questions that follow each other are all
+// different.
 const deck = [...items];
 
 answerAll(quizQuestions, () => {
   const [item] = deck.splice(randomInt(deck.length >> 1), 1);
   deck.push(item!);
-  return news([{ name: item!.names[0]!, type: item!.kind.type }]);
+  return answerList([{ name: item!.names[0]!, type: item!.kind.type }]);
 });

@@ -5,7 +5,7 @@ interface Kind {
   explain: string;
   contain: string;
   tip: string;
-  /** "=" joins what is looked for as one thing: the others' names find it too, and show as they are. */
+  /** Separated by spaces. "=" joins names of the same item: each of them finds it, and is shown as it stands. */
   items: string;
 }
 
@@ -247,7 +247,7 @@ export const kinds: Kind[] = [
   },
 ];
 
-/** What the pictures in server/images/items show, the likeliest first. */
+/** Names of what the pictures in server/images/items show, the likeliest first. */
 export const samplePictures: Record<string, string> = {
   paper: '报纸 杂志 打印纸',
   cardboard: '纸箱 快递盒',

@@ -26,7 +26,7 @@ const form = {
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
 
-test('a station belongs to whoever opened it, and only they change it', async () => {
+test('a station can be changed only by the user who opened it', async () => {
   await ask(demo.resident, '/recycle/addRecycleBin', { ...form, userId: accountByPhone(demo.owner)!.id });
   const nowhere = { ...form, recycleName: '无处', longitude: '', latitude: '' };
   expect(await ask(demo.resident, '/recycle/addRecycleBin', nowhere)).toBe('请在地图上选择站点位置');
@@ -64,13 +64,13 @@ test('a station belongs to whoever opened it, and only they change it', async ()
   );
 });
 
-test('a station has one price for a category, and takes a list whole or not at all', async () => {
+test('a station has one price for each category, and a list with an invalid price changes none', async () => {
   const [{ id }] = (await stations(demo.owner)) as [Station];
   const send = (does: string, ...prices: [string, unknown][]) =>
     ask(
       demo.owner,
       `/recycleClassify/${does}RecycleClassifyPrice`,
-      // The catalogue's own ids ride along and say nothing about the station's entries.
+      // The app also sends the ids of the catalogue, which aren't those of the station's prices.
       prices.map(([classify, price]) => ({ id: '1', recyclebinId: id, classify, price })),
     );
   const prices = async () =>
@@ -96,7 +96,7 @@ test('a station has one price for a category, and takes a list whole or not at a
   ]);
 });
 
-test('what one stranger writes as a price is in nobody’s estimate', async () => {
+test('an absurd price of one station does not distort the estimates', async () => {
   const today = async (): Promise<StationPrice[]> => ask(demo.resident, '/recycleClassify/priceDay');
   const before = await today();
   await ask(demo.tenant, '/recycle/addRecycleBin', form);
@@ -105,14 +105,14 @@ test('what one stranger writes as a price is in nobody’s estimate', async () =
   for (const does of ['add', 'update'])
     await ask(demo.tenant, `/recycleClassify/${does}RecycleClassifyPrice`, prices);
   const bulky = { classify: '大件', price: '10000.00' };
-  // What the catalogue has no price for, only stations know.
+  // Bulky goods have no usual price to compare with, so any price counts.
   expect(await today()).toEqual([...before, expect.objectContaining(bulky)]);
   expect(await ask(demo.resident, '/recycleClassify/priceAvg', { classifyCode: '1', kilo: 1 })).toBeLessThan(
     2,
   );
 });
 
-test('the prices of a station change once a day, by no way more often', async () => {
+test('the prices of a station can change only once a day, even by dropping a category and taking it again', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2027-03-01T23:50') });
   const [, { id }] = (await stations(demo.owner)) as [Station, Station];
   const send = (does: string, price: number | string, classify = '废纸') =>
@@ -125,7 +125,7 @@ test('the prices of a station change once a day, by no way more often', async ()
   };
   const [before] = await paper();
   const no = '价格每日只可修改一次，请明天再改';
-  // What is sent as it was is no change.
+  // Sending the same price again doesn't count as a change.
   await send('update', before);
   expect(await paper()).toEqual([before, false]);
   await send('update', 0.81);

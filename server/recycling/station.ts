@@ -74,7 +74,7 @@ table(
       });
       for (const classify of kinds.split(' ')) {
         const usual = catalogue.find((kind) => kind.classify === classify)!.price;
-        // Each station has its own idea of what things are worth.
+        // Stations pay different prices.
         const price = Math.round(usual * (0.9 + 0.1 * (index % 3)) * 100) / 100;
         insert('station_prices', { recyclebinId: station, classify, price });
       }
@@ -82,9 +82,9 @@ table(
   },
 );
 
-/** The day on which a station changed its prices last. */
+/** The day on which a station last changed its prices: it may do so once a day. */
 table('CREATE TABLE station_price_days (station INTEGER PRIMARY KEY, day TEXT NOT NULL);');
-const hasChanged = (station: number) =>
+const hasChangedToday = (station: number) =>
   !canChangePrices(
     row<{ day: string }>('SELECT day FROM station_price_days WHERE station = ?', station)?.day,
   );
@@ -104,13 +104,13 @@ const shownStation = (station: StationRow): Station => ({
   recycleClassifyPriceEntities: pricesOf(station.id),
 });
 
-/** The caller's own, in the order they were opened. */
+/** The user's own stations, in the order in which they were opened. */
 answer(myStations, ({ user }) =>
   rows<StationRow>('SELECT * FROM stations WHERE userId = ? ORDER BY id', user.id).map(shownStation),
 );
 
-/** A station that its owner works on. */
-function stationOf(owner: number, id: number) {
+/** A station by its id, if it belongs to `owner`. */
+function ownStation(owner: number, id: number) {
   const sql = 'SELECT * FROM stations WHERE userId = ? AND id = ?';
   const found = row<StationRow>(sql, owner, id);
   if (!found) throw new Refusal('站点不存在', 404);
@@ -131,9 +131,9 @@ const form = v.object({
   userId: unread,
 });
 
-/** It is there at once, resting until its owner opens it. */
+/** A new station is closed until its owner opens it. */
 answer(openStation, form, ({ asked: { userId: _known, ...asked }, user }) => {
-  // Nobody finds a station that isn't on the map.
+  // A station needs a position, as users look for stations on the map.
   if (!readPosition(asked)) throw new Refusal('请在地图上选择站点位置');
   insert('stations', { userId: user.id, ...asked });
 });
@@ -153,8 +153,8 @@ const change = v.object({
 });
 
 answer(changeStation, change, ({ asked: { id, ...changes }, user }) => {
-  const station = stationOf(user.id, id);
-  // Only names of the shape above are columns here.
+  const station = ownStation(user.id, id);
+  // `name` is safe in this SQL: the shape above lets only these columns through.
   for (const [name, value] of Object.entries(changes))
     if (value !== undefined) run(`UPDATE stations SET ${name} = ? WHERE id = ?`, value, station.id);
 });
@@ -163,7 +163,7 @@ answerAll(stationDetails, v.object({ id: id() }), ({ asked }) =>
   rows<StationRow>('SELECT * FROM stations WHERE id = ?', asked.id).map(shownStation),
 );
 
-/** Stations around a phone, nearest first; one that never said where it is can't be found. */
+/** Stations by their distance from the phone, nearest first; those without a position are left out. */
 answerAll(stationsNear, v.object({ longitude: text(24), latitude: text(24) }), ({ asked }) => {
   const phone = readPosition(asked);
   const stations = rows<StationRow>("SELECT * FROM stations WHERE longitude <> '' ORDER BY id").map(
@@ -187,43 +187,44 @@ answerAll(stationCategories, () =>
 );
 
 answer(pricesAt, v.object({ recyclebinId: id() }), ({ asked, user }) => {
-  const station = stationOf(user.id, asked.recyclebinId).id;
-  return { list: pricesOf(station), changedToday: hasChanged(station) };
+  const station = ownStation(user.id, asked.recyclebinId).id;
+  return { list: pricesOf(station), changedToday: hasChangedToday(station) };
 });
 
 const prices = list(v.object({ recyclebinId: id(), classify: text(20), price: text(20) }));
 
 /**
- * A list of prices is taken whole or not at all. Each is known by its station and category; `keep` says whether it changes
- * what the station pays.
+ * Answers a call that changes a list of prices: either all entries are stored, or none. `storeEntry` stores the price
+ * for a station and a category, and answers whether that has changed what the station pays.
  */
-function eachPrice(
+function answerPriceChange(
   call: typeof savePrices,
-  keep: (station: number, classify: string, price: number) => boolean | void,
+  storeEntry: (station: number, classify: string, price: number) => boolean | void,
 ) {
   answer(call, prices as never, ({ asked, user }) =>
     transaction(() => {
       const changed = new Set<number>();
       for (const { recyclebinId, classify, price } of asked as v.InferOutput<typeof prices>) {
-        const station = stationOf(user.id, recyclebinId).id;
+        const station = ownStation(user.id, recyclebinId).id;
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');
         if (Number.isNaN(yuan)) throw new Refusal(`请输入正确的${classify}价格`);
-        if (keep(station, classify, yuan)) changed.add(station);
+        if (storeEntry(station, classify, yuan)) changed.add(station);
       }
       for (const station of changed) {
-        if (hasChanged(station)) throw new Refusal('价格每日只可修改一次，请明天再改');
+        if (hasChangedToday(station)) throw new Refusal('价格每日只可修改一次，请明天再改');
         run('REPLACE INTO station_price_days VALUES (?, ?)', station, dateText(new Date()));
       }
     }),
   );
 }
 
-// Its price is by agreement until the owner changes that: dropping and taking it again brings no other one.
-eachPrice(takeCategories, (station, classify) => {
+// A new category has no price: it is by agreement until the owner sets one, which counts as a change. So dropping a
+// category and taking it again is no way around the daily limit.
+answerPriceChange(takeCategories, (station, classify) => {
   run('INSERT OR IGNORE INTO station_prices (recyclebinId, classify) VALUES (?, ?)', station, classify);
 });
-eachPrice(
+answerPriceChange(
   savePrices,
   (station, classify, price) =>
     run(
@@ -234,15 +235,15 @@ eachPrice(
       price,
     ).changes > 0,
 );
-eachPrice(dropCategories, (station, classify) => {
+answerPriceChange(dropCategories, (station, classify) => {
   run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify);
 });
 
 /**
- * What a kilogram of each category brings on average. Stations that pay by agreement don't count, nor does a price that
- * nobody pays: one stranger's would be in everybody's estimate.
+ * The average price of a kilogram by category. It leaves out prices by agreement, and unrealistically high ones:
+ * otherwise a single station could distort all estimates.
  */
-const averages = () =>
+const averagePrices = () =>
   new Map(
     catalogue.flatMap(({ classify, price: usual }) =>
       rows<{ price: number }>(
@@ -255,7 +256,7 @@ const averages = () =>
   );
 
 answerAll(todayPrices, () => {
-  const prices = averages();
+  const prices = averagePrices();
   return catalogue
     .filter(({ classify }) => prices.has(classify))
     .map(({ classify, img }) => ({ classify, img, price: prices.get(classify)!.toFixed(2) }));
@@ -263,5 +264,5 @@ answerAll(todayPrices, () => {
 
 answerAll(averagePrice, v.object({ classifyCode: text(40), kilo: number() }), ({ asked }) => {
   const kind = catalogue.find(({ classifyCode }) => classifyCode === asked.classifyCode);
-  return Math.round((averages().get(kind?.classify ?? '') ?? 0) * asked.kilo * 100) / 100;
+  return Math.round((averagePrices().get(kind?.classify ?? '') ?? 0) * asked.kilo * 100) / 100;
 });

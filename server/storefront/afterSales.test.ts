@@ -7,7 +7,7 @@ import { points } from '../recycling/drop';
 import type { AfterSales } from '@/resources/storefront/afterSales';
 import type { Exchange } from '@/resources/storefront/exchange';
 
-/** Two kinds of goods of our shop, at 33.33 and 7.77 yuan, and some for 300 points; three pieces of each. */
+/** SKUs of the estate's own shop: two for 33.33 and 7.77 yuan, and one for 300 points; three pieces of each. */
 let grapes: number, soap: number, bag: number;
 let me: Buyer;
 beforeAll(openDatabase);
@@ -24,9 +24,9 @@ const stateOf = async (order: number) => (await me.orderOf(order)).orderState;
 const lineOf = async (order: number, place = 0) => (await me.orderOf(order)).orderGoodsEntities[place]!;
 const receive = (id: number) => me.ask('/pointOrder/receiving', { id, orderState: '1' });
 
-/** Wants more back than was ever paid. */
+/** Its amount and number are too high: the server has to ignore them. */
 const form = { type: 1, refundWay: 2, refundMoney: 9999, num: 99, refundInstructions: '', imgs: [] };
-/** Asks for a line to be refunded; answers the application, or why there is none. */
+/** Applies for a refund of a line; answers the application's id, or the refusal. */
 async function apply(order: number, more: object = {}, place = 0): Promise<number | string> {
   const { id: goodsId } = await lineOf(order, place);
   const told = await me.ask('/afterSales/addAfterSales', { goodsId, ...form, ...more });
@@ -36,7 +36,7 @@ const detailsOf = (id: number | string): Promise<AfterSales> => me.ask(`/afterSa
 const withdraw = (id: number | string) => me.ask('/afterSales/delAfterSales', { id });
 const sendBack = (id: number | string, courierOrder = 'YD123') =>
   me.ask('/afterSales/updateAfterSales', { id, orderState: 3, courierOrder });
-/** What the payment app has given back. */
+/** What the payment provider has refunded. */
 const refunded = async (no: string) => (await me.ask('/local/provider/bill', { no })).refunded;
 
 test.each<[string, (order: number) => Promise<[path: string, asked: object]>, object]>([
@@ -78,13 +78,13 @@ test.each<[string, (order: number) => Promise<[path: string, asked: object]>, ob
   expect({ state: await stateOf(id), stock: left(grapes), back: await refunded(bill) }).toEqual(outcome);
 });
 
-test('what comes back line by line adds up to what was paid, to the cent', async () => {
+test('refunds of single lines add up to what was paid, to the cent', async () => {
   const { id, bill } = await me.buy({ [grapes]: 2, [soap]: 1 }, { couponId: me.coupon });
   officeWorks();
   await receive(id);
   const grapesSold = (await lineOf(id)).goodsNum === 2;
   const [first, second] = [await lineOf(id, grapesSold ? 0 : 1), await lineOf(id, grapesSold ? 1 : 0)];
-  // 66.66 and 7.77, and 10 off both together.
+  // 66.66 and 7.77, with a discount of 10 on both together.
   expect([first.paid, second.paid]).toEqual([57.7, 6.73]);
 
   const returning = await apply(id, { type: 2 }, grapesSold ? 0 : 1);
@@ -101,11 +101,11 @@ test('what comes back line by line adds up to what was paid, to the cent', async
   expect(await stateOf(id)).toBe(-1);
   officeWorks(2);
   expect([await refunded(bill), await stateOf(id)]).toEqual(['64.43', -3]);
-  // Only the grapes are here again.
+  // Only the grapes were sent back.
   expect([left(grapes), left(soap)]).toEqual([3, 2]);
 });
 
-test('what is called off before it was sent gives back its coupon, and counts as sold no more', async () => {
+test('a refund before shipping returns the coupon, and no longer counts as a sale', async () => {
   const goods = row<{ goods: number }>('SELECT goods FROM skus WHERE id = ?', grapes)!.goods;
   const sold = () => row<{ sold: number }>('SELECT trueSold AS sold FROM goods WHERE id = ?', goods)!.sold;
   const coupons = async () => (await me.ask('/coupon/getOrderAllGoodsCoupon', [{ id: goods }])).length;
@@ -117,7 +117,7 @@ test('what is called off before it was sent gives back its coupon, and counts as
   expect([await stateOf(id), sold(), await coupons()]).toEqual([-3, before, 1]);
 });
 
-test('an exchange and its refund leave the points as they were, and both stand in the records', async () => {
+test('a refund of goods for points returns all points, and both changes are in the records', async () => {
   const { id } = await me.buy({ [bag]: 1 });
   expect(points.balance(me.id)).toBe(200);
   await apply(id);
@@ -133,7 +133,7 @@ test('an exchange and its refund leave the points as they were, and both stand i
   ]);
 });
 
-test('a parcel waits for open applications, and then takes what is left', async () => {
+test('an order is shipped only after its open applications, without the refunded goods', async () => {
   const { id } = await me.buy({ [grapes]: 1, [soap]: 1 });
   const application = await apply(id);
   const states = [];
@@ -148,7 +148,7 @@ test('a parcel waits for open applications, and then takes what is left', async 
   ]);
 });
 
-test('who withdraws an application can make another one, until the money is on its way', async () => {
+test('an application can be withdrawn and made again, until the refund is agreed', async () => {
   const { id } = await me.buy({ [grapes]: 1 });
   const first = await apply(id);
   expect(await apply(id)).toBe('该商品已申请过售后');
@@ -165,7 +165,7 @@ test('who withdraws an application can make another one, until the money is on i
   ]);
 });
 
-test('the reason “其他” needs a text, and the order goes on without one', async () => {
+test('the reason “其他” needs a text; without one the application is refused and the order is shipped', async () => {
   const [vague, clear] = [await me.buy({ [grapes]: 1 }), await me.buy({ [grapes]: 1 })];
   const told = [
     await apply(vague.id, { refundWay: 5 }),
@@ -179,26 +179,26 @@ test('the reason “其他” needs a text, and the order goes on without one', 
   expect(me.heard()).toEqual([expect.stringMatching('没有说明具体情况），订单继续发货')]);
   officeWorks();
   expect([await stateOf(vague.id), await stateOf(clear.id)]).toEqual([2, -3]);
-  // Who was refused can say more.
+  // After a refusal the buyer can apply again, with a text.
   expect(await apply(vague.id, { refundWay: 5, refundInstructions: '买多了' })).toEqual(expect.any(Number));
 });
 
 test.each([
   ['no reason', { refundWay: 0 }, '请选择退款原因'],
-  ['an unknown kind', { type: 3 }, '请选择退款类型'],
+  ['an unknown type', { type: 3 }, '请选择退款类型'],
   ['goods to send back before they were sent', { type: 2 }, '商品还未发货，请选择仅退款'],
-])('%s: there is no application', async (_case, asked, reason) => {
+])('an application with %s is refused', async (_case, asked, reason) => {
   const { id } = await me.buy({ [grapes]: 1 });
   expect(await apply(id, asked)).toBe(reason);
   expect((await lineOf(id)).state).toBeNull();
 });
 
-test('an order that nobody has paid has nothing to give back', async () => {
+test('an unpaid order cannot be refunded', async () => {
   const [{ id }] = (await me.order(me.entry({ [grapes]: 1 }))) as [Made];
   expect(await apply(id)).toBe('该订单无法申请售后');
 });
 
-test('orders, applications and parcels are their buyer’s business', async () => {
+test('only the buyer can see and change orders, applications and parcels', async () => {
   const { id } = await me.buy({ [grapes]: 1 });
   officeWorks();
   const { id: goodsId, logisticsCode: com, logisticsId: num } = await lineOf(id);

@@ -2,8 +2,17 @@ import * as v from 'valibot';
 import { returnCouponWithLast } from './coupon';
 import { returnedFor } from './exchange';
 import { shops } from './goods';
-import { find, findLine, linesOf, markRefund, nameOf, orderOf, paidFor, refundStates } from './orderRecords';
-import { bought } from './orderSeeds';
+import {
+  findOrder,
+  findLine,
+  linesOf,
+  markRefund,
+  nameOf,
+  ownOrder,
+  paidFor,
+  refundStates,
+} from './orderRecords';
+import { orderSeeds } from './orderSeeds';
 import { returnPieces } from './pieces';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
@@ -35,8 +44,8 @@ import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
 
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
 
-/** Only the refund, or the goods as well. */
-const GOES_BACK = '2';
+/** The `type` of applications that return the goods; the others ('1') only ask for the money. */
+const WITH_RETURN = '2';
 
 interface ApplicationRow {
   id: number;
@@ -52,7 +61,7 @@ interface ApplicationRow {
   /** Why it was refused. */
   beiZhu: string;
   courierOrder: string;
-  /** How far the order had come. */
+  /** The order's `stage` at the time of the application. */
   originalState: number;
 }
 
@@ -64,8 +73,8 @@ table(
   );
   CREATE INDEX after_sales_of ON after_sales (line);`,
   () =>
-    // What the demo resident has bought are the first orders.
-    bought.forEach(({ refunds = [], days }, at) => {
+    // The demo resident's orders were added first, so their ids begin at 1.
+    orderSeeds.forEach(({ refunds = [], days }, at) => {
       const lines = linesOf(at + 1);
       refunds.forEach(({ state, type, why, text = '' }, place) => {
         const line = lines[place]!;
@@ -79,10 +88,10 @@ table(
           imgs: '[]',
           createTime,
           beiZhu: state === refused ? NO_REASON : '',
-          originalState: find(line.orderId)!.stage,
-          courierOrder: type === GOES_BACK && state >= returned && state < refused ? 'YD5820417736' : '',
+          originalState: findOrder(line.orderId)!.stage,
+          courierOrder: type === WITH_RETURN && state >= returned && state < refused ? 'YD5820417736' : '',
         });
-        note({ id, line: line.id }, state);
+        noteOnLine({ id, line: line.id }, state);
         if (state === refunded) payBack(findApplication(id)!, createTime);
       });
     }),
@@ -92,29 +101,40 @@ const findApplication = (id: number) => row<ApplicationRow>('SELECT * FROM after
 
 function applicationOf(user: AccountRow, id: number) {
   const application = findApplication(id);
-  const order = application && find(findLine(application.line)!.orderId);
+  const order = application && findOrder(findLine(application.line)!.orderId);
   if (order?.account !== user.id) throw new Refusal('售后申请不存在', 404);
   return application!;
 }
 
-/** An application stands here now. What has come to nothing makes room for another one. */
-const note = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) =>
+/**
+ * Stores an application's state with its order line. A withdrawn or refused one is removed there, which allows another
+ * one.
+ */
+const noteOnLine = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) =>
   state === withdrawn || state === refused ? markRefund(line, null, null) : markRefund(line, id, state);
 
-/** The back office takes its steps in its own time. */
-function reach({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
-  note({ id, line }, state);
+/** Notes an application's new state, and schedules the step of the back office that follows, if there is one. */
+function enterState({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
+  noteOnLine({ id, line }, state);
   const forOffice: number[] = [reviewing, returned, agreed];
   if (forOffice.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
 }
 
-/** Moves an application on, if it still stands where the step begins, and notes what belongs to the step. */
-function move(application: ApplicationRow, from: number, to: number, note: Partial<ApplicationRow> = {}) {
+/**
+ * Changes an application's state, if it is still `from`, and stores the reason or waybill number in `note`; answers
+ * whether it was.
+ */
+function moveApplication(
+  application: ApplicationRow,
+  from: number,
+  to: number,
+  note: Partial<ApplicationRow> = {},
+) {
   const { beiZhu = application.beiZhu, courierOrder = application.courierOrder } = note;
   return transaction(() => {
     const sql = 'UPDATE after_sales SET state = ?, beiZhu = ?, courierOrder = ? WHERE id = ? AND state = ?';
     const moved = run(sql, to, beiZhu, courierOrder, application.id, from).changes > 0;
-    if (moved) reach(application, to);
+    if (moved) enterState(application, to);
     return moved;
   });
 }
@@ -135,10 +155,10 @@ answer(applyForRefund, form, ({ asked, user }) =>
   transaction(() => {
     const { goodsId, type, imgs, refundInstructions, refundWay } = asked;
     const line = findLine(goodsId);
-    const order = orderOf(user, line?.orderId ?? 0);
+    const order = ownOrder(user, line?.orderId ?? 0);
     if (line!.saleId) throw new Refusal('该商品已申请过售后');
     if (!isPaid(order)) throw new Refusal('该订单无法申请售后');
-    if (isUnsent(order) && String(type) === GOES_BACK) throw new Refusal('商品还未发货，请选择仅退款');
+    if (isUnsent(order) && String(type) === WITH_RETURN) throw new Refusal('商品还未发货，请选择仅退款');
     const id = insert('after_sales', {
       line: goodsId,
       state: reviewing,
@@ -149,61 +169,64 @@ answer(applyForRefund, form, ({ asked, user }) =>
       imgs: JSON.stringify(imgs.filter(uploadedPath)),
       createTime: timeChange(Date.now()),
     });
-    reach({ id, line: goodsId }, reviewing);
+    enterState({ id, line: goodsId }, reviewing);
   }),
 );
 
 const NO_REASON = '退款原因为“其他”，但没有说明具体情况';
 
-/** The back office takes its next step. */
+/** The next step of the simulated back office. */
 onDue('refund moves on', (reference) => {
   const application = findApplication(Number(reference))!;
   const { state, type, refundWay, refundInstructions } = application;
   if (state === reviewing) {
     const vague = refundReasons[refundWay - 1] === '其他' && !refundInstructions;
     if (vague) {
-      move(application, reviewing, refused, { beiZhu: NO_REASON });
-      const goesOn = neverLeft(application) ? '，订单继续发货' : '';
-      tellAsker(application, `的售后申请被驳回（${NO_REASON}）${goesOn}`);
-    } else if (type === GOES_BACK) {
-      move(application, reviewing, returning);
-      tellAsker(application, '的退货申请已通过，请寄回商品，并填写快递单号');
-    } else move(application, reviewing, agreed);
+      moveApplication(application, reviewing, refused, { beiZhu: NO_REASON });
+      const goesOn = wasUnsent(application) ? '，订单继续发货' : '';
+      notifyBuyer(application, `的售后申请被驳回（${NO_REASON}）${goesOn}`);
+    } else if (type === WITH_RETURN) {
+      moveApplication(application, reviewing, returning);
+      notifyBuyer(application, '的退货申请已通过，请寄回商品，并填写快递单号');
+    } else moveApplication(application, reviewing, agreed);
   }
-  if (state === returned) move(application, returned, agreed);
-  if (state === agreed && move(application, agreed, refunded)) {
+  if (state === returned) moveApplication(application, returned, agreed);
+  if (state === agreed && moveApplication(application, agreed, refunded)) {
     payBack(application);
     const line = findLine(application.line)!;
-    const isMoney = find(line.orderId)!.payWay === 1;
+    const isMoney = findOrder(line.orderId)!.payWay === 1;
     const sum = isMoney ? `${centsText(paidFor(line))}元` : `${paidFor(line)}积分`;
-    tellAsker(application, `退款成功，${sum}已退回`);
+    notifyBuyer(application, `退款成功，${sum}已退回`);
   }
 });
 
-/** Tells the buyer how their application stands, in words that follow the name of the goods. */
-function tellAsker({ id, line: of }: ApplicationRow, how: string) {
+/** Notifies the buyer of the state of an application: `how` continues the sentence after the name of the goods. */
+function notifyBuyer({ id, line: of }: ApplicationRow, how: string) {
   const line = findLine(of)!;
-  const said = words`您的订单“${nameOf(line)}”${how}。`;
+  const sentence = words`您的订单“${nameOf(line)}”${how}。`;
   const page = `/pages/shop/order/refund-order-detail?orderId=${id}`;
-  tell(find(line.orderId)!.account, 'system', `${said}<a href="${page}">查看详情</a>`);
+  tell(findOrder(line.orderId)!.account, 'system', `${sentence}<a href="${page}">查看详情</a>`);
 }
 
-const neverLeft = ({ originalState }: ApplicationRow) => originalState === orderStates.paid;
+const wasUnsent = ({ originalState }: ApplicationRow) => originalState === orderStates.paid;
 
-/** The line's share of what was paid goes back as it came, and its pieces into the stock, if they are here. */
+/**
+ * Refunds what was paid for the line, in the way it was paid. Its pieces return to the stock if the buyer has sent them
+ * back, or if they were never sent.
+ */
 function payBack(application: ApplicationRow, at?: string) {
   const { line: id, type } = application;
   const line = findLine(id)!;
-  const { account, payWay, payment, batch } = find(line.orderId)!;
+  const { account, payWay, payment, batch } = findOrder(line.orderId)!;
   if (payWay === 2)
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
   else refund(payment!, paidFor(line), `line ${id}`);
-  if (type === GOES_BACK || neverLeft(application)) {
+  if (type === WITH_RETURN || wasUnsent(application)) {
     returnPieces(line);
     run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
   }
-  if (!neverLeft(application)) return;
-  // There is nothing to comment on, and the order doesn't wait for it.
+  if (!wasUnsent(application)) return;
+  // Unsent goods can't be commented on: the line is marked as commented, so that the order can still be done.
   run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
   returnCouponWithLast(batch);
 }
@@ -211,22 +234,26 @@ function payBack(application: ApplicationRow, at?: string) {
 const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });
 answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
   const application = applicationOf(user, id);
-  // Whoever sends it again may not have heard that it has come through.
-  if (!move(application, returning, returned, { courierOrder }) && application.courierOrder !== courierOrder)
+  // The same number may be sent again if the answer to the first request was lost.
+  if (
+    !moveApplication(application, returning, returned, { courierOrder }) &&
+    application.courierOrder !== courierOrder
+  )
     throw new Refusal('该申请现在不能填写快递单号');
 });
 
 answer(withdrawRefund, v.object({ id: id(), originalState: unread, downId: unread }), ({ asked, user }) => {
   const application = applicationOf(user, asked.id);
   const done =
-    isOpen({ orderState: String(application.state) }) && move(application, application.state, withdrawn);
+    isOpen({ orderState: String(application.state) }) &&
+    moveApplication(application, application.state, withdrawn);
   if (!done && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
 });
 
-function shown(application: ApplicationRow): AfterSales {
+function shownApplication(application: ApplicationRow): AfterSales {
   const { id, state, type, refundWay, refundInstructions, createTime, beiZhu, courierOrder } = application;
   const line = findLine(application.line)!;
-  const { payWay, shop } = find(line.orderId)!;
+  const { payWay, shop } = findOrder(line.orderId)!;
   const yuan = (amount: number) => (payWay === 1 ? amount / 100 : amount);
   const { goodsImg, goodsName, goodsProperties, goodsNum: num, price } = line;
   return {
@@ -261,7 +288,9 @@ answer(afterSales, v.object({ ...sizedPaging, token: unread }), ({ asked, user }
     user.id,
   );
   const { list, lastPage } = pageOf(found, asked);
-  return { list: list.map(shown), lastPage };
+  return { list: list.map(shownApplication), lastPage };
 });
 
-answer(afterSalesDetails, v.object({ id: id() }), ({ asked, user }) => shown(applicationOf(user, asked.id)));
+answer(afterSalesDetails, v.object({ id: id() }), ({ asked, user }) =>
+  shownApplication(applicationOf(user, asked.id)),
+);

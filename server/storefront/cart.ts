@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { askedNow, shops, type GoodsRow, type SkuRow } from './goods';
+import { currentPrice, shops, type GoodsRow, type SkuRow } from './goods';
 import { answer, Refusal } from '../base/answer';
 import { row, rows, run, table, transaction } from '../base/database';
 import { id, whole } from '../base/shapes';
@@ -36,18 +36,18 @@ answer(cart, ({ user }) => {
       num,
       properties,
       img: JSON.stringify({ img0: JSON.parse(line.imgs)[0] }),
-      activityPrice: askedNow({ id: goodsId, payWay: line.payWay }, line) / 100,
+      activityPrice: currentPrice({ id: goodsId, payWay: line.payWay }, line) / 100,
     } satisfies CartLine);
     groups.set(shop, group);
   }
   return [...groups.values()];
 });
 
-/** Puts some pieces more into somebody's cart, or takes some out. */
-function change(account: number, sku: number, more: number) {
+/** Adds `more` pieces to a user's cart, or removes some if it is negative. */
+function changeCart(account: number, sku: number, more: number) {
   const sql = `SELECT count, onShelf FROM skus JOIN goods ON goods.id = goods WHERE skus.id = ? AND payWay = '1'`;
   const found = row<Pick<SkuRow & GoodsRow, 'count' | 'onShelf'>>(sql, sku);
-  // Some of it can be taken out whatever has become of it.
+  // Pieces can be removed even if the goods are no longer sold, or sold out.
   if (!found || (more > 0 && !found.onShelf)) throw new Refusal('该商品已下架', 404);
   const { num = 0 } =
     row<{ num: number }>('SELECT num FROM cart WHERE account = ? AND sku = ?', account, sku) ?? {};
@@ -62,13 +62,13 @@ function change(account: number, sku: number, more: number) {
 }
 
 answer(addToCart, v.object({ skuId: id(), goodsNum: whole('商品数量有误', 1, 9999) }), ({ asked, user }) =>
-  transaction(() => change(user.id, asked.skuId, asked.goodsNum)),
+  transaction(() => changeCart(user.id, asked.skuId, asked.goodsNum)),
 );
 
 answer(
   changeInCart,
   v.object({ skuId: id(), goodsNum: whole('商品数量有误', -9999, 9999) }),
-  ({ asked, user }) => transaction(() => change(user.id, asked.skuId, asked.goodsNum)),
+  ({ asked, user }) => transaction(() => changeCart(user.id, asked.skuId, asked.goodsNum)),
 );
 
 answer(dropFromCart, v.array(id()) as never, ({ asked, user }) => {
@@ -76,7 +76,7 @@ answer(dropFromCart, v.array(id()) as never, ({ asked, user }) => {
   run(`DELETE FROM cart WHERE account = ? AND sku IN (${skus})`, user.id);
 });
 
-/** Some pieces leave somebody's cart; answers whether so many lay there. */
+/** Removes `num` pieces from a user's cart; answers false if there were fewer. */
 export function takeFromCart(account: number, sku: number, num: number) {
   const { changes } = run(
     'UPDATE cart SET num = num - ? WHERE account = ? AND sku = ? AND num >= ?',

@@ -6,7 +6,7 @@ import { openDatabase, row } from '../base/database';
 import type { GoodsComment } from '@/resources/storefront/comment';
 
 let me: Buyer;
-/** Two lines of the caller's order, and the goods of the first. */
+/** An order with two lines, and the goods of the first line. */
 let orderId: number, lines: number[], goodsId: number;
 beforeAll(openDatabase);
 beforeEach(async () => {

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../community/neighbourSeeds';
 import './goods';
-import { commentLine } from './order';
+import { markCommented } from './order';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -21,8 +21,8 @@ import {
   type GoodsComment,
 } from '@/resources/storefront/comment';
 
-/** What neighbours say, and what the seller answers to some of it. */
-const said: [content: string, reply?: string][] = [
+/** Made-up comments of neighbours, some with the seller's reply. */
+const commentSeeds: [content: string, reply?: string][] = [
   ['包装很结实，楼下自提，下班顺路就拿了。'],
   ['第二次买了，家里老人喜欢。', '谢谢信任，替我们向老人家问好！'],
   ['比超市便宜，东西也不差。'],
@@ -33,7 +33,7 @@ const said: [content: string, reply?: string][] = [
   ['买给爸妈的，他们很满意。'],
 ];
 
-// `likes` are those from before there were readers here; a comment from then has no line of an order.
+// `likes` is a made-up number, to which the likes of real users are added. Made-up comments have no `line` of an order.
 table(
   `CREATE TABLE goods_comments (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts,
@@ -49,7 +49,7 @@ table(
     const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
       for (let n = 0; n < (goods * 7) % 5; n++) {
-        const [content, reply = null] = said[(goods + 3 * n) % said.length]!;
+        const [content, reply = null] = commentSeeds[(goods + 3 * n) % commentSeeds.length]!;
         insert('goods_comments', {
           goods,
           account: people[(goods + 5 * n) % people.length]!.id,
@@ -101,10 +101,10 @@ const form = v.object({
 answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   transaction(() => {
     for (const { content, level, lineId: line } of asked as v.InferOutput<typeof form>[]) {
-      // Whoever says the same again hasn't heard that it arrived.
+      // The same comment is sent again if the answer to the first request was lost.
       const sql = 'SELECT 1 FROM goods_comments WHERE line = ? AND account = ? AND level = ? AND content = ?';
       if (row(sql, line, user.id, level, content)) continue;
-      const { goodsId: goods } = commentLine(user, line);
+      const { goodsId: goods } = markCommented(user, line);
       insert('goods_comments', {
         goods,
         account: user.id,

@@ -10,8 +10,8 @@ import type { GoodsCoupon } from '@/resources/storefront/coupon';
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
-test('a coupon can be taken as often as it says and until its last day, and is held until it ends', async () => {
-  // Logs in each time: the login ends before the coupons do.
+test('a coupon can be taken only up to its limit and before it expires', async () => {
+  // Logs in for each request, as a login expires before the coupons do.
   const ask = (path: string, data: object) => person('13700000001').ask(path, data);
   const centre = async (): Promise<GoodsCoupon[]> =>
     (await ask('/coupon/getGoodsCoupon/1/20', { type: 1 })).list;

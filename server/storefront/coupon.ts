@@ -22,18 +22,19 @@ import { orderStates } from '@/resources/storefront/order';
 interface CouponRow {
   id: number;
   shop: number;
-  /** In cents. */
+  /** The minimum price of an order, and the discount, both in cents. */
   withAmount: number;
   usedAmount: number;
   limitNum: number;
-  /** It is good for so many days from taking, or until its last day is over. */
+  /** A coupon is valid for `validDay` days after a user has taken it, or until `endTime`. */
   validDay: number | null;
   endTime: string | null;
   /** The department whose goods it is for; 0 for all. */
   department: number;
 }
 
-// Who has taken a coupon, until when it is good, and the orders that it was used for.
+// `coupons_taken` has the coupons that users have taken: until when each is valid, and for which batch of orders it was
+// used.
 table(
   `CREATE TABLE coupons (
     id INTEGER PRIMARY KEY, shop INTEGER NOT NULL, withAmount INTEGER NOT NULL, usedAmount INTEGER NOT NULL,
@@ -65,27 +66,34 @@ table(
     add(299, 50, { department: 106, ...lastDay(52) });
 
     const resident = accountByPhone(demo.resident)!.id;
-    take(resident, add(80, 15));
-    take(resident, add(199, 30, lastDay(31)));
+    giveCoupon(resident, add(80, 15));
+    giveCoupon(resident, add(199, 30, lastDay(31)));
     for (const [withAmount, usedAmount, taken, usedFor = null] of [
       [39, 6, -64, 'an order of last month'],
       [129, 20, -58, 'an order of last month'],
       [69, 10, -50],
       [20, 3, -43],
     ] as const)
-      take(resident, add(withAmount, usedAmount, lastDay(taken + 30)), { at: daysFromNow(taken), usedFor });
+      giveCoupon(resident, add(withAmount, usedAmount, lastDay(taken + 30)), {
+        at: daysFromNow(taken),
+        usedFor,
+      });
   },
 );
 
 const daysFromNow = (days: number) => Date.now() + days * DAY;
 
-function take(account: number, coupon: number, { at = Date.now(), usedFor = null as string | null } = {}) {
+function giveCoupon(
+  account: number,
+  coupon: number,
+  { at = Date.now(), usedFor = null as string | null } = {},
+) {
   const { validDay, endTime } = row<CouponRow>('SELECT * FROM coupons WHERE id = ?', coupon)!;
   const overTime = endTime ?? timeChange(daysFromNow(validDay!));
   insert('coupons_taken', { coupon, account, createTime: timeChange(at), overTime, usedFor });
 }
 
-const shown = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
+const shownCoupon = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   id: coupon.id,
   type: 1,
   shopId: coupon.shop,
@@ -99,44 +107,51 @@ const shown = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   appointText: coupon.department ? `仅限${nameOfType(coupon.department)}` : '全场通用',
 });
 
-/** One that somebody holds. */
-const shownHeld = (coupon: CouponRow, { account: userId, createTime, overTime }: Taken, state = '1') => ({
-  ...shown(coupon, 1),
+/** A coupon that a user holds, as the app shows it. */
+const shownHeld = (
+  coupon: CouponRow,
+  { account: userId, createTime, overTime }: HeldCoupon,
+  state = '1',
+) => ({
+  ...shownCoupon(coupon, 1),
   state,
   goodsCouponUserEntities: { createTime, overTime, userId },
 });
 
-/** Those whose last day isn't over. */
-const current = () =>
+/** Coupons that haven't expired. */
+const currentCoupons = () =>
   rows<CouponRow>(
     'SELECT * FROM coupons WHERE endTime IS NULL OR endTime > ? ORDER BY withAmount, id',
     timeChange(Date.now()),
   );
 
-const takenBy = (account: number, coupon: number) =>
+const countTaken = (account: number, coupon: number) =>
   row<{ count: number }>(
     'SELECT count(*) AS count FROM coupons_taken WHERE account = ? AND coupon = ?',
     account,
     coupon,
   )!.count;
 
-/** Coupons that hold for all of some goods, by the departments that their kinds belong to. */
+/**
+ * Coupons that are valid for all of the given goods. A coupon can be limited to a department, whose id begins the ids
+ * of its types.
+ */
 function couponsFor(goods: number[]) {
   const found = rows<{ type: number }>(
     `SELECT type FROM goods WHERE payWay = '1' AND id IN (${goods.join()})`,
   );
   if (!goods.length || found.length < new Set(goods).size) return [];
-  return current().filter(({ department }) =>
+  return currentCoupons().filter(({ department }) =>
     found.every(({ type }) => !department || Math.floor(type / 100) === department),
   );
 }
 
 answerAll(goodsCoupons, v.object({ id: id() }), ({ asked, user }) =>
-  couponsFor([asked.id]).map((coupon) => shown(coupon, user ? takenBy(user.id, coupon.id) : 0)),
+  couponsFor([asked.id]).map((coupon) => shownCoupon(coupon, user ? countTaken(user.id, coupon.id) : 0)),
 );
 
 answer(couponCentre, v.object({ ...sizedPaging, type: unread }), ({ asked, user }) => {
-  const all = current().map((coupon) => shown(coupon, takenBy(user.id, coupon.id)));
+  const all = currentCoupons().map((coupon) => shownCoupon(coupon, countTaken(user.id, coupon.id)));
   return pageOf(
     all.filter((coupon) => !allTaken(coupon)),
     asked,
@@ -145,14 +160,15 @@ answer(couponCentre, v.object({ ...sizedPaging, type: unread }), ({ asked, user 
 
 answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread, token: unread }), ({ asked, user }) =>
   transaction(() => {
-    const coupon = current().find(({ id }) => id === asked.id);
+    const coupon = currentCoupons().find(({ id }) => id === asked.id);
     if (!coupon) throw new Refusal('优惠券已失效', 404);
-    if (allTaken(shown(coupon, takenBy(user.id, coupon.id)))) throw new Refusal('您已领取过该优惠券');
-    take(user.id, coupon.id);
+    if (allTaken(shownCoupon(coupon, countTaken(user.id, coupon.id))))
+      throw new Refusal('您已领取过该优惠券');
+    giveCoupon(user.id, coupon.id);
   }),
 );
 
-interface Taken {
+interface HeldCoupon {
   id: number;
   coupon: number;
   account: number;
@@ -160,9 +176,9 @@ interface Taken {
   overTime: string;
 }
 
-/** What somebody holds and can still use, one of each kind. */
-const usable = (account: number) =>
-  rows<Taken>(
+/** The coupons that a user holds and can still use, one of each kind. */
+const usableCoupons = (account: number) =>
+  rows<HeldCoupon>(
     `SELECT * FROM coupons_taken WHERE account = ? AND usedFor IS NULL AND overTime > ?
      GROUP BY coupon ORDER BY min(overTime)`,
     account,
@@ -170,7 +186,7 @@ const usable = (account: number) =>
   );
 
 answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user }) => {
-  const held = new Map(usable(user.id).map((taken) => [taken.coupon, taken]));
+  const held = new Map(usableCoupons(user.id).map((taken) => [taken.coupon, taken]));
   return couponsFor((asked as { id: number }[]).map(({ id }) => id)).flatMap((coupon) => {
     const taken = held.get(coupon.id);
     return taken ? shownHeld(coupon, taken) : [];
@@ -178,7 +194,7 @@ answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user })
 });
 
 answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { state }, user }) => {
-  const found = rows<Taken & CouponRow>(
+  const found = rows<HeldCoupon & CouponRow>(
     `SELECT coupon, account, createTime, overTime, coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon
      WHERE account = ? AND iif(usedFor IS NOT NULL, '2', iif(overTime > ?, '1', '0')) = ?
      ORDER BY createTime DESC, coupons_taken.id DESC LIMIT 100`,
@@ -190,11 +206,11 @@ answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { sta
 });
 
 /**
- * Uses somebody's coupon for some orders, and answers what it takes off, in cents; belongs into the transaction
- * that makes them.
+ * Uses a user's coupon for a batch of orders, and answers its discount in cents. Call it in the transaction that adds
+ * the orders.
  */
 export function useCoupon(account: number, coupon: number, goods: number[], cost: number, usedFor: string) {
-  const held = usable(account).find((taken) => taken.coupon === coupon);
+  const held = usableCoupons(account).find((taken) => taken.coupon === coupon);
   const found = held && couponsFor(goods).find(({ id }) => id === coupon);
   if (!found) throw new Refusal('优惠券不可用，请重新选择');
   if (!couponHolds(found, cost)) throw new Refusal('当前金额小于优惠券可用金额');
@@ -205,7 +221,7 @@ export function useCoupon(account: number, coupon: number, goods: number[], cost
 export const returnCoupon = (usedFor: string) =>
   run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
 
-/** One of the orders that it was used for together is closed, or refunded unsent: it comes back with the last of them. */
+/** Returns a coupon to its user when the last order of its batch is closed, or was refunded before it was sent. */
 export const returnCouponWithLast = (usedFor: string) =>
   run(
     `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1 AND NOT EXISTS (
@@ -216,8 +232,8 @@ export const returnCouponWithLast = (usedFor: string) =>
   );
 
 /**
- * Whether somebody's coupon still counts for what is left of the orders that it was used for together, in cents; where
- * they have none it does.
+ * Whether the coupon used for a batch is still valid when its remaining orders cost `cost`, in cents; true if no coupon
+ * was used.
  */
 export function stillHolds(usedFor: string, cost: number) {
   const coupon = row<CouponRow>(

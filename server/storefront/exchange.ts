@@ -5,12 +5,16 @@ import { pageOfRows } from '../base/paging';
 import { sizedPaging } from '../base/shapes';
 import { exchanges, type Exchange } from '@/resources/storefront/exchange';
 
-/** How the ledger of points names what goods have cost, and what came back: the first word tells them apart. */
+/**
+ * The beginnings of texts in the log of points: for goods that were bought with points, and for points that were
+ * returned.
+ */
 const SPENT = '购买';
 const RETURNED = '退回积分：';
 export const spentOn = (names: string[]) => SPENT + names.join('、');
 export const returnedFor = (name: string) => RETURNED + name;
 
+/** The user's changes of points for goods: what was bought with points, and what was returned. */
 answer(exchanges, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, lastPage } = pageOfRows<Exchange>(
     asked,

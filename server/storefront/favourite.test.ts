@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import './favourite';
-import { leaveFootprint } from './goods';
+import { addFootprint } from './goods';
 import { person } from '../../tests/person';
 import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
@@ -13,7 +13,7 @@ beforeAll(() => {
   me = person('13900000015');
 });
 
-test('favourites are listed from the latest on, and count the people who share them', async () => {
+test('favourites are listed latest first, each with the number of users who have it', async () => {
   const add = (goodsId: number) => me.ask('/collection/addGoodsCollection', { goodsId, type: '' });
   const page = async (page: number) => {
     const found = await me.ask(`/collection/getGoodsCollection?page=${page}&size=2`, {});
@@ -30,10 +30,10 @@ test('favourites are listed from the latest on, and count the people who share t
   expect((await page(1)).list).toMatchObject([{ id: 2 }]);
 });
 
-test('goods stand once under each day on which they were looked at, the latest first', async () => {
+test('the viewed goods of each day are listed once, latest first', async () => {
   const footprint = () => me.ask('/pointGoods/footprint', {});
   expect(await footprint()).toMatchObject({ data: null });
-  leaveFootprint(me.id, 1, '2026-01-02');
+  addFootprint(me.id, 1, '2026-01-02');
   for (const id of [1, 2, 3, 1]) await me.ask('/pointGoods/getGoodOne', { id });
   const days = Object.entries<{ id: number }[]>(await footprint());
   expect(days.map(([day, goods]) => [day, goods.map(({ id }) => id)])).toEqual([

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, leaveFootprint, shownGoods } from './goods';
+import { findGoods, addFootprint, shownGoods } from './goods';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows, run, table } from '../base/database';
@@ -23,18 +23,18 @@ table(
   CREATE INDEX favourites_of ON favourites (goods);`,
   () => {
     const ids = rows<{ id: number }>('SELECT id FROM goods').map(({ id }) => id);
-    /** Every ninth of all goods, those for points too, round and round. */
-    const some = (from: number, count: number) =>
+    /** Picks `count` goods for the seeds: every ninth of all, including those for points. */
+    const pickGoods = (from: number, count: number) =>
       Array.from({ length: count }, (_, n) => ids[(from + n * 9) % ids.length]!);
     Object.values(demo).forEach((phone, at) => {
       const { id } = accountByPhone(phone)!;
-      some(at * 18, 14).forEach((goods) => like(id, goods));
+      pickGoods(at * 18, 14).forEach((goods) => like(id, goods));
     });
     const { id: resident } = accountByPhone(demo.resident)!;
-    // The first of them always lie in a month before this one.
+    // The first days are always in an earlier month than today.
     [45, 38, 33, 20, 12, 5, 2, 1, 0].forEach((days, at) => {
       const day = dayIn(-days);
-      some(at * 11, 2 + ((at * 5) % 7)).forEach((goods) => leaveFootprint(resident, goods, day));
+      pickGoods(at * 11, 2 + ((at * 5) % 7)).forEach((goods) => addFootprint(resident, goods, day));
     });
   },
 );
@@ -80,13 +80,13 @@ answer(favourites, v.object(sizedPaging), ({ asked, user }) => {
 });
 
 answer(footprint, ({ user }) => {
-  const seen = rows<{ day: string; goods: number }>(
+  const views = rows<{ day: string; goods: number }>(
     'SELECT day, goods FROM footprints WHERE account = ? ORDER BY day DESC, rowid DESC',
     user.id,
   );
-  const goodsOf = goodsBy([...new Set(seen.map(({ goods }) => goods))]);
+  const goodsOf = goodsBy([...new Set(views.map(({ goods }) => goods))]);
   const days: Record<string, PointGoods[]> = {};
-  for (const { day, goods } of seen) {
+  for (const { day, goods } of views) {
     const shown = goodsOf.get(goods);
     if (shown) (days[day] ??= []).push(shown);
   }

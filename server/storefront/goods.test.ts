@@ -9,7 +9,7 @@ beforeAll(openDatabase);
 test.each([
   ['-3', 1],
   ['3', -1],
-])('goods by price (%s): what costs points stands behind what costs money', async (likeName, way) => {
+])('sorted by price (%s), goods for points come after goods for money', async (likeName, way) => {
   const asked = { title: '装', likeName, page: 1, size: 100 };
   const { list } = await person('13700000002').ask('/pointGoods/getGood', asked);
   const goods = list as PointGoods[];

@@ -6,7 +6,7 @@ import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
 import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shapes';
-import { nameOfType, nameTypes, typesBelow } from '../base/type';
+import { nameOfType, addTypes, typesBelow } from '../base/type';
 import { keepPicture } from '../base/upload';
 import { centsOf, dateText, timeChange } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
@@ -26,7 +26,7 @@ import {
 } from '@/resources/storefront/goods';
 import { isInSlot, kills, nextSlot, running } from '@/resources/storefront/seckill';
 
-/** Two shops sell here: the estate's own, and the one next door, which has -1 for everything. */
+/** The names of the two shops by their ids: the estate's own shop, and the one next door (-1). */
 export const shops: Record<number, string> = { 1: `${appName}商城自营`, [-1]: '江畔邻里小铺' };
 
 const flags = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
@@ -39,7 +39,10 @@ export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
   payWay: '1' | '2';
   type: number;
   shop: number;
-  /** In cents, as all that follow, or in points: struck through, asked, and asked in a seckill. */
+  /**
+   * The struck-through price, in cents. `activity` is the usual price and `kill` the price in a seckill: in cents, or
+   * in points if `payWay` is '2'.
+   */
   price: number;
   activity: number;
   kill: number;
@@ -85,7 +88,7 @@ table(
 );
 
 const picture = (name: string) => `/images/types/${name}.png`;
-const departments = nameTypes(
+const departments = addTypes(
   typesOf.goods,
   ...catalogue.map(({ name, picture: icon, goods }) => ({
     typeName: name,
@@ -93,7 +96,7 @@ const departments = nameTypes(
     below: goods.map(({ kind, icon }) => ({ typeName: kind, imgUrl: picture(icon) })),
   })),
 );
-const pointsDepartments = nameTypes(typesOf.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
+const pointsDepartments = addTypes(typesOf.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
 
 /** Every way to choose one value of each group. */
 const combinations = (groups: [string, string[]][]): Property[][] =>
@@ -130,7 +133,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
           })),
         ),
         details: detailsOf(title, groups),
-        // Every promotion has some of them, and those that ask for two have a few as well.
+        // Each promotion gets some of the goods, and any two promotions share a few.
         choiceness: Number(n % 2 === 1 || n % 3 === 0),
         recommend: Number(n % 3 === 1),
         brand: Number(n % 4 === 1),
@@ -142,7 +145,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         insert('skus', {
           goods,
           properties: JSON.stringify(properties),
-          // The larger, the dearer; and one or the other is sold out.
+          // Later options are larger and cost more; some are sold out.
           activity: activity + Math.round((activity * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
           kill: kill + Math.round((kill * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
           count: groups.length && (n + kind) % 5 === 4 ? 0 : 12 + ((n * 31 + kind * 7) % 60),
@@ -157,17 +160,20 @@ const detailsOf = (title: string, groups: [string, string[]][]) =>
 ${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('、')}。`).join('') : '只有一种规格，直接下单就好。'}
 下单后由小区门店备货，当天送到楼下自提点；收到不满意，七天内可以退换。`);
 
-/** The price of a piece at this moment, in cents or in points. */
-export const askedNow = (goods: Pick<GoodsRow, 'id' | 'payWay'>, of: Pick<SkuRow, 'activity' | 'kill'>) =>
-  isInSlot(goods, running()) ? of.kill : of.activity;
+/** The current price of one piece, in cents or in points. */
+export const currentPrice = (
+  goods: Pick<GoodsRow, 'id' | 'payWay'>,
+  of: Pick<SkuRow, 'activity' | 'kill'>,
+) => (isInSlot(goods, running()) ? of.kill : of.activity);
 
+/** Prices are sent in yuan, or in points. */
 const yuan = ({ payWay }: Pick<GoodsRow, 'payWay'>, cents: number) => (payWay === '1' ? cents / 100 : cents);
 
 const inventory = '(SELECT coalesce(sum(count), 0) FROM skus WHERE skus.goods = goods.id) AS inventory';
-type Counted = GoodsRow & { inventory: number };
+type GoodsWithInventory = GoodsRow & { inventory: number };
 
-/** As lists have it; a slot's list asks what its seckill does. */
-export function shownGoods(goods: Counted, seckill = false): PointGoods {
+/** Goods as the app's lists show them; with `seckill` at the price of their seckill. */
+export function shownGoods(goods: GoodsWithInventory, seckill = false): PointGoods {
   const { id, title, payWay, unit, trueSold, falseSold, inventory } = goods;
   return {
     id,
@@ -177,8 +183,8 @@ export function shownGoods(goods: Counted, seckill = false): PointGoods {
     trueSold,
     falseSold,
     inventory,
-    // Only prices in money are struck through in cents; points goods say what they are worth.
     imgs: JSON.parse(goods.imgs),
+    // The struck-through price is in yuan even for goods paid with points: it says what they are worth.
     price: goods.price / 100,
     killPrice: yuan(goods, goods.kill),
     activityPrice: yuan(goods, seckill ? goods.kill : goods.activity),
@@ -186,7 +192,7 @@ export function shownGoods(goods: Counted, seckill = false): PointGoods {
 }
 
 export const findGoods = (where: string, ...values: (string | number)[]) =>
-  rows<Counted>(`SELECT *, ${inventory} FROM goods WHERE onShelf = 1 AND ${where}`, ...values);
+  rows<GoodsWithInventory>(`SELECT *, ${inventory} FROM goods WHERE onShelf = 1 AND ${where}`, ...values);
 
 /** A filter that isn't set comes as "", null or not at all. */
 const flag = text(1);
@@ -205,6 +211,7 @@ const filter = v.object({
 });
 
 const sold = 'trueSold + falseSold';
+/** SQL orders by `likeName`: 1 is the newest first, 2 by sales, 3 by price; with a minus the lowest come first. */
 const orders: Record<string, string> = {
   '': 'id',
   1: 'id DESC',
@@ -222,7 +229,7 @@ answerAll(pointGoods, filter, ({ asked }) => {
   const where = [
     types.length ? `type IN (${types.join()})` : '1',
     ...set.map((flag) => `${flag} = 1`),
-    // Goods for points don't stand among the others unless somebody means them.
+    // Goods for points are listed only if the request's filters can mean them.
     payWay || typeId || title || set.includes('newUser') ? '1' : `payWay = '1'`,
     `(? = '' OR payWay = ?) AND instr(title, ?)`,
   ].join(' AND ');
@@ -234,7 +241,7 @@ answerAll(pointGoods, filter, ({ asked }) => {
     payWay,
     title,
   );
-  // Only the page's own goods are read whole.
+  // Reads the full records only of the goods on this page.
   const found = findGoods(
     `id IN (SELECT value FROM json_each(?)) ${order}`,
     JSON.stringify(list.map(({ id }) => id)),
@@ -242,14 +249,14 @@ answerAll(pointGoods, filter, ({ asked }) => {
   return { list: found.map((goods) => shownGoods(goods)), lastPage };
 });
 
-/** Each goods stands once among those of a day, as the latest. */
-export const leaveFootprint = (account: number, goods: number, day = dateText(new Date())) =>
+/** Records that a user has viewed the goods. On each day goods are listed once, by the latest view. */
+export const addFootprint = (account: number, goods: number, day = dateText(new Date())) =>
   run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', account, day, goods);
 
 answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails => {
   const [goods] = findGoods('id = ?', asked.id);
   if (!goods) throw new Refusal('该商品已下架', 404);
-  if (user) leaveFootprint(user.id, goods.id);
+  if (user) addFootprint(user.id, goods.id);
   const slot = kills(goods) ? nextSlot(goods) : undefined;
   const skus = rows<SkuRow>('SELECT * FROM skus WHERE goods = ? ORDER BY id', goods.id);
   return {
@@ -289,7 +296,7 @@ answerAll(recommendSlides, () => ({
 const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: text(20) });
 answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
 
-/** A QR code that opens a page of the app, as a picture that albums take. */
+/** A QR code that opens a page of the app, as a PNG. */
 ownServer.get('/local/qr/*', (c) => {
   const { pathname, search, origin } = new URL(c.req.url);
   return codePicture(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);

@@ -2,12 +2,12 @@
 type Specs = Record<string, string[]>;
 
 interface GoodsSeed {
-  /** Its kind, and the icon of that. */
+  /** The type of the goods, and the icon of that type. */
   kind: string;
   icon: string;
   picture: string;
   title: string;
-  /** In yuan, or in points; then the price that is struck through. */
+  /** In yuan, or in points; `old` is the struck-through price. */
   price: number;
   old: number;
   unit: string;
@@ -45,7 +45,7 @@ const department = (
 const weights = { 规格: ['3斤装', '5斤装', '10斤装'] };
 const NEXT_DOOR = true;
 
-/** What our shop and the one next door sell, by department. */
+/** Goods of the estate's own shop and the one next door, by department. */
 export const catalogue: Department[] = [
   department(
     '时令果蔬',
@@ -315,7 +315,7 @@ export const catalogue: Department[] = [
   ),
 ];
 
-/** What is had for points; its departments have names of two words. */
+/** Goods for points; the names of their departments have a space in the middle. */
 export const pointsCatalogue: Department[] = [
   department(
     '好物 推荐',

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './cart';
-import { commentLine } from './order';
+import { markCommented } from './order';
 import '../account/address';
 import { left, newBuyer, officeWorks, sleep, stock, type Buyer, type Made } from '../../tests/buyer';
 import { accountByPhone } from '../base/accountRecords';
@@ -11,14 +11,17 @@ import type { CartGroup } from '@/resources/storefront/cart';
 import type { GoodsDetails } from '@/resources/storefront/goods';
 import type { ParcelStep, PointOrder } from '@/resources/storefront/order';
 
-/** Goods without specs: three of them at 33.33 yuan, of the shop next door at 19.90, and for 300 points. */
+/**
+ * SKUs of goods without specs, three pieces of each: of the estate's own shop (33.33 yuan), of the shop next door
+ * (19.90), and for 300 points.
+ */
 let ours: number, nextDoor: number, forPoints: number;
 const goodsOf = (sku: number) => row<{ goods: number }>('SELECT goods FROM skus WHERE id = ?', sku)!.goods;
 
 let me: Buyer;
 beforeAll(openDatabase);
 beforeEach(async () => {
-  // What other tests have ordered stays as it is.
+  // Cancels all scheduled jobs, so that orders of other tests don't change.
   run('DELETE FROM due');
   ours = stock(`payWay = '1' AND shop = 1`, 33_33);
   nextDoor = stock(`payWay = '1' AND shop = -1`, 19_90);
@@ -34,7 +37,7 @@ const hasCoupon = async () =>
 
 const sleepHalfAnHour = () => sleep(30 * MINUTE);
 
-test('two people want the last piece, and one gets it', async () => {
+test('of two buyers who want the last piece, one gets it', async () => {
   run('UPDATE skus SET count = 1 WHERE id = ?', ours);
   const buyers = [me, await newBuyer()];
   const told = await Promise.all(
@@ -44,7 +47,7 @@ test('two people want the last piece, and one gets it', async () => {
   expect(left(ours)).toBe(0);
 });
 
-test('a form that is sent ten times, and once more after its answer got lost, is one order', async () => {
+test('a form that is sent ten times, and once more later, makes one order', async () => {
   await me.ask('/car/addCar', { skuId: ours, goodsNum: 2 });
   await me.ask('/car/addCar', { skuId: nextDoor, goodsNum: 1 });
   const form = { ...me.entry({ [ours]: 2 }, { cart: true }), key: `form of ${me.id}` };
@@ -53,16 +56,16 @@ test('a form that is sent ten times, and once more after its answer got lost, is
   told.push(await me.order(form));
   expect(new Set(told.map(([made]) => made!.id)).size).toBe(1);
   expect(left(ours)).toBe(3);
-  // What was ordered has left the cart.
+  // The ordered goods are no longer in the cart.
   const cart: CartGroup[] = await me.ask('/car/getCar', {});
   expect(cart.flatMap(({ goods }) => goods.map(({ id }) => id))).toEqual([nextDoor]);
 });
 
-test('nothing is ordered at another price than the page has shown, nor what lies in the cart no more', async () => {
+test('an order is refused if its price or the cart has changed since the page was shown', async () => {
   const all = { [ours]: 2 };
   expect(await me.order(me.entry(all, { total: 66.65 }))).toBe('商品价格有变动，请确认后再提交');
   expect(await me.order(me.entry({ [forPoints]: 1 }, { total: 299 }))).toBe('商品价格有变动，请确认后再提交');
-  // The coupon comes off what the goods cost.
+  // `total` is the price before the coupon's discount.
   const entries = [all, { [nextDoor]: 1 }].map((skus) =>
     me.entry(skus, { total: 86.56, couponId: me.coupon, cart: true }),
   );
@@ -73,14 +76,14 @@ test('nothing is ordered at another price than the page has shown, nor what lies
   expect(await me.order(...entries)).toBe('购物车有变动，请查看购物车或订单');
   expect([left(ours), left(nextDoor), await hasCoupon(), await inCart()]).toEqual([3, 3, true, [1, 1]]);
 
-  // What another phone has put there since stays.
+  // Pieces that another phone has added since stay in the cart.
   await me.ask('/car/addCar', { skuId: ours, goodsNum: 2 });
   expect(await me.order(...entries)).toHaveLength(2);
   expect([left(ours), await inCart()]).toEqual([1, [1]]);
   expect(await me.order(me.entry({ [forPoints]: 1 }, { total: 300 }))).toHaveLength(1);
 });
 
-test('of two bills for the same orders one is paid, and none for an order that is closed', async () => {
+test('of several bills for the same orders only one can be paid, and none for a closed order', async () => {
   const made = await me.order(me.entry({ [ours]: 1 }), me.entry({ [nextDoor]: 1 }));
   const [first, second] = made.map(({ id }) => id) as [number, number];
   const bills = [await me.billFor(first, second), await me.billFor(second), await me.billFor(first, second)];
@@ -103,23 +106,23 @@ test.each([
     (ids: number[]) => Promise.all(Array.from({ length: 20 }, () => ids.map(close)).flat()),
   ],
   ['their time runs out while the server is off', sleepHalfAnHour],
-])('orders give back their pieces and their coupon once %s', async (_case, end) => {
+])('closed orders return their pieces and their coupon once %s', async (_case, end) => {
   const made = await me.order(
     me.entry({ [ours]: 2 }, { couponId: me.coupon }),
     me.entry({ [nextDoor]: 1 }, { couponId: me.coupon }),
   );
-  // 66.66 and 19.90, and 10 off both together.
+  // 66.66 and 19.90, with a discount of 10 on both together.
   expect(made.map(({ payAble }) => payAble)).toEqual([58.96, 17.6]);
   expect([left(ours), left(nextDoor), await hasCoupon()]).toEqual([1, 2, false]);
   const ids = made.map(({ id }) => id);
   await end(ids);
   expect((await Promise.all(ids.map(me.orderOf))).map(({ orderState }) => orderState)).toEqual([-2, -2]);
-  // Closing again gives nothing back twice.
+  // Closing an order again returns nothing more.
   await close(ids[0]!);
   expect([left(ours), left(nextDoor), await hasCoupon()]).toEqual([3, 3, true]);
 });
 
-test.each([0, 1])('of cancelling and paying at the same moment one counts: %i', async (first) => {
+test.each([0, 1])('of cancelling and paying at the same moment only one succeeds: %i', async (first) => {
   const [{ id }] = (await me.order(me.entry({ [ours]: 2 }, { couponId: me.coupon }))) as [Made];
   const no = await me.billFor(id);
   const steps = [() => close(id), () => me.pay(no)];
@@ -133,7 +136,7 @@ test.each([0, 1])('of cancelling and paying at the same moment one counts: %i', 
   ]).toContainEqual(now);
 });
 
-test('a coupon is used up as long as one of its orders stands', async () => {
+test('a coupon stays used as long as one of its orders is not closed', async () => {
   const with10Off = { couponId: me.coupon };
   const [first, second] = await me.order(
     me.entry({ [ours]: 2 }, with10Off),
@@ -145,7 +148,7 @@ test('a coupon is used up as long as one of its orders stands', async () => {
   expect([left(ours), left(nextDoor), await hasCoupon()]).toEqual([1, 3, false]);
 });
 
-test('what only two orders together have a coupon for costs its own price once one is closed', async () => {
+test("if two orders reach a coupon's minimum only together, closing one takes the discount off the other", async () => {
   const with10Off = { couponId: me.coupon };
   const [first, second] = await me.order(
     me.entry({ [ours]: 1 }, with10Off),
@@ -160,7 +163,7 @@ test('what only two orders together have a coupon for costs its own price once o
   const told = () => rows('SELECT 1 FROM notices WHERE account = ?', me.id).length;
   expect(told()).toBe(1);
 
-  // Where both close at the same moment, none is left to be paid.
+  // If both close at the same moment, no order remains whose price could change.
   run('UPDATE skus SET count = 3 WHERE id = ?', ours);
   await me.order(me.entry({ [ours]: 1 }, with10Off), me.entry({ [nextDoor]: 1 }, with10Off));
   sleepHalfAnHour();
@@ -204,7 +207,7 @@ test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([
     },
     /^优惠券不可用/,
   ],
-])('%s: the order is refused, and takes nothing', async (_case, entries, reason) => {
+])('an order with %s is refused, and takes no stock', async (_case, entries, reason) => {
   const asked = await entries();
   const before = rows('SELECT * FROM orders');
   expect(await me.order(...asked)).toMatch(reason);
@@ -212,7 +215,7 @@ test.each<[string, () => object[] | Promise<object[]>, string | RegExp]>([
   expect([ours, nextDoor, forPoints].map(left)).toEqual([3, 3, 3]);
 });
 
-test('points pay once, and only for what costs points', async () => {
+test('points are charged once, and only for goods that cost points', async () => {
   const [money] = await me.order(me.entry({ [ours]: 1 }));
   const made = [await me.order(me.entry({ [forPoints]: 1 })), await me.order(me.entry({ [forPoints]: 1 }))];
   const [first, second] = made.map(([one]) => one!.id) as [number, number];
@@ -221,15 +224,15 @@ test('points pay once, and only for what costs points', async () => {
   expect(await me.billFor(first)).toBe('该订单需要用积分支付');
 
   const told = await Promise.all(Array.from({ length: 10 }, () => payWithPoints(first)));
-  // Whoever asks again may not have heard it.
+  // Repeated requests succeed, as the answer to the first one may have been lost.
   expect(new Set(told.map(({ code }) => code))).toEqual(new Set([200]));
   expect(points.balance(me.id)).toBe(200);
-  // Both could be ordered, but one of them can be paid.
+  // The points were enough to order both, but not to pay for both.
   expect(await payWithPoints(second)).toBe('分类积分不足');
   expect((await me.orderOf(second)).orderState).toBe(0);
 });
 
-test('an order is its buyer’s business', async () => {
+test('only the buyer can see, close and pay an order', async () => {
   const [{ id }] = (await me.order(me.entry({ [ours]: 1 }))) as [Made];
   const other = await newBuyer();
   for (const [path, asked] of Object.entries({
@@ -242,7 +245,7 @@ test('an order is its buyer’s business', async () => {
   expect((await me.orderOf(id)).orderState).toBe(0);
 });
 
-test('each order stands in the list of its kind and state until its buyer deletes it', async () => {
+test('an order is listed by its kind and state until its buyer deletes it', async () => {
   const [mine, fromNextDoor] = [await me.buy({ [ours]: 1 }), await me.buy({ [nextDoor]: 1 })];
   const exchanged = await me.buy({ [forPoints]: 1 });
   const [open] = (await me.order(me.entry({ [ours]: 1 }))) as [Made];
@@ -261,15 +264,15 @@ test('each order stands in the list of its kind and state until its buyer delete
   await me.ask('/pointOrder/receiving', { id: mine.id, orderState: '1' });
   expect(await hide(mine.id)).toBe('订单还未完成，无法删除');
   const { orderGoodsEntities } = await me.orderOf(mine.id);
-  commentLine(accountByPhone(me.phone)!, orderGoodsEntities[0]!.id);
-  // Those with their comments stand among the finished ones.
+  markCommented(accountByPhone(me.phone)!, orderGoodsEntities[0]!.id);
+  // Orders with comments are listed among the received ones.
   expect(await listed({ payWay: 1, orderState: 3 })).toEqual([mine.id]);
   await hide(mine.id);
   expect(await listed({ payWay: 1 })).toEqual([open.id]);
   expect((await me.orderOf(mine.id)).orderState).toBe(4);
 });
 
-test('a parcel moves on, and arrives when its buyer says so', async () => {
+test('a parcel passes its stations, and arrives when the buyer confirms it', async () => {
   const { id } = await me.buy({ [ours]: 1 });
   const shipment = async () => {
     const [line] = (await me.orderOf(id)).orderGoodsEntities;
@@ -289,7 +292,7 @@ test('a parcel moves on, and arrives when its buyer says so', async () => {
   expect(await way()).toEqual(['签收', '在途', '揽收']);
 });
 
-test('the price of a seckill holds for an hour', async () => {
+test('the price of a seckill is valid only during its slot', async () => {
   const sql = `SELECT id FROM goods WHERE payWay = '1' AND id % 3 = 0 AND other <> '[]'`;
   const details = (): Promise<GoodsDetails> => me.ask('/pointGoods/getGoodOne', row<{ id: number }>(sql)!);
   const { recentTime, skuEntityList } = await details();
@@ -310,7 +313,7 @@ test('the price of a seckill holds for an hour', async () => {
   }
 });
 
-test('a cart holds what there is, and always lets go of some', async () => {
+test('a cart takes no more pieces than the stock has, and pieces can always be removed', async () => {
   const change = (skuId: number, goodsNum: unknown, path = '/car/incrementCar') =>
     me.ask(path, { skuId, goodsNum }).then((told) => told.message ?? told);
   expect(await change(ours, 2, '/car/addCar')).toBe('成功');

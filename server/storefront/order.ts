@@ -6,18 +6,18 @@ import { shops } from './goods';
 import {
   addOrder,
   billOf,
-  find,
+  findOrder,
   findLine,
   isBeingRefunded,
   linesOf,
-  move,
-  orderOf,
+  moveOrder,
+  ownOrder,
   paidFor,
   takePoints,
   type OrderRow,
 } from './orderRecords';
 import { COURIER, receiveParcel, sendParcel } from './parcel';
-import { costOf, returnPieces, takeOff, takePieces } from './pieces';
+import { costOf, returnPieces, applyDiscount, takePieces } from './pieces';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { row, rows, run, transaction } from '../base/database';
@@ -59,18 +59,19 @@ const entry = v.object({
   total: v.optional(v.number()),
 });
 
-function addressOf({ id: account }: AccountRow, id: number, shown: string) {
+function addressOf({ id: account }: AccountRow, id: number, confirmedText: string) {
   const address = row<Address>('SELECT * FROM addresses WHERE id = ? AND account = ?', id, account);
   if (!address) throw new Refusal('请添加地址');
-  if (shown && shown !== receiverText(address)) throw new Refusal('收货地址有变动，请确认后再提交');
+  if (confirmedText && confirmedText !== receiverText(address))
+    throw new Refusal('收货地址有变动，请确认后再提交');
   return address;
 }
 
 answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
   transaction(() => {
     const entries = asked as v.InferOutput<typeof entry>[];
-    const taken = entries.map(({ skuIdMap }) => takePieces(skuIdMap));
-    const all = taken.flat();
+    const piecesOfEntries = entries.map(({ skuIdMap }) => takePieces(skuIdMap));
+    const all = piecesOfEntries.flat();
     if (!all.length) throw new Refusal('您还没有选择商品哦~');
     const forPoints = all[0]!.payWay === '2';
     if (all.some(({ payWay }) => (payWay === '2') !== forPoints)) throw new Refusal('请分开购买积分商品');
@@ -82,12 +83,12 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
 
     const batch = randomUUID();
     const goods = all.map(({ goods }) => goods);
-    if (couponId && !forPoints) takeOff(useCoupon(user.id, couponId, goods, costOf(all), batch), all);
+    if (couponId && !forPoints) applyDiscount(useCoupon(user.id, couponId, goods, costOf(all), batch), all);
     return entries.map(({ addressId, receiver, remark, cart }, at) => {
-      const pieces = taken[at]!;
+      const pieces = piecesOfEntries[at]!;
       const address = addressOf(user, addressId, receiver);
       const { id, payAble } = addOrder({ account: user.id, remark, batch }, address, pieces);
-      // Another phone may have settled the same cart, or put more into it.
+      // Another phone may have ordered the same cart, or removed goods from it.
       if (cart && !pieces.every(({ id, num }) => takeFromCart(user.id, id, num)))
         throw new Refusal('购物车有变动，请查看购物车或订单');
       return { id, payAble: forPoints ? payAble : payAble / 100 };
@@ -95,10 +96,10 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
   }),
 );
 
-/** The order is paid, and the back office gets it ready: of two payments at the same moment one counts. */
+/** Marks an order as paid, and schedules its shipping. Of two payments at the same moment only one succeeds. */
 function markPaid(id: number, payment: number | null = null) {
-  if (!move(id, unpaid, paid))
-    throw new Refusal(find(id)?.orderState === closed ? '订单已关闭' : '订单已支付');
+  if (!moveOrder(id, unpaid, paid))
+    throw new Refusal(findOrder(id)?.orderState === closed ? '订单已关闭' : '订单已支付');
   run('UPDATE orders SET payment = ? WHERE id = ?', payment, id);
   for (const { goodsId, goodsNum } of linesOf(id))
     run('UPDATE goods SET trueSold = trueSold + ? WHERE id = ?', goodsNum, goodsId);
@@ -107,94 +108,100 @@ function markPaid(id: number, payment: number | null = null) {
 
 onDue('order ships', (reference) => {
   const id = Number(reference);
-  // The end of the last application asks again.
+  // When the last open application ends, `markRefund` schedules the shipping again.
   if (linesOf(id).some(isBeingRefunded)) return;
-  if (move(id, paid, shipped)) run('UPDATE orders SET waybill = ? WHERE id = ?', sendParcel(), id);
+  if (moveOrder(id, paid, shipped)) run('UPDATE orders SET waybill = ? WHERE id = ?', sendParcel(), id);
 });
 
-/** Gives back what some unpaid orders have taken that were ordered together; answers whether one was open. */
-const close = (...ids: number[]) =>
+/**
+ * Closes the orders that are still unpaid, and returns their pieces and their coupon; answers false if there were none.
+ * All `ids` have to be of one batch.
+ */
+const closeUnpaid = (...ids: number[]) =>
   transaction(() => {
-    const open = ids.filter((id) => move(id, unpaid, closed));
+    const open = ids.filter((id) => moveOrder(id, unpaid, closed));
     if (!open.length) return false;
     open.flatMap(linesOf).forEach(returnPieces);
-    const { batch } = find(open[0]!)!;
+    const { batch } = findOrder(open[0]!)!;
     returnCouponWithLast(batch);
-    withoutCoupon(batch);
+    dropInvalidCoupon(batch);
     return true;
   });
 
-/** Orders that reach a coupon's minimum only together with one that is closed now cost what they would without it. */
-function withoutCoupon(batch: string) {
-  const left = rows<OrderRow>('SELECT * FROM orders WHERE batch = ? AND orderState <> ?', batch, closed);
-  const cost = left.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
-  // What is paid is paid.
-  if (stillHolds(batch, cost) || left.some(({ stage }) => stage !== unpaid)) return;
-  for (const { id } of left) {
+/**
+ * After an order was closed, the others of its batch may no longer reach the coupon's minimum: then they cost the full
+ * price.
+ */
+function dropInvalidCoupon(batch: string) {
+  const remaining = rows<OrderRow>('SELECT * FROM orders WHERE batch = ? AND orderState <> ?', batch, closed);
+  const cost = remaining.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
+  // If one of them is paid already, the discount stays.
+  if (stillHolds(batch, cost) || remaining.some(({ stage }) => stage !== unpaid)) return;
+  for (const { id } of remaining) {
     run('UPDATE orders SET payAble = payAble + coupon, coupon = 0 WHERE id = ?', id);
     run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
   }
   returnCoupon(batch);
   const why = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
-  tell(left[0]!.account, 'system', why);
+  tell(remaining[0]!.account, 'system', why);
 }
 
-// What was ordered together has the same time.
+// All orders of a batch were made at the same time, so they close together.
 onDue('order closes', (order) => {
-  const { batch } = find(Number(order))!;
-  close(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
+  const { batch } = findOrder(Number(order))!;
+  closeUnpaid(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
 });
 
 answer(closeOrder, v.object({ id: id() }), ({ asked, user }) => {
-  const { id, orderState } = orderOf(user, asked.id);
-  if (!close(id) && orderState !== closed) throw new Refusal('订单已支付，无法取消');
+  const { id, orderState } = ownOrder(user, asked.id);
+  if (!closeUnpaid(id) && orderState !== closed) throw new Refusal('订单已支付，无法取消');
 });
 
 answer(receiveOrder, v.object({ id: id(), orderState: unread }), ({ asked, user }) =>
   transaction(() => {
-    const { id, stage, waybill } = orderOf(user, asked.id);
-    if (move(id, shipped, received)) receiveParcel(waybill!);
-    // Whoever asks again may not have heard that it is.
+    const { id, stage, waybill } = ownOrder(user, asked.id);
+    if (moveOrder(id, shipped, received)) receiveParcel(waybill!);
+    // A repeated request succeeds, as the answer to the first one may have been lost.
     else if (stage < received) throw new Refusal('该订单现在无法确认收货');
   }),
 );
 
 answer(hideOrder, v.object({ id: id(), userHide: unread }), ({ asked, user }) => {
-  const order = orderOf(user, asked.id);
+  const order = ownOrder(user, asked.id);
   if (!orderLook(order).steps.includes('删除订单')) throw new Refusal('订单还未完成，无法删除');
   run('UPDATE orders SET hidden = 1 WHERE id = ?', order.id);
 });
 
 /**
- * A line gets its comment, the only one that its buyer can make; once each line has one, the order is done. Belongs
- * into the transaction that keeps the comment.
+ * Marks an order's line as commented, which its buyer can do only once. When all lines are, the order is done. Call it
+ * in the transaction that stores the comment.
  */
-export const commentLine = (user: AccountRow, id: number) =>
+export const markCommented = (user: AccountRow, id: number) =>
   transaction(() => {
     const line = findLine(id);
-    const order = orderOf(user, line?.orderId ?? 0);
+    const order = ownOrder(user, line?.orderId ?? 0);
     if (line!.commented) throw new Refusal('该商品已评价');
     if (order.orderState < 0) throw new Refusal('该订单正在退款或已退款，无法评价');
     if (!orderLook(order).steps.includes('评价')) throw new Refusal('确认收货后才能评价');
     run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
-    if (linesOf(order.id).every(({ commented }) => commented)) move(order.id, received, done);
+    if (linesOf(order.id).every(({ commented }) => commented)) moveOrder(order.id, received, done);
     return line!;
   });
 
 answer(payWithPoints, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
-    const order = orderOf(user, asked.id);
+    const order = ownOrder(user, asked.id);
     if (order.payWay !== 2) throw new Refusal('该订单需要用钱支付');
-    // Whoever asks again may not have heard that it is.
+    // A repeated request succeeds, as the answer to the first one may have been lost.
     if (order.stage >= paid) return;
     markPaid(order.id);
     takePoints(order);
   }),
 );
 
-/** One bill for exactly these orders, all of them the caller's own and unpaid. */
+/** A payment order for the given orders, all of which have to be unpaid and the user's own. */
 function billFor(user: AccountRow, ids: number[]) {
-  const all = [...new Set(ids)].map((id) => orderOf(user, id));
+  const all = [...new Set(ids)].map((id) => ownOrder(user, id));
   if (!all.length) throw new Refusal('订单不存在', 404);
   if (all.some(({ payWay }) => payWay !== 1)) throw new Refusal('该订单需要用积分支付');
   if (all.some(({ orderState }) => orderState !== unpaid)) throw new Refusal('订单已支付或已关闭');
@@ -203,9 +210,9 @@ function billFor(user: AccountRow, ids: number[]) {
 
 const ordersOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
 
-// A bill stays open in the payment app while an order that it is for loses its coupon.
+// The payment app may still have an old bill, from before one of its orders lost the coupon.
 beforePaid('storefront', (payment) => {
-  const all = ordersOf(payment).map((id) => find(id)!);
+  const all = ordersOf(payment).map((id) => findOrder(id)!);
   const isOpen = all.every(({ orderState }) => orderState === unpaid);
   if (isOpen && all.reduce((sum, { payAble }) => sum + payAble, 0) !== payment.amount)
     throw new Refusal('订单金额有变动，请重新付款');
@@ -217,7 +224,7 @@ const bill = v.object({ orderIds: list(id()) });
 answer(orderForWeixin, bill, ({ asked, user }) => wxpayOrder(billFor(user, asked.orderIds)));
 answer(orderForAlipay, bill, ({ asked, user }) => alipayOrder(billFor(user, asked.orderIds)));
 
-function shown(order: OrderRow): PointOrder {
+function shownOrder(order: OrderRow): PointOrder {
   const yuan = (amount: number) => (order.payWay === 1 ? amount / 100 : amount);
   const { id, orderState, payWay, shop, remark, createTime, consignee, phone, address, waybill } = order;
   return {
@@ -269,10 +276,10 @@ const filter = v.object({
 });
 
 answer(orders, filter, ({ asked, user }) => {
-  if (asked.id) return { list: [shown(orderOf(user, asked.id))], lastPage: 1 };
+  if (asked.id) return { list: [shownOrder(ownOrder(user, asked.id))], lastPage: 1 };
   const { shopId, payWay, orderState } = asked;
   const states = orderState === String(received) ? [received, done] : [Number(orderState)];
-  // Orders from next door stand by themselves, however they are paid.
+  // Orders at the shop next door have a list of their own, however they are paid.
   const found = rows<OrderRow>(
     `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = -1, -1, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,
@@ -281,5 +288,5 @@ answer(orders, filter, ({ asked, user }) => {
     orderState,
   );
   const { list, lastPage } = pageOf(found, asked);
-  return { list: list.map(shown), lastPage };
+  return { list: list.map(shownOrder), lastPage };
 });

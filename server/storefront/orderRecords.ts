@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import '../account/address';
 import { spentOn } from './exchange';
-import { bought } from './orderSeeds';
+import { orderSeeds } from './orderSeeds';
 import { receiveParcel, sendParcel } from './parcel';
-import { costOf, returnPieces, takeOff, takePieces, type Piece } from './pieces';
+import { costOf, returnPieces, applyDiscount, takePieces, type Piece } from './pieces';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
@@ -23,7 +23,10 @@ const { unpaid, paid, shipped, done, closed, refunding, refunded } = orderStates
 export interface OrderRow {
   id: number;
   account: number;
-  /** How far it has come, and where it stands, since a refund hides how far that is. */
+  /**
+   * `stage` is the order's progress (`orderStates`); `orderState` is what users see: the same, or a refund in its
+   * place.
+   */
   stage: number;
   orderState: number;
   payWay: 1 | 2;
@@ -36,9 +39,9 @@ export interface OrderRow {
   consignee: string;
   phone: string;
   address: string;
-  /** What was ordered together. */
+  /** The same for all orders that were submitted together. */
   batch: string;
-  /** How it was paid; points leave no payment. */
+  /** The payment order; null if the order is unpaid, or was paid with points. */
   payment: number | null;
   waybill: string | null;
 }
@@ -51,12 +54,12 @@ export interface LineRow {
   goodsName: string;
   goodsImg: string;
   goodsProperties: string;
-  /** What a piece costs, and what the coupon takes off the line. */
+  /** `price` is that of one piece, `share` the coupon's discount on the whole line. */
   price: number;
   share: number;
   goodsNum: number;
   commented: 0 | 1;
-  /** Its application for a refund, and the state of that. */
+  /** The line's application for a refund, and the state of that (`refundStates`). */
   saleId: number | null;
   state: number | null;
 }
@@ -80,10 +83,10 @@ table(
   seed,
 );
 
-export const find = (id: number) => row<OrderRow>('SELECT * FROM orders WHERE id = ?', id);
+export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM orders WHERE id = ?', id);
 
-export function orderOf(user: AccountRow, id: number) {
-  const order = find(id);
+export function ownOrder(user: AccountRow, id: number) {
+  const order = findOrder(id);
   if (order?.account !== user.id) throw new Refusal('订单不存在', 404);
   return order;
 }
@@ -93,17 +96,20 @@ export const linesOf = (order: number) =>
 
 export const findLine = (id: number) => row<LineRow>('SELECT * FROM order_lines WHERE id = ?', id);
 
-/** "手工水饺": what stands before the praise. */
+/** The short name of the goods, which comes first in their title: "手工水饺". */
 export const nameOf = ({ goodsName }: LineRow) => goodsName.split(' ')[0]!;
 
-/** What all pieces of a line have cost, once the coupon was off. */
+/** What was paid for all pieces of a line, after the coupon's discount. */
 export const paidFor = ({ price, goodsNum, share }: LineRow) => price * goodsNum - share;
 
-/** Moves an order on, if it still stands where the step begins: of two steps at the same moment one counts. */
-export const move = (id: number, from: number, to: number) =>
+/**
+ * Changes an order's stage, if its state is still `from`; answers whether it was. Of two steps at the same moment only
+ * one succeeds.
+ */
+export const moveOrder = (id: number, from: number, to: number) =>
   run('UPDATE orders SET stage = ? WHERE id = ? AND orderState = ?', to, id, from).changes > 0;
 
-/** Where the application for a line's refund stands; the last three are its ends. */
+/** States of an application for a refund; the last three are final. */
 export const refundStates = {
   reviewing: 1,
   returning: 2,
@@ -115,23 +121,26 @@ export const refundStates = {
 } as const;
 export const isBeingRefunded = ({ state }: LineRow) => state !== null && state < refundStates.refunded;
 
-/** What has become of a line's application, if it has one; an order all of whose lines have one reads so. */
+/**
+ * Stores the state of a line's application for a refund; null removes the application. Once all lines of an order have
+ * one, the order itself counts as being refunded, or refunded.
+ */
 export function markRefund(line: number, saleId: number | null, state: number | null) {
   run('UPDATE order_lines SET saleId = ?, state = ? WHERE id = ?', saleId, state, line);
   const { orderId } = findLine(line)!;
   const lines = linesOf(orderId);
   const open = lines.some(isBeingRefunded);
-  let reads = 0;
-  if (open && lines.every(({ saleId }) => saleId)) reads = refunding;
-  if (lines.every(({ state }) => state === refundStates.refunded)) reads = refunded;
-  run('UPDATE orders SET refund = ? WHERE id = ?', reads, orderId);
-  // Parcels wait for open applications.
-  if (!open && find(orderId)!.orderState === paid) dueIn(settings.operatorDelay, 'order ships', orderId);
+  let refundState = 0;
+  if (open && lines.every(({ saleId }) => saleId)) refundState = refunding;
+  if (lines.every(({ state }) => state === refundStates.refunded)) refundState = refunded;
+  run('UPDATE orders SET refund = ? WHERE id = ?', refundState, orderId);
+  // The order isn't shipped while an application is open, so this is due when the last one has ended.
+  if (!open && findOrder(orderId)!.orderState === paid) dueIn(settings.operatorDelay, 'order ships', orderId);
 }
 
 type Entry = Pick<OrderRow, 'account' | 'remark' | 'batch'> & { createTime?: string };
 
-/** Writes an order down; it closes unless it is paid in time. */
+/** Adds an order, and schedules its closing in case it isn't paid in time. */
 export function addOrder(entry: Entry, to: Address, pieces: Piece[]) {
   const [{ payWay, shop }] = pieces as [Piece];
   const coupon = pieces.reduce((sum, { share }) => sum + share, 0);
@@ -160,10 +169,10 @@ export function addOrder(entry: Entry, to: Address, pieces: Piece[]) {
       goodsProperties: properties,
     });
   dueIn(settings.orderClose, 'order closes', id);
-  return find(id)!;
+  return findOrder(id)!;
 }
 
-/** A bill for some orders of one person. */
+/** A payment order for several orders of one user. */
 export const billOf = (all: OrderRow[]) =>
   newPayment({
     account: all[0]!.account,
@@ -174,18 +183,21 @@ export const billOf = (all: OrderRow[]) =>
     reference: JSON.stringify(all.map(({ id }) => id)),
   });
 
-/** The points that an order costs leave its buyer. */
+/** Charges the buyer the points that an order costs. */
 export const takePoints = ({ id, account, payAble }: OrderRow, at?: string) =>
   points.change(account, -payAble, spentOn(linesOf(id).map(nameOf)), String(id), at);
 
-/** What the demo resident has bought. The back office leaves it alone, since it has no step of these due. */
+/**
+ * Adds the demo resident's orders. Paid ones aren't shipped by the simulated back office, as no job is scheduled for
+ * that.
+ */
 function seed() {
   const { id: account } = accountByPhone(demo.resident)!;
   const address = row<Address>('SELECT * FROM addresses WHERE account = ?', account)!;
-  for (const { goods, stage, days, coupon = 0, remark = '' } of bought) {
+  for (const { goods, stage, days, coupon = 0, remark = '' } of orderSeeds) {
     const ordered = Date.now() - days * 24 * HOUR;
     const createTime = timeChange(ordered);
-    // Points goods that are called like others aren't among them.
+    // Goods for points can have the same names; those for money have lower ids.
     const skus = Object.entries(goods).map(([name, num]) => [
       row<{ id: number }>(
         `SELECT skus.id FROM skus JOIN goods ON goods.id = goods
@@ -195,12 +207,12 @@ function seed() {
       num,
     ]);
     const pieces = takePieces(Object.fromEntries(skus));
-    // No seckill was running then.
+    // Past orders have the usual price, even if a seckill is running now.
     for (const piece of pieces) piece.price = piece.activity;
-    takeOff(coupon * 100, pieces);
+    applyDiscount(coupon * 100, pieces);
     const order = addOrder({ account, remark, batch: randomUUID(), createTime }, address, pieces);
     if (stage === closed) linesOf(order.id).forEach(returnPieces);
-    else if (stage !== unpaid) paidThen(order, ordered);
+    else if (stage !== unpaid) addPastPayment(order, ordered);
     const waybill = stage >= shipped ? sendParcel(ordered + 2 * HOUR, 2 * HOUR) : null;
     if (stage > shipped) receiveParcel(waybill!, ordered + 26 * HOUR);
     run('UPDATE orders SET stage = ?, waybill = ? WHERE id = ?', stage, waybill, order.id);
@@ -208,7 +220,7 @@ function seed() {
   }
 }
 
-function paidThen(order: OrderRow, at: number) {
+function addPastPayment(order: OrderRow, at: number) {
   if (order.payWay === 2) return void takePoints(order, order.createTime);
   const payment = billOf([order]);
   wxpayOrder(payment);

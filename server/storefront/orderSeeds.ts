@@ -3,16 +3,19 @@ import { orderStates } from '@/resources/storefront/order';
 const { unpaid, paid, shipped, received, done, closed } = orderStates;
 
 interface OrderSeed {
-  /** How many of each goods, by how their names begin. */
+  /** The number of pieces, by the first word of the goods' titles. */
   goods: Record<string, number>;
-  /** How far it has come. */
+  /** The order's progress (`orderStates`). */
   stage: number;
-  /** How many days ago it was ordered. */
+  /** The order's age in days. */
   days: number;
-  /** What a coupon took off, in yuan. */
+  /** The coupon's discount, in yuan. */
   coupon?: number;
   remark?: string;
-  /** Applications for its first lines: where they stand, whether the goods go back, and why. */
+  /**
+   * Applications for refunds of the order's first lines: state, type ('2' if the goods are returned), and number of the
+   * reason.
+   */
   refunds?: { state: number; type: '1' | '2'; why: number; text?: string }[];
 }
 
@@ -20,8 +23,8 @@ const refund = (state: number, type: '1' | '2', why: number, text?: string) => (
   refunds: [{ state, type, why, text }],
 });
 
-/** What the demo resident has bought. Examples know the first one, which waits for its comments. */
-export const bought: OrderSeed[] = [
+/** The orders of the demo resident. Example addresses use the first one, which can be commented on. */
+export const orderSeeds: OrderSeed[] = [
   { goods: { 阳光葡萄: 1, 手工水饺: 2 }, stage: received, days: 5, coupon: 10 },
   { goods: { 竹浆卷纸: 2 }, stage: paid, days: 0.3, ...refund(1, '1', 5, '下单后发现家里还有，用不上了。') },
   {

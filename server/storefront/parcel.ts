@@ -8,7 +8,7 @@ import { passed, type Station, type Travel } from '../town/travel';
 import { timeChange } from '@/resources/base/format';
 import { parcelSteps, type ParcelStep } from '@/resources/storefront/order';
 
-/** Our own couriers bring everything. */
+/** The code of the courier: the shop's own couriers deliver all parcels. */
 export const COURIER = 'vorn';
 
 interface ParcelRow extends Travel {
@@ -19,7 +19,7 @@ table(`CREATE TABLE parcels (
   waybill TEXT PRIMARY KEY, sent INTEGER NOT NULL, pace INTEGER NOT NULL, received INTEGER
 );`);
 
-/** A parcel sets out; answers the number of its waybill. */
+/** Adds a parcel that has been sent, and answers its waybill number. */
 export function sendParcel(sent = Date.now(), pace = settings.operatorDelay) {
   const waybill = `VN${randomInt(1e11, 1e12)}`;
   insert('parcels', { waybill, sent, pace });
@@ -29,7 +29,7 @@ export function sendParcel(sent = Date.now(), pace = settings.operatorDelay) {
 export const receiveParcel = (waybill: string, received = Date.now()) =>
   run('UPDATE parcels SET received = ? WHERE waybill = ?', received, waybill);
 
-const way: Station[] = [
+const route: Station[] = [
   [0, '揽收', '小区门店已备好货，配送员已取件'],
   [1, '在途', '包裹已到达滨江配送站'],
   [3, '在途', '包裹已离开滨江配送站，正在送往您的小区'],
@@ -37,8 +37,8 @@ const way: Station[] = [
   [10, '派件', '包裹已送到楼下自提点，请及时领取'],
 ];
 
-const wayOf = (parcel: ParcelRow): ParcelStep[] =>
-  passed(way, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
+const stepsOf = (parcel: ParcelRow): ParcelStep[] =>
+  passed(route, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
     status,
     ftime: timeChange(at),
     context: text,
@@ -52,5 +52,5 @@ answer(parcelSteps, v.object({ com: text(20), num: text(40) }), ({ asked: { com,
     user.id,
   );
   if (!parcel || com !== COURIER) throw new Refusal('运单不存在', 404);
-  return { message: 'ok', data: wayOf(parcel) };
+  return { message: 'ok', data: stepsOf(parcel) };
 });

@@ -1,22 +1,22 @@
-import { askedNow, type GoodsRow, type SkuRow } from './goods';
+import { currentPrice, type GoodsRow, type SkuRow } from './goods';
 import { Refusal } from '../base/answer';
 import { row, run } from '../base/database';
 import type { Property } from '@/resources/storefront/goods';
 import { shares } from '@/resources/base/shares';
 
-/** Some of one kind of goods, on their way from the stock into an order. */
+/** Pieces of one SKU that are taken from the stock for an order. */
 export interface Piece extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {
   num: number;
   price: number;
-  /** What the coupon takes off. */
+  /** The share of the coupon's discount that falls on these pieces. */
   share: number;
 }
 
 const valuesOf = (properties: string) => (JSON.parse(properties) as Property[]).map(({ value }) => value);
 
-/** Takes pieces from the stock, at what they cost now. */
+/** Takes pieces from the stock for an order, at their current prices. */
 export function takePieces(skuIdMap: Record<string, number>): Piece[] {
-  const taken = Object.entries(skuIdMap).map(([sku, num]) => {
+  const pieces = Object.entries(skuIdMap).map(([sku, num]) => {
     const found = row<Omit<Piece, 'num' | 'price' | 'share'>>(
       `SELECT skus.*, title, imgs, shop, payWay FROM skus JOIN goods ON goods.id = goods
        WHERE skus.id = ? AND onShelf = 1`,
@@ -25,23 +25,23 @@ export function takePieces(skuIdMap: Record<string, number>): Piece[] {
     if (!found) throw new Refusal('商品已下架，请重新选择');
     if (!run('UPDATE skus SET count = count - ? WHERE id = ? AND count >= ?', num, found.id, num).changes)
       throw new Refusal(`${[found.title.split(' ')[0], ...valuesOf(found.properties)].join(' ')} 库存不足`);
-    return { ...found, num, share: 0, price: askedNow({ id: found.goods, payWay: found.payWay }, found) };
+    return { ...found, num, share: 0, price: currentPrice({ id: found.goods, payWay: found.payWay }, found) };
   });
-  const [first] = taken;
+  const [first] = pieces;
   if (!first) throw new Refusal('您还没有选择商品哦~');
-  if (taken.some(({ payWay, shop }) => payWay !== first.payWay || shop !== first.shop))
+  if (pieces.some(({ payWay, shop }) => payWay !== first.payWay || shop !== first.shop))
     throw new Refusal('这些商品不能放在一个订单里');
-  return taken;
+  return pieces;
 }
 
-/** Puts a line's pieces back. */
+/** Returns the pieces of an order line to the stock. */
 export const returnPieces = ({ sku, goodsNum }: { sku: number; goodsNum: number }) =>
   run('UPDATE skus SET count = count + ? WHERE id = ?', goodsNum, sku);
 
 export const costOf = (some: Piece[]) => some.reduce((sum, { price, num }) => sum + price * num, 0);
 
-/** Spreads what a coupon takes off over all that it is used for. */
-export const takeOff = (off: number, pieces: Piece[]) =>
+/** Spreads the discount of a coupon over the pieces, in proportion to their cost. */
+export const applyDiscount = (off: number, pieces: Piece[]) =>
   shares(
     off,
     pieces.map((piece) => costOf([piece])),

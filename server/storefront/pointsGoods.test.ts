@@ -21,14 +21,14 @@ beforeAll(async () => {
 
 afterEach(() => void vi.useRealTimers());
 
-/** What the app says besides. */
-const besides: Record<string, object> = {
+/** Further fields that the app always sends. */
+const alwaysSent: Record<string, object> = {
   'shoppointsmall/get': { limit: 100 },
   'shoppointsmallorder/insert': { mode: 0, shopcost: 1 },
   'shoppointsmallorder/integralpay': { parmuuid: '', shopnum: 1, shopjifen: 1 },
 };
 async function ask(path: string, asked: object, as = token) {
-  const form = { ...besides[path], ...asked };
+  const form = { ...alwaysSent[path], ...asked };
   const headers = { token: as, 'content-type': 'application/x-www-form-urlencoded' };
   const body = new URLSearchParams(Object.entries(form).map(([name, value]) => [name, String(value)]));
   const answer = await pointsServer.request(`/web/${path}`, { method: 'POST', headers, body: `${body}` });
@@ -38,7 +38,7 @@ async function ask(path: string, asked: object, as = token) {
 const stockOf = (kind: string) =>
   row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', kind)!.stock;
 
-test('an exchange costs what the goods cost, once, whatever the form says', async () => {
+test('goods for points cost their real price, once, whatever price the form has', async () => {
   const [goods] = await ask('shoppointsmall/get', { shopname: '毛巾', limit: 1 });
   const [kind] = goods.mallpays;
   const form = { shopuuid: goods.uuid, parmuuid: kind.uuid, addressid, mode: 0, shopnum: 2, shopcost: 1 };
@@ -73,7 +73,7 @@ test('an exchange costs what the goods cost, once, whatever the form says', asyn
   expect(stockOf(kind.uuid)).toBe(stock - 2);
 });
 
-test('an option that is removed after it was ordered says so, and takes no points', async () => {
+test('an option that was removed after the order is refused, and costs no points', async () => {
   const all = await ask('shoppointsmall/get', {});
   const goods = all.find(({ mallpays }: { mallpays: unknown[] }) => mallpays.length > 1);
   const [kind] = goods.mallpays;
@@ -86,11 +86,11 @@ test('an option that is removed after it was ordered says so, and takes no point
   expect(points.balance(me)).toBe(balance);
 });
 
-test('what costs money on top isn’t there, as it takes none', async () => {
+test('goods that also cost money are not offered, as this shop takes only points', async () => {
   expect(await ask('shoppointsmall/get', { shopname: '双耳搪瓷汤锅' })).toEqual([]);
 });
 
-test('what one person may have counts together, wherever it was had', async () => {
+test('the limit per buyer counts purchases in all shops together', async () => {
   const buyer = await newBuyer();
   const as = newSession(buyer.id);
   points.change(buyer.id, 5000, '投放');

@@ -36,9 +36,12 @@ join({
     )!.num,
 });
 
-/** The older points shop shows the goods of the mall's, and asks as many points: those that sorting has brought. */
+/**
+ * The options of goods. The older points shop has the goods of the mall's points shop, at the same number of points,
+ * but they are paid with the points for sorting garbage.
+ */
 const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] => {
-  // With one option there is nothing to choose.
+  // Groups with only one value offer no choice.
   const groups = attr_groups.filter(({ attr_list }) => attr_list.length > 1);
   return attr.map(({ id, attr_list, integral = 0, stock }) => ({
     uuid: String(id),
@@ -51,7 +54,7 @@ const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] =
   }));
 };
 
-const shown = (id: number, goods: GoodsToPick): ShopGoods => ({
+const shownShopGoods = (id: number, goods: GoodsToPick): ShopGoods => ({
   uuid: String(id),
   shopname: goods.name,
   shoptype: 'gw',
@@ -82,7 +85,7 @@ answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, u
     shopname,
     Math.min(limit || 10, 100),
     start,
-  ).map(({ id, pick }) => shown(id, pick(user))),
+  ).map(({ id, pick }) => shownShopGoods(id, pick(user))),
 );
 
 const order = v.object({
@@ -94,20 +97,20 @@ const order = v.object({
   mode: unread,
 });
 
-function refuseGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
+function checkGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
   if (kind.stock < num) throw new Refusal('商品库存不足');
   const reason = whyNot(goods, kind, num);
   if (reason) throw new Refusal(reason);
 }
 
-/** What is asked costs what it costs here, whatever the form says. */
+/** The price is computed here, whatever `shopcost` the form has. */
 answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum }, user }) => {
   const goods = pointsGoodsIn('mall_points_goods.id = ?', shopuuid)[0]?.pick(user);
   const kind = goods?.attr.find(({ id }) => id === parmuuid);
   if (!kind) throw new Refusal('请选择规格');
   if (!row('SELECT 1 FROM addresses WHERE id = ? AND account = ?', addressid, user.id))
     throw new Refusal('请添加地址');
-  refuseGoods(goods!, kind, shopnum);
+  checkGoods(goods!, kind, shopnum);
   const cost = kind.integral! * shopnum;
   if (points.balance(user.id) < cost) throw new Refusal('分类积分不足');
   const uuid = randomUUID();
@@ -132,7 +135,7 @@ interface PointsOrder {
   paid: 0 | 1;
 }
 
-const SHIPS = 'points order ships';
+const SHIPPING = 'points order ships';
 
 answer(
   payShopGoods,
@@ -142,25 +145,25 @@ answer(
       const sql = 'SELECT * FROM points_orders WHERE uuid = ? AND account = ?';
       const order = row<PointsOrder>(sql, asked.orderuuid, user.id);
       if (!order) throw new Refusal('订单不存在', 404);
-      // Whoever asks again may not have heard that it is.
+      // A repeated request succeeds, as the answer to the first one may have been lost.
       if (order.paid) return;
-      // Since it was ordered, somebody may have had as many as they can.
+      // Since the order was made, the user may have reached the limit for these goods.
       const goods = pointsGoodsIn('goods = (SELECT goods FROM mall_attrs WHERE id = ?)', order.attr)[0]?.pick(
         user,
       );
       if (!goods) throw new Refusal('该商品已下架');
       const kind = goods.attr.find(({ id }) => id === order.attr);
       if (!kind) throw new Refusal('该规格已下架');
-      refuseGoods(goods, kind, order.num);
+      checkGoods(goods, kind, order.num);
       putAside(order.attr, order.num);
       points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
       run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
-      dueIn(settings.operatorDelay, SHIPS, asked.orderuuid);
+      dueIn(settings.operatorDelay, SHIPPING, asked.orderuuid);
     }),
 );
 
-/** No list shows these orders: a message says that one is on its way. */
-onDue(SHIPS, (uuid) => {
+/** No list shows these orders, so the buyer is notified when one is shipped. */
+onDue(SHIPPING, (uuid) => {
   const { account, name } = row<PointsOrder>('SELECT * FROM points_orders WHERE uuid = ?', uuid)!;
   tell(account, 'system', words`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);
 });

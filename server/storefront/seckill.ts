@@ -13,7 +13,7 @@ import {
   type Slot,
 } from '@/resources/storefront/seckill';
 
-/** What a slot sells, the most sold first, at its price: its pages show no other. */
+/** The goods of a slot, best-selling first, at the seckill price. */
 const goodsOf = (slot: Slot) =>
   findGoods(`payWay = '1' AND id % 3 = 0 ORDER BY trueSold + falseSold DESC, id`)
     .filter((goods) => isInSlot(goods, slot))
@@ -29,10 +29,10 @@ answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
 
 answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: left(slot) })));
 
-const HOT = 2;
+const HOT_COUNT = 2;
 
 answerAll(slotGoods, v.object({ startTime: text(), hotSold: id() }), ({ asked }) => {
   const slot = slots().find(({ start }) => start === asked.startTime);
   const goods = slot ? goodsOf(slot) : [];
-  return asked.hotSold === 1 ? goods.slice(0, HOT) : goods.slice(HOT);
+  return asked.hotSold === 1 ? goods.slice(0, HOT_COUNT) : goods.slice(HOT_COUNT);
 });

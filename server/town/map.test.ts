@@ -21,7 +21,7 @@ test.each([
   ['滨江大道480号', '滨江大道480号'],
   ['中心大街1号', '中心大街1号'],
   ['海棠街7号', '海棠街7号'],
-])('%s is found, and a tap there says the same, near or far', async (keyword, name) => {
+])('%s is found, and a tap at its position finds the same address, near or far', async (keyword, name) => {
   for (const near of [undefined, positionOf([3, -2]), positionOf([-70, 95])]) {
     const [house] = await find(keyword, near);
     expect(house).toMatchObject({ name, address: `滨江街道${name}` });
@@ -31,6 +31,6 @@ test.each([
 });
 
 test.each(['和平路481号', '和平路0号', '没有路36号', '新和平路36号', '36号', '和平路36号9'])(
-  '%s is nowhere',
+  '%s is not found',
   async (keyword) => expect(await find(keyword)).toEqual([]),
 );

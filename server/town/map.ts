@@ -5,7 +5,7 @@ import { communities, kilometres, readPosition } from './places';
 import { drawTile } from './tiles';
 import { addressAt, COUNTY, DISTRICT, findNumber, landmarks, pointOf, type Position, type Use } from './town';
 
-/** Everything with a name, for the map and for the search. */
+/** All named places, for the map and for the search. */
 const places = [
   ...communities.map(({ housingName: name, address, longitude, latitude }) => ({
     name,
@@ -26,17 +26,17 @@ ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
   });
 });
 
-const HERE = 0.05;
+const SAME_PLACE_KM = 0.05;
 
 function houseAt(position: Position) {
   const address = addressAt(position);
   return { name: address.slice(DISTRICT.length), address, ...position };
 }
 
-/** What stands at a position: something with a name, or a house number. */
+/** The place at a position: a named one close by, or else a house number. */
 const placeAt = (position: Position) => ({
   ...houseAt(position),
-  ...places.find((one) => kilometres(position, one) < HERE),
+  ...places.find((one) => kilometres(position, one) < SAME_PLACE_KM),
   ...position,
 });
 
@@ -66,16 +66,16 @@ local(
   { bare: true },
 );
 
-const AT_HOME = 0.12;
+const COMMUNITY_RADIUS_KM = 0.12;
 
-/** Names a place: what phones ask when they know their position and nothing else. */
+/** The district and the address of a position, for phones that show where they are. */
 local(
   '/local/geocode',
   v.object(spot),
   (asked) => {
     const place = readPosition(asked);
     if (!place) return { district: '', address: '' };
-    const home = communities.find((community) => kilometres(place, community) < AT_HOME);
+    const home = communities.find((community) => kilometres(place, community) < COMMUNITY_RADIUS_KM);
     return { district: DISTRICT, address: home ? home.address + home.housingName : addressAt(place) };
   },
   { bare: true },

@@ -1,6 +1,9 @@
 import { addressAt, positionOf, type Position } from './town';
 
-/** The residential communities of the demo's part of town, each in a block of its own. */
+/**
+ * The residential communities of the demo's part of town: name, and how many blocks east and south of the centre each
+ * lies.
+ */
 const blocks: [string, number, number][] = [
   ['滨江花园', 0, 1],
   ['和平里小区', -1, 0],
@@ -24,14 +27,14 @@ export const communities = blocks.map(([housingName, east, south], index) => {
 const EARTH_RADIUS = 6371;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** How far apart two places of one town are. */
+/** The distance between two positions in the same town. */
 export function kilometres(from: Position, to: Position) {
   const north = radians(to.latitude - from.latitude);
   const east = radians(to.longitude - from.longitude) * Math.cos(radians(from.latitude));
   return EARTH_RADIUS * Math.hypot(north, east);
 }
 
-/** A position as a caller sends it; undefined for a phone that doesn't know where it is. */
+/** A position from a request; undefined if the phone doesn't know its own. */
 export function readPosition({ longitude, latitude }: Record<string, unknown>): Position | undefined {
   const position = { longitude: Number(longitude), latitude: Number(latitude) };
   const onEarth = Math.abs(position.longitude) <= 180 && Math.abs(position.latitude) <= 90;

@@ -1,7 +1,7 @@
 /**
- * The town that the local maps show. It is worked out, not stored: streets form a grid that is bent by waves
- * of every length, so that it goes on in all directions and looks like a town from near and far. A point
- * of the grid is [east, south], one block apart, counted from the middle of the demo's communities.
+ * The made-up town of the local maps. It is computed, not stored: its streets form a grid that is bent by waves of
+ * every length, so that it goes on in all directions and looks like a town at any zoom. A point of the grid is [east,
+ * south], in blocks from the middle of the demo's communities.
  */
 export type Point = [number, number];
 
@@ -11,10 +11,10 @@ export interface Position {
 }
 
 export const DISTRICT = '滨江街道';
-/** The official code of the county that it lies in. */
+/** The official code of the district's county. */
 export const COUNTY = 110101;
 
-/** Pixels of the world's map at zoom 16, where a block is 128 wide (some 230 metres). */
+/** The width of the world map at zoom 16, in pixels; a block is 128 pixels wide (some 230 metres). */
 const WORLD = 256 * 2 ** 16;
 const BLOCK = 128;
 
@@ -37,12 +37,13 @@ const bend = (at: number) =>
     0,
   );
 
-/** A point of the grid on the world's map. */
+/** The pixel of a grid point on the world map. */
 export const onMap = ([east, south]: Point): Point => [
   middleX + BLOCK * (east + bend(south)),
   middleY + BLOCK * (south - bend(east)),
 ];
 
+/** The grid point of a pixel: reverses `onMap` by approximation. */
 export function fromMap([x, y]: Point): Point {
   const [right, down] = [(x - middleX) / BLOCK, (y - middleY) / BLOCK];
   let [east, south] = [right, down];
@@ -53,7 +54,7 @@ export function fromMap([x, y]: Point): Point {
 export const positionOf = (point: Point) => fromWorld(onMap(point));
 export const pointOf = (position: Position) => fromMap(toWorld(position));
 
-/** The same number between 0 and 1 for the same place, every time. */
+/** A pseudo-random number between 0 and 1, always the same for the same `seeds`. */
 export function chance(...seeds: number[]) {
   let mixed = 7;
   for (const seed of seeds) mixed = Math.imul(mixed ^ (seed | 0), 0x5bd1e995) ^ (mixed >>> 13);
@@ -61,19 +62,19 @@ export function chance(...seeds: number[]) {
   return ((mixed ^ (mixed >>> 12)) >>> 0) / 2 ** 32;
 }
 
-/** Streets stand a little off the grid's lines. */
+/** The position of a street, a little off its grid line. */
 export const streetAt = (line: number) => line + 0.44 * (chance(line, 3) - 0.5);
 
-/** The river flows east between two streets, and there is another one far away. */
+/** The grid line along which the river flows east, and the distance to the next river. */
 export const RIVER = 4;
 export const RIVERS_APART = 64;
 
-// Their numbers are prime, so that no zoom shows one name twice in a row.
-const across =
+// The number of names is prime, so that no zoom level shows a name twice in a row.
+const roadNames =
   '文化路 育才路 和平路 建设路 滨江大道 江南路 青年路 光明路 新华路 长青路 平安路 友谊路 幸福路 广源路 东风路 学府路 清泉路';
-const down =
+const avenueNames =
   '中心大街 梧桐街 银杏街 兴业街 前进街 向阳街 玉兰街 书院街 石桥街 丰收街 春晓街 明德街 翠竹街 金桂街 安居街 朝晖街 海棠街';
-const [roads, avenues] = [across.split(' '), down.split(' ')];
+const [roads, avenues] = [roadNames.split(' '), avenueNames.split(' ')];
 const pick = (names: string[], line: number) => names[((line % names.length) + names.length) % names.length]!;
 export const roadName = (line: number) => pick(roads, line);
 export const avenueName = (line: number) => pick(avenues, line);
@@ -84,11 +85,14 @@ export function addressAt(position: Position) {
   const [line, crossing] = [Math.round(south), Math.round(east)];
   const byRoad = Math.abs(south - streetAt(line)) <= Math.abs(east - streetAt(crossing));
   const along = byRoad ? east : south;
+  // A block has 24 house numbers; they begin again after 20 blocks.
   const number = 1 + (((Math.round(along * 24) % 480) + 480) % 480);
   return `${DISTRICT}${byRoad ? roadName(line) : avenueName(crossing)}${number}号`;
 }
 
-/** Where "和平路36号" is. Names and numbers come again far away: it is the one nearest to somebody. */
+/**
+ * The position of an address like "和平路36号". Names and numbers repeat far away, so the match closest to `near` counts.
+ */
 export function findNumber(address: string, near?: Position): Position | undefined {
   const [, street, number] = /^(.+?)(\d+)号?$/.exec(address) ?? [];
   const along = (Number(number) - 1) / 24;
@@ -99,7 +103,7 @@ export function findNumber(address: string, near?: Position): Position | undefin
   };
   const [road, avenue] = [roads.findIndex(isHere), avenues.findIndex(isHere)];
   const [east, south] = near ? pointOf(near) : [0, 0];
-  const nearest = (one: number, apart: number, to: number) => one + apart * Math.round((to - one) / apart);
+  const nearest = (one: number, period: number, to: number) => one + period * Math.round((to - one) / period);
   if (road >= 0) return positionOf([nearest(along, 20, east), streetAt(nearest(road, roads.length, south))]);
   if (avenue >= 0)
     return positionOf([streetAt(nearest(avenue, avenues.length, east)), nearest(along, 20, south)]);
@@ -107,7 +111,7 @@ export function findNumber(address: string, near?: Position): Position | undefin
 
 export type Use = 'home' | 'park' | 'school' | 'shop' | 'care' | 'traffic';
 
-/** What people look for, by the block it stands in. */
+/** Landmarks: name, use, and how many blocks east and south of the centre each stands. */
 const named: [string, Use, number, number][] = [
   ['滨江公园', 'park', 1, 3],
   ['银杏公园', 'park', -3, -2],

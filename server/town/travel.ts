@@ -1,18 +1,18 @@
-/** A parcel on its way. */
+/** The times of a parcel's journey, in milliseconds. */
 export interface Travel {
-  /** When it was sent, and how long the first part of its way takes. */
+  /** `pace` is how long the first part of the journey takes; the times of all stations are multiples of it. */
   sent: number;
   pace: number;
   received: number | null;
 }
 
-/** When a parcel gets to a place, counted in its pace, and what is told of it there. */
+/** A stop of a parcel: the time of its arrival as a multiple of `pace`, and the status and text shown for it. */
 export type Station = [after: number, status: string, text: string];
 
-/** Where a parcel has been, the newest first. */
-export function passed(way: Station[], { sent, pace, received }: Travel, arrival: Station) {
+/** The stations that a parcel has reached by now, the newest first; `arrival` is the last one. */
+export function passed(route: Station[], { sent, pace, received }: Travel, arrival: Station) {
   const until = received ?? Date.now();
-  const stations = way
+  const stations = route
     .map(([after, status, text]) => ({ at: sent + after * pace, status, text }))
     .filter(({ at }) => at <= until);
   const [, status, text] = arrival;

@@ -420,7 +420,7 @@ test("in the phone app the operator's own page asks", async ({ page }) => {
   expect((await calls()).at(-1)).toBe('quitLoginPage');
   await expect(top(page).getByText('林晓梅')).toBeVisible();
 
-  await page.evaluate(() => localStorage.removeItem('accessToken'));
+  await page.evaluate(() => ['accessToken', 'ownToken'].forEach((key) => localStorage.removeItem(key)));
   await page.reload();
   await tap(page, '点击登录');
   await expect.poll(async () => (await calls()).at(-1)).toBe('getLoginToken');

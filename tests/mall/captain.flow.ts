@@ -8,7 +8,8 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  // On its title.
+  // On its title, once the card can be tapped.
+  await top(page).getByRole('button', { name: '当季鲜货团的商品' }).click({ trial: true });
   await top(page)
     .getByRole('article')
     .filter({ hasText: '当季鲜货团' })

@@ -7,7 +7,7 @@ import { dayIn } from '../../base/days';
 
 const DAYS = 30;
 
-/** Neighbours have looked around in all shops for a month, and bought in that of the demo merchant. */
+/** Adds a month of visits to all shops, and of orders at the demo merchant's shop. */
 table('', () => {
   const merchant = accountByPhone(demo.merchant)!;
   const people = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
@@ -23,7 +23,7 @@ table('', () => {
       );
     if (owner !== merchant.id) continue;
     const goods = offers(mch_id);
-    // The oldest first; today's are spread over the hours that have passed.
+    // Adds the oldest orders first; those of today are spread over the hours that have passed.
     const hours = new Date().getHours() + 0.5;
     for (let ago = DAYS - 1; ago >= 0; ago--)
       for (let turn = 0; turn < (ago ? 1 + (ago % 3) : 9); turn++) {

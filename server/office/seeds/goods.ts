@@ -1,4 +1,4 @@
-import { askMall } from '../goods';
+import { requestApproval } from '../goods';
 import { findGoods } from '../../mall/goods/goods';
 import { addToShelves } from '../../mall/seeds/fill';
 import { run, table } from '../../base/database';
@@ -7,7 +7,7 @@ import { DAY } from '@/resources/base/time';
 
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
-/** What the fruit shop has beside its shelf: kept for later, waiting for the mall, and refused by it. */
+/** Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. */
 table('', () => {
   const [, waiting, refused] = addToShelves({
     柑橘苹果: [
@@ -48,7 +48,7 @@ table('', () => {
   const approve = (goods: number, approval: number) =>
     run('UPDATE mall_goods SET approval = ? WHERE id = ?', approval, goods);
   approve(waiting!, 1);
-  askMall(waiting!, timeChange(Date.now() + DAY));
+  requestApproval(waiting!, timeChange(Date.now() + DAY));
   approve(refused!, 3);
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);

@@ -1,10 +1,10 @@
-import { applyAs } from '../application';
+import { addApplication } from '../application';
 import { insert, table } from '../../base/database';
 import { addressAt, COUNTY, positionOf } from '../../town/town';
 import { demoPassword } from '../../base/password';
 import type { MerchantForm } from '@/resources/office/application';
 
-type Told = Pick<MerchantForm, 'name' | 'wechat' | 'scope' | 'cat_name'> & {
+type ApplicantSeed = Pick<MerchantForm, 'name' | 'wechat' | 'scope' | 'cat_name'> & {
   person: string;
   face: number;
   phone: string;
@@ -13,7 +13,7 @@ type Told = Pick<MerchantForm, 'name' | 'wechat' | 'scope' | 'cat_name'> & {
   pictures: string[];
 };
 
-const people: Told[] = [
+const applicants: ApplicantSeed[] = [
   {
     name: '石磨豆腐坊',
     person: '田玉珍',
@@ -40,9 +40,9 @@ const people: Told[] = [
   },
 ];
 
-/** Two neighbours want to sell here, and wait for somebody of the office. */
+/** Adds the applications of two neighbours for a shop in the mall, which wait for a person in the office. */
 table('', () => {
-  for (const { name, person, face, phone, wechat, scope, cat_name, at, from, pictures } of people) {
+  for (const { name, person, face, phone, wechat, scope, cat_name, at, from, pictures } of applicants) {
     const account = insert('accounts', {
       name: person,
       phone,
@@ -67,6 +67,6 @@ table('', () => {
         { key: 'uimage', label: '营业执照或商品照片', value: pictures },
       ],
     };
-    applyAs(account, form, demoPassword());
+    addApplication(account, form, demoPassword());
   }
 });

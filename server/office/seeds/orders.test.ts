@@ -6,7 +6,7 @@ import './orders';
 import './shopMoney';
 import '../order';
 import { refundsFor } from '../refund';
-import { remindersOf } from '../reminders';
+import { smsCreditsOf } from '../reminders';
 import { sleep } from '../../../tests/buyer';
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
@@ -20,9 +20,9 @@ afterAll(() => void vi.useRealTimers());
 
 const all = { num: '-1', keyword: '', date_start: '', date_end: '' };
 
-test('nobody is told of orders from before', () => {
+test('no text messages are sent about made-up orders', () => {
   sleep(1);
-  expect(remindersOf(3)).toBe(36);
+  expect(smsCreditsOf(3)).toBe(36);
 });
 
 test.each([
@@ -51,11 +51,11 @@ test.each([
   expect([waiting(), mch ? orders() : before[1]]).toEqual(before);
 });
 
-/** What a tag says where it isn't the name of its state; what waits for others is in none. */
+/** The states of orders whose tag isn't the name of a state; orders that wait for others are in none. */
 const within: Record<string, string | undefined> = {
   部分发货: '待发货',
   待使用: '待发货',
-  // Whoever sends orders has to see it, too.
+  // An order to be cancelled is in two states.
   待退款: '待发货待退款',
   已收货: '已完成',
   待领取: undefined,

@@ -9,7 +9,7 @@ import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 
-/** Neighbours whose orders wait for people, however long nobody comes. */
+/** Buyers of orders that the simulated office leaves alone: they wait for a person in the office. */
 const neighbours = [
   ['周建国', '13800132290', '5号楼1单元302室', 6],
   ['许静怡', '13800137745', '2号楼3单元1501室', 5],
@@ -21,7 +21,7 @@ const neighbours = [
 
 type Waiting = Omit<OrderSeed, 'days'>;
 
-/** In each state that an order can have; the newest comes first. */
+/** Orders in each possible state, the newest first. */
 const ofMall: Waiting[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid' },
   { goods: { 枣花蜂蜜: 1, 粗陶茶壶: 1, 长绒棉毛巾: 2 }, stage: 'paid', remark: '晚上七点后在家' },
@@ -48,11 +48,11 @@ const ofFruitShop: Waiting[] = [
   { goods: { 无籽葡萄: 1 }, stage: 'closed' },
 ];
 
-/** Sent back in a parcel of its own. */
+/** The parcel in which a buyer has returned goods. */
 const back = () => ({ express: companies[1]!, express_no: waybill() });
 const agreed = { status: 2, is_send: 1 } as const;
 
-/** What is asked back, for each step that an office can take; with the way on which it had come. */
+/** Applications for refunds, one for each step that an office can take, and how the goods had reached the buyer. */
 const requests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] => [
   ['express', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '盒子压扁了，里面坏了一半' }],
   ['express', { type: 1, cause: '不想要了', remark: '家里又买了一份，没有拆封' }],
@@ -65,15 +65,15 @@ const requests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] 
   ['offline', { ...agreed, type: 2, cause: '拿错了口味' }],
 ];
 
-/** What buyers were told before the shop had an address in its book. */
-const told = JSON.stringify({
+/** The return address that buyers were given, although the shop's list of addresses is still empty. */
+const returnAddress = JSON.stringify({
   refund_name: '方橙',
   refund_mobile: '13800000008',
   refund_remark: '',
   refund_address: '北京市东城区滨江街道滨江花园南门东侧3号',
 });
 
-const asked = (goods: string[], picture: string, back_to: string) =>
+const ordersWithRefund = (goods: string[], picture: string, back_to: string) =>
   requests().map(([way, refund], at): Waiting => ({
     goods: { [goods[at % goods.length]!]: 1 },
     stage: 'received',
@@ -93,11 +93,14 @@ table('', () => {
     insert('mall_served', { account });
     return { account, name, mobile, door };
   });
-  // The first have to leave.
+  // The first of these deliveries is due to be sent.
   addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, dayOn(today(), -1), buyers[2]!);
   const all = [
-    [...ofMall, ...asked(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
-    [...ofFruitShop, ...asked(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', told)],
+    [...ofMall, ...ordersWithRefund(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
+    [
+      ...ofFruitShop,
+      ...ordersWithRefund(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', returnAddress),
+    ],
   ];
   for (const orders of all)
     orders

@@ -6,7 +6,7 @@ import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orde
 
 const PERIODS = 4;
 
-/** Adds an order of what comes each week, four times from a `first` day on, as it stands. Answers its id. */
+/** Adds an order with four weekly deliveries from the day `first` on, none of them sent yet. Answers its id. */
 export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string, buyer: SeedBuyer) {
   const rhythm = { week_type: 1, month: [] as number[] } as const;
   const week_key = new Date(`${first}T12:00`).getDay() || 7;

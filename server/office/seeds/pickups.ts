@@ -12,12 +12,14 @@ import { timeChange, timeOf } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 
-/** The shop with an owner: what is ordered there is paid before, and what is paid at its counter is bought there. */
+/**
+ * The shop with an owner: its orders are paid in advance, and at its counter users pay only for what they buy there.
+ */
 const OWNED = 3;
 
 type Pickup = Omit<OrderSeed, 'days' | 'way' | 'store'>;
 
-/** What neighbours pick up at the stores of each shop, by its number. */
+/** Goods to be picked up at the stores of each shop, by the shop's id. */
 const goodsOf: OrderSeed['goods'][][] = [
   [
     { 手工三鲜水饺: 2, 现摘蜜橘: 1, 散养鸡蛋: 1 },
@@ -30,7 +32,7 @@ const goodsOf: OrderSeed['goods'][][] = [
   [{ 高山脐橙: 1, 橙花蜂蜜: 1 }, { 糖炒板栗: 2 }, { 探望果篮: 1 }],
 ];
 
-/** What only the mall's own stores have to hand over. */
+/** Further orders, for the mall's own stores. */
 const ofMall: Pickup[] = [
   { goods: { 粗陶茶壶: 1, 茉莉花茶: 1 }, stage: 'toSend', road: 'huodao' },
   {
@@ -50,11 +52,11 @@ const ofMall: Pickup[] = [
 
 const remarks = ['', '鸡蛋磕坏一枚，已补给客人。', '', '家人代取'];
 
-/** So many minutes ago, but not before today. */
+/** The time `minutes` ago, but not before today. */
 const todayAt = (minutes: number) =>
   timeChange(Math.max(timeOf(`${today()} 00:00:00`), Date.now() - minutes * MINUTE));
 
-// They stand still until a clerk takes the next step.
+// These orders stay as they are until a clerk takes the next step.
 table('', () => {
   const buyers = rows<{ id: number; name: string }>(
     'SELECT id, name FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 15',
@@ -73,7 +75,7 @@ table('', () => {
     const goods = goodsOf[mch]!;
     const add = (pickup: Pickup, days: number) =>
       addOrder({ ...pickup, days, way: 'offline', store }, buyer());
-    const handedOver = (order_id: number, clerk: number, at: string, number = 0) =>
+    const addHandover = (order_id: number, clerk: number, at: string, number = 0) =>
       insert('mall_handovers', {
         order_id,
         number,
@@ -84,7 +86,7 @@ table('', () => {
       });
 
     add({ goods: goods[0]!, stage: 'returned' }, 20);
-    // Everybody has handed something over today.
+    // Each clerk has handed over an order today.
     const clerks = clerksAt(store).map(({ id }) => id);
     const isOwned = mch === OWNED;
     clerks.forEach((clerk, turn) => {
@@ -92,7 +94,7 @@ table('', () => {
       const paid = { stage: 'received', road: isOwned ? 'alipay' : 'huodao' } as const;
       const order = add({ ...paid, goods: goods[turn % goods.length]! }, 8 + turn / 4);
       run('UPDATE mall_orders SET received_at = ? WHERE id = ?', received_at, order);
-      handedOver(order, clerk, received_at);
+      addHandover(order, clerk, received_at);
       if (!isOwned) return void insert('mall_taken', { order_id: order, store, clerk, at: received_at });
       const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer().account)!;
       const cents = 26_80 + 9_90 * turn;
@@ -117,6 +119,6 @@ table('', () => {
       at,
       order,
     );
-    handedOver(order, clerks[0]!, at, 1);
+    addHandover(order, clerks[0]!, at, 1);
   }
 });

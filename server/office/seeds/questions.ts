@@ -3,7 +3,7 @@ import type { FormItem } from '@/resources/mall/pages/formField';
 const inside = { list_style: 3, style: 3 };
 const options = (...labels: string[]) => labels.map((label) => ({ label }));
 
-/** What the mall asks whoever wants to sell here, besides what it always has to know. */
+/** The questions that the mall adds to the form for merchants, besides its fixed fields. */
 export const merchantQuestions: FormItem[] = [
   {
     id: 'radio',

@@ -1,5 +1,5 @@
 import './figures';
-import { giveReminders } from '../reminders';
+import { addSmsCredits } from '../reminders';
 import { noFace } from '../../mall/seeds/shops';
 import { askedBefore } from '../../mall/seeds/cashOuts';
 import { buy, offers } from '../../mall/seeds/team';
@@ -13,8 +13,11 @@ import type { Earning } from '@/resources/mall/earning/earning';
 
 const DEMO_SHOP = 3;
 
-/** How many days ago the demo shop's owner has asked for money, and for how much of what was free by then, in percent. */
-const past: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
+/**
+ * Payouts that the demo shop's owner has applied for: how many days ago, and for what percentage of the money that was
+ * available then.
+ */
+const pastPayouts: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
   [64, 60, 'alipay', 2],
   [43, 50, 'bank', 3],
   [42, 50, 'balance', 2],
@@ -23,8 +26,8 @@ const past: [days: number, percent: number, way: PayWay, status: CashStatus][] =
   [1, 25, 'alipay', 0],
 ];
 
-/** The last month's orders are those of the shop's figures. */
-function sellBefore() {
+/** Adds two months of orders; those of the last month come from `figures.ts`. */
+function addEarlierOrders() {
   const people = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
   const goods = offers(DEMO_SHOP);
   for (let days = 92; days > 30; days -= 1.7) {
@@ -34,11 +37,11 @@ function sellBefore() {
 }
 
 table('', () => {
-  sellBefore();
-  // Nobody is told of an order from before.
-  giveReminders(DEMO_SHOP, 36);
+  addEarlierOrders();
+  // Credits are added after the orders, so that no text messages are sent about these.
+  addSmsCredits(DEMO_SHOP, 36);
   const { id, name, phone } = accountByPhone(demo.merchant)!;
-  for (const [days, percent, way, status] of past) {
+  for (const [days, percent, way, status] of pastPayouts) {
     const { free } = row<{ free: number }>(
       'SELECT sum(cents) AS free FROM purse_log WHERE kind = ? AND account = ? AND at <= ?',
       `mch ${DEMO_SHOP} free`,
@@ -60,14 +63,17 @@ const neighbours: [as: Earning | 'mch', name: string, face: number, ways: [PayWa
     ['community', '冯玉珍', 1, ['wechat', 'alipay'], 96.5],
   ];
 
-/** Neighbours whom people serve wait for an answer, and for their money. One has sold here until the mall closed the shop. */
+/**
+ * Adds payouts that neighbours have applied for, and that wait for a person in the office. One of these neighbours had
+ * a shop, until the mall closed it.
+ */
 table('', () =>
   neighbours.forEach(([kind, name, face, ways, yuan], at) => {
     const mobile = `138000000${41 + at}`;
     const headerimg = `/images/avatars/${face}.png`;
     const id = insert('accounts', { name, phone: mobile, password: demoPassword(), headerimg });
     insert('mall_served', { account: id });
-    const as = kind === 'mch' ? (`mch ${closedShop(id)}` as const) : kind;
+    const as = kind === 'mch' ? (`mch ${addClosedShop(id)}` as const) : kind;
     earned(as, 'free').change(id, yuan * 250, '以前的收入');
     ways.forEach((way, status) =>
       askedBefore(
@@ -84,7 +90,7 @@ table('', () =>
   }),
 );
 
-const closedShop = (owner: number) =>
+const addClosedShop = (owner: number) =>
   insert('mall_shops', {
     name: '陈秀兰手工水饺',
     owner,
