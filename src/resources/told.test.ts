@@ -10,7 +10,10 @@ import { pointsGoods } from './mall/goods/pointsGoods';
 import { cartNums } from './mall/orders/cart';
 import { mallConfig } from './mall/pages/config';
 
-/** What the app asks before its home tab stands: how that is read comes with its start, in a file of its own. */
+/**
+ * The calls before the home tab is shown: their types are in a smaller file, toldAtStart.json, which the app's start
+ * loads.
+ */
 const atStart = [
   bannersAt,
   systemNotices,
@@ -24,13 +27,15 @@ const atStart = [
 ].map(toldAs);
 
 /**
- * Writes down what each call is told, by the types of the records: told.json, by which `core/normalizeAnswer.ts` reads answers.
- * After a change to a record: npx vitest run told -u
+ * Writes the types of all answers to told.json, by which `core/normalizeAnswer.ts` corrects what servers send. The
+ * types come from the compiler, so after a change to a record run: npx vitest run told -u
  */
 const modules = import.meta.glob<Record<string, unknown>>(['./**/*.ts', '!./**/*.test.ts'], { eager: true });
 const fileOf = (module: string) => module.replace('./', 'src/resources/');
 
-/** A number, a yes or no, what stays as it came, a text, or a number in either way; a type's name, a list, or a record. */
+/**
+ * The type of a value: a number, a boolean, anything, a text, number or text; the name of a type, a list, or a record.
+ */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape] | { [field: string]: Shape };
 const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
@@ -43,7 +48,7 @@ const NOTHING = ts.TypeFlags.Null | ts.TypeFlags.Undefined | ts.TypeFlags.Void;
 const is = (type: ts.Type, flags: ts.TypeFlags) => Boolean(type.flags & flags);
 const partsOf = (type: ts.Type) => (type.isUnion() ? type.types : [type]);
 const something = (type: ts.Type) => partsOf(type).filter((part) => !is(part, NOTHING));
-/** A word out of several has no empty one, and the same goes for numbers, unless 0 is among them. */
+/** Whether a type has only certain texts or numbers, none of them 0: then there is no empty value to fill in. */
 const isOneOfSeveral = (type: ts.Type) => {
   const parts = something(type);
   const isZero = (part: ts.Type) => part.isNumberLiteral() && part.value === 0;
@@ -51,17 +56,17 @@ const isOneOfSeveral = (type: ts.Type) => {
 };
 const canMiss = (type: ts.Type) => partsOf(type).some((part) => is(part, NOTHING));
 
-/** Something empty stands where nothing came, unless it can be missing: then its name has a "?". */
+/** A missing value is replaced by an empty one of its type, unless its field is marked with "?". */
 const hasEmpty = (shape: Shape) => shape !== AS_IT_CAME;
-/** No record has the number 0, and a list that doesn't say how long it is isn't over. */
+/** Ids are never 0, nor is the length of a list: if they are missing, they aren't filled in. */
 const isNeverZero = (name: string) => /(^|_)id$|Id$|^(page_count|pageSize|total)$/.test(name);
 
 const types: Record<string, Shape> = {};
-/** The named records that a record has all of. */
+/** The named types that a record extends. */
 const extended = new WeakMap<object, string[]>();
 const names = new Map<ts.Type, string>();
 
-/** Interfaces have a line of their own, by which others name them. */
+/** The name under which a type has its own entry; undefined for types without a name, which are written in place. */
 function nameFor(type: ts.Type) {
   const name = (type.aliasSymbol ?? type.getSymbol())?.name ?? '';
   const isNamed = /^[A-Z]/.test(name) && !(type as ts.TypeReference).typeArguments?.length;
@@ -78,9 +83,9 @@ function kindOf(type: ts.Type) {
   return is(type, ts.TypeFlags.Object | ts.TypeFlags.Intersection) ? undefined : AS_IT_CAME;
 }
 
-/** What several types have in common; where they differ, a value stays as it came. */
+/** The common type of several ones. Where they differ, values aren't converted. */
 function merge(all: Shape[]): Shape {
-  // A text in place of a record stays one.
+  // If a record may also come as a text, its type is that of the record: texts stay as they are.
   const shapes = all.some((shape) => typeof shape !== 'number') ? all.filter((shape) => shape !== TEXT) : all;
   const [first, ...others] = new Map(shapes.map((shape) => [JSON.stringify(shape), shape])).values();
   if (first === undefined) return AS_IT_CAME;
@@ -103,7 +108,7 @@ function merge(all: Shape[]): Shape {
 
 const byKind = new Map<string, string>();
 
-/** Records of several kinds, each known by the text in one field, as the parts of a page are by their `id`. */
+/** A union of records that differ in the text of one field, as the parts of a page do in their `id`. */
 function shapeByKind(parts: ts.Type[]): Shape | undefined {
   if (parts.length < 2) return;
   const kindsBy = (field: string) =>
@@ -143,7 +148,7 @@ function shapeOfRecord(type: ts.Type): Shape {
   }
   const fields = checker.getPropertiesOfType(type).flatMap((field): [string, Shape][] => {
     const told = checker.getTypeOfSymbol(field);
-    // A kind of record that never has it says nothing of what it is in another.
+    // If a field is always `undefined` in one record of a union, the other records decide its type.
     if (!something(told).length) return [];
     const shape = shapeOf(told);
     const isLeftOut =
@@ -172,11 +177,13 @@ function shapeOfRecord(type: ts.Type): Shape {
 
 type Found = [path: string, told: ts.Type];
 
-/** The calls that a module exports: by themselves, for both offices, or for each sale. */
+/**
+ * The calls that a module exports: single ones, those for both offices, and those that functions make for each sale.
+ */
 function callsIn(value: unknown, type: ts.Type): Found[] {
   if (typeof value === 'function') {
     const answer = type.getCallSignatures()[0]?.getReturnType();
-    // What makes any call has no type of its own.
+    // Functions like `own` make any call, so they have no answer type of their own.
     const makesCalls = answer && !/^(own|points|mall|upload|\w+Call)$/.test(value.name);
     return makesCalls && mayBeCalls(answer) ? callsIn(value(), answer) : [];
   }
@@ -203,10 +210,10 @@ for (const [module, values] of Object.entries(modules)) {
       calls.set(path, [...(calls.get(path) ?? []), told]);
 }
 
-/** The compiler meets types in an order that changes elsewhere move: a diff shows only what has changed. */
+/** Sorts entries by name: the compiler's order changes with unrelated code, which would make diffs unreadable. */
 const byName = ([one]: unknown[], [other]: unknown[]) => (String(one) < String(other) ? -1 : 1);
 
-/** Numbers, texts and the like stand by name under their kind. */
+/** Shortens a record's type: fields with simple types are listed by name, grouped by type. */
 function brief(shape: Shape): unknown {
   if (typeof shape !== 'object') return shape;
   if (Array.isArray(shape)) return shape[0] === TEXT ? [] : [brief(shape[0])];
@@ -237,7 +244,7 @@ const block = (entries: Entry[]) => `{\n${entries.toSorted(byName).map(line).joi
 const textOf = (calls: Entry[], records: Entry[]) =>
   `{"calls": ${block(calls)},\n "types": ${block(records)}}\n`;
 
-/** Adds the records that something is made of. */
+/** Adds the names of all types that a type consists of. */
 function gather(shape: Shape | undefined, found: Set<string>) {
   if (typeof shape === 'string') {
     if (found.has(shape)) return;
@@ -251,7 +258,7 @@ function gather(shape: Shape | undefined, found: Set<string>) {
 
 test('answers are read by the types that records have now', async () => {
   const answers = [...calls]
-    // What is saved by the same call tells nothing.
+    // Calls without an answer are left out.
     .map(([path, told]) => [path, told.filter((type) => something(type).length)] as const)
     .map(([path, told]): [string, Shape] => [
       path + (told.some(canMiss) ? '?' : ''),

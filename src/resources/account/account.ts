@@ -9,18 +9,18 @@ export interface Account {
   userpower: number;
   /** The login token, in the answer of a password login. */
   uuid?: string;
-  /** When somebody logged in on another device, if the server says so. */
+  /** The time of the latest login on another device, if the server tells it. */
   time?: string;
   avatarUrl?: string;
   nickName?: string;
 }
 
-/** What somebody is called who has just registered. */
+/** The name of a newly registered user, until they choose one. */
 export const newcomerName = (phone: string) => `居民${phone.slice(-4)}`;
-/** How many letters a name can have. */
+/** The maximum length of a user's name. */
 export const NAME_LENGTH = 20;
 
-/** What people are in the community, by the own server's codes. */
+/** A user's roles in the community, by the own server's codes. */
 export const roles = {
   none: 0,
   owner: 2,
@@ -42,25 +42,25 @@ export const identities = {
   [roles.cleaner]: '清理员',
 } satisfies Record<Role, string>;
 
-/** The role behind a stored name. */
+/** The role with this Chinese name. */
 export const roleNamed = (identity: string) =>
   Number(Object.entries(identities).find(([, name]) => name === identity)?.[0] ?? 0) as Role;
 
-/** What a role code is called. Codes this app doesn't know have no name. */
+/** A role's Chinese name; empty for codes that the app doesn't know. */
 export function identityText(userpower?: number | string | null): string {
   return identities[(Number(userpower) || 0) as keyof typeof identities] ?? '';
 }
 
-/** What a login with an outside account answers. */
+/** The answer to a login with a WeChat or Alipay account. */
 export interface OutsideAccount {
   token: string;
   phone?: string;
-  /** The outside account, as the own server knows it. */
+  /** The own server's id of the WeChat or Alipay account. */
   useruuid: string;
   id: number;
 }
 
-/** Outside accounts without a phone number have to bind one first. */
+/** Whether a phone number is bound to the account; if not, the user has to bind one first. */
 export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
   Boolean(phone) && phone !== '0' && phone !== 'default';
 
@@ -70,7 +70,7 @@ export const passwordLogin = own<{ phone: string; pws: string }, Account & { uui
   changes: false,
 });
 
-/** Logs in the phone number that the operator vouches for with a token. */
+/** The one-tap login: `accessToken` comes from the phone operator, who vouches for the phone number. */
 export const phoneLogin = own<{ accessToken: string }, { token: string; phone: string; id: number }>(
   '/phone/loginbypt',
   { sends: 'form', login: true, changes: false },
@@ -78,7 +78,7 @@ export const phoneLogin = own<{ accessToken: string }, { token: string; phone: s
 
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
 
-/** The server asks WeChat whose `code` it is: an account's ids alone prove nothing. */
+/** Logs in with WeChat. The server verifies `code` with WeChat, as an account's ids alone prove nothing. */
 export const wxLogin = own<
   { openid: string; xcxOpenid: string; xcxOpenId: string; code: string },
   OutsideAccount
@@ -90,7 +90,7 @@ export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', 
   changes: false,
 });
 
-/** What an outside account says of its owner; empty where it says nothing. */
+/** The user's profile at WeChat or Alipay; fields that it doesn't tell are empty. */
 export interface OutsideProfile {
   name: string;
   sex: string | number;
@@ -109,17 +109,17 @@ export const zfbUserInsert = own<
   Account
 >('/zfb/updatebypt', { sends: 'form' });
 
-/** The mall's own token for somebody who is logged in on the own server. */
+/** Exchanges the own server's login token for one of the mall. */
 export const exchangeToken = mall<{ access_token: string }, { access_token: string }>('passport.loginr', {
   login: true,
 });
 
-/** How somebody stands as a merchant. */
+/** A user's state as a merchant. */
 export interface Merchant {
-  /** Of their shop; 0 until they have one. */
+  /** The id of the merchant's shop; 0 until there is one. */
   id: number;
   name: string;
-  /** Of their application: 0 waits, 1 has been accepted, 2 refused. */
+  /** The merchant's application: 0 is pending, 1 accepted, 2 refused. */
   review_status: 0 | 1 | 2;
   /** 1: the mall has closed the shop. */
   is_shut: 0 | 1;
@@ -132,22 +132,22 @@ export interface ShopLogin {
 }
 
 /**
- * What somebody is as a merchant, which with `is_review_status` opens the office of their shop. Refused with "请先登录" when
- * the mall no longer takes the login.
+ * The user's state as a merchant. With `is_review_status` the answer also has the token for the office of the user's
+ * shop. Refused with "请先登录" if the mall's login has expired.
  */
 export const mallLogin = mall<{ is_review_status: 1 } | undefined, { mch: Merchant | null; token?: string }>(
   'mch.mch_status',
   { method: 'GET' },
 );
 
-/** What the server says in place of "成功" when there is an account already. */
+/** The server's message if the phone number has an account already. */
 export const REGISTERED = '账户已存在';
 
-/** Answers in the server's words. */
+/** Registers an account, and answers the server's message. */
 export const register = own<{ phone: string; pws: string; code: string }, string>('/phone/register', {
   worded: true,
   login: true,
-  // That is an answer, too.
+  // An existing account isn't shown as a failure: the app handles it.
   accepts: (answer) => Object(answer).message === REGISTERED,
 });
 
@@ -156,13 +156,15 @@ export const resetPassword = own<{ phone: string; pws: string; newPws: string; c
   { login: true },
 );
 
-/** Binds a phone to the outside account of this login; the answer names that account. */
+/** Binds a phone number to the WeChat or Alipay account of this login, and answers that account's id. */
 export const bindPhone = own<
   { phone: string; code: string; openid?: string; zfbuserid?: string; id?: string },
   string
 >('/wx/phonebinding');
 
-/** Sends a verification code by text message. Some servers answer anything where they have sent it. */
+/**
+ * Sends a verification code by text message. Servers answer a success in different ways, and a failure with code 500.
+ */
 export const sendSmsCode = own<{ phone: string }>('/send/:phone', {
   method: 'GET',
   changes: true,
@@ -170,8 +172,8 @@ export const sendSmsCode = own<{ phone: string }>('/send/:phone', {
   accepts: (answer) => Object(answer).code !== 500,
 });
 
-/** Ends this login; each of the two servers has to hear it. */
+/** Both servers have to be told of a logout. */
 export const logout = own('/phone/logout', { login: true });
 export const mallLogout = mall('passport.logout', { login: true });
-/** Ends the office of a shop that was opened without being logged in. */
+/** Logs out of a shop's office that was opened with the merchant's own login. */
 export const shopLogout = mall('mch.logout', { merchant: true, login: true });

@@ -5,27 +5,28 @@ export interface Address {
   id: number;
   userName: string;
   phone: string;
-  /** Name of the place picked on the map, and its address text. */
+  /** The name of the place chosen on the map. */
   address: string;
+  /** The address of that place, and the door that the user has added. */
   detailed: string;
   longitude: number;
   latitude: number;
-  /** "2" for the default entry, "1" for every other. */
+  /** "2" for the default address, "1" for all others. */
   acquiescent: '1' | '2';
 }
 
 type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
-/** A place from the map and the door, as one text: the first space parts them again. */
+/** Joins the place from the map and the door in one text, which can be split at the first space. */
 export const withDoor = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
 
-/** Entries from before there were doors can't be parted, and stay as they are. */
+/** Splits such a text. Older addresses have no door, and stay whole. */
 export function partAddress(detailed: string) {
   const at = detailed.indexOf(' ');
   return at < 0 ? { place: detailed } : { place: detailed.slice(0, at), door: detailed.slice(at + 1) };
 }
 
-/** Who gets it and where, as a page shows it. */
+/** The receiver's name, phone and address in one line. */
 export const receiverText = ({
   userName,
   phone,
@@ -34,10 +35,10 @@ export const receiverText = ({
 
 export const addresses = own<void, Address[]>('/recycle/address', { changes: false });
 
-/** What the server says of an entry that it has added; anything else is why it hasn't. */
+/** The server's message once an address has been added; any other tells why it wasn't. */
 export const ADDED = '成功';
 
-/** Adds an entry, which begins as none of the defaults (`acquiescent` 1), or changes the one with this `id`. */
+/** Changes the address with this `id`, or without one adds an address, which isn't the default (`acquiescent` 1). */
 export const saveAddress = own<AddressForm & { id?: string; acquiescent?: 1 }, string>(
   '/recycle/addAddress',
   { once: true, worded: true },

@@ -1,37 +1,37 @@
 import { mall } from '../base/call';
 
-/** The mall's record of the person. */
+/** The mall's record of the user. */
 export interface MallUser {
-  /** Where they have an account that they log in with; some malls write other things for those who have none. */
+  /** The platform of the account that the user logs in with; for users without one it differs between malls. */
   platform: string;
-  /** How the mall numbers them, where it tells that. */
+  /** The user's id in the mall, if it is told. */
   options?: { user_id: number };
   cart_nums: number;
   nickname: string;
-  /** Empty for those without a number. */
+  /** The phone number; empty if there is none. */
   mobile: string;
   avatar: string;
-  /** Since when they are with the mall: "2026-03-16 08:20:00" */
+  /** The time of registration in the mall: "2026-03-16 08:20:00" */
   created_at: string;
   integral: number | string;
   balance: string;
-  /** How many coupons and cards they can use, and how much they like and have looked at. */
+  /** The numbers of usable coupons and cards, of favourites, and of viewed goods. */
   coupon: number;
   card: number;
   favorite: number;
   footprint: number;
-  /** 1: holds the paid member card. */
+  /** 1: the user holds the paid member card. */
   is_vip_card_user: 0 | 1;
-  /** They have set a pay password. */
+  /** Whether the user has set a pay password. */
   is_pay_password: boolean;
   identity: {
     is_admin: number;
-    /** 0 for those without a level. */
+    /** 0 for users without a level. */
     member_level: number;
     level_name: string;
     /** The level's badge. */
     member_pic_url: string;
-    /** Who has brought them to the mall; empty for those who came by themselves. */
+    /** The name of the user who has referred this one to the mall; empty if none has. */
     parent_name: string;
   };
   register?: { coupon_list?: unknown[] };
@@ -40,8 +40,8 @@ export interface MallUser {
 export const mallUser = mall<void, MallUser>('user.user_info', { changes: false });
 
 /**
- * Takes name and picture from the outside account that `code` stands for; `rawData` is its profile as JSON text. Only mini
- * programs know the three others.
+ * Copies name and picture from the user's WeChat or Alipay account, which `code` identifies; `rawData` is its profile
+ * as JSON text. The other three fields are only filled by mini programs.
  */
 export const takeProfile = mall<
   { code: string; rawData: string; encryptedData: ''; iv: ''; signature: '' },

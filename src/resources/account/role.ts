@@ -2,7 +2,10 @@ import { roles, type Account, type Role } from './account';
 import { own, upload } from '../base/call';
 import type { Community } from '../community/community';
 
-/** The roles that a certification form can name; members and tenants choose theirs in the owner's form. */
+/**
+ * The certification forms, and the role that each one asks for. Members and tenants use the owner's form, and choose
+ * there.
+ */
 export const roleForms = {
   loadlord: roles.landlord,
   owner: roles.owner,
@@ -11,7 +14,7 @@ export const roleForms = {
 } as const;
 export type RoleForm = keyof typeof roleForms;
 
-/** What the certification of a role is opened with; members and tenants find theirs chosen. */
+/** The parameters that open the certification page for a role; for members and tenants the role is chosen already. */
 export function certificationOf(role: Role) {
   const form = Object.entries(roleForms).find(([, code]) => code === role)?.[0];
   return form ? { identy: form } : { identy: 'owner', single: false, role };
@@ -28,7 +31,7 @@ export interface Applicant {
   status: number;
 }
 
-/** Where somebody lives. Unit and room come as two halves, either of which can be empty: "3-1", "3-", "-". */
+/** A resident's home. Unit and room are joined from two parts, and either part may be empty: "3-1", "3-", "-". */
 export interface Home extends Partial<Pick<Community, 'address'>> {
   longitude: number | null;
   latitude: number | null;
@@ -43,22 +46,22 @@ export interface Profile {
   phone: string | null;
   headerimg: string | null;
   userpower: number;
-  /** The ID-card number, of somebody certified: never shown whole. */
+  /** The ID-card number of a certified user; it is masked wherever it is shown. */
   identity?: string;
   element?: string | null;
   room?: string | null;
-  /** The community in which they live. */
+  /** The id of the user's community. */
   housingId?: number;
 }
 
-/** Asks to be a resident in one of the roles that have a home. */
+/** Applies to be certified as a resident. */
 export const certifyResident = own<Applicant & Home>('/attestation/insert', { once: true });
 
 type WorkerApplication = Applicant & { street: string };
 export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance', { once: true });
 export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });
 
-/** Acts in another role from now on; `userpower` 0 says that the person doesn't hold it. */
+/** Switches the user to another role; the answer's `userpower` is 0 if the user doesn't hold that role. */
 export const askForRole = own<{ status: number }, { userpower: number; id: number }>(
   '/attestation/switchover',
 );
@@ -67,5 +70,5 @@ export const myProfile = own<void, Profile>('/attestation/personal', { sends: 'f
 
 export const rename = own<{ name: string }>('/attestation/updatepersonal');
 
-/** Answers the person's record, or as much of it as has to do with the new picture. */
+/** Answers the user's account, or only those fields that concern the new picture. */
 export const uploadAvatar = upload<Partial<Account>>('/wx/upload');

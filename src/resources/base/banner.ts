@@ -5,10 +5,10 @@ export interface Banner {
   /** Relative to the own server's root, or a whole address. */
   imgUrl: string;
   img?: string;
-  /** What it leads to; `linkType` says what that is: 0 a web address, 1 goods, 2 an activity. */
+  /** The link's target; `linkType` tells its kind: 0 a web address, 1 goods, 2 an activity. */
   link: string;
   linkType: number;
 }
 
-/** The banners of a place in the app. A page without them is whole, so nobody need hear of a failure. */
+/** The banners of a place in the app. Pages do without them, so a failure isn't shown. */
 export const bannersAt = own<{ typeId: number }, { list: Banner[] }>('/carousel/get');

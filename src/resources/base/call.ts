@@ -1,50 +1,58 @@
 /**
- * A call is declared once, beside its record, and both sides use the declaration: a screen asks it with `ask`,
- * the local server answers it with `answer`.
+ * A request to one of the servers. A call is declared once, beside its record, and both sides use the declaration: a
+ * screen sends it with `ask`, the local server answers it with `answer`.
  */
 export interface Call<Asked = void, Told = null> extends Manner<Asked> {
   server: 'own' | 'points' | 'mall';
-  /** Pieces like ":page" are filled with the value of that name; that of ":id+" stands in the body as well. */
+  /** Placeholders like ":page" are filled with the value of that name; the value of ":id+" is also sent in the body. */
   path: string;
-  /** Never there: what is asked and told is known to the compiler alone. */
+  /** Never set: it only carries the types of the values sent and of the answer. */
   readonly types?: (asked: Asked) => Told;
 }
 
-/** What isn't usual about a call. */
+/** Settings of a call that differ from the usual ones. */
 interface Manner<Asked> {
-  /** Without one a call is posted. */
+  /** POST by default. */
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
-  /** How the values travel: the own server usually takes JSON, the others take forms. With "query" all stand in the address. */
+  /**
+   * How the values are sent: the own server usually takes JSON, the others take forms. "query" puts all into the URL.
+   */
   sends?: 'json' | 'form' | 'file' | 'query';
-  /** The name of a file's field; "file" without it. */
+  /** The form field that holds the file; "file" by default. */
   field?: string;
-  /** How large a file may be, where photos aren't all that is sent. */
+  /** The maximum size of a file, in megabytes, if not only photos are sent. */
   megabytes?: number;
   /** The answer comes without an envelope. */
   bare?: boolean;
-  /** Knows a yes without the usual code: some servers have their own way of saying it. */
+  /** Recognises a successful answer that lacks the usual code, as some servers send it. */
   accepts?: (answer: unknown) => boolean;
-  /** The server's own words are the answer, where it says yes; with a name they join it under that. */
+  /** The answer is the server's message. With a name, the message joins the answer's other fields under that name. */
   worded?: boolean | string;
-  /** Tells one thing, asked for by its id: what people read where the answer, or this field of it, comes empty. */
+  /** The message for the user if the answer, or the named field of it, is empty: the record asked for doesn't exist. */
   gone?: string | Record<string, string>;
-  /** A name for what is told, where each sale has a call of its own for it, or one call tells several things. */
+  /**
+   * The key of the answer's type in told.json, if the path doesn't suit: each sale has its own path for the same
+   * answer, or one path has several answers.
+   */
   like?: string;
-  /** Part of a login, or of its end: goes out with the login that is there, and a no says nothing about that one. */
+  /**
+   * Part of logging in or out: it is sent with the stored login, and a refusal doesn't mean that this login has
+   * expired.
+   */
   login?: boolean;
-  /** Opened by a merchant's own login. */
+  /** Needs a merchant's own login. */
   merchant?: boolean;
-  /** Whether it changes something, where its method says otherwise: most calls do but those that are got. */
+  /** Whether the call changes data on the server, if its method suggests otherwise: GET reads, the others change. */
   changes?: boolean;
-  /** Makes a record: asked twice with the same `key`, it is still one. */
+  /** Creates a record, and is sent with an idempotency key: the same `key` sent twice creates one record. */
   once?: boolean;
-  /** What that one is about, where people want several: with another kind of goods it is no second try. */
+  /** The subject of a `once` call, such as a goods' id: calls about different subjects are never taken for a resend. */
   about?: (asked: Asked) => unknown;
-  /** Short, and goes through although the app is being closed. */
+  /** Is completed even if the app is being closed; only for small requests. */
   lasting?: boolean;
 }
 
-/** By which its answer is known in told.json. */
+/** The key of a call's answer type in told.json. */
 export const toldAs = ({ method = 'POST', path, like = `${method} ${path}` }: Call<never, unknown>) => like;
 
 /** A call of the own server. */
@@ -58,14 +66,14 @@ export const own = <Asked = void, Told = null>(
   ...manner,
 });
 
-/** What people read of a photo for which no server says where it stands. */
-export const NOT_KEPT = '上传失败，请重试';
+/** Shown if the server's answer to an uploaded file lacks the file's address. */
+export const UPLOAD_FAILED = '上传失败，请重试';
 
-/** Sends a picked photo, by the address that the phone gave it. */
+/** A call that uploads a photo; `file` is the address that the phone gave it. */
 export const upload = <Told = string>(path: string, manner: Manner<{ file: string }> = {}) =>
-  own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: NOT_KEPT, ...manner });
+  own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: UPLOAD_FAILED, ...manner });
 
-/** A call of the older points shop, a service of its own. */
+/** A call of the older points shop, which has a server of its own. */
 export const points = <Asked = void, Told = null>(
   path: string,
   manner: Manner<Asked> = {},
@@ -87,19 +95,19 @@ export const mall = <Asked = void, Told = null>(
   ...manner,
 });
 
-/** A page of a list of the own server. */
+/** One page of a list on the own server. */
 export interface Found<T> {
   list: T[];
   lastPage: number;
 }
 
-/** What a call for one page asks besides its filter; both count from 1. */
+/** The values that a call for one page sends besides its filter; `page` counts from 1. */
 export interface PageAsked {
   page: number;
   size: number;
 }
 
-/** The same host at another port: the points service and the smart bins live there. */
+/** The origin of the same host at another port, where the points service and the smart bins run. */
 export function atPort(root: string, port: string | number) {
   const url = new URL(root);
   url.port = String(port);

@@ -1,6 +1,6 @@
 const [WHITE, INK] = ['#FFFFFF', '#222227'];
 
-/** A colour of the app's own, by what its styles say: outside of a page nobody else reads them. */
+/** Reads one of the app's own colours out of its stylesheet, for code that runs outside of a page. */
 export function ownColour(styles: string, name: string) {
   const [, colour] =
     new RegExp(`--${name}:\\s*(#[\\da-f]{6})\\s*;`, 'i').exec(styles.replace(/\/\*.*?\*\//gs, '')) ?? [];
@@ -8,7 +8,7 @@ export function ownColour(styles: string, name: string) {
   return colour;
 }
 
-/** How bright people see a colour, "#0E7A43", from 0 to 1. */
+/** The relative luminance of a colour, "#0E7A43", plus 0.05, as WCAG's contrast formula needs it. */
 function brightness(colour: string) {
   const [red, green, blue] = [1, 3, 5].map((at) => {
     const share = parseInt(colour.slice(at, at + 2), 16) / 255;
@@ -17,9 +17,11 @@ function brightness(colour: string) {
   return red! * 0.2126 + green! * 0.7152 + blue! * 0.0722 + 0.05;
 }
 
-/** The colour of words on a colour that somebody else has chosen: white or ink, whichever stands out more. */
+/**
+ * The text colour on a background that an operator or merchant has chosen: white or ink, whichever has more contrast.
+ */
 export const wordsOn = (colour: string) =>
   brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;
 
-/** Whether words in this colour, "#0E7A43", ask for a dark ground. */
+/** Whether text of this colour, "#0E7A43", needs a dark background. */
 export const isBright = (colour = '') => /^#[\da-f]{6}$/i.test(colour) && wordsOn(colour) === INK;

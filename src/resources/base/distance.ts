@@ -1,4 +1,4 @@
-/** How far away something is: "350m", "2.5km" */
+/** A distance: "350m", "2.5km" */
 export const distanceText = (metres: number) =>
   Math.round(metres) < 1000 ? `${Math.round(metres)}m` : `${(metres / 1000).toFixed(1)}km`;
 
@@ -6,5 +6,5 @@ interface Position {
   latitude?: number | string;
   longitude?: number | string;
 }
-/** Somebody says where it is: without that a map would show the ocean. */
+/** Whether a record has coordinates; servers send 0 for unknown ones. */
 export const isPlaced = ({ latitude, longitude }: Position) => Boolean(Number(latitude) && Number(longitude));

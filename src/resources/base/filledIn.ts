@@ -1,8 +1,8 @@
-const isTold = (value: unknown) =>
+const hasValue = (value: unknown) =>
   Array.isArray(value) ? value.length > 0 : value !== null && value !== undefined;
 
-/** A record as it is told; what a server leaves out is as in `otherwise`. */
-export const filledIn = <T extends object>(otherwise: T, told: Partial<T>): T => ({
-  ...otherwise,
-  ...Object.fromEntries(Object.entries(told).filter(([, value]) => isTold(value))),
+/** Completes a record with the defaults for fields that the server has left out. */
+export const filledIn = <T extends object>(defaults: T, told: Partial<T>): T => ({
+  ...defaults,
+  ...Object.fromEntries(Object.entries(told).filter(([, value]) => hasValue(value))),
 });

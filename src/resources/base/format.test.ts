@@ -18,7 +18,7 @@ import {
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
 afterEach(() => void vi.useRealTimers());
 
-// Server times are eight hours behind: 04:00 there is noon here.
+// Times of the server are in UTC: 04:00 is noon in China.
 test.each([
   ['2026-12-24 03:59:30', '刚刚'],
   ['2026-12-24 03:00:30', '2026.12.24 11:00:30'],
@@ -36,7 +36,7 @@ test.each([
   ['2026-12-01 12:00:00', '23天前'],
 ])('agoText %s is %s', (text, ago) => expect(agoText(text)).toBe(ago));
 
-test('times of the server are shown as local text', () => {
+test('the server’s UTC times are shown as China’s', () => {
   expect(renderTime('2023-05-01 01:05:07')).toBe('2023-05-01 9:5:07');
   expect(renderTime('2023-05-31 17:05:07')).toBe('2023-06-01 1:5:07');
   expect(timeAgo('2026-12-24 10:00:00', '1')).toBe(' 2小时前');
@@ -53,14 +53,14 @@ test.each([
   '2026-01-02 03:04:05.0',
   '2026-01-02T03:04:05.000',
   moment.toISOString(),
-])('a moment told as %s is one text, and one time', (told) => {
+])('the format %s is read as the same moment', (told) => {
   expect(toldTime(told)).toBe('2026-01-02 03:04:05');
   expect(minuteText(String(told))).toBe('2026-01-02 03:04');
   expect(timeOf(told)).toBe(moment.getTime());
 });
 
 test.each(['Asia/Tokyo', 'UTC', 'America/Los_Angeles'])(
-  'on a phone in %s a written time is China’s',
+  'on a phone in %s times in texts are China’s',
   (zone) => {
     vi.stubEnv('TZ', zone);
     const noon = Date.parse('2026-12-24T12:00+08:00');
@@ -69,7 +69,7 @@ test.each(['Asia/Tokyo', 'UTC', 'America/Los_Angeles'])(
       ...Array(2).fill('2026-12-24 12:00:00'),
     ]);
     expect(renderTime('2026-12-24 04:00:00')).toBe('2026-12-24 12:0:00');
-    // Days in calendars are the phone's.
+    // Days in calendars are in the phone's time zone.
     expect(new Date().getTimezoneOffset()).not.toBe(-480);
     expect(dateText(dateOf('2026-12-24'))).toBe('2026-12-24');
     vi.unstubAllEnvs();
@@ -91,7 +91,7 @@ test.each([
   ['面议', '面议'],
 ])('%s yuan are written %s', (yuan, text) => expect(moneyText(yuan)).toBe(text));
 
-test('a day is called as briefly as it stays clear', () => {
+test('the heading of a day is as short as possible', () => {
   const names = ['2026-10-10', '2026-10-01', '2026-03-02', '2026-03-20', '2025-10-10'].map((day) =>
     dayName(day, '2026-10-10'),
   );
@@ -102,7 +102,7 @@ test.each([
   [93_784, '1天2:03:04'],
   [59, '0:00:59'],
   [-5, '0:00:00'],
-])('%i seconds to go read %s', (seconds, text) => expect(untilText(seconds * 1000)).toBe(text));
+])('a countdown of %i seconds: %s', (seconds, text) => expect(untilText(seconds * 1000)).toBe(text));
 
 test.each([
   ['', undefined],

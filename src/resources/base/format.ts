@@ -1,23 +1,27 @@
-import { CLOCKS_DIFFER, HOUR, MINUTE } from './time';
+import { CLOCK_TOLERANCE, HOUR, MINUTE } from './time';
 
 /**
- * How dates, times and money are written, by the names of their styles. A written time is China's, wherever the phone is;
- * a `Date` in calendars and wheels is the phone's own.
+ * Formats of dates, times and money. Times in texts are China's, wherever the phone is; a `Date` in calendars and
+ * pickers is in the phone's time zone.
  */
 
 const two = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * HOUR;
 
-/** Some servers count seconds or milliseconds, or write the zone: that is the same moment on every clock. */
+/**
+ * Reads times that name their moment on any clock: timestamps in seconds or milliseconds, and texts with a time zone.
+ */
 function momentOf(told: string | number) {
   const text = String(told);
   if (/^\d{9,}$/.test(text)) return Number(text) * (Number(text) < 1e11 ? 1000 : 1);
   if (!/^\d{4}-.*T.*(Z|[+-]\d\d:?\d\d)$/.test(text)) return;
-  // Not every phone reads a zone without its colon.
+  // Some phones can't parse a zone without its colon.
   return Date.parse(text.replace(/(\d\d)(\d\d)$/, '$1:$2'));
 }
 
-/** The own server writes its times eight hours behind the clock on the wall. */
+/**
+ * Reads a server's time as a timestamp. The own server writes its times in UTC, eight hours behind China's: `shift`.
+ */
 function parseTime(told: string | number, shift = HOURS_8) {
   const moment = momentOf(told);
   if (moment !== undefined) return moment;
@@ -27,27 +31,27 @@ function parseTime(told: string | number, shift = HOURS_8) {
   return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + shift;
 }
 
-/** The moment that a text of our own time names: "2026-12-24 08:05:00" */
+/** The timestamp of a time in China: "2026-12-24 08:05:00" */
 export const timeOf = (text: string | number) => parseTime(text, 0);
 
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
   [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
 
-/** And back: when that day begins on the phone. Slashes say that, and all browsers read them. */
+/** The reverse: the start of that day on the phone. All browsers read a date with slashes as local time. */
 export const dateOf = (day: string) => new Date(day.slice(0, 10).replaceAll('-', '/'));
 
 /** "2026-12-26" as "12月26日". */
 export const dayText = (day: string) => day.replace(/^\d+-0?(\d+)-0?(\d+)$/, '$1月$2日');
 
-/** What stands above a day's records: "今日", "9月5日", and in full once its year is over. */
+/** Heading of a day's records: "今日", "9月5日", and with the year if it isn't the current one. */
 export function dayName(day: string, today = dateText(new Date())) {
   if (day === today) return '今日';
   const [year, month, date] = day.split('-');
   return year === today.slice(0, 4) ? `${Number(month)}月${Number(date)}日` : `${year}年${month}月${date}日`;
 }
 
-/** This day in some years. */
+/** Today's date in `years` years. */
 export const yearsOn = (years: number) => new Date(new Date().setFullYear(new Date().getFullYear() + years));
 
 /** "2026-12" */
@@ -59,14 +63,14 @@ export const clockText = (time: Date) => time.toTimeString().slice(0, 5);
 /** A record's time without its seconds: "2026-12-24 08:05" */
 export const minuteText = (text: string) => toldTime(text).slice(0, 16);
 
-/** "2026-12-24 08:05:00" */
+/** A moment as a time in China: "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
   const time = new Date(new Date(value).getTime() + HOURS_8);
   const day = [time.getUTCFullYear(), two(time.getUTCMonth() + 1), two(time.getUTCDate())].join('-');
   return `${day} ${[time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(':')}`;
 }
 
-/** A time as we write it, however a server does: "2026-12-24 08:05:00". "0000-00-00 00:00:00" and 0 are none. */
+/** Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. */
 export function toldTime(told: string | number) {
   const moment = momentOf(told);
   if (moment !== undefined) return timeChange(moment);
@@ -76,18 +80,18 @@ export function toldTime(told: string | number) {
     .replace(/^([\d-]{10} [\d:]{8})\.\d+$/, '$1');
 }
 
-/** A server's time as a local one: "2026-12-24 8:5:00" */
+/** A time of the own server (UTC) as China's: "2026-12-24 8:5:00" */
 export function renderTime(text?: string | number | null) {
   if (!text || !toldTime(text)) return;
   return timeChange(parseTime(text)).replace(/ 0?(\d+):0?/, ' $1:');
 }
 
-/** "刚刚", " 5分钟前", " 2天前", then the date. With `exact` 1 the text is local time already. */
+/** "刚刚", " 5分钟前", " 2天前", then the date. Reads the own server's UTC, or with `exact` 1 a time in China. */
 export function timeAgo(text?: string | number | null, exact?: string | number) {
   if (!text || !toldTime(text)) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time;
-  if (passed < -CLOCKS_DIFFER) return;
+  if (passed < -CLOCK_TOLERANCE) return;
   const minutes = passed / MINUTE;
   const hours = minutes / 60;
   const days = hours / 24;
@@ -98,7 +102,7 @@ export function timeAgo(text?: string | number | null, exact?: string | number) 
   return timeChange(time).replaceAll('-', '.').replace(' 0', ' ');
 }
 
-/** The same for local times, in a few letters however long ago it was: "23天前" */
+/** The time since `text`, a time in China, in short: "23天前" */
 export function agoText(text: string) {
   const minutes = Math.floor((Date.now() - timeOf(text)) / MINUTE);
   if (minutes >= 1440) return `${Math.floor(minutes / 1440)}天前`;
@@ -106,7 +110,9 @@ export function agoText(text: string) {
   return minutes > 0 ? `${minutes}分钟前` : '刚刚';
 }
 
-/** A time to come in days, and hours, minutes and seconds of two digits; `long` hours take the days in. */
+/**
+ * Splits a duration into days, and hours, minutes and seconds of two digits. With `long` the hours include the days.
+ */
 export function clockOf(milliseconds: number, long = false) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
   const hours = Math.floor(seconds / 3600);
@@ -116,31 +122,34 @@ export function clockOf(milliseconds: number, long = false) {
   };
 }
 
-/** The same in a line: "2天03:04:05" */
+/** A countdown: "2天03:04:05" */
 export function leftText(milliseconds: number) {
   const { days, parts } = clockOf(milliseconds);
   return `${days ? `${days}天` : ''}${parts.join(':')}`;
 }
 
-/** How long a sale goes on: "1天2:03:04", "0:00:59" */
+/** The countdown of a sale: "1天2:03:04", "0:00:59" */
 export function untilText(milliseconds: number) {
   const { days, parts } = clockOf(milliseconds);
   return `${days ? `${days}天` : ''}${Number(parts[0])}:${parts[1]}:${parts[2]}`;
 }
 
-/** Yuan with their cents: "13.50", and "0.00" for nothing. What is no number stays as it is: "1.20w", "5.00-8.00", "面议". */
+/**
+ * An amount in yuan with its cents: "13.50", or "0.00" for none. A text that isn't a number stays: "1.20w",
+ * "5.00-8.00", "面议".
+ */
 export const moneyText = (yuan?: number | string | null) =>
   Number.isNaN(Number(yuan ?? 0)) ? String(yuan) : Number(yuan ?? 0).toFixed(2);
 
-/** Orders and neighbours' activities show their sums as they were sent; nothing is "0.00". */
+/** An amount as the server sent it, for orders and neighbours' activities; "0.00" for none. */
 export const sentText = (yuan?: number | string | null) => String(yuan || '0.00');
 
-/** The same for an amount in cents. */
+/** An amount in cents as yuan: "13.50" */
 export const centsText = (cents: number) => moneyText(cents / 100);
 
-/** And back: an amount in yuan as cents. */
+/** An amount in yuan as cents. */
 export const centsOf = (yuan: number | string) => Math.round(Number(yuan) * 100);
 
-/** A price as it is typed, in cents; nothing for what is none. */
+/** A price typed by the user, in cents; undefined if it isn't valid. */
 export const amountOf = (typed: string) =>
   /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? centsOf(typed) : undefined;

@@ -1,4 +1,4 @@
-/** "彩虹风筝", or with others "彩虹风筝等3件": tells an order, or what is ticked, from the rest. */
+/** Names the goods of an order or a selection briefly: "彩虹风筝", or for several lines "彩虹风筝等3件". */
 export function goodsInShort(lines: { name: string; num?: number }[]) {
   const [first] = lines;
   const pieces = lines.reduce((sum, { num = 1 }) => sum + num, 0);

@@ -2,13 +2,13 @@ import { own } from './call';
 
 const officeRecord = <Told>() => own<{ typeId: number | string }, Told>('/other/selectHash');
 
-/** A text that the back office keeps, by what it is about: 1 is for those who book a pickup. */
+/** A text that the back office keeps, by its subject: `typeId` 1 is the notice for users who book a pickup. */
 export const officeText = officeRecord<{ content: string }>();
 
-/** The poster on which companies leave their enquiries; its places and heights are in px. */
+/** The poster above the form for companies' enquiries; its positions and heights are in px. */
 export interface Poster {
   img: string;
-  /** Under the button that sends the enquiry. */
+  /** The picture under the form's submit button. */
   button: string;
   height: number | string;
   formHeight: number | string;
@@ -16,6 +16,7 @@ export interface Poster {
   phoneHeight: number | string;
 }
 
+/** The `typeId` of that poster. */
 export const INVESTMENT = '招商';
 export const officePoster = officeRecord<Poster>();
 

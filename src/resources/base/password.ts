@@ -1,10 +1,11 @@
 import { DAY, MINUTE } from './time';
 
-/** So many wrong ones in a row, and none is taken for a while, not even the right one. The refusals name that time. */
+/** After this many wrong passwords in a row an account is locked for a while, even for the right password. */
 export const MOST_WRONG = 5;
+/** How long the account is locked; the refusals tell this time. */
 export const REST = 10 * MINUTE;
 
 export const PASSWORD_LENGTH = { least: 6, most: 64 };
 
-/** How long somebody stays logged in. */
+/** How long a login lasts. */
 export const LOGIN_LIVES = 30 * DAY;

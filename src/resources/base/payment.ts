@@ -20,7 +20,7 @@ export interface PaymentMethods {
   list: PaymentMethod[];
 }
 
-/** What a payment provider's app wants to know of an order; which fields there are tells whose app it is. */
+/** The order data for a payment provider's app; the fields present tell which provider it is. */
 export interface ProviderOrder {
   /** Alipay: the signed order text. */
   body?: string;
@@ -35,19 +35,19 @@ export interface ProviderOrder {
   sign?: string;
 }
 
-/** What the mall prepares once a method has been chosen. */
+/** The data that the mall prepares for the chosen payment method. */
 export interface PayData extends ProviderOrder {
-  /** The balance's share of the data. */
+  /** For a payment from the balance: the order's amount, and the balance. */
   order_amount?: number | string;
   balance_amount?: number | string;
-  /** Sends the order to Alipay, whatever was chosen. */
+  /** If set, the order is paid with Alipay, whatever the user chose. */
   url?: string;
   miniPayRequest?: ProviderOrder;
 }
 
 type Id = number | string;
 
-/** 1: a payment order of the person's own has been paid, in whatever way. */
+/** `is_pay` is 1 once the user's payment order has been paid, by any method. */
 export const paymentState = mall<{ id: Id }, { is_pay: 0 | 1 }>('payment.state', { method: 'GET' });
 
 export const paymentMethods = mall<{ id: Id }, PaymentMethods>('payment.get_payments', { method: 'GET' });
@@ -56,7 +56,7 @@ export const preparePayment = mall<{ id: Id; pay_type: string }, PayData>('payme
   method: 'GET',
 });
 
-/** Posted, so that the password stays out of addresses and their logs. */
+/** Sent by POST, so that the password stays out of URLs and server logs. */
 export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_password: number }>(
   'payment.pay_buy_balance',
 );
@@ -67,7 +67,7 @@ interface NewPayPassword {
   pay_password: string;
   verify_pay_password: string;
 }
-/** Both answer the mall's words. */
+/** Both answer the mall's message. */
 export const setPayPassword = mall<NewPayPassword, string>('member.set_password', { worded: true });
 export const updatePayPassword = mall<NewPayPassword & { old_pay_password: string }, string>(
   'member.update_password',
@@ -80,5 +80,8 @@ export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_pa
 
 export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
-/** A payment order to try a road with: "free" costs nothing, "short" more than the balance holds. Local servers only. */
+/**
+ * Creates a payment order to try a payment method with: "free" costs nothing, "short" more than the balance. Local
+ * servers only.
+ */
 export const openSamplePayment = mall<{ road: SampleRoad }, { id: number }>('workshop.payment');

@@ -1,4 +1,4 @@
-/** A record or list that travels as its JSON text. What can't be read counts as absent. */
+/** Parses a record or list that is sent as JSON text; undefined if it can't be read. */
 export function readValue<T extends object>(text?: string): T | undefined {
   try {
     const value: unknown = JSON.parse(text ?? '');

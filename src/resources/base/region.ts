@@ -7,16 +7,16 @@ export interface Region {
 
 let tree: Region[] | undefined;
 
-/** All regions, from provinces down. They are many, and come when they are first needed. */
+/** All regions, from provinces down. The file is large, so it is loaded at its first use. */
 export async function regionTree() {
   tree ??= JSON.parse((await import('@/data/regions.json?raw')).default) as Region[];
   return tree;
 }
 
-/** A region of any size with all that it lies in, from the province down; empty for a code that there isn't. */
+/** The path to a region, from its province down to itself; empty for an unknown code. */
 export function regionAt(tree: Region[], code: number | string) {
   const path: Region[] = [];
-  // A code begins with those of the levels above.
+  // A region's code begins with the codes of the levels above it.
   for (let below: Region[] | undefined = tree; below; below = path.at(-1)!.children) {
     const region = below.find((one) => String(code).startsWith(one.code));
     if (!region) return [];
@@ -26,21 +26,21 @@ export function regionAt(tree: Region[], code: number | string) {
   return [];
 }
 
-/** The same for a county alone. */
+/** The path to a county; empty for other regions. */
 export function countyAt(tree: Region[], code: number | string) {
   const path = regionAt(tree, code);
   return path.at(-1)?.children ? [] : path;
 }
 
-/** Levels that only sort what lies below them, as within Beijing. */
+/** Levels that only group the counties below them, such as "市辖区" in Beijing: addresses leave them out. */
 export const isNameless = ({ name }: Region) => /^(市辖区|县|.*直辖县级行政区划)$/.test(name);
 
-/** The city that a county lies in, which may be a province of its own; some counties lie in none. */
+/** The city of a county. It is the province for cities like Beijing, and undefined for counties outside of any city. */
 export function cityOf([province, city, county]: Region[]) {
   if (!county || !isNameless(city!)) return county && city;
   return province!.name.endsWith('市') ? province : undefined;
 }
 
-/** The regions as people write them: "北京市东城区". */
+/** A region's path as addresses write it: "北京市东城区". */
 export const regionText = (path: Region[]) =>
   [...new Set(path.filter((region) => !isNameless(region)).map(({ name }) => name))].join('');

@@ -1,7 +1,7 @@
 import { own } from './call';
 
-/** Whether what was sent with this key has arrived, after its answer was lost; nothing where a server can't say. */
+/** Whether the submission with this idempotency key has been processed; null if the server can't tell. */
 export const sentBefore = own<{ key: string }, boolean | null>('/sent', {
-  // A server that doesn't know it may say anything.
+  // Servers that don't know this call may answer anything.
   accepts: (answer) => Object(answer).code === undefined,
 });

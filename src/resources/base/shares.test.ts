@@ -7,7 +7,7 @@ test.each([
   [1, [33, 33, 33]],
   [0, [5_00]],
   [9_99, [10_00, 0, 1]],
-])('%i off %j is spread to the cent, and no line pays back', (off, costs) => {
+])('a discount of %i on %j is split exactly, and no share exceeds its line', (off, costs) => {
   const parts = shares(off, costs);
   expect(parts.reduce((sum, part) => sum + part, 0)).toBe(off);
   parts.forEach((part, at) => expect(part >= 0 && part <= costs[at]!).toBe(true));

@@ -1,4 +1,7 @@
-/** Spreads what comes off over lines by what each costs, to the cent: a refund needs each line's share. */
+/**
+ * Splits a discount (`off`) over an order's lines in proportion to their costs, exact to the cent: refunds need the
+ * shares.
+ */
 export function shares(off: number, costs: number[]) {
   const all = costs.reduce((sum, cost) => sum + cost, 0);
   let [spread, passed] = [0, 0];

@@ -1,11 +1,12 @@
 import { HOUR, MINUTE } from './time';
 
-/** How long a code is good that came by text message; the message says so. */
+/** How long a code from a text message is valid; the message says so. */
 export const CODE_LIVES = 5 * MINUTE;
-/** How often one can be typed wrong. */
+/** How often a wrong code may be entered. */
 export const CODE_TRIES = 5;
-/** How long one waits for the next one. */
+/** How long a user waits before the next code can be sent. */
 export const NEXT_CODE = MINUTE;
-/** So many can be sent to a number; then there is none for an hour. */
+/** After this many codes a phone number gets no more for a while. */
 export const MOST_CODES = 10;
+/** How long that pause is. */
 export const CODES_REST = HOUR;

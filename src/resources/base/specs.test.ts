@@ -4,7 +4,7 @@ import { canHave, choiceText, picked, settle, type Choice, type Group } from './
 const options = (...names: string[]) => names.map((name, at) => ({ id: at + 1, name }));
 const groups: Group[] = [
   { id: 7, name: '颜色', options: options('红', '蓝') },
-  // Two sizes of the same name.
+  // Two sizes with the same name.
   { id: 8, name: '尺寸', options: options('均码', '均码', '大号') },
 ];
 const stocks = { '1-1': 5, '1-2': 0, '1-3': 0, '2-1': 0, '2-2': 3, '2-3': 0 };
@@ -19,19 +19,19 @@ test.each<[Choice, string]>([
   [{ 7: 2 }, '7-1 7-2 8-2'],
   [{ 7: 1, 8: 1 }, '7-1 8-1'],
   [{ 8: 2 }, '7-2 8-1 8-2'],
-])('with %j chosen these can be had: %s', (choice, left) => {
+])('with the choice %j these options are available: %s', (choice, left) => {
   const all = groups.flatMap(({ id, options }) => options.map((option) => [id, option.id] as const));
   const had = all.filter(([group, option]) => canHave(variants, choice, group, option));
   expect(had.map((pair) => pair.join('-')).join(' ')).toBe(left);
 });
 
-test('options of the same name are different ones', () => {
+test('options with the same name are told apart', () => {
   expect(picked(groups, variants, { 7: 2, 8: 2 })?.of).toBe('2-2');
   expect(picked(groups, variants, { 7: 2 })).toBeUndefined();
   expect(choiceText(groups, { 7: 2, 8: 2 })).toBe('蓝/均码');
 });
 
-test('a choice survives new goods as far as they have it, and an only option is chosen by itself', () => {
+test('after a reload available options stay chosen, and a group’s only option is chosen automatically', () => {
   expect(settle(groups, variants, { 7: 2, 8: 2, 9: 1 })).toEqual({ 7: 2, 8: 2 });
   expect(settle(groups, variants, { 7: 2, 8: 3 })).toEqual({ 7: 2 });
   const only = [{ id: 7, name: '颜色', options: options('红') }];

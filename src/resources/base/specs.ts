@@ -1,16 +1,16 @@
 /**
- * Picking one of several variants by its specs. It knows no record: who has goods tells the groups, and what each
- * variant has of them.
+ * Choosing a variant of some goods by its specs, such as colour and size. All shops use it: each one provides its
+ * goods' groups of options, and its variants.
  */
 
-/** Options are known by their ids: two of a group may have the same name. */
+/** Options are told apart by ids, as two in a group may have the same name. */
 type Id = string | number;
 
 export interface Option {
   id: Id;
   name: string;
   picture?: string;
-  /** How many pieces of it are taken, where several options can be. */
+  /** How many pieces of this option are chosen, if several options can be. */
   taken?: number;
 }
 
@@ -21,37 +21,38 @@ export interface Group {
 }
 
 export interface Variant<T> {
-  /** Its option in each group. */
+  /** The variant's option in each group. */
   specs: Record<Id, Id>;
   stock: number;
+  /** The shop's own record of the variant. */
   of: T;
 }
 
-/** The chosen option of each group; a group without one is open. */
+/** The chosen option of each group; undefined if none is chosen yet. */
 export type Choice = Record<Id, Id | undefined>;
 
 const fits = ({ specs }: Variant<unknown>, choice: Choice) =>
   Object.entries(choice).every(([group, option]) => option === undefined || specs[group] === option);
 
-/** Whether something can still be had with this option, as the other groups are chosen. */
+/** Whether a variant with this option and the choices in the other groups is in stock. */
 export const canHave = (variants: Variant<unknown>[], choice: Choice, group: Id, option: Id) =>
   variants.some((variant) => variant.stock > 0 && fits(variant, { ...choice, [group]: option }));
 
-/** The groups without a choice. */
+/** The groups in which no option is chosen yet. */
 export const openGroups = (groups: Group[], choice: Choice) =>
   groups.filter(({ id }) => choice[id] === undefined);
 
-/** What a full choice names; without groups it is the only variant. */
+/** The chosen variant, once each group has a choice; goods without groups have a single variant. */
 export const picked = <T>(groups: Group[], variants: Variant<T>[], choice: Choice) =>
   openGroups(groups, choice).length ? undefined : variants.find((variant) => fits(variant, choice));
 
-/** The chosen options, as orders say them: "蜜糖色/中号" */
+/** The chosen options as orders name them: "蜜糖色/中号" */
 export const choiceText = (groups: Group[], choice: Choice) =>
   openGroups(groups, choice).length
     ? ''
     : groups.map(({ id, options }) => options.find((option) => option.id === choice[id])?.name).join('/');
 
-/** What a choice comes to in goods that have loaded anew: what is gone is open again, and an only option is chosen. */
+/** Adapts a choice to reloaded goods: drops options that are sold out or deleted, and chooses a group's only option. */
 export const settle = (groups: Group[], variants: Variant<unknown>[], choice: Choice): Choice =>
   Object.fromEntries(
     groups.map(({ id, options }) => {

@@ -1,2 +1,2 @@
-/** What a status means, whatever it is called: each has its colours. */
+/** The meaning of a status, which decides its colours; each record has its own names for its statuses. */
 export type Tone = 'waiting' | 'moving' | 'done' | 'ended' | 'refused' | 'special';

@@ -1,6 +1,6 @@
 import { own } from './call';
 
-/** A kind of goods or articles; kinds of goods have others below them. */
+/** A category of goods or articles; those of goods have subcategories. */
 export interface TypeRecord {
   id: number;
   typeName: string;
@@ -8,8 +8,8 @@ export interface TypeRecord {
   parentTypeId?: number | null;
 }
 
-/** Whose kinds they are. */
+/** The `propertyId` of each kind of categories. */
 export const typesOf = { goods: 1, forum: 2, pointsGoods: 3 } as const;
 
-/** The first kinds of a property, or with an `id` those below that one. Some servers want a blank with those of goods. */
+/** The top categories of a property, or the subcategories of `id`. For goods some servers need `other`, a blank. */
 export const types = own<{ propertyId?: number; other?: ' '; id?: number }, TypeRecord[]>('/type/getType');

@@ -1,2 +1,2 @@
-/** What is searched for: a word that was dictated ends like a sentence. */
+/** The search term in a typed text: dictation adds a full stop, which is removed. */
 export const searchWords = (text: string) => text.trim().replace(/。+$/, '');

@@ -1,23 +1,23 @@
-import { mall, NOT_KEPT, upload } from './call';
+import { mall, UPLOAD_FAILED, upload } from './call';
 
-/** The most that a picture, a video and a sound can have. */
+/** Maximum sizes in megabytes. */
 export const PICTURE_MB = 10;
 export const VIDEO_MB = 50;
 export const SOUND_MB = 5;
 
-/** `id` is the order that it is about, if any. */
-export interface FileToKeep {
+/** `id` is the order that the file belongs to, if any. */
+export interface FileUpload {
   file: string;
   id: number | string;
 }
 
-/** Keeps a picture, a video or a sound at the mall, and answers the whole address at which it shows. */
-export const keepFile = mall<FileToKeep, { url: string }>('upload.file', {
+/** Uploads a picture, a video or a sound to the mall, and answers its URL. */
+export const keepFile = mall<FileUpload, { url: string }>('upload.file', {
   sends: 'file',
   changes: false,
-  gone: { url: NOT_KEPT },
+  gone: { url: UPLOAD_FAILED },
   megabytes: VIDEO_MB,
 });
 
-/** Keeps a photo that goes with a form, and answers the path at which it shows. */
+/** Uploads a photo for a form, and answers its path on the own server. */
 export const keepPhoto = upload('/facility/upload', { changes: false });

@@ -2,28 +2,28 @@ import { own, type PageAsked } from '../base/call';
 import { minuteText, timeChange, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 
-/** Something that neighbours do together. */
+/** An event that neighbours take part in. */
 export interface Activity {
   id: number;
   headline: string;
   /** The cover: relative to the own server's root, or a whole address. */
   imga: string;
   address_name: string;
-  /** The whole address; some lists leave it to the activity's own page, and when it ends. */
+  /** The full address. Some lists leave out this field and `endTime`. */
   adress?: string;
   /** "2026-12-24 18:30:00" */
   startTime: string;
   endTime?: string;
   price: number | string;
   activityCode: string;
-  /** How many can take part, and how many more can. */
+  /** The number of places, and how many are free. */
   num?: number;
   left?: number;
-  /** The caller takes part already. */
+  /** Whether the user has signed up already. */
   joined?: boolean;
 }
 
-/** What kind an activity is, by the code that the server has for it. */
+/** The server's codes for the kinds of activities: popular and online ones. */
 export const activityKinds = { 热门: '1', 线上: '2' };
 
 export interface ActivityDetails extends Activity {
@@ -33,7 +33,7 @@ export interface ActivityDetails extends Activity {
   imgs: (string | null)[];
 }
 
-/** Why nobody, or not this person, can sign up any more. */
+/** The reason why the user can't sign up; undefined if they can. */
 export function closedBecause({ endTime, joined, left }: Activity) {
   if (endTime && endTime < timeChange(Date.now())) return '已结束';
   if (joined) return '已报名';
@@ -41,7 +41,7 @@ export function closedBecause({ endTime, joined, left }: Activity) {
 }
 
 type Times = Required<Pick<Activity, 'startTime' | 'endTime'>>;
-/** When something that is on each week is on next. */
+/** The next date of a weekly event. */
 export function nextTimes({ startTime, endTime }: Times, now = Date.now()): Times {
   const weeks = Math.max(0, Math.floor((now - timeOf(endTime)) / (7 * DAY)) + 1);
   const later = (time: string) => timeChange(timeOf(time) + weeks * 7 * DAY);
@@ -50,7 +50,7 @@ export function nextTimes({ startTime, endTime }: Times, now = Date.now()): Time
 
 const weekdays = ['周日', '周一', '周二', '周三', '周四', '周五', '周六'];
 
-/** When an activity is, as lists say it: "12/24 周四" */
+/** The date of an activity in lists: "12/24 周四" */
 export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
   const day = (startTime ?? '').split(' ')[0]!;
   if (!day) return '';
@@ -59,11 +59,11 @@ export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
 
 export const isFree = ({ price }: Pick<Activity, 'price'>) => Number(price) === 0;
 
-/** When it begins and ends, as far as it is told, as the activity's own page says it: "2026.12.24 18:30" */
+/** The times of start and end, as far as they are known, on the activity's own page: "2026.12.24 18:30" */
 export const momentsOf = ({ startTime, endTime }: Partial<Pick<Activity, 'startTime' | 'endTime'>>) =>
   [startTime, endTime].flatMap((time) => (time ? minuteText(time).replaceAll('-', '.') : []));
 
-/** Activities that many go to. */
+/** Popular activities. */
 export const hotActivities = own<void, Activity[]>('/activity/getActivity', { sends: 'form' });
 
 export const onlineActivities = own<PageAsked, { list: Activity[]; total: number }>(
@@ -71,16 +71,16 @@ export const onlineActivities = own<PageAsked, { list: Activity[]; total: number
   { sends: 'form' },
 );
 
-/** By a part of the name. */
+/** Searches activities by a part of the name. */
 export const findActivities = own<{ headline: string }, Activity[]>('/activity/getAll', { sends: 'form' });
 
-/** The real server reads the id under two names. */
+/** The real server reads the activity's id from both `id` and `url`. */
 export const activityDetails = own<{ id: number | string; url: number | string }, ActivityDetails>(
   '/activity/getActivityData',
   { gone: '活动不存在', sends: 'form' },
 );
 
-/** Who answers for an activity. Nobody but the office gets to see it. */
+/** The person responsible for an activity; only the back office sees this record. */
 export interface Publisher {
   userName: string;
   phone: string;
@@ -92,7 +92,7 @@ export interface Publisher {
 
 export const MOST_PICTURES = 5;
 
-/** An activity as it is published; times come without seconds. */
+/** The empty form of a new activity; its times have no seconds. */
 export const newActivity = () => ({
   headline: '',
   detail: '',
@@ -119,7 +119,7 @@ export type NewActivity = ReturnType<typeof newActivity>;
 
 export const publishActivity = own<NewActivity & { publisher: Publisher }>('/activity/add', { once: true });
 
-/** Somebody who wants to take part. What is said of the activity is the server's to know. */
+/** A user's application to take part. The fields about the activity are ignored by the server, which knows them. */
 export interface ActivitySignUp {
   userName: string;
   phone: string;
@@ -137,7 +137,7 @@ export const joinActivity = own<ActivitySignUp>('/apply/join', {
   about: ({ activityId }) => activityId,
 });
 
-/** An activity that the caller has signed up for. */
+/** An activity that the user has signed up for. */
 export interface Joined {
   activityId: number;
   headline: string;
@@ -147,7 +147,7 @@ export interface Joined {
   endTime: string;
 }
 
-/** The soonest first. */
+/** The user's activities, the next one first. */
 export const joinedActivities = own<void, Joined[]>('/apply/my', { sends: 'form' });
 
 const shortMoment = (time: string) => time.slice(5, 16).replaceAll('-', '月');

@@ -1,6 +1,6 @@
 import { own, type PageAsked } from '../base/call';
 
-/** A place or service near by that people may want to visit. */
+/** A place or service near by that is worth a visit. */
 export interface CityService {
   id: number;
   headline: string;
@@ -8,13 +8,13 @@ export interface CityService {
   images: string;
   latitude: number | string;
   longitude: number | string;
-  /** Rich text; only a single one has it. */
+  /** Rich text; lists leave it out. */
   article?: string;
 }
 
 export const cityServices = own<PageAsked, { list: CityService[] }>('/city/getCity', { sends: 'form' });
 
-/** All that is shown of them anywhere. */
+/** The app only shows the first five. */
 export const firstServices = { page: 1, size: 5 };
 
 export const cityService = own<{ id: string }, CityService>('/city/getdetails', {

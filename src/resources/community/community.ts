@@ -12,17 +12,17 @@ export interface Community {
   distance?: string;
 }
 
-/** As forms name it. */
+/** A community's address and name, as forms show them. */
 export const placeText = ({ address, housingName }: Community) => address + housingName;
 
-/** As the own server answers it, nearest first. */
+/** A community as the own server answers it. */
 export interface HousingRow {
   id: number | string;
   housingName: string;
   address: string;
   geo: {
     content: { point: { x: number; y: number } };
-    /** Without a value when the phone's position isn't known. */
+    /** Without a `value` if the phone's position is unknown. */
     distance?: { value?: number; unit: string };
   };
 }
@@ -34,7 +34,7 @@ export function toCommunity({ id, housingName, address, geo }: HousingRow): Comm
   return { id: idFrom(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
-/** The communities around a phone; of all of the town when it doesn't know where it is. */
+/** Communities near the phone, nearest first; all of the town's if the phone's position is unknown. */
 export const communitiesNear = own<{ longitude: number | ''; latitude: number | '' }, HousingRow[] | null>(
   '/housing/getHousing',
 );

@@ -1,16 +1,16 @@
 import { own } from '../base/call';
 
-/** A device at a drop point, and how it is. */
+/** A device at a drop point for waste. */
 export interface Device {
   id: string;
   facilityName?: string;
   model?: string;
   address?: string;
   area?: string;
-  /** "1" works. */
+  /** "1" if the device works. */
   conditionCode: '0' | '1';
   img: string | null;
-  /** What was done to it, newest first. */
+  /** Repairs of the device, newest first. */
   repairs?: Repair[];
 }
 
@@ -32,7 +32,7 @@ interface Filter {
   model: string;
   conditionCode: string;
 }
-/** Asks for all. */
+/** The filter that finds all devices. */
 export const anyDevice: Filter = {
   id: '',
   facilityName: '',
@@ -42,12 +42,12 @@ export const anyDevice: Filter = {
   conditionCode: '',
 };
 
-/** Devices, those out of order first. */
+/** Devices, broken ones first. */
 export const devices = own<Filter & { page: number; size: number }, { list: Device[] }>(
   '/facility//query/:page/:size',
 );
 
-/** Reports a repair, with what the repairman has corrected of the device. */
+/** Reports a repair. The repairman may also correct the device's data. */
 export const reportRepair = own<
   Pick<Device, 'id' | 'facilityName' | 'model'> & { address: string; remark: string }
 >('/wx/addmaintainRecord', { once: true, about: ({ id }) => id });
@@ -57,5 +57,5 @@ export interface Cleaning {
   address: string;
 }
 
-/** The caller's cleanings, newest first. */
+/** The cleaner's own cleanings, newest first. */
 export const myCleanings = own<{ id: '' }, { list: Cleaning[] }>('/wx//cleanRecord/1/10');

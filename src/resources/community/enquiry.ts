@@ -1,6 +1,6 @@
 import { own } from '../base/call';
 
-/** A company that wants to run the service where it is. */
+/** The enquiry of a company that wants to run this service in its city. */
 export interface Enquiry {
   firmName: string;
   userName: string;
@@ -9,12 +9,12 @@ export interface Enquiry {
   city: string;
 }
 
-/** How long each of it can be. */
+/** The maximum length of each field. */
 export const most = { firmName: 200, userName: 40, phone: 20, province: 40, city: 40 };
 
 export const sendEnquiry = own<Enquiry>('/investment/insertInvestment', { once: true });
 
 export const OPINION_LENGTH = 200;
 
-/** What somebody thinks of the app. */
+/** Sends the user's feedback on the app. */
 export const sendOpinion = own<{ opinion: string }>('/opinion/inserOpinion', { once: true });

@@ -1,14 +1,14 @@
 import { own, type Found, type PageAsked } from '../base/call';
 
-/** What articles and comments have in common: people like them. */
+/** A record that users can like: an article or a comment. */
 export interface Liked {
   id: number;
-  /** The caller does. */
+  /** Whether the user likes it. */
   isPraise: boolean;
   praiseNum: number;
 }
 
-/** What the forum's readers find. */
+/** An article of the forum. */
 export interface ForumArticle extends Liked {
   title: string;
   /** Rich text. */
@@ -18,7 +18,7 @@ export interface ForumArticle extends Liked {
   /** How the list arranges the pictures. */
   layout: number;
   time: string;
-  /** How many have read it, and how many comments there are. */
+  /** The numbers of readers and of comments. */
   activeNum: number;
   replyNum: number;
 }
@@ -29,7 +29,7 @@ export interface ForumComment extends Liked {
   headerimg: string | null;
   content: string;
   time: string;
-  /** What the article's author says to it. */
+  /** The reply of the article's author. */
   authorComment?: string | null;
 }
 
@@ -39,16 +39,16 @@ export const picturesOf = ({ imgs }: Pick<ForumArticle, 'imgs'>) =>
     .split(',')
     .filter(Boolean);
 
-/** Those of a type, the newest first; one by its `id`; or those whose title has the text `likeName`. */
+/** Finds the articles of a type, newest first; one article by its `id`; or those with `likeName` in their title. */
 export const forumArticles = own<
   { id?: number | string; likeName?: string; typeId?: number } & Partial<PageAsked>,
   Found<ForumArticle>
 >('/forum/getArticle');
 
-/** The newest first. */
+/** An article's comments, newest first. */
 export const forumComments = own<{ postId: number | string }, { list: ForumComment[] }>('/forum/getComment');
 
-/** Articles and comments have their ids in common. */
+/** Likes an article or a comment: their ids come from the same sequence. */
 export const like = own<{ parentId: number }>('/forum/addPraise');
 export const likeNoMore = own<{ parentId: number }>('/forum/delPraise');
 

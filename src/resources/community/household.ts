@@ -1,36 +1,36 @@
 import { own } from '../base/call';
 import { identities, roles } from '../account/account';
 
-/** Somebody of a household. The owner or landlord comes first; `city` stands in their record alone. */
+/** A member of a household. The owner or landlord comes first; only that record has a `city`. */
 export interface Member {
   id: number;
   name: string;
   phone: string;
   username?: string;
   headerimg: string | null;
-  /** What they are in this household. */
+  /** The member's role in this household. */
   userpower?: number;
-  /** Where the household lives. */
+  /** The city of the household. */
   city?: string;
 }
 
 export interface Household {
   /** The room's id. */
   rid?: number;
-  /** Unit and room; empty for somebody who belongs nowhere. */
+  /** Unit and room; empty for a user without a home. */
   element: string;
   room: string;
   usersystemBeans?: (Member | null)[] | null;
 }
 
-/** Who belongs there; some servers leave places empty, or put a record of nobody there. */
+/** The household's members. Some servers have empty entries between them, or records without an id. */
 export const peopleOf = ({ usersystemBeans }: Pick<Household, 'usersystemBeans'>) =>
   (usersystemBeans ?? []).filter((one): one is Member => Boolean(one?.id));
 
-/** A room of which somebody is the owner or landlord, or in which they live. */
+/** A room that a user owns, lets or lives in. */
 export interface Room {
   id: number;
-  /** Always the owner's or landlord's. */
+  /** The id of the owner or landlord. */
   userId: number;
   housingId?: number;
   element: string;
@@ -38,8 +38,8 @@ export interface Room {
 }
 
 /**
- * The id of the room in which a household lives, among those that somebody is told. One host can have several. It is 0
- * where none is theirs: then the server knows it alone.
+ * The id of a household's room, found among the `rooms` that the user may see. An owner or landlord (`host`) can have
+ * several rooms. It is 0 if none of them belongs to the host: then only the server knows the room.
  */
 export function roomBehind({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
   const ofHost = rooms.filter(({ userId }) => userId === host);
@@ -61,7 +61,7 @@ export interface UnitGroup {
 
 const wholeNumber = (text: string) => /^(0|[1-9]\d{0,8})$/.test(text);
 
-/** A community's houses by unit: numbered units in their order, then the others as they came. */
+/** Groups a community's houses by unit: numbered units in ascending order, then the others in the order of the list. */
 export function byUnit(houses: House[]): UnitGroup[] {
   const groups = new Map<string, House[]>();
   for (const house of houses) groups.set(house.element, [...(groups.get(house.element) ?? []), house]);
@@ -73,21 +73,21 @@ export function byUnit(houses: House[]): UnitGroup[] {
   }));
 }
 
-/** 1 takes the other one into the sender's household, 0 asks to enter theirs. */
+/** 1 invites another user into the sender's household, 0 asks to join the other user's. */
 export type RelationCode = 0 | 1;
 
-/** Who is shown the members of their household from their own page; `role` is the one they act in. */
+/** Whether a user acting in this role can open the list of their household's members. */
 export const maySeeMembers = (role: number) => role === roles.owner || role === roles.tenant;
 
-/** Owners and landlords can't leave what is theirs; `role` is what somebody is in the household. */
+/** Whether a member with this role can leave the household: owners and landlords can't. */
 export const mayLeave = (role: number) => role !== roles.owner && role !== roles.landlord;
 
-/** How a relation begins: who may ask whom, acting in which role, and what both are once it is agreed. */
+/** A request between two users about sharing a household: the kind of request, and the roles of both. */
 export interface Relation {
   code: RelationCode;
-  /** What the person asked has to be; anybody certified without it. */
+  /** The role that the receiver must have; without it any certified user may receive the request. */
   whom?: number;
-  /** What the one who joins becomes in the household. */
+  /** The role of the joining user in the household. */
   joinsAs: number;
 }
 
@@ -101,8 +101,8 @@ const relations: Record<number, Relation> = {
 const nameOf = (role: number) => identities[role as keyof typeof identities] ?? identities[0];
 
 /**
- * The request that somebody in this role can send, if it is the one that they mean; a refusal in words when it isn't.
- * Another phone may have changed the role.
+ * The request that a user with the role `userpower` can send. If it isn't the one that the app has sent, a message
+ * explains why it is refused: the role may have been changed on another phone.
  */
 export function relationOf(userpower: number, code: number, joinsAs: number): Relation | { refused: string } {
   const relation = relations[userpower];
@@ -110,7 +110,7 @@ export function relationOf(userpower: number, code: number, joinsAs: number): Re
   return { refused: `您现在是${nameOf(userpower)}，不能${code ? '邀请' : '申请成为'}${nameOf(joinsAs)}` };
 }
 
-/** The household of the caller, in the role they act in. */
+/** The household of the user, in their current role. */
 export const myHousehold = own<void, Household>('/attestation/member', { sends: 'form' });
 
 export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/room', {
@@ -118,15 +118,18 @@ export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/r
   bare: true,
 });
 
-/** The caller leaves the household of this room. */
+/** Leaves the household of the room with this id. */
 export const leaveHousehold = own<{ id: number }>('/room', { method: 'DELETE', sends: 'form' });
 
-/** Corrects unit and room of the room with this id. The new values stand in the address, too: some servers read them there. */
+/**
+ * Corrects unit and room of the room with this id. Some servers read the new values from the URL, so they are sent
+ * there, too.
+ */
 export const changeRoom = own<House>('/room?userId=:userId+&id=:id+&element=:element+&room=:room+', {
   method: 'PUT',
 });
 
-/** The room that is a house: a landlord's houses can be numbered otherwise than the rooms. */
+/** The room record of a landlord's house: the two can have different ids. */
 export function roomOf(house: House, rooms: Room[]) {
   const alike = rooms.filter(({ element, room }) => element === house.element && room === house.room);
   return alike.find(({ id }) => id === house.id) ?? alike.at(-1);
@@ -145,13 +148,13 @@ export const addHouse = own<{
   about: ({ housingName, element, room }) => [housingName, element, room],
 });
 
-/** Who rents a house. With `id` it is that very house: two communities can both have a room 101 in unit 1. */
+/** The tenants of a house. `id` identifies it, as two communities can both have a room 101 in unit 1. */
 export const tenantsOf = own<
   { room: string; element: string; id?: string },
   { room: string; rid: number } & Pick<Household, 'usersystemBeans'>
 >('/attestation/lessee', { sends: 'form' });
 
-/** A tenant, and how often they dropped something wrongly. */
+/** A tenant, and the number of drops into a wrong bin. */
 export const tenantDetails = own<
   { id: string; housingId: string; userId: string },
   { name: string; phone: string; foulNum: number }
@@ -163,33 +166,33 @@ export interface FoundPerson {
   phone: string;
 }
 
-/** Who was found, or why nobody was. */
+/** The user found, or the reason why none was. */
 export type SearchResult = FoundPerson | { reason: string };
 
-/** What the look-up says of somebody who can't be asked. */
+/** The server's message if there is no such user, or the user isn't certified. */
 export const NOBODY = '该用户没认证或无此用户';
 
 /**
- * So many look-ups that find nobody, and there is none for a while: numbers can't be tried through for their names. People
- * try one again until the other is certified.
+ * After this many searches without a result, searching is blocked for a while, so that phone numbers can't be tried one
+ * after the other. The limit leaves room for users who repeat a search until their relative is certified.
  */
 export const MOST_NOBODIES = 20;
 
-/** Finds somebody certified by their phone. */
+/** Finds a certified user by phone number. */
 export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', {
   sends: 'form',
   changes: false,
 });
 
 /**
- * Asks for a relation, in which one of the two becomes a member or a tenant. A landlord names the house; a tenant who
- * asks is given the fitting one.
+ * Sends a request to share a household. A landlord tells the house in `roomId`; for a user who asks to become a tenant
+ * the server finds the house.
  */
 export const askRelation = own<{ id: number; code: RelationCode; joinsAs: number; roomId?: string }>(
   '/attestation/binding',
 );
 
-/** Answers a request: "0" agrees, "1" refuses. `id` is the notice's. */
+/** Answers a request: "0" accepts, "1" refuses. `id` is the id of the notice that brought the request. */
 export const answerRelation = own<{ oppositeId: number; isRefuse: '0' | '1'; id: number }>(
   '/attestation/isrefuse',
 );

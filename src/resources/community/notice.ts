@@ -1,18 +1,18 @@
 import { own, type Found, type PageAsked } from '../base/call';
 import { minuteText } from '../base/format';
 
-/** Something that the office tells the residents. */
+/** An announcement of the office to all residents, or a notice to one user. */
 export interface Notice {
   id: number;
   headline: string;
   /** Rich text. */
   content: string;
   time?: string | null;
-  /** 1 as long as it is unread. */
+  /** 1 if it is unread. */
   haveRead: 0 | 1;
 }
 
-/** The kinds of notices to one person, as their headlines say; announcements have titles of their own. */
+/** The headlines of notices to a single user, by their kind; announcements have headlines of their own. */
 export const noticeKinds = {
   binding: '绑定通知',
   certification: '认证通知',
@@ -22,10 +22,10 @@ export const noticeKinds = {
 } as const;
 export type NoticeKind = keyof typeof noticeKinds;
 
-/** Where a request for a relation stands: 2 waits for an answer, 0 is agreed, 1 refused. */
+/** The state of a request to share a household: 2 is pending, 0 accepted, 1 refused. */
 export type RelationState = 0 | 1 | 2;
 
-/** "12.24 08:05", and the year before it when that isn't the current one. */
+/** "12.24 08:05", with the year in front if it isn't the current one. */
 export const noticeTime = (time?: string | null, year = new Date().getFullYear()) =>
   minuteText(time ?? '')
     .replace(`${year}-`, '')
@@ -36,18 +36,18 @@ export interface NoticeDetails {
   headline?: string;
   content: string;
   time?: string | null;
-  /** Who asks for a relation. */
+  /** The id of the user who asks to share a household. */
   oppositeId?: number;
   isRefuse?: RelationState;
 }
 
-/** What the office tells everybody, newest first. */
+/** The office's announcements to all residents, newest first. */
 export const systemNotices = own<PageAsked, Found<Notice>>('/notice/system', { sends: 'form' });
 
-/** What the caller alone is told, newest first. */
+/** Notices to the user alone, newest first. */
 export const myNotices = own<PageAsked, Found<Notice>>('/notice/inform', { sends: 'form' });
 
-/** One notice of either list; asking for it marks it as read. */
+/** One notice or announcement; loading it marks it as read. */
 export const noticeDetails = own<{ id: string }, NoticeDetails>('/notice/InformDetails', {
   gone: '消息不存在',
   sends: 'form',
@@ -56,5 +56,5 @@ export const noticeDetails = own<{ id: string }, NoticeDetails>('/notice/InformD
 export const readSystemNotices = own('/notice/readSystem', { sends: 'form' });
 export const readMyNotices = own('/notice/readInform', { sends: 'form' });
 
-/** What to know before handing in recyclables: a title and one long picture. */
+/** The instructions for a pickup of recyclables: a title and one long picture. */
 export const recyclingNotice = own<void, { value: string; img: string }>('/forum/getRoleArticle');

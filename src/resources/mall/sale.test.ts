@@ -8,7 +8,7 @@ test.each([
   ['integral_mall', ''],
   ['mch-goods', ''],
   ['', ''],
-])('goods of "%s" are tagged "%s"', (sign, tag) => expect(saleTag(sign)).toBe(tag));
+])('goods of the sale "%s" have the tag "%s"', (sign, tag) => expect(saleTag(sign)).toBe(tag));
 
 const integralMallGoods = { integral_num: 360 };
 test.each([
@@ -27,12 +27,12 @@ test.each([
   [{ sign: 'flash_sale' }, ''],
   [{ sign: 'weekly_buy', type_name: '每周一次' }, '每周一次'],
   [{ sign: 'bargain' }, ''],
-])('%o says "%s"', (goods, line) => expect(saleLine(goods)).toBe(line));
+])('the text of the sale about %o: "%s"', (goods, line) => expect(saleLine(goods)).toBe(line));
 
 test.each([
   [30, 70, 30],
   [0, 0, 0],
   [5, 0, 100],
-])('%i sold and %i left are %i %', (sales, goods_stock, share) =>
+])('with %i sold and %i left the share is %i %', (sales, goods_stock, share) =>
   expect(soldShare({ sales, goods_stock })).toBe(share),
 );

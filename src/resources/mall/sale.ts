@@ -5,133 +5,137 @@ import type { GoodsDetail, MallGoods } from './goods/goods';
 import type { MallOrder, OrderedGoods, Way } from './orders/order';
 import type { CurrentPeriod } from './orders/period';
 
-/** What sales say of their goods in lists; each adds its own marks. */
+/** Fields that sales add to their goods in lists. Each sale extends this interface. */
 export interface SaleMarks {
-  /** Seconds until the sale's end; below 0 it is over. */
+  /** Seconds until the sale ends; negative if it is over. */
   end_prepayment_time: number;
-  /** In place of the sale's own tag. */
+  /** Replaces the tag of the sale. */
   tag: string;
-  /** Some lists name their goods so, and have the price in a record of its own. */
+  /** In some lists the goods' name is in this field, and the price in `goods`. */
   goods_name: string;
   goods: { price?: string };
-  /** Of several goods together: their pictures, in place of one. */
+  /** The pictures of a bundle, in place of a single one. */
   cover_pic_list: string[];
 }
 
 export type Marked = Partial<SaleMarks> & { unit?: string };
 
-/** Goods that are sold together, with what all of them cost. */
+/** Goods that are sold together at a common price. */
 export interface Bundle<Line> {
   name: string;
   total: string;
   lines: Line[];
 }
 
-/** How far something is that comes several times. */
+/** The progress of an order with several deliveries. */
 export interface Deliveries {
-  /** How many were paid for. */
+  /** The number of deliveries that were paid for. */
   bought: number;
-  /** The last one that has left, or was handed over; 0 before the first. */
+  /** The number of the latest delivery that was sent or handed over; 0 before the first. */
   sent: number;
-  /** The day of the next one, and its number; that is 0 once all have left. */
+  /** The day of the next delivery. */
   next: string;
+  /** The number of the next delivery; 0 once all are sent. */
   number: number;
-  /** Nothing has come yet, or all of it is on its way: money and goods can still go back as a whole. */
+  /** Either no delivery has arrived yet, or all are sent: only then can the whole order be refunded or returned. */
   isWhole: boolean;
-  /** The last one waits to be received. */
+  /** The latest delivery has been sent, and the buyer hasn't confirmed its receipt yet. */
   hasArrived: boolean;
-  /** How often the freight is paid, where that isn't done at once. */
+  /** How many deliveries charge freight; missing if it is charged once. */
   freights?: number;
-  /** Receives the last one, and so all of it. */
+  /** The call that confirms the receipt of the latest delivery, and its values. */
   receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
-  /** The number of the last one, with those that come for what was put off. */
+  /** The number of the last delivery, including those that replace postponed ones. */
   last: number;
-  /** The one that the office has to see to; only offices are told all of it. */
+  /** The delivery that the office has to handle next; only offices get all of its fields. */
   toSee?: CurrentPeriod;
-  /** Has them one by one. */
+  /** The page with the list of deliveries. */
   page: string;
 }
 
-/** What is different about the orders of a sale. */
+/** The differences between a sale's orders and ordinary ones. */
 export interface SaleOrders {
-  /** How one stands that isn't in effect yet. */
+  /** The state of an order that isn't valid yet. */
   waits?(order: Pick<MallOrder, 'is_pay'>): string;
-  /** How one stands that the sale itself has closed. */
+  /** The state of an order that the sale has closed. */
   closed?(order: MallOrder): string | undefined;
   deliveries?(order: MallOrder): Deliveries | undefined;
-  /** What was sold together, in place of single goods. */
+  /** The bundles of an order, if the sale sells bundles and not single goods. */
   bundles?(order: MallOrder): Bundle<OrderedGoods>[];
-  /** More rows about the order. */
+  /** Additional rows in the order's details. */
   facts?(order: MallOrder): [label: string, text?: string][];
-  /** More buttons, in lists and at the foot of its page. */
+  /** Additional buttons, in lists and on the order's page. */
   ways?(order: MallOrder): [text: string, way: Way][];
-  /** There is nothing to send or to hand over. */
+  /** Whether nothing has to be sent or handed over. */
   isNothingSent?(order: MallOrder): boolean;
-  /** Who receives it from the shop in the buyer's place, and hands it over: "团长" */
+  /** The role that hands over the goods to the buyer in place of a clerk: "团长" */
   handedOverBy?: string;
-  /** It stays as it was ordered: nobody calls it off, or looks its form up. */
+  /** Orders can't be cancelled, and have no page for their form. */
   isFinal?: true;
-  /** What its buyer loses by calling it off now, in words. */
+  /** The loss for a buyer who cancels now, in words. */
   loses?(order: MallOrder): string | undefined;
-  /** What becomes of the money where its shop cancels it before all of that is paid. */
+  /** For orders that are paid in part: a note on the money if the shop cancels the order. */
   unpaid?(order: MallOrder): string | undefined;
-  /** The time in which it can be called off is over. */
+  /** Whether it is too late to cancel the order. */
   isSettled?(order: MallOrder): boolean;
-  /** It isn't yet where it is picked up. */
+  /** Whether the goods haven't arrived yet at the place where the buyer picks them up. */
   isToCome?(order: MallOrder): boolean;
-  /** It doesn't tell how its price comes about. */
+  /** Only the total price is shown, not how it is calculated. */
   onlyTotal?: true;
-  /** Whose form its page shows: that of the order in place of those of its goods, or none. */
+  /** The forms on the order's page: the order's own in place of those of its goods, or none. */
   answers?: 'order' | 'none';
-  /** A list of its own, which is all that the result of a payment leads to. */
+  /** The page with the sale's own orders; after a payment it opens in place of the result. */
   page?: string;
 }
 
 /**
- * All that the app knows of a sale; what an entry leaves out is as for ordinary goods. What it draws on pages that
- * aren't its own are files in `components/mall/plugins/SALE`, and what it adds to records it declares beside its entry.
+ * The app's rules for one sale; missing fields mean that it is like ordinary goods. Widgets that a sale adds to other
+ * pages are in `components/mall/plugins/SALE`; fields that it adds to records are declared beside its entry.
  */
 export interface SaleEntry {
-  /** Stands before the name of its goods. */
+  /** The tag in front of its goods' names. */
   tag?: string;
-  /** A list of its goods alone says it already. */
+  /** Lists that only contain this sale's goods leave out the tag. */
   isSaidByList?: true;
-  /** Its own line in lists, from goods that have what it takes. */
+  /** The sale's own text about goods in lists, if they have the fields for it. */
   says?(goods: Marked): string | undefined;
-  /** What it asks beside money: "100积分" */
+  /** The price in a currency other than money: "100积分" */
   price?(goods: Marked): string;
-  /** Stands after the least price, where more than the kind is chosen that changes it. */
+  /** Follows the lowest price if it depends on more choices than the variant. */
   priceFrom?: string;
-  /** A bar in lists shows how much is gone. */
+  /** Lists show a bar with the part that is sold. */
   showsSold?: true;
-  /** Somebody else gets its goods, and pays for their way: what brings them to the buyer for nothing doesn't count. */
+  /** The goods are presents: the receiver pays for the delivery, and the buyer's free delivery doesn't apply. */
   receiverPaysWay?: true;
-  /** Its goods outlast it, and can be kept as favourites. */
+  /** The goods still exist after the sale, so they can be marked as favourites. */
   canKeep?: true;
-  /** What the page with the video is told besides; `false` where a tap always leads to the goods themselves. */
+  /** Additional parameters for the page with the goods' video; `false` if a tap never opens the video first. */
   video?: false | ((goods: MallGoods) => Record<string, string | number>);
-  /** What it adds to the facts about some goods. */
+  /** A row that the sale adds to the details of goods. */
   fact?(goods: GoodsDetail): [label: string, text: string] | undefined;
-  /** Its strip on pages that the operator has put together: a title, what stands there without goods, and the way on. */
+  /** Its strip on the operator's pages: the title, the text if there are no goods, and the link to more. */
   strip?: { title: string; none: string; more: string };
   /**
-   * In the cart, pieces of all kinds of some goods count together: what some of them cost, in cents, that would cost so much by
-   * themselves, where `all` are ordered.
+   * For sales with a price that falls with the quantity, counting all variants of some goods together: the price of
+   * `num` pieces in the cart, in cents. `cents` is their price without that discount, `all` the number of pieces that
+   * are ordered.
    */
   together?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
-  /** What it says to fewer than it takes: "至少采购10件" */
+  /** The message if the quantity is below the minimum: "至少采购10件" */
   least?(pieces: string): string;
-  /** The keys of calls that aren't named as those of other sales. */
+  /** The paths of calls that aren't named like those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
-  /** Its own posters are about what people have begun with its goods: these have the mall's usual ones. */
+  /** Posters of its goods are the mall's usual ones, as its own posters are for a user's started game or group. */
   postersAsUsual?: true;
-  /** The sale by whose name its coupons are asked for, where that isn't its own. */
+  /** The sale whose coupons can be used, if not its own. */
   couponSign?: Sign;
-  /** What the checkout page says in place of a line's price. */
+  /** Replaces a line's price on the checkout page. */
   linePrice?(line: PreviewLine): string | undefined;
-  /** What the checkout page shows in place of single goods. */
+  /** The bundles on the checkout page, if the sale sells bundles and not single goods. */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
-  /** Where paying leads, by the answer about the payment: whoever has paid, whoever hasn't, and who can't know yet. */
+  /**
+   * The page that follows the checkout: after a payment, without one, and if the app can't tell whether it was paid.
+   */
   afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying; unsure?: AfterPaying };
   orders?: SaleOrders;
 }
@@ -139,52 +143,52 @@ export interface SaleEntry {
 export type PosterCall = 'poster' | 'poster_config' | 'poster_generate';
 type AfterPaying = (payment: Record<string, unknown>) => Way;
 
-/** The sales that goods can stand in, by the sign that their records carry. */
+/** The names of the sales, as goods tell them in their `sign`. */
 export type Sign = keyof typeof sales;
 
-/** Merchants' goods carry a sign, too, and are sold like the mall's own. */
+/** Whether goods are sold as usual: merchants' goods have a sign, too. */
 export const isUsual = (sign?: string) => !sign || sign === 'mch';
 
-/** Page templates write signs with a hyphen. */
+/** The entry of a sale. Page templates write its name with a hyphen. */
 export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
 const folders: Record<string, Sign> = { book: 'booking', pt: 'pintuan' };
-/** The sale that a page belongs to: "plugins/pt/goods/goods" */
+/** The sale that a page belongs to, such as "plugins/pt/goods/goods". */
 export function saleOfPage(route: string): Sign | undefined {
   const [root, folder = ''] = route.split('/');
   const sign = folders[folder] ?? folder;
   return root === 'plugins' && saleEntry(sign) ? (sign as Sign) : undefined;
 }
 
-/** What stands before the name of a sale's goods. */
+/** The tag in front of the names of a sale's goods. */
 export const saleTag = (sign?: string) => saleEntry(sign)?.tag ?? '';
 
-/** What the sale itself says of its goods: "3人团", "定金10抵30". */
+/** The sale's own text about goods in lists: "3人团", "定金10抵30". */
 export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.sign)?.says?.(goods) ?? '';
 
-/** How much of the goods is gone, in percent. */
+/** The part of the goods that is sold, in percent. */
 export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
-/** The sales whose goods are presents: nobody else is told of them. */
+/** The sales whose goods are presents: other users must not see these purchases. */
 export const givenAway = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
   receiverPaysWay ? [sign] : [],
 );
 
-/** The strips that sales have on the operator's pages, by the names that templates have for them. */
+/** The strips of sales on the operator's pages, by their names in templates. */
 export const strips = Object.fromEntries(
   Object.entries<SaleEntry>(sales).flatMap(([sign, { strip }]) =>
     strip ? [[sign.replaceAll('_', '-'), strip]] : [],
   ),
 );
 
-/** All that sales add to the facts about some goods. */
+/** The rows that all sales add to the details of goods. */
 export const saleFacts = (goods: GoodsDetail) =>
   Object.values<SaleEntry>(sales).flatMap(({ fact }) => {
-    const told = fact?.(goods);
-    return told ? [told] : [];
+    const row = fact?.(goods);
+    return row ? [row] : [];
   });
 
-/** The sale whose own list of orders a payment leads to. */
+/** The sale whose own list of orders is at this page. */
 export const saleWithOrders = (page: string) =>
   Object.values<SaleEntry>(sales).find(({ orders }) => orders?.page?.split('?')[0] === page.split('?')[0]);

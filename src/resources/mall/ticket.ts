@@ -1,10 +1,10 @@
-/** What many want at the same moment is done in its turn: the mall hands out a ticket, and tells by it what came of it. */
+/** Calls in high demand are queued: the mall answers a ticket, with which the app then asks for the result. */
 export interface Ticket {
   queueId: number;
   token: string;
 }
 
-/** Its turn hasn't come. */
+/** The answer while the call is still queued. */
 export interface Queued {
   retry: 1;
 }

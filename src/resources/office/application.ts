@@ -4,29 +4,29 @@ import type { FormEntry } from '../mall/pages/form';
 import type { FormItem } from '../mall/pages/formField';
 import { RECHARGE_BRINGS } from '../mall/people/recharge';
 
-/** What somebody says who wants to sell in the mall. */
+/** An application to open a shop in the mall. */
 export interface MerchantForm {
-  /** Of the store. */
+  /** The shop's name. */
   name: string;
   realname: string;
   mobile: string;
   wechat: string;
-  /** What they sell, in their words, and as one of the mall's categories. */
+  /** The goods to be sold, in the applicant's words, and as one of the mall's categories. */
   scope: string;
   cat_name: string;
-  /** For shoppers. */
+  /** The phone number for customers. */
   service_mobile: string;
-  /** The official code of the county. */
+  /** The official code of the shop's county. */
   district_id: number;
   address: string;
-  /** Where the store is, in wgs84. */
+  /** The shop's position, in wgs84. */
   latitude: number;
   longitude: number;
-  /** What the mall asks besides. */
+  /** The answers to the mall's own questions. */
   form_data: FormEntry[];
 }
 
-/** 0 waits, 1 has been accepted, 2 refused. */
+/** 0 is pending, 1 accepted, 2 refused. */
 export type ReviewStatus = 0 | 1 | 2;
 export const reviewStates: Record<ReviewStatus, { name: string; tone: Tone }> = {
   0: { name: '待审核', tone: 'waiting' },
@@ -37,40 +37,40 @@ export const reviewStates: Record<ReviewStatus, { name: string; tone: Tone }> = 
 export interface Application extends MerchantForm {
   id: number;
   review_status: ReviewStatus;
-  /** Why it was refused. */
+  /** The reason for a refusal. */
   review_remark: string;
   applied_at: string;
 }
 
-/** With the password for the office of their shop. One that waits keeps others from being sent. */
+/** Sends an application, with a password for the office of the new shop. Only one application can be pending. */
 export const applyAsMerchant = mall<MerchantForm & { password: string }, string>('mch.apply', {
   worded: true,
 });
 
-/** What an application asks, and what has become of the person's own. */
+/** The questions of the application form, and the user's own application. */
 export const merchantApplication = mall<
   void,
   { cats: string[]; form: FormItem[]; detail: Application | null }
 >('mch.apply_status', { method: 'GET' });
 
-/** What some servers don't tell the office. */
+/** Fields that some servers leave out for the mall's office. */
 type Untold = 'name' | 'review_status' | 'applied_at';
 
-/** An application as the mall's office reads it. */
+/** An application as the mall's office sees it. */
 export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<Application, Untold>> {
   user: { nickname: string; avatar?: string };
-  /** The county with all that it lies in. */
+  /** The county, with its province and city. */
   districts: string;
-  /** What the mall keeps of the sales, in thousandths. */
+  /** The mall's share of the shop's sales, in thousandths. */
   transfer_rate: number | null;
 }
 export const USUAL_RATE = 50;
-/** Below it a merchant would gain by buying from their own shop with recharged money. */
+/** With a lower rate merchants would profit by buying from their own shop with recharged money, which has a bonus. */
 export const LEAST_RATE = RECHARGE_BRINGS;
 export const MOST_RATE = 1000;
 export const RATE_RANGE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 
-/** Those who wait come first. */
+/** Applications, pending ones first. */
 export const merchantList = mall<
   PageAsked,
   {
@@ -84,7 +84,10 @@ export const merchantReview = mall<{ id: number | string }, { detail: MerchantRe
   { gone: { detail: '申请不存在，可能已重新提交' }, method: 'GET' },
 );
 
-/** Accepts an application with status 1, or refuses it with 2; `user_id` is its own id. Of `form` only rate and reason count. */
+/**
+ * Accepts an application (`status` 1) or refuses it (2). `user_id` is the application's id. Of `form` the server only
+ * reads the rate and the reason.
+ */
 export const answerMerchant = mall<{ type: 1; status: 1 | 2; form: MerchantReview; user_id: number }>(
   'app_admin.review_switch',
 );

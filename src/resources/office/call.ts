@@ -1,6 +1,8 @@
 import { mall, type Call } from '../base/call';
 
-/** A call that both offices have: the mall's for its admin, and a merchant's, which is opened by the shop's own login. */
+/**
+ * A call that exists in both offices: the mall's, for its admin, and a merchant's, which needs the shop's own login.
+ */
 export interface OfficeCall<Asked, Told> {
   mall: Call<Asked, Told>;
   shop: Call<Asked & { mch_id: number }, Told>;
@@ -8,11 +10,11 @@ export interface OfficeCall<Asked, Told> {
 
 type Manner = NonNullable<Parameters<typeof mall>[1]>;
 
-/** A call of a merchant's office alone. */
+/** A call that only exists in merchants' offices. */
 export const shopCall = <Asked = void, Told = null>(key: string, manner: Manner = {}) =>
   mall<Asked & { mch_id: number }, Told>(`mch.${key}`, { ...manner, merchant: true });
 
-/** The same by its key, and by another in the merchants' group where that has one of its own. */
+/** A call of both offices. In the merchants' its key is `shopKey`, if that differs. */
 export const officeCall = <Asked = void, Told = null>(
   key: string,
   manner: Manner = {},
@@ -22,7 +24,7 @@ export const officeCall = <Asked = void, Told = null>(
   shop: shopCall(shopKey, manner),
 });
 
-/** A call that has one key for both offices; each sends its own login. */
+/** A call with the same key in both offices; each sends its own login. */
 export const eitherCall = <Asked = void, Told = null>(
   key: string,
   manner: Manner = {},

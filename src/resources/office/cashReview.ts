@@ -2,7 +2,7 @@ import { mall } from '../base/call';
 import type { CashRecord, PayWay } from '../mall/earning/cashOut';
 import type { EarnerKind } from '../mall/earning/earning';
 
-/** The ways to be paid, as the mall's office calls them. */
+/** The ways to pay out money, as the mall's office names them. */
 export const reviewWays: Record<PayWay, string> = {
   auto: '自动打款',
   balance: '提现至余额',
@@ -11,41 +11,41 @@ export const reviewWays: Record<PayWay, string> = {
   bank: '银行线下转账',
 };
 
-/** What name and account of whoever is paid are called, by the way; all others are those of Alipay. */
+/** The labels of the payee's name and account by the way of payment; all others are paid to an Alipay account. */
 const payeeNames: Record<string, [name: string, account: string]> = {
   [reviewWays.wechat]: ['微信昵称', '微信号'],
   [reviewWays.bank]: ['开户人', '银行卡号'],
 };
 export const payeeNamesOf = (pay_type: string) => payeeNames[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
 
-/** A cash-out for the mall's office to answer, or to pay. */
+/** A cash-out that the mall's office has to approve or to pay. */
 export interface ReviewedCash extends CashRecord {
-  /** Whose it is; a shop goes by its own name. */
+  /** The user who gets the money; for a merchant, the shop's picture and name. */
   user: { avatar: string; nickname: string };
-  /** What was asked for, in yuan. */
+  /** The requested amount, in yuan. */
   money: string;
 }
 
-/** What is paid out; empty where that is nothing. */
+/** The amount to pay out; empty if it is 0. */
 export const toPay = ({ cash, money }: Pick<ReviewedCash, 'cash' | 'money'>) =>
   [cash.actual_price, money].find((sum) => Number(sum) > 0) ?? '';
 
-/** Those who earn in one way, with how many of theirs wait in this list. */
+/** A group of earners, such as distributors, and the number of their cash-outs in this list. */
 export interface EarnerTab {
   key: EarnerKind;
   name: string;
-  /** What they earn. */
+  /** The name of their earnings. */
   plugin: string;
   count: number;
 }
 
-/** Those that wait for an answer (`status` 0), or for their money (1). */
+/** Cash-outs to be approved (`status` 0) or to be paid (1). */
 export const cashReviews = mall<
   { type: EarnerKind; status: 0 | 1; keyword: string; page: number; size?: number },
   { list: ReviewedCash[]; tabs: EarnerTab[] }
 >('app_admin.cash_list', { method: 'GET' });
 
-/** Agrees to a cash-out (1), pays it (2), or refuses it for the reason in `remark` (3). */
+/** Approves a cash-out (1), marks it as paid (2), or refuses it (3) with a reason in `remark`. */
 export const switchCash = mall<{ id: number; status: 1 | 2 | 3; remark?: string }, string>(
   'app_admin.cash_switch',
   { worded: true },

@@ -12,7 +12,7 @@ test.each([
   ['its JSON text', '[{"key":"id","value":5}]', true],
   ['another page’s', '[{"key":"id","value":"6"}]', false],
   ['nothing that can be read', '{}', false],
-])('an advert names its page by %s', (_, told, leads) => {
+])('the parameters of an advert’s page: %s', (_, told, leads) => {
   const advert = { advert_url: goods.value, advert_params: paramsOf(told) };
   expect(leadsTo(goods, advert)).toBe(leads);
 });

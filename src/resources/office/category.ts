@@ -3,40 +3,40 @@ import { mall } from '../base/call';
 import { readValue } from '../base/readValue';
 import type { Category } from '../mall/goods/category';
 
-/** A category in the tree of an office; those at the lower end have no `children`. */
+/** A category in an office's tree; those without subcategories have no `children`. */
 export interface CatNode {
   label: string;
-  /** Its id. */
+  /** The category's id. */
   value: number;
   children?: CatNode[];
-  /** 0: no goods can be put into it, nor into what is below it. */
+  /** 0: neither this category nor its subcategories can be chosen for goods. */
   status?: 0 | 1;
-  /** 0: shoppers see neither it nor what is below it. */
+  /** 0: neither this category nor its subcategories are shown to shoppers. */
   is_show?: 0 | 1;
 }
 
-/** What the picker of categories is given, as `record`; it goes back with the same when they are saved. */
+/** The record that the category picker gets, and returns with the new choice. */
 export interface ChosenCategories {
   chosen: CatNode[];
 }
 
-/** So many levels there are at most. */
+/** The names of the levels; there are no more than these. */
 export const LEVELS = ['一级', '二级', '三级'];
 
-/** All categories of a tree, whatever their level. */
+/** All categories of a tree in one list. */
 export const allIn = (tree: CatNode[]): CatNode[] =>
   tree.flatMap((node) => [node, ...allIn(node.children ?? [])]);
 
-/** Those that goods can be put into. */
+/** The tree of those categories that can be chosen for goods. */
 export const openIn = (tree: CatNode[]): CatNode[] =>
   tree
     .filter(({ status }) => status !== 0)
     .map((node) => (node.children ? { ...node, children: openIn(node.children) } : node));
 
-/** A value that the page behind a link needs. */
+/** A parameter of the page behind a link. */
 export interface LinkParam {
   key: string;
-  /** Asks for it. */
+  /** The question that asks for its value. */
   desc: string;
   is_required: boolean;
   value: string;
@@ -45,7 +45,7 @@ export interface LinkParam {
 /** A page that an advert can lead to. */
 export interface LinkOption {
   name: string;
-  /** Its address. */
+  /** The page's path. */
   value: string;
   open_type: string;
   params?: LinkParam[];
@@ -58,7 +58,7 @@ type Advert = Pick<Category, 'advert_pic' | 'advert_url' | 'advert_open_type'> &
   advert_params: (Partial<LinkParam> & Pick<LinkParam, 'key' | 'value'>)[];
 };
 
-/** Whether an advert leads to this page; several have one address, and a value each that tells them apart. */
+/** Whether an advert leads to this page. Several pages share one path, and differ in the value of a parameter. */
 export const leadsTo = (
   { value, params = [] }: LinkOption,
   { advert_url, advert_params }: Pick<Advert, 'advert_url' | 'advert_params'>,
@@ -69,18 +69,18 @@ export const leadsTo = (
     advert_params.some(({ key, value }) => key === param.key && (!param.value || value === param.value)),
   );
 
-/** A category as its editor writes it. */
+/** The form of a category. */
 export interface CategoryForm extends Advert {
-  /** Of one that is there already. */
+  /** Missing for a new category. */
   id?: number;
   level: number;
   name: string;
-  /** Smaller ones stand first. */
+  /** Categories are listed by this number, in ascending order. */
   sort: number | string;
   pic_url: string;
-  /** The same where there is room, with the name in it. */
+  /** A larger picture that includes the name, for layouts with more room. */
   big_pic_url: string;
-  /** As text. */
+  /** The `status` of `CatNode`, as a text. */
   status: string;
   is_show: number;
   parent_id: number | '';
@@ -103,13 +103,13 @@ export const newCategory = (): CategoryForm => ({
 });
 
 export interface CategoryRecord extends Omit<CategoryForm, 'level'> {
-  /** Some servers leave it to be counted. */
+  /** Some servers leave it out: then it follows from `parents`. */
   level?: number;
-  /** Those above it, in any order; 0 stands above the first level. */
+  /** The categories above, in any order; a category of the first level has the `parent_id` 0. */
   parents: { id: number; name: string; parent_id: number }[];
 }
 
-/** What the page behind an advert needs; some servers tell the list as its JSON text. */
+/** The parameters of an advert's page; some servers send the list as JSON text. */
 export const paramsOf = (told: Advert['advert_params'] | string): Advert['advert_params'] =>
   typeof told === 'string'
     ? Object.values(readValue<Advert['advert_params']>(told) ?? []).map((param) => ({
@@ -120,9 +120,9 @@ export const paramsOf = (told: Advert['advert_params'] | string): Advert['advert
 
 const read = { method: 'GET' } as const;
 
-/** Whose categories they are. */
+/** Identifies the owner of the categories. */
 interface Whose {
-  /** 0: the mall's. */
+  /** The shop's id; 0 for the mall. */
   mch_id: number;
 }
 
@@ -143,14 +143,19 @@ export const deleteCategory = officeCall<Whose & { id: number }, string>(
   'mch_cat_destroy',
 );
 
-/** The mall's own as merchants find them, or with an id one of them: theirs to choose from, not to change. */
+/**
+ * The mall's categories, or with an `id` one of them, for a merchant's office: merchants can choose, but not change
+ * them.
+ */
 export const mallCategories = shopCall<{ id?: number }, { list: CatNode[]; detail?: CategoryRecord }>(
   'cat',
   read,
 );
 export const changeMallCategory = shopCall<{ form?: CategoryForm }>('cat');
 
-/** The tree from which an office chooses; merchants also put their goods into the mall's, with `type` "mall". */
+/**
+ * The call for the tree to choose from. For their goods merchants also choose categories of the mall: `type` is "mall".
+ */
 export const treeFor = (type: string) =>
   type === 'mall' ? { ...categoryTree, shop: mallCategories } : categoryTree;
 

@@ -1,17 +1,17 @@
 import { mall } from '../base/call';
 import type { GradeLevel, MallComment } from '../mall/goods/comment';
 
-/** What a buyer says of some goods, as the mall's office reads it. */
+/** A buyer's review of goods, as the mall's office sees it. */
 export interface OfficeComment extends MallComment {
-  /** 1: it stands before all others on the page of its goods. */
+  /** 1: pinned to the top of the goods' reviews. */
   is_top: 0 | 1;
-  /** 0: shoppers don't find it. */
+  /** 0: hidden from shoppers. */
   is_show: 0 | 1;
   goods_name: string;
   goods_pic: string;
 }
 
-/** The lists by what is still to be answered, by their numbers. */
+/** The filters of the list, by the codes that are sent: all reviews, those without and those with a reply. */
 export const replied = { 2: '全部', 0: '未回复', 1: '已回复' };
 export const EVERY_REPLY = 2;
 

@@ -1,68 +1,70 @@
 import { filledIn } from '../base/filledIn';
 import { officeCall, shopCall } from './call';
 import type { CatNode } from './category';
-import { piecesTyped, plainKinds, withGroups, type EditedKind, type Kinds } from './kinds';
+import { parsePieces, singleVariant, withGroups, type EditedKind, type Kinds } from './kinds';
 import type { GivenReward } from './reward';
 import type { SendType } from '../mall/orders/checkout';
 import type { DetailBlock } from '../mall/goods/description';
 import type { Approval, AttrGroup } from '../mall/goods/goods';
 
-/** Some goods in the list of the office whose they are. */
+/** Goods in the list of an office. */
 export interface OfficeGoods {
   id: number;
   name: string;
-  /** In yuan, that of the cheapest kind. */
+  /** The price of the cheapest variant, in yuan. */
   price: string;
   goods_stock: number;
-  /** In the mall's own office. */
+  /** Only in the mall's own office. */
   goodsWarehouse?: { cover_pic: string };
   /**
-   * In a merchant's: `status` 1 is on the shelf, `mch_goods` says how far the mall is with letting them be there, and why
-   * it doesn't.
+   * The next fields are only in a merchant's office. `status` 1: on sale. `mch_goods` tells whether the mall has
+   * approved the goods, and why it hasn't.
    */
   cover_pic?: string;
   status?: 0 | 1;
   mch_goods?: { status: Approval; reason?: string };
 }
 
-/** Without a status all of them. `is_goods_audit` 1: the mall has to agree before a merchant offers some goods. */
+/**
+ * The office's goods; all of them if `status` is empty. `is_goods_audit` 1: the mall has to approve a merchant's goods.
+ */
 export const officeGoods = officeCall<
   { status: string; keyword: string; page: number; size: number },
   { list: OfficeGoods[]; is_goods_audit: 0 | 1 }
 >('goods', { method: 'GET' }, 'manage_goods');
 
-/** Some goods as their form shows and changes them. Whatever else they have stays as it is. */
+/** The form of some goods. The server keeps all other fields of the goods as they are. */
 export interface GoodsForm extends Kinds {
-  /** 0 for new ones. */
+  /** 0 for new goods. */
   id: number;
-  /** Which of their editions this is: what has been saved meanwhile isn't overwritten. */
+  /** The version that was loaded: if the goods have been saved elsewhere since, the server refuses the form. */
   edition: number;
   name: string;
   subtitle: string;
   unit: string;
   /** The first one is the cover. */
   pic_url: string[];
-  /** Struck through; empty without one. */
+  /** The old price, which is shown crossed out; empty if there is none. */
   original_price: string;
-  /** How they can be had, of the ways that their shop has; nothing to choose for what isn't sent. */
+  /** The chosen delivery methods, and all that the shop offers; empty for goods that need no delivery. */
   ways: SendType[];
   all_ways: SendType[];
-  /** The categories of the mall, and those of a merchant's own store. */
+  /** The categories in the mall, and in the merchant's own shop. */
   cats: CatNode[];
   mch_cats: CatNode[];
   detail: DetailBlock[];
-  /** What comes with the mall's own goods. */
+  /** Cards and coupons that buyers get with the goods; only for the mall's own goods. */
   cards: GivenReward[];
   coupons: GivenReward[];
-  /** What goes on with them, "2个拼团", as long as one of these kinds is left. */
+  /** Running sales of the goods, such as "2个拼团". Each one ends when all of its variants (`kinds`) are deleted. */
   running?: { words: string; kinds: number[] }[];
 }
 
-/** What ends with the kinds that a form leaves out. */
+/** The running sales that end because the form leaves out all of their variants. */
 export const endedBy = ({ running = [], attr }: Pick<GoodsForm, 'running' | 'attr'>) =>
   running.filter(({ kinds }) => !attr.some(({ id }) => kinds.includes(id))).map(({ words }) => words);
 
-/** The same as it is sent. */
+/** The form as it is sent. */
 export interface SentGoods extends Omit<
   GoodsForm,
   | 'id'
@@ -82,13 +84,13 @@ export interface SentGoods extends Omit<
   cards: Pick<GivenReward, 'id' | 'num'>[];
   coupons: Pick<GivenReward, 'id' | 'num'>[];
   attr_groups: AttrGroup[];
-  /** The kinds by the values that make them; `change` is what has come to their stock. */
+  /** The variants, each with the ids of its `options`; `change` is the difference to the stock that was loaded. */
   attr: { id: number; options: number[]; price: string; change: number }[];
 }
 
-/** New goods, before anything is typed: they have no choice of kinds. */
+/** The form of new goods; they have a single variant. */
 export const newGoods = (): GoodsForm => ({
-  ...plainKinds(),
+  ...singleVariant(),
   id: 0,
   edition: 0,
   name: '',
@@ -105,26 +107,26 @@ export const newGoods = (): GoodsForm => ({
   coupons: [],
 });
 
-/** The form of some goods, whatever a server leaves out of it. */
-export function wholeForm(told: GoodsForm): GoodsForm {
-  const form = filledIn(newGoods(), told);
-  if (!told.attr_groups.length) return { ...form, ...plainKinds() };
+/** Completes a form from the server with defaults for the fields that it has left out. */
+export function wholeForm(loaded: GoodsForm): GoodsForm {
+  const form = filledIn(newGoods(), loaded);
+  if (!loaded.attr_groups.length) return { ...form, ...singleVariant() };
   const numbers = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
     attr_group_id,
     ...attr_list.map(({ attr_id }) => attr_id),
   ]);
-  const [empty] = plainKinds().attr;
-  const attr = told.attr.map((kind) =>
-    filledIn({ ...empty!, had: piecesTyped(kind.stock ?? '') ?? 0 }, kind),
+  const [empty] = singleVariant().attr;
+  const attr = loaded.attr.map((kind) =>
+    filledIn({ ...empty!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
   );
-  // Adding 1 to those with too many digits changes nothing.
+  // Ids with too many digits are ignored: adding 1 wouldn't change them.
   const last_id = Math.max(...[form.last_id, ...numbers].filter(Number.isSafeInteger));
   const kinds = { ...form, attr, last_id };
   return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
 }
 
 export const goodsToEdit = officeCall<{ id: number }, GoodsForm>('goods_edit');
-/** The same key, with what is to be saved. */
+/** Saves the form; the path is the same as for loading it. */
 export const saveGoods = officeCall<{ id: number; form: SentGoods; key?: string }>('goods_edit', {
   sends: 'json',
   once: true,
@@ -151,16 +153,19 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
       id,
       options: attr_list.map(({ attr_id }) => attr_id),
       price,
-      change: (piecesTyped(stock) ?? had) - had,
+      change: (parsePieces(stock) ?? had) - had,
     })),
   };
 };
 
-/** What was typed before, on top of the pieces that are there now. */
+/**
+ * Applies the user's unsaved input to the form as it is on the server now: changes of stock are added to the current
+ * stock.
+ */
 export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
   const sold = (kind: EditedKind) => {
     const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
-    const typed = piecesTyped(kind.stock);
+    const typed = parsePieces(kind.stock);
     const stock = typed === undefined ? kind.stock : String(Math.max(0, had + typed - kind.had));
     return { ...kind, had, stock };
   };
@@ -170,18 +175,18 @@ export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
 export const saysTheSame = (one: GoodsForm, other: GoodsForm) =>
   JSON.stringify(toSend(one)) === JSON.stringify(toSend(other));
 
-/** What was typed after `saved` had been sent, as a change of what came of that. */
+/** Input since `saved` was sent, applied to the form that the server answered (`now`). */
 export function typedSince(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
   const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
     const isIt = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
     const [was, known] = [saved.attr.find(isIt), now.attr.find(isIt)];
-    return was && known ? { ...kind, id: known.id, had: piecesTyped(was.stock) ?? was.had } : kind;
+    return was && known ? { ...kind, id: known.id, had: parsePieces(was.stock) ?? was.had } : kind;
   });
   return { ...typed, edition: now.edition, running: now.running, attr };
 }
 
 export const goodsSwitch = officeCall<{ id: number; status: 0 | 1 }>('goods_switch');
 export const destroyGoods = officeCall<{ id: number }>('goods_destroy');
-/** Asks the mall to let a merchant offer some goods. */
+/** Asks the mall to approve a merchant's goods. */
 export const applyForGoods = shopCall<{ id: number }>('goods_apply');

@@ -1,38 +1,38 @@
 import { officeCall, shopCall } from './call';
 
-/** What an office has sold in some time, of the orders that are paid, and how many people have looked around. */
+/** An office's sales in some period, counting paid orders, and its visitors. */
 export interface OfficeFigures {
   /** In yuan. */
   day_order_pay_price_count: string;
   order_pay_count: number;
   order_goods_count: number;
-  /** One for each person and day. */
+  /** Counts each visitor once a day. */
   visit_count: number;
 }
 
-/** What waits for somebody of the mall's office. */
+/** Tasks that wait for the mall's office: cash-outs, merchants' applications, and reviews without a reply. */
 export type Waiting = 'cash' | 'mch' | 'comment';
 
 export interface OfficeHome extends OfficeFigures {
   name?: string;
   cover_url?: string;
-  /** 2: closed by its own hand, or at this hour. */
+  /** 2: closed by the shop itself, or outside of its opening hours. */
   is_open?: number;
-  /** "0": the mall has closed it. */
+  /** "0": closed by the mall. */
   status: '0' | '1';
-  /** So many text messages about new orders are left. */
+  /** The number of text messages about new orders that are left. */
   form_id_count: number;
   template_message_list: string[] | null;
-  /** The office on a computer; empty for the mall's. */
+  /** The URL of the office for computers; empty for the mall's office. */
   page_url: string;
-  /** Of the mall's office alone. */
+  /** The numbers of waiting tasks, only in the mall's office. */
   waiting?: Partial<Record<Waiting, number>>;
 }
 
-/** The home of an office, with the figures of today. */
+/** The home page of an office, with today's figures. */
 export const officeHome = officeCall<unknown, { detail: OfficeHome }>('manage_index', { method: 'GET' });
 
-/** One more text message about a new order; answers how many there are. */
+/** Adds one text message about a new order, and answers how many are left. */
 export const addReminder = shopCall<unknown, { form_id_count: number }>('add_form_id');
 
 /** Goods that have sold well. */
@@ -40,18 +40,18 @@ export interface BestSeller {
   id: number;
   name: string;
   cover_pic: string;
-  /** Pieces, and what was paid for them in yuan. */
+  /** The number of pieces sold, and the amount paid for them in yuan. */
   num: number;
   price: string;
 }
 
-/** The figures of the last days, today's among them, and the ten best-selling goods. */
+/** The figures of the last `days` days, including today, and the ten best-selling goods. */
 export const officeCount = officeCall<{ days: number }, { detail: OfficeFigures; list: BestSeller[] }>(
   'count',
   { method: 'GET' },
 );
 
-/** The poster that a shop puts on its counter; `card_pic` is its picture, which is saved by naming it. */
+/** The poster for a shop's counter. `card_pic` is its picture; it is saved by sending its URL. */
 export const selfPoster = shopCall<
   unknown,
   { config: { card_pic: string }; mch: { id: number; name: string; cover_url: string } }

@@ -91,9 +91,11 @@ test.each<[string, Kinds, string[]]>([
     withGroups(single, [group(3, '重量', value(4, '5斤装'), value(5, '10斤装'))]),
     ['70 5斤装 29.90 12', '0 10斤装 29.90 0'],
   ],
-])('%s leaves the other kinds as they are', (_, kinds, expected) => expect(told(kinds)).toEqual(expected));
+])('after a change all other variants stay the same: %s', (_, kinds, expected) =>
+  expect(told(kinds)).toEqual(expected),
+);
 
-test('a group takes the place of having no choice, and no number comes twice', () => {
+test('the first group replaces the placeholder, and ids are never reused', () => {
   expect(isPlain(single)).toBe(true);
   const more = addGroup(single, '重量');
   expect(more).toMatchObject({ attr_groups: [{ attr_group_id: 3, attr_group_name: '重量' }], last_id: 3 });
@@ -101,7 +103,7 @@ test('a group takes the place of having no choice, and no number comes twice', (
   expect([isPlain(again), again.last_id, again.attr_groups[0]!.attr_group_id]).toEqual([true, 6, 5]);
 });
 
-test('values need names of their own', () => {
+test('values need different names', () => {
   expect(valuesFault([])).toBe('请输入规格值');
   expect(valuesFault([five, value(9, ' ')])).toBe('请输入规格值');
   expect(valuesFault([five, value(9, '5斤装 ')])).toBe('同一规格组下，规格名不能重复');
@@ -131,16 +133,16 @@ test.each([
 ])('an old price of %j beside 20 and 35 yuan: %s', (text, fault?) => {
   expect(originalFault(text, ['35', '20'])).toBe(fault);
 });
-test('what costs nothing may go on so', () => expect(priceFault('0.00', true)).toBeUndefined());
+test('a variant that was free may stay free', () => expect(priceFault('0.00', true)).toBeUndefined());
 
-test('what was typed before lies on top of what has been sold since', () => {
+test('typed changes of stock are added to the current stock', () => {
   const kind = (id: number, stock: string, had: number) => ({ id, stock, had }) as EditedKind;
   const typed = { attr: [kind(1, '15', 10), kind(2, '', 4), kind(0, '6', 0)] } as GoodsForm;
   const now = { attr: [kind(1, '7', 7), kind(2, '3', 3)] } as GoodsForm;
   expect(takenUp(typed, now).attr).toEqual([kind(1, '12', 7), kind(2, '', 3), kind(0, '6', 0)]);
 });
 
-test('a form is whole, whatever is left out of it', () => {
+test('missing fields of a form are filled in with defaults', () => {
   const told = { id: 0, name: null, attr_groups: [], attr: [], all_ways: ['express'] };
   expect(wholeForm(told as unknown as GoodsForm)).toEqual({ ...newGoods(), all_ways: ['express'] });
 

@@ -1,33 +1,35 @@
 import { centsOf } from '../base/format';
 import type { AttrGroup, AttrOption, GoodsAttr } from '../mall/goods/goods';
 
-/** A kind of some goods as their form has it; what is typed stays text until it is sent. */
+/**
+ * A variant ("kind") of goods as their form edits it, such as "5斤装，纸箱". Typed values stay texts until they are sent.
+ */
 export interface EditedKind {
-  /** 0 as long as it is new. */
+  /** 0 for a new variant. */
   id: number;
   attr_list: GoodsAttr['attr_list'];
   price: string;
   stock: string;
-  /** What the stock was when it was read: only the difference is sent, so that what is sold meanwhile stays sold. */
+  /** The stock when it was loaded: only the difference is sent, so that pieces sold meanwhile aren't added again. */
   had: number;
-  /** It has cost nothing so far, and may go on so. */
+  /** The variant was free when it was loaded, so its price may be 0. */
   free?: boolean;
 }
 
-/** What can be chosen of some goods, with all the kinds that this makes. */
+/** The spec groups of some goods, and the variants that result from them. */
 export interface Kinds {
   attr_groups: AttrGroup[];
   attr: EditedKind[];
-  /** The highest number that a group or a value has ever had here. None is given out twice: carts know kinds by them. */
+  /** The highest id of any group or value so far. Ids are never reused, as carts identify variants by them. */
   last_id: number;
-  /** Kinds that were there before: with the same values they are back, at their price. */
+  /** Deleted variants. If the same values are entered again, the variant returns with its price. */
   gone?: EditedKind[];
 }
 
-/** Stands for having no choice. */
+/** The name of the single value of goods without a choice. */
 export const ONLY = '默认';
 
-/** There is nothing to choose. */
+/** Whether the goods have a single variant, and nothing to choose. */
 export const isPlain = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
   attr_groups.every(({ attr_list }) => attr_list.length === 1 && attr_list[0]!.attr_name === ONLY);
 
@@ -35,7 +37,7 @@ export const isPlain = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
 export const nameOfKind = ({ attr_list }: Pick<EditedKind, 'attr_list'>) =>
   attr_list.map(({ attr_name }) => attr_name).join('，');
 
-/** Every way to choose one value of each group. */
+/** All combinations of one value of each group. */
 const choicesOf = (groups: AttrGroup[]) =>
   groups.reduce<EditedKind['attr_list'][]>(
     (all, { attr_group_id, attr_group_name, attr_list }) =>
@@ -48,13 +50,14 @@ const choicesOf = (groups: AttrGroup[]) =>
     [[]],
   );
 
-/** As many as one goods can have. */
+/** The maximum number of variants. */
 export const MOST_KINDS = 300;
+/** The number of variants that these groups result in. */
 export const countOf = (groups: AttrGroup[]) =>
   groups.reduce((count, { attr_list }) => count * attr_list.length, 1);
 
-/** A value with the name of one that was there before is that one again, also where it was deleted and typed anew. */
-function named(group: AttrGroup, kinds: EditedKind[], freshId: () => number): AttrGroup {
+/** Gives a group's values their ids: a value that was deleted and typed again gets its earlier id back. */
+function withStableIds(group: AttrGroup, kinds: EditedKind[], freshId: () => number): AttrGroup {
   const before = kinds
     .flatMap(({ attr_list }) => attr_list)
     .filter(({ attr_group_id }) => attr_group_id === group.attr_group_id);
@@ -68,13 +71,13 @@ function named(group: AttrGroup, kinds: EditedKind[], freshId: () => number): At
 }
 
 /**
- * The kinds that other groups make of those that there were. One that is still there stays itself, with its price and
- * stock; new ones cost what the one does that is most like them, and wait for their pieces.
+ * Changes the spec groups, and adapts the variants. Variants that still exist keep their price and stock. New ones get
+ * the price of the most similar variant, and a stock of 0.
  */
 export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGroup[]): Kinds {
   let { last_id } = kinds;
-  const attr_groups = groups.map((group) => named(group, [...attr, ...gone], () => ++last_id));
-  const left = new Set(attr);
+  const attr_groups = groups.map((group) => withStableIds(group, [...attr, ...gone], () => ++last_id));
+  const remaining = new Set(attr);
   const alike = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
   const nearestTo = (choice: EditedKind['attr_list']) =>
@@ -84,31 +87,32 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
       const now = choice.find((one) => one.attr_group_id === attr_group_id);
       return !now || now.attr_id === attr_id;
     });
-  const back = new Set(gone);
+  const deleted = new Set(gone);
   const isBack = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.length === choice.length && alike(kind, choice) === choice.length;
   const now = choicesOf(attr_groups).map((attr_list) => {
     const kind =
-      [...left].find((one) => isStill(one, attr_list)) ?? [...back].find((one) => isBack(one, attr_list));
+      [...remaining].find((one) => isStill(one, attr_list)) ??
+      [...deleted].find((one) => isBack(one, attr_list));
     if (kind) {
-      left.delete(kind);
-      back.delete(kind);
+      remaining.delete(kind);
+      deleted.delete(kind);
       return { ...kind, attr_list };
     }
     const { price = '', stock = '', free } = nearestTo(attr_list) ?? {};
     return { id: 0, price, stock: stock && '0', had: 0, free, attr_list };
   });
-  return { attr_groups, last_id, attr: now, gone: [...left, ...back] };
+  return { attr_groups, last_id, attr: now, gone: [...remaining, ...deleted] };
 }
 
-/** A further group; with the first one there is a choice at last. */
+/** Adds a group. The first one replaces the placeholder of goods without a choice. */
 export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
   const last_id = kinds.last_id + 1;
   const group = { attr_group_id: last_id, attr_group_name, attr_list: [] };
   return { ...kinds, last_id, attr_groups: [...(isPlain(kinds) ? [] : kinds.attr_groups), group] };
 }
 
-/** Without the last one there is nothing to choose any more. */
+/** Removes a group. Without any group the goods have a single variant. */
 export function removeGroup(kinds: Kinds, at: number) {
   const groups = kinds.attr_groups.toSpliced(at, 1);
   if (groups.length) return withGroups(kinds, groups);
@@ -119,10 +123,10 @@ export function removeGroup(kinds: Kinds, at: number) {
   ]);
 }
 
-/** Those of new goods. */
-export const plainKinds = () => removeGroup({ attr_groups: [], attr: [], last_id: 0 }, 0);
+/** The single variant of new goods. */
+export const singleVariant = () => removeGroup({ attr_groups: [], attr: [], last_id: 0 }, 0);
 
-/** Why some names can't stand side by side; nothing where they can. */
+/** The error message for a list of names, if one is missing or occurs twice. */
 export function namesFault(names: string[], [missing, doubled]: [string, string]) {
   const typed = names.map((name) => name.trim());
   if (!typed.length || typed.includes('')) return missing;
@@ -139,17 +143,17 @@ export const groupsFault = (groups: Pick<AttrGroup, 'attr_group_name'>[]) =>
     ['请输入规格组名称', '规格组名称不能重复'],
   );
 
-const MOST_CENTS = 99_999_999;
-/** An amount in yuan, in cents; nothing for what isn't one. */
+const MAX_CENTS = 99_999_999;
+/** Parses a price in yuan, and answers cents; undefined if it isn't valid. */
 export function centsTyped(text: string) {
   const typed = text.normalize('NFKC').trim();
-  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? centsOf(typed) : MOST_CENTS + 1;
-  return cents > MOST_CENTS ? undefined : cents;
+  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? centsOf(typed) : MAX_CENTS + 1;
+  return cents > MAX_CENTS ? undefined : cents;
 }
 
-/** What is wrong with an amount that isn't one. */
+/** The reason why a text isn't a valid price. */
 const amountFault = (text: string) =>
-  Number(text.normalize('NFKC')) * 100 > MOST_CENTS ? `最高${MOST_CENTS / 100}元` : '最多两位小数';
+  Number(text.normalize('NFKC')) * 100 > MAX_CENTS ? `最高${MAX_CENTS / 100}元` : '最多两位小数';
 
 export function priceFault(text: string, isFree = false) {
   if (!text.trim()) return '请输入价格';
@@ -158,7 +162,7 @@ export function priceFault(text: string, isFree = false) {
   if (!cents && !isFree) return '价格最低0.01元';
 }
 
-/** The old price is struck through beside the new one, where there is one. */
+/** Checks the old price, which is shown crossed out. It is optional, and must be higher than the current prices. */
 export function originalFault(text: string, prices: string[]) {
   if (!text.trim()) return;
   const cents = centsTyped(text);
@@ -166,15 +170,15 @@ export function originalFault(text: string, prices: string[]) {
   if (cents <= Math.min(...prices.map((price) => centsTyped(price) ?? 0))) return '原价应高于现在的价格';
 }
 
-/** A number of pieces; nothing for what isn't one. */
-export function piecesTyped(text: string) {
+/** Parses a number of pieces; undefined if it isn't valid. */
+export function parsePieces(text: string) {
   const typed = text.normalize('NFKC').trim();
   return /^\d{1,6}$/.test(typed) ? Number(typed) : undefined;
 }
 
 export function stockFault(text: string) {
   if (!text.trim()) return '请输入库存';
-  if (piecesTyped(text) === undefined) return '库存应为整数';
+  if (parsePieces(text) === undefined) return '库存应为整数';
 }
 
 export const kindFault = ({ price, stock, free }: EditedKind) => priceFault(price, free) ?? stockFault(stock);

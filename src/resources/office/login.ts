@@ -5,28 +5,28 @@ import { DAY, MINUTE } from '../base/time';
 
 declare module '../mall/pages/config' {
   interface SaleSettings {
-    /** What merchants see before they are in their office. */
+    /** The picture of the login page for merchants. */
     mch?: { app_image: { login?: string } };
   }
 }
 
-/** How long an office stays open, and the code by which a computer gets into one. */
+/** How long a login to an office lasts, and how long the QR code is valid that opens the office on a computer. */
 export const OFFICE_LIVES = 30 * DAY;
 export const WEB_CODE_LIVES = 5 * MINUTE;
 
-/** The account is the owner's phone number; the password is the shop's own. */
+/** Logs in to a shop's office. `username` is the owner's phone number; the shop has a password of its own. */
 export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login', {
   login: true,
   changes: false,
 });
 
-/** Lets a computer, whose page shows this token as a code, into the office. It answers in a sentence. */
+/** Opens the office on a computer that shows this token as a QR code. It answers the server's message. */
 export const confirmWebLogin = mall<{ token: string }, string>('mch.qr_code_login', {
   merchant: true,
   worded: true,
 });
 
-/** Ends all other logins of the shop's office, and answers in a sentence. */
+/** Changes the password, and ends all other logins to the shop's office. It answers the server's message. */
 export const changeShopPassword = shopCall<{ password: string }, string>('update_password', {
   worded: true,
 });

@@ -2,39 +2,42 @@ import { shopCall } from './call';
 import type { Tone } from '../base/status';
 import type { BalanceChange } from '../mall/people/balance';
 
-/** What a shop has earned, in yuan: what waits for its orders to be over, can be paid out, was asked for, and is paid. */
+/**
+ * A shop's earnings in yuan: from orders that aren't completed (`pending`), available for a cash-out (`free`), in a
+ * cash-out that isn't paid yet (`held`), and paid out.
+ */
 export type ShopMoney = Record<'pending' | 'free' | 'held' | 'paid', string>;
 export const shopMoney = shopCall<object, ShopMoney>('account', { method: 'GET' });
 
-/** A month such as "2026-12", page by page. */
+/** Asks for one page of a month's records; `date` is a month such as "2026-12". */
 interface MonthAsked {
   date: string;
   page: number;
   size?: number;
 }
 
-/** What has come to the money that can be paid out, and what has left it. */
+/** The changes of the money that is available for a cash-out. */
 export const shopChanges = shopCall<MonthAsked, { list: BalanceChange[] }>('account_log', { method: 'GET' });
 
-/** A cash-out as its shop reads it. */
+/** A cash-out as the shop sees it. */
 export interface ShopCash {
   id: number;
-  /** "0" waits for the office, "1" is agreed to; any other is refused. */
+  /** "0": to be approved by the mall's office, "1": approved; all others are refused. */
   status: string;
-  /** Once it is agreed to: "0" waits for the money, "1" has it, "2" was refused after all. */
+  /** The payment of an approved cash-out: "0" is pending, "1" paid, "2" refused after all. */
   transfer_status: string;
   created_at: string;
   money: string;
-  /** Why it was refused. */
+  /** The reason for a refusal. */
   content?: { reject_content: string };
 }
 
-/** How far a cash-out is. */
+/** The state of a cash-out. */
 export function stateOf({ status, transfer_status }: Pick<ShopCash, 'status' | 'transfer_status'>): {
   text: string;
   tone: Tone;
 } {
-  // Some servers leave a 0 out.
+  // Some servers leave out a status of 0.
   if (!Number(status)) return { text: '待审核', tone: 'waiting' };
   if (status !== '1') return { text: '已驳回', tone: 'refused' };
   if (!Number(transfer_status)) return { text: '待打款', tone: 'moving' };
@@ -44,13 +47,13 @@ export function stateOf({ status, transfer_status }: Pick<ShopCash, 'status' | '
 
 export const shopCashes = shopCall<MonthAsked, { list: ShopCash[] }>('cash_log', { method: 'GET' });
 
-/** What an order has brought its shop, or will. */
+/** A shop's income from an order. */
 export interface ShopIncome {
-  /** The order's. */
+  /** The order's id. */
   id: number;
   order_no?: string;
   created_at?: string;
-  /** What is paid for it, in yuan, and what the shop gets of that. */
+  /** The price of the order, in yuan, and the shop's share of it. */
   total_pay_price?: string;
   money?: string;
 }

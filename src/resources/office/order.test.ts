@@ -27,7 +27,7 @@ const order = (changes: Partial<OfficeOrder>, ...steps: OfficeStep[]) =>
 const parcels = [{ send_type: 1 }] as OfficeOrder['detailExpress'];
 const sent = { is_send: 1, detailExpress: parcels } as const;
 const fresh = ['is_express_send', 'is_edit_address', 'is_coerce_cancel'] as const;
-/** The period of four that the office sees to. */
+/** An order with four deliveries, as the office sees it that has to handle this one. */
 const weekly = (now: Partial<CurrentPeriod>, more: Partial<OfficeOrder> = {}) => ({
   sign: 'weekly_buy',
   ...more,
@@ -98,7 +98,7 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
   ['finished', order({ ...sent, is_confirm: 1, is_sale: 1, have_refund: 1 }), '已完成', '备注'],
   ['asked to be cancelled', order({ cancel_status: 2 }), '待退款', '备注 拒绝取消 同意取消'],
   ['cancelled', order({ cancel_status: 1, new_status: 2, is_sale: 1 }), '已关闭 已取消', '备注'],
-  // Some servers allow it all the same.
+  // Some servers allow it nevertheless.
   ['a gift that waits for who gets it', order({ sign: 'gift' }, 'is_coerce_cancel'), '待领取', '备注'],
   [
     'the first of four periods, on its day',
@@ -129,7 +129,7 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
   expect(orderActions(one, true)).toEqual(actions.split(' '));
 });
 
-test('more buttons than have room leave the last two, beside the way to the others', () => {
+test('if the buttons don’t fit, only the last two are visible', () => {
   const four = ['取消订单', '备注', '修改地址', '发货'] as const;
   expect(inSight([...four])).toEqual(four);
   expect(inSight([...four], true)).toEqual(['修改地址', '发货']);

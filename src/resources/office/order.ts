@@ -7,59 +7,59 @@ import {
   deliveriesOf,
   isCashOpen,
   isClosed,
-  leftBehind,
+  unsentLines,
   textBefore,
   type OrderInFull,
   type OrderLine,
 } from '../mall/orders/order';
 import { saleEntry } from '../mall/sale';
 
-/** What an office can do with an order now. */
+/** The steps that an office may take with an order, as the server names them. */
 export type OfficeStep =
   | ('is_express_send' | 'is_store_send' | 'is_city_send')
   | ('is_edit_address' | 'is_coerce_cancel' | 'is_confirm_order');
 
-/** An order as the office reads it that has to see to it. */
+/** An order as the office of its shop sees it. */
 export interface OfficeOrder extends OrderInFull {
-  /** The shop that has sold it; 0 for the mall itself. */
+  /** The id of the shop that has sold it; 0 for the mall. */
   mch_id?: number;
-  /** The shop's note; the buyer never reads it. */
+  /** The shop's private note about the order. */
   seller_remark: string | null;
-  /** The buyer's, where nobody is named who gets it. */
+  /** The buyer's nickname, for orders without a receiver's name. */
   nickname: string;
-  /** `refund_id`: what is asked back of it; 0 for nothing. */
+  /** `refund_id` is the id of the line's refund request; 0 if there is none. */
   detail: (Omit<OrderLine, 'refund'> & { refund_id?: number })[];
-  /** Who has handed it over. */
+  /** The clerk who has handed over the order. */
   clerk: { id: number; name?: string } | null;
   is_recycle: 0 | 1;
-  /** 1: something of it has been asked back. */
+  /** 1: the buyer has requested a refund of some goods. */
   have_refund: 0 | 1;
   action_status: OrderInFull['action_status'] & Record<OfficeStep, 0 | 1>;
   total_goods_price: string;
   is_show_express: 0 | 1;
-  /** The company that the office has sent with last; lists leave it empty. */
+  /** The courier company of the office's latest parcel; lists leave it empty. */
   last_express?: string;
-  /** Why its buyer can't have it at the counter yet, where only the day is missing. */
+  /** The reason why the order can't be picked up at the counter yet, if only its day hasn't come. */
   why_not?: string;
 }
 
-/** What is still to be sent where a part has left; a shop can cancel this alone. */
-export const restOf = (order: OfficeOrder) => (order.is_send ? [] : leftBehind(order));
+/** The lines that are still to be sent if others were sent already; a shop can cancel these alone. */
+export const restOf = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
 
-/** Of what comes several times: the period that the office has to see to. */
+/** The delivery that the office has to handle next, for goods that are delivered several times. */
 export const periodOf = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
 
 const canSend = ({ action_status: can }: OfficeOrder) =>
   can.is_express_send || can.is_store_send || can.is_city_send;
 
-/** How an order stands, as its office says it. */
+/** An order's state as its office sees it. */
 function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
   const period = periodOf(order);
   if (is_sale && !isClosed(order)) return ['已完成', 'done'];
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
-  // What is paid at the door is sent first.
+  // Orders with cash on delivery are sent before they are paid.
   if (isCashOpen(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
   if (period) {
     const name = `第${period.week_number}期`;
@@ -69,7 +69,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   if (is_confirm) return ['已收货', 'done'];
   if (is_send) return ['待收货', 'moving'];
   if (detailExpress.length) return ['部分发货', 'moving'];
-  // It waits for others than the office.
+  // The order waits for the buyer or a sale, not for the office.
   return [canSend(order) ? '待发货' : textBefore(order) || order.status_text || '待发货', 'waiting'];
 }
 
@@ -78,39 +78,39 @@ export const orderTags = (order: OfficeOrder) =>
     ([text, tone]) => ({ text, tone }),
   );
 
-/** What an office can do with an order, as its buttons say it. */
+/** The buttons that an office has for an order. */
 export type OrderAction =
   | ('取消订单' | '停止配送' | '备注' | '查看售后' | '确认收货' | '顺延' | '取消顺延')
   | ('填写信息' | '修改价格' | '修改地址' | '修改物流' | '查看物流')
   | ('拒绝取消' | '同意取消' | '发货' | '核销');
 
-/** The actions that are open, in the order of their buttons: the next step comes last, and what can't be undone first. */
+/** The available buttons in their order: those that can't be undone come first, the next step comes last. */
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
   const { action_status: can, cancel_status, send_type, detailExpress } = order;
   const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const period = periodOf(order);
   const isOpen = !isClosed(order) && !cancel_status;
   const { isFinal, isToCome } = saleEntry(order.sign)?.orders ?? {};
-  const isThere = !isToCome?.(order);
+  const hasArrived = !isToCome?.(order);
   const isPickup =
-    isOpen && isThere && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
+    isOpen && hasArrived && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
   const isLast = !period || (period.week_number === deliveriesOf(order)!.last && period.is_send);
   const isOnWay = isOpen && !is_confirm && !is_sale;
   const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
-  const comes = isOpen && is_pay && period && !period.is_send;
+  const isPeriodPending = isOpen && is_pay && period && !period.is_send;
   const open: Record<OrderAction, unknown> = {
     取消订单: can.is_coerce_cancel && isFirst && !isFinal,
-    停止配送: isDetail && comes && !isFirst,
+    停止配送: isDetail && isPeriodPending && !isFirst,
     确认收货: can.is_confirm_order && isLast,
     备注: true,
     查看售后: order.have_refund && !is_sale,
     填写信息: isDetail && order.customization_status,
-    顺延: isDetail && comes && !period.is_delay,
-    取消顺延: isDetail && comes && period.is_delay,
+    顺延: isDetail && isPeriodPending && !period.is_delay,
+    取消顺延: isDetail && isPeriodPending && period.is_delay,
     修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
     修改地址: can.is_edit_address && order.address && isFirst,
-    // Between two periods its last parcel belongs to the one before.
+    // Between two deliveries the latest parcel belongs to the previous one.
     修改物流: isOnWay && detailExpress.length && !isDelivered && (!period || is_send),
     查看物流: isOnWay && (period ? send_type !== 1 && !isFirst : detailExpress.length),
     拒绝取消: cancel_status === 2,
@@ -119,14 +119,14 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     核销: isPickup && !order.why_not && (period ? period.is_can_send : !clerk && !is_send),
   };
   const actions = (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
-  // With the receipt the office says that it has the cash: that is its next step.
+  // With cash on delivery the office confirms the receipt to record the payment: that is the next step.
   const isNext = (action: OrderAction) => Number(action === '确认收货' && pay_type === 2 && !is_pay);
   return actions.sort((one, other) => isNext(one) - isNext(other));
 }
 
 /**
- * The buttons that always show: all that have room, or beside the way to the others the last two. What is picked up is
- * handed over; sending it is never the next step.
+ * The buttons that are always visible: all of them if they fit, else the last two, and the others open from a menu. For
+ * orders that are picked up at a counter sending is left out, as it is never the next step.
  */
 export function inSight(actions: OrderAction[], isDetail = false, isPickup = false) {
   const [letters, buttons] = isDetail ? [10, 3] : [14, 4];
@@ -134,16 +134,16 @@ export function inSight(actions: OrderAction[], isDetail = false, isPickup = fal
   return actions.join('').length > letters || actions.length > buttons ? near.slice(-2) : near;
 }
 
-/** Why a price can't be taken. */
+/** The error message for a typed price. */
 export function priceFault(name: string, typed: string) {
   if (!typed.trim()) return `请填写${name}`;
   if (amountOf(typed) !== undefined) return;
   return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
 }
 
-/** What an office has to do next. */
+/** The filter for orders that the office has to send. */
 export const TO_SEND = '1';
-/** The states by which the list of orders is sifted, by the number that the server knows them by. */
+/** The filters of the list of orders, with the codes that are sent. */
 export const orderStates = [
   { id: '-1', name: '全部' },
   { id: '0', name: '待付款' },
@@ -153,7 +153,7 @@ export const orderStates = [
   { id: '4', name: '已完成' },
   { id: '5', name: '已关闭' },
 ];
-/** The same for what is asked back. */
+/** The filters of the list of refund requests. */
 export const refundStates = [
   { id: '-1', name: '全部' },
   { id: '0', name: '待审核' },
@@ -161,29 +161,30 @@ export const refundStates = [
   { id: '2', name: '待卖家处理' },
 ];
 
-/** What an office looks for. */
+/** The search in an office's orders or refund requests. */
 export interface OfficeSearch {
-  /** 1: orders. 2: what is asked back of them. */
+  /** 1: orders, 2: refund requests. */
   status: 1 | 2;
+  /** The id of the chosen filter: `orderStates`, `refundStates`. */
   num: string;
-  /** A number, some goods or a receiver. */
+  /** An order number, goods or a receiver. */
   keyword: string;
-  /** "2026-12-24 00:00"; empty without a limit. */
+  /** "2026-12-24 00:00"; empty for no limit. */
   date_start: string;
   date_end: string;
 }
-/** Newest first. */
+/** The office's orders, newest first. */
 export const officeOrders = officeCall<OfficeSearch & { page: number }, { list: OfficeOrder[] }>(
   'order_list',
   { method: 'GET' },
 );
-/** The same with `status` 2. */
+/** The office's refund requests: the search has the `status` 2. */
 export const officeRefunds = officeCall<OfficeSearch & { page: number }, { list: OfficeRefund[] }>(
   'order_list',
   { method: 'GET', like: 'office.refunds' },
 );
 
-/** One order, for the mall's office and for that of a shop. */
+/** One order, for the mall's office and for a shop's. */
 export const orderForMall = mall<{ order_id: number }, { order: OfficeOrder }>('app_admin.detail', {
   gone: { order: '订单不存在' },
 });
@@ -192,19 +193,22 @@ export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('o
   method: 'GET',
 });
 
-/** `status` 1 agrees to what the buyer has asked, 2 refuses it; the buyer reads the remark. */
+/** `status` 1 accepts the buyer's request to cancel, 2 refuses it; the buyer sees the remark. */
 interface Cancelling {
   order_id: number;
   status: 1 | 2;
   remark: string;
 }
 export const answerCancelling = officeCall<Cancelling>('cancel');
-/** Cancels an order without having been asked. */
+/** Cancels an order that the buyer hasn't asked to cancel. */
 export const forceCancel = officeCall<Cancelling>('force_cancel');
 
 export const confirmForBuyer = officeCall<{ order_id: number }, string>('confirm', { worded: true });
 
-/** What the goods cost together, and the freight; `total_pay_price` is what was to be paid when it was changed. */
+/**
+ * Changes the price of the goods and the freight. `total_pay_price` is the price of the order that the page has shown:
+ * if it has changed since, the server refuses.
+ */
 export const updatePrice = officeCall<
   { order_id: number; total_price: string; express_price: string; total_pay_price?: string },
   string
@@ -222,5 +226,5 @@ export const confirmPeriodForBuyer = eitherCall<PeriodAsked, string>('weekly_buy
 export const delayForBuyer = eitherCall<PeriodAsked & { operate: 'delay' | 'cancel' }>(
   'weekly_buy.admin_delay',
 );
-/** Sends nothing more of what comes several times. */
+/** Ends the deliveries of goods that are delivered several times. */
 export const stopDelivery = eitherCall<{ order_id: number }>('weekly_buy.stop');

@@ -38,7 +38,7 @@ test.each<[parts: object[], addresses: number, asks: Agreement]>([
   [[other, rider!], 1, 'cityRefund'],
   [[back], 1, 'openAddress'],
   [[other], 0, 'noAddress'],
-])('agreeing asks what is needed for it', (parts, addresses, asks) => {
+])('accepting a request opens the right dialog', (parts, addresses, asks) => {
   expect(agreementFor(request(...parts), addresses)).toBe(asks);
 });
 
@@ -46,10 +46,10 @@ test.each([
   ['0.00', '44.00', '44.00', '退款金额不能为0元。不退款请取消售后，并说明原因'],
   ['0.01', '44.00', '44.00', false],
   ['44.01', '10.00', '44.00', '最多可退款44.00元'],
-  // Points alone have paid, and go back.
+  // The order was paid with points alone, which are refunded.
   ['0.00', '0.00', '0.00', false],
-  // Nobody has said how much there is: the server knows.
+  // The maximum isn't known to the app, only to the server.
   ['50.00', '44.00', undefined, false],
-])('%s yuan for somebody who has asked for %s of %s', (price, asked, most, fault) => {
+])('a refund of %s yuan, with %s requested and a maximum of %s', (price, asked, most, fault) => {
   expect(refundFault(price, asked, most)).toBe(fault);
 });

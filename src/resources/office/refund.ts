@@ -3,58 +3,58 @@ import type { MallOrder, OrderLine, Parcel } from '../mall/orders/order';
 import type { RefundRecord, RefundType } from '../mall/orders/refund';
 import { moneyText } from '../base/format';
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
 type Named =
   | ('id' | 'order_id' | 'order_no' | 'type' | 'refund_type_text' | 'refund_price')
   | ('status' | 'is_send' | 'is_confirm' | 'is_refund' | 'send_type');
-/** What else it says of its reason, and of what has come of it; some servers tell offices less. */
+/** Details of the request and its result, which some servers leave out for offices. */
 type Told =
   | ('refund_data' | 'remark' | 'mobile' | 'pic_list')
   | ('reality_refund_price' | 'merchant_remark' | 'platform' | 'sign');
 
-/** What a buyer asks back, as the office reads it that has to see to it. */
+/** A buyer's refund request, as the office sees it that has to handle it. */
 export interface OfficeRefund extends Pick<RefundRecord, Named>, Partial<Pick<RefundRecord, Told>> {
-  /** Whose goods they are: 0 for the mall's own. */
+  /** The id of the shop that has sold the goods; 0 for the mall. */
   mch_id?: number;
-  /** How it stands: "待审核" */
+  /** The request's state: "待审核" */
   refund_status_cn: string;
-  /** Whose turn it is. */
+  /** Whether the buyer or the seller has to act next. */
   status_cn: string;
-  /** 1: nothing more follows. */
+  /** 1: the request is closed. */
   is_over?: 0 | 1;
-  /** The most that can go back for it. */
+  /** The maximum amount of the refund. */
   max_refund_price?: Yuan;
-  /** Who has got the goods, and how. */
+  /** The receiver of the order, and its delivery method. */
   order: Pick<MallOrder, 'name' | 'mobile' | 'send_type'>;
   plugin_data: MallOrder['plugin_data'];
   select_date?: { day?: string };
   detail: OrderLine[];
-  /** What came back, with `is_back` 1, then what was sent in its place. */
+  /** The returned parcel (`is_back` is 1), then the one with the replacement. */
   detailExpress: (Parcel & { is_back?: 0 | 1 })[];
 }
 
-/** What an office can do with a request. */
+/** The buttons that an office has for a refund request. */
 export type RefundStep = '拒绝' | '取消售后' | '查看物流' | '同意' | '确认收货' | '发货' | '退款';
 
-/** Nothing more follows: it has come to nothing, the money is back, or another piece is on its way. */
-const isOver = ({ status, type, is_refund, is_confirm }: OfficeRefund) =>
+/** Whether the request is closed: it was refused or withdrawn, the money is refunded, or the replacement is sent. */
+const isClosed = ({ status, type, is_refund, is_confirm }: OfficeRefund) =>
   (status !== 1 && status !== 2) || is_refund || (type === 2 && is_confirm);
 
-/** The steps that are open, in the order of their buttons: the next one comes last. */
+/** The available buttons in their order: the next step comes last. */
 export function refundSteps(refund: OfficeRefund): RefundStep[] {
   const { status, type, is_send, is_confirm, order, detailExpress } = refund;
   const tracks: RefundStep[] = status === 2 && detailExpress.length ? ['查看物流'] : [];
-  if (isOver(refund)) return tracks;
+  if (isClosed(refund)) return tracks;
   if (status === 1) return ['拒绝', '同意'];
   if (type === 3 || is_confirm) return ['取消售后', ...tracks, '退款'];
-  // Its buyer may have sent it without saying so.
+  // The buyer may have sent the goods back without reporting it.
   if (!is_send) return ['取消售后', '确认收货'];
   return ['取消售后', ...tracks, type === 2 && !order.send_type ? '发货' : '确认收货'];
 }
 
-/** What is asked when a request is agreed to; without an address of the office that has to be added first. */
+/** The dialog for accepting a request. "noAddress": the office first has to add an address for returned goods. */
 export type Agreement = 'refundOnly' | 'cityRefund' | 'openAddress' | 'noAddress';
 export function agreementFor({ type, order }: OfficeRefund, addresses: number): Agreement {
   if (type === 3) return 'refundOnly';
@@ -62,37 +62,37 @@ export function agreementFor({ type, order }: OfficeRefund, addresses: number): 
   return addresses ? 'openAddress' : 'noAddress';
 }
 
-/** Why an office can't give back so much of `most` to somebody who has `asked` for some of it. */
+/** The error message for the amount of a refund: `asked` is the buyer's request, `most` the maximum. */
 export function refundFault(price: Yuan, asked: Yuan, most?: Yuan) {
   if (Number(price) < 0) return '退款金额不得为负数';
   if (!/^\d+(\.\d{1,2})?$/.test(price)) return '请填写退款金额，最多两位小数';
-  // A buyer can't ask again, and would read that they have been paid.
+  // The buyer would read that the refund is done, and couldn't request another one.
   if (Number(asked) && !Number(price)) return '退款金额不能为0元。不退款请取消售后，并说明原因';
   return most !== undefined && Number(price) > Number(most) && `最多可退款${moneyText(most)}元`;
 }
 
-/** Whoever refuses a request, or ends it, says why. */
+/** Messages for an office that gives no reason: for a refusal (`is_agree` 0), and for ending a request (2). */
 export const noReason = { 0: '请填写拒绝原因，买家会看到', 2: '请填写取消原因，买家会看到' };
 
 interface RefundHandled {
   order_refund_id: number;
   type: RefundType;
-  /** 0: it is refused. 1: it goes on. 2: it was agreed to, and ends all the same. */
+  /** 0: refuses the request, 1: accepts it or takes its next step, 2: ends a request that was accepted. */
   is_agree: 0 | 1 | 2;
-  /** The buyer reads it. */
+  /** The reason, which the buyer sees. */
   merchant_remark: string;
 }
-/** An office's answer to a request, and each step after it. */
+/** The office's answer to a request, or its next step. */
 export interface RefundAnswer extends RefundHandled {
   refund_price: Yuan;
-  /** Where the goods go back to. */
+  /** The id of the address for the returned goods. */
   address_id?: number;
-  /** 1: the money goes back at once. */
+  /** 1: refunds the money now. */
   refund?: 1;
 }
-/** Another piece, for one that came back. */
+/** A replacement for returned goods. */
 export interface Replacement extends RefundHandled {
-  /** 1: by a company. 2: in another way, which `express_content` tells. */
+  /** 1: sent with a courier company, 2: in another way, which `express_content` describes. */
   is_express: 1 | 2;
   express: string;
   express_no: string;
@@ -100,16 +100,16 @@ export interface Replacement extends RefundHandled {
 }
 export const handleRefund = officeCall<RefundAnswer | Replacement, string>('refund_handle', { worded: true });
 
-/** The office has what was sent back. */
+/** Confirms that the returned goods have arrived. */
 export const receiveReturn = officeCall<{ refund_order_id: number }, string>('shou_huo', { worded: true });
 
-/** What the list of requests is asked for. */
+/** The search in the list of refund requests. */
 export interface RefundSearch {
-  /** "-1": all. "0": to be answered. "1": the buyer's turn. "2": the office's turn. */
+  /** "-1": all, "0": to be answered, "1": the buyer has to act, "2": the office has to act. */
   num: string;
-  /** A number, some goods or a receiver. */
+  /** An order number, goods or a receiver. */
   keyword: string;
-  /** Days: "2026-12-24" */
+  /** Days such as "2026-12-24". */
   date_start: string;
   date_end: string;
   page: number;

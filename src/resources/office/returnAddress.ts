@@ -1,10 +1,10 @@
 import { officeCall } from './call';
 import type { ShippingBook, ShippingForm } from '../mall/people/address';
 
-/** Where buyers send back what an office has agreed to; all of its addresses at once. */
+/** The office's addresses for returned goods, in a single page. */
 export const returnAddresses = officeCall<void, ShippingBook>('refund_address', { method: 'GET' });
 
-/** Adds one, or changes that with this `id`. */
+/** Adds an address, or changes the one with this `id`. */
 export const saveReturnAddress = officeCall<ShippingForm & { id?: number | string }, { id: number }>(
   'refund_address_save',
   { once: true },

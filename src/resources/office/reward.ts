@@ -1,23 +1,23 @@
 import { mall } from '../base/call';
 
-/** A kind of card or coupon that can come with some goods. */
+/** A kind of card or coupon that buyers can get with some goods. */
 export interface RewardKind {
   id: number;
   name: string;
   /** Empty for coupons. */
   pic_url: string;
-  /** What it is good for: "满99减20" */
+  /** The coupon's value: "满99减20" */
   text?: string;
-  /** How many are left; -1 for no limit. */
+  /** The number that is left; -1 for no limit. */
   count: number;
 }
 
-/** One that comes with some goods, and how many of it. */
+/** A card or coupon that comes with the goods, and its quantity. */
 export interface GivenReward extends RewardKind {
   num: number;
 }
 
-/** What the pickers of cards and coupons are given, as `record`; they go back with the same when it is saved. */
+/** The record that the pickers of cards and coupons get, and return with the new choice. */
 export interface ChosenRewards {
   chosen: GivenReward[];
 }
@@ -25,6 +25,6 @@ export interface ChosenRewards {
 export const cardsToGive = mall<void, { list: RewardKind[] }>('app_admin.card', { method: 'GET' });
 export const couponsToGive = mall<void, { list: RewardKind[] }>('app_admin.coupon', { method: 'GET' });
 
-/** Whether there are enough for one more entry beside those that are chosen already. */
+/** Whether `num` of this card are left for another entry, besides those already chosen. */
 export const areEnough = ({ id, count }: RewardKind, num: number, others: GivenReward[]) =>
   count < 0 || others.reduce((sum, one) => (one.id === id ? sum + one.num : sum), num) <= count;

@@ -23,7 +23,7 @@ test.each([
   ['by the line', order({ orderDetail: { id: 1 } }), [2]],
   ['by its number', order({ order_detail_id: 1 }), [2]],
   ['that comes again', order({ order_detail_id: 1 }, weekly), [1, 2]],
-])('a parcel names what has left, %s', (_, sent, left) => {
+])('the sent lines are read from a parcel %s', (_, sent, left) => {
   expect([1, 2].map((line) => parcelWith(sent, line)?.id)).toEqual([8, undefined]);
   expect(linesToSend(sent).map(({ id }) => id)).toEqual(left);
 });

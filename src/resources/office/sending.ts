@@ -7,19 +7,19 @@ import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
 
-/** The companies that an office can send with. */
+/** The courier companies that an office can choose from. */
 export const carriers = officeCall<void, { list: { name: string }[] }>(
   'express',
   { method: 'GET' },
   'express_list',
 );
 
-/** Who brings orders within the town: a rider, or a service from outside. */
+/** A rider or a delivery service, for deliveries within the town. */
 export interface Deliverer {
   id: number;
   name: string;
 }
-/** How the order that is sent names them: "(2)钱师傅" */
+/** A rider's name in the sent order: "(2)钱师傅" */
 export const delivererText = ({ id, name }: Deliverer) => `(${id})${name}`;
 
 export const deliverers = mall<
@@ -33,10 +33,10 @@ interface WaybillAsked {
   order_id: number;
   /** The lines of the order that go into the parcel. */
   order_detail_ids: number[];
-  /** The exchange for which another piece is sent. */
+  /** The refund request that this parcel replaces goods for. */
   order_refund_id?: number;
 }
-/** Has the company give a number for a parcel. */
+/** Gets a waybill number from the courier company. */
 export const drawWaybill = officeCall<
   WaybillAsked,
   { Order: { LogisticCode: string }; express_single: { id: number } }
@@ -44,51 +44,52 @@ export const drawWaybill = officeCall<
 
 interface Leaving {
   order_id: number;
-  /** The parcel that changes; without it, a new one leaves. */
+  /** The id of the parcel to change; without it a new one is sent. */
   express_id?: number;
-  /** Which one of several deliveries it is. */
+  /** The number of the delivery, for goods that are delivered several times. */
   week_number?: number;
 }
-/** A parcel that a company takes. */
+/** A parcel that is sent with a courier company. */
 interface WithCompany extends Leaving {
   is_express: 1;
   express: string;
   express_no: string;
-  /** By which the company knows the sender, where it asks for that. */
+  /** The sender's customer number, if the company needs it. */
   customer_name: string;
   code: string;
 }
 
-/** What the mall's office sends, in one parcel or with one rider. */
+/** A shipment of the mall's office: a parcel, or a delivery by a rider. */
 export type Shipment = { order_detail_id: number[] } & (
   | (WithCompany & {
       merchant_remark: string;
-      /** Says nothing here. */
+      /** Not used with a courier company. */
       express_content: string;
-      /** The number that was drawn for it; 0 for one that was typed. */
+      /** The id of a waybill number that the company has given; 0 for a typed one. */
       express_single_id: number;
     })
   | (Leaving & {
       is_express: 2;
-      /** How else it goes. */
+      /** A description of the way that it is sent. */
       express_content: string;
     })
   | InTown
 );
+/** A delivery within the town. */
 interface InTown extends Leaving {
-  /** 1: by a service. 2: by a rider. */
+  /** 1: by a delivery service, 2: by a rider. */
   is_express: 1 | 2;
-  /** Who brings it, as `delivererText` has them. */
+  /** The rider's or service's name, from `delivererText`. */
   man: string;
   city_service: string;
-  /** 1: only the price of the service is asked for. With 0 it sets out for that of `delivery_no`. */
+  /** 1: only asks for the service's price, 0: sends the order at the price with this `delivery_no`. */
   is_preview: 0 | 1;
   delivery_no: string;
   /** Always empty. */
   words: string;
 }
 
-/** What a service asks for bringing an order. */
+/** The price of a delivery service for an order. */
 export interface DeliveryPrice {
   preview_success: 1;
   fee: string;
@@ -100,19 +101,19 @@ export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPric
   worded: 'msg',
 });
 
-/** A shop sends all that is left, by post. */
+/** Sends all goods of an order that are left, by a courier company. */
 export const sendForShop = shopCall<WithCompany & { words: string }, string>('order_send', {
   once: true,
   worded: true,
 });
 
-/** Where a parcel of the office's orders is. */
+/** The tracking events of a parcel. */
 export const traceForOffice = eitherCall<
   { id: number | string; express: string; customer_name: string; express_no: string },
   { express: Trace }
 >('app_admin.express_detail', { method: 'GET' });
 
-/** What a buyer reads of an order, the mall's office reads by the same call, and a shop by one of its own. */
+/** Makes a buyer's call available in the offices: the mall's uses the same call, a shop's has a key of its own. */
 const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): OfficeCall<Asked, Told> => ({
   mall: call,
   shop: shopCall(key, { gone: call.gone, method: call.method }),
@@ -121,16 +122,19 @@ export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
 export const formToRead = alsoForShops(lineForm, 'customization');
 export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
 
-/** The parcel that a line has left in. */
+/** The parcel that contains this line. */
 export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, line: number) =>
   detailExpress.find((parcel) => linesIn(parcel).includes(line));
 
-/** The lines that can be ticked: codes need no parcel, and nothing has a second one, unless it comes several times. */
+/**
+ * The lines that can be chosen for a parcel: not codes, and no line that was sent, unless it is delivered several
+ * times.
+ */
 export const linesToSend = (order: OfficeOrder) =>
   order.detail.filter(
     ({ id, goods_type }) => goods_type !== 'ecard' && (periodOf(order) || !parcelWith(order, id)),
   );
 
-/** Who gets an order, and where. It can be changed until something has been sent. */
+/** The receiver and address of an order; they can be changed until something was sent. */
 export const receiver = officeCall<{ order_no: string }, ShippingForm>('receiver', { method: 'GET' });
 export const changeReceiver = officeCall<ShippingForm & { order_no: string }>('change_receiver');

@@ -29,7 +29,7 @@ test.each([
 ])('a shop can be called at "%s": %s', (text, fault?) => {
   expect(settingFaults(setting(text!), setting('010-7654321')).service_mobile || undefined).toBe(fault);
 });
-test('a number that was there before is kept, whatever it is', () => {
+test('a phone number that isn’t changed is never refused', () => {
   const before = setting('0571-88001234转2');
   expect(Object.values(settingFaults(before, before)).some(Boolean)).toBe(false);
 });

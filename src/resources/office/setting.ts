@@ -3,34 +3,39 @@ import { phoneReg } from '../base/checks';
 import { dateText } from '../base/format';
 import type { Opening } from '../mall/pages/shop';
 
-/** What an office sets of its shop; of the mall's own just the last two. */
+/** The settings of a shop; the mall's office only has the last two. */
 export interface ShopSetting {
   cover_url: string;
   name: string;
   description: string;
-  /** The name by which it is found in the chat. */
+  /** The account for customers in the chat app. */
   wechat: string;
   service_mobile: string;
-  /** The day on which it opens again; empty while it isn't closed for some days. */
+  /** The day on which the shop reopens; empty if it isn't closed for several days. */
   closed_until: string;
 }
 
-/** How many letters each can have; an application to sell here says the same of the shop to come. */
+/** The maximum length of each text, here and in the application for a new shop. */
 export const most = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
 
-/** What a new shop begins with: what it asks for bringing something, in cents, and from which amount on nothing; and how many orders it is still told of by text message. */
+/**
+ * The defaults of a new shop: freight by delivery method, and the order amount from which it is free, both in cents;
+ * and the number of text messages about new orders.
+ */
 export const newShop = {
   ways: { express: { freight: 8_00, free: 59_00 }, offline: { freight: 0, free: 0 } },
   reminders: 10,
 };
 
-/** A shop may also have a hotline, "95588" or "400-810-1234", and put blanks where it likes. */
+/**
+ * Whether a text is a shop's phone number. Besides an ordinary number it may be a hotline, "95588" or "400-810-1234".
+ */
 export const isShopNumber = (text: string) => {
   const digits = text.replace(/[\s-]/g, '');
   return phoneReg(text.trim()) || /^(1[3-9]\d{9}|0\d{9,15}|[48]00\d{7}|(1[0-2]|9\d)\d{3,6})$/.test(digits);
 };
 
-/** Why a setting can't be taken, by its name; what stays as it was `before` is good. */
+/** The error message of each setting. Settings that are the same as `before` aren't checked. */
 export function settingFaults(now: ShopSetting, before?: ShopSetting) {
   const { name, service_mobile, closed_until } = now;
   const isNew = (key: keyof ShopSetting) => now[key] !== before?.[key];
@@ -42,7 +47,7 @@ export function settingFaults(now: ShopSetting, before?: ShopSetting) {
   };
 }
 
-/** Some hours of a day: from when until when, such as "08:00:00" and "20:30:00". */
+/** Opening hours: start and end, such as "08:00:00" and "20:30:00". */
 export interface OpenRange {
   value: Opening['hours'][number];
 }
@@ -50,10 +55,10 @@ export interface OpenRange {
 export const shopSetting = officeCall<unknown, { config: ShopSetting; list: OpenRange[] }>('config', {
   method: 'GET',
 });
-/** Changes what is named, and leaves the rest. */
+/** Changes the given settings. */
 export const changeSetting = officeCall<Partial<ShopSetting>>('config');
 
-/** The hours of each day; without any it is open all day. */
+/** The daily opening hours; without any the shop is open all day. */
 export const openTime = officeCall<unknown, { list: OpenRange[] }>('open_time', { method: 'GET' });
 export const changeOpenTime = officeCall<{ list: OpenRange[] }>('open_time');
 
@@ -63,7 +68,7 @@ export const rangeText = ({ value }: OpenRange) => value.join('-');
 
 const isTime = (text: string) => /^(([01]\d|2[0-3])(:[0-5]\d){2}|24:00:00)$/.test(text);
 
-/** Why a shop can't be open in these hours. */
+/** The error message for a list of opening hours. */
 export function hoursFault(list: OpenRange[]) {
   const hours = list.map(({ value }) => value).sort();
   if (hours.length > MOST_RANGES) return `最多设置${MOST_RANGES}个时间段`;

@@ -1,8 +1,11 @@
 import { shopCall, type OfficeCall } from './call';
-import { keepFile, type FileToKeep } from '../base/upload';
+import { keepFile, type FileUpload } from '../base/upload';
 
-/** Keeps a picture for an office. Whoever is logged into that of a shop alone is nobody to the mall. */
-export const keepPicture: OfficeCall<FileToKeep, { url: string }> = {
+/**
+ * Uploads a picture for an office. A shop's own login isn't valid for the mall's upload, so shops have a call of their
+ * own.
+ */
+export const keepPicture: OfficeCall<FileUpload, { url: string }> = {
   mall: keepFile,
   shop: shopCall('upload', { sends: 'file', changes: false, gone: keepFile.gone }),
 };

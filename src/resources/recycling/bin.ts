@@ -1,20 +1,20 @@
 import { readValue } from '../base/readValue';
 
-/** What a smart bin and the app say to each other: texts over a web socket, most of them JSON. */
+/** The messages between a smart bin and the app: texts over a web socket, most of them JSON. */
 
-/** The path of the bins' service, at a port of its own on the own server's host. */
+/** The path of the smart bins' service, which has its own port on the own server's host. */
 export const BIN_PATH = '/access';
 
-/** What a smart bin takes, by the bin's own numbers. Those of the drop records are others. */
+/** The kinds of waste by the smart bin's numbers; the records of drops number them differently (`drop.ts`). */
 export const binKinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有害垃圾'];
 
-/** Numbers this app doesn't know count as recyclable. */
+/** The kind with this number; unknown numbers count as recyclable. */
 export const binKind = (type: number) => binKinds[type] ?? binKinds[0]!;
 
-/** How long the app waits for a bin, in milliseconds: for its first answer, for what happens next, and for a look at the photo. */
+/** Timeouts in milliseconds: for a bin's first answer, for its next message, and for the user to look at the photo. */
 export const BIN_WAITS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 
-/** After so many drops a bin is full. */
+/** A bin is full after this many drops. */
 export const BIN_HOLDS = 10;
 
 export interface BinRegisterMessage {
@@ -23,7 +23,7 @@ export interface BinRegisterMessage {
   func: 'App.Request.Register';
 }
 
-/** Opens one compartment, by its kind's number. */
+/** Opens the compartment for a kind of waste; `object.id` is the kind's number. */
 export interface BinButtonMessage {
   object: { deviceId: '5'; id: number };
   id: string;
@@ -31,18 +31,21 @@ export interface BinButtonMessage {
 }
 
 export interface BinReply {
-  /** 200 lets the resident drop something. */
+  /** 200: the resident can drop the waste. */
   code?: number;
-  /** What the bin reports; at last the photo's address. */
+  /** The bin's report; the last one is the photo's URL. */
   object?: string;
   aiEntity?: { type: number };
 }
 
 export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 
-/** The bin's id in what was scanned; undefined stands for a code that is no bin's. */
+/** Reads the bin's id from a scanned QR code; undefined if it isn't a smart bin's. */
 export const readBinCode = (text: string) => readValue<{ id?: unknown }>(text);
 
-/** A refusal is any text with "null" in it, and is meant for the resident; nonsense says nothing. */
+/**
+ * Reads a bin's message. A text with "null" in it is a refusal, and is shown to the resident; unreadable ones are
+ * ignored.
+ */
 export const readBinReply = (text: string): BinReply | { refused: string } =>
   text.includes('null') ? { refused: text } : (readValue<BinReply>(text) ?? {});

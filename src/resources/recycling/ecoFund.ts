@@ -1,12 +1,12 @@
 import { own } from '../base/call';
 
-/** A recharge on offer: `count` yuan buy `amount` of eco-fund. */
+/** A recharge on offer: `count` yuan buy `amount` of the eco-fund, the purse for recyclables. */
 export interface RechargeOffer {
   amount: number;
   count: number;
 }
 
-/** What can be bought at once, in yuan. */
+/** The amounts on offer, in yuan. */
 export const RECHARGES = [30, 50, 100, 200, 500, 1000];
 
 export interface Recharge {
@@ -23,35 +23,38 @@ export interface Withdrawal {
   withdrawState: string;
 }
 
-/** A pickup that has been paid, on the day it was. */
+/** A paid pickup; `time` is the day of payment. */
 export interface PickupRecord {
   kilo: number;
   money: number;
   time: string;
-  /** The person who asks has paid it, as the recycler. */
+  /** Whether the user was the recycler who has paid, and not the resident. */
   paid?: boolean;
 }
 
-/** The balance in yuan; one for each person, whether resident or recycler. */
+/** The balance in yuan; a user who is both resident and recycler has a single one. */
 export const ecoFundBalance = own<void, number>('/wxPay/balance', { sends: 'form', bare: true });
 
 export const rechargeOffers = own<void, RechargeOffer[]>('/recycleOrder/getAmountList');
 
-/** Open a recharge with a payment provider; it is credited once the provider says that it is paid. */
+/** Start a recharge with a payment provider; it is credited once the provider confirms the payment. */
 export const rechargeByWeixin = own<{ payMoney: number }, object>('/wxPay/pay', { bare: true });
 export const rechargeByAlipay = own<{ payMoney: number }, string>('/recycleOrder/payOrder');
 
-/** Records of a month such as "2026-12". */
+/** The recharges and withdrawals of a month such as "2026-12". */
 export const recharges = own<{ searchTime: string }, Recharge[]>('/recycle/getPayRecord?page=1&size=10000');
 export const withdrawals = own<{ searchTime: string }, Withdrawal[]>(
   '/recycle/getWithdrawRecord?page=1&size=100',
 );
-/** A hundred a page. */
+/** The paid pickups of a month, in pages of a hundred. */
 export const pickupRecords = own<{ time: string; page: number }, { list: PickupRecord[] }>(
   '/recyclelog/logmonth/:page/100',
 );
 
-/** A recycler's own figures: pickups of this month, pickups taken, and what was spent since a day such as "2026-3-7". */
+/**
+ * A recycler's statistics: pickups of this month, all pickups taken, and the money spent since a day such as
+ * "2026-3-7".
+ */
 export const pickupsThisMonth = own<void, number>('/recycleOrder/orderdate');
 export const pickupsTaken = own<void, number>('/recycleOrder/ordersize');
 export const spentSince = own<{ startTime: string }, number>('/recycle/getexpendCount');

@@ -27,16 +27,16 @@ test.each([
   ['1e3', undefined],
 ])('%s yuan are %s cents', (text, cents) => expect(typedCents(text)).toBe(cents));
 
-test('prices that are agreed at the door say so', () => {
+test('a price of 0 is shown as agreed at the door', () => {
   expect([0, '0', '0.00', '12'].map(priceText)).toEqual(['面议', '面议', '面议', '12.00']);
 });
 
-test('what a recycler gave back reads as cancelled among their own, whoever had it', () => {
+test('pickups that a recycler has given back show as cancelled in their own list', () => {
   const waiting = { orderStatus: '0' } as Pickup;
   expect([true, false].map((fromPool) => recyclerFace(waiting, fromPool).text)).toEqual(['待接单', '已取消']);
 });
 
-test('nobody is told to wait for a time that is over', () => {
+test('the resident isn’t told to wait for a time that has passed', () => {
   vi.useFakeTimers({ now: new Date('2026-12-24T12:30') });
   const noteOf = (end: string) =>
     residentFace({ orderStatus: '0', subscribeendTime: `2026-12-24 ${end}` } as Pickup).note;
@@ -45,7 +45,7 @@ test('nobody is told to wait for a time that is over', () => {
   vi.useRealTimers();
 });
 
-test('only slots that lie ahead are offered, and days without any are left out', () => {
+test('only future slots are offered, and days without any are left out', () => {
   const slots = ['08:00', '20:00'].map((startTime) => ({ startTime, endTime: '22:00' }));
   const days = (hour: number) =>
     openDays(slots, new Date(2026, 11, 31, hour)).map((day) => [day.label, day.slots.length]);
@@ -58,7 +58,7 @@ test('only slots that lie ahead are offered, and days without any are left out',
   expect(openDays(slots, new Date(2026, 11, 31, 20))[0]!.date).toBe('2027-01-01');
 });
 
-test('the next pickup of a series lies ahead, at the same hour', () => {
+test('the next pickup of a series is in the future, at the same hour', () => {
   const pickup = {
     subscribeTime: '2026-12-01 10:00',
     subscribeendTime: '2026-12-01 12:00',
@@ -70,7 +70,7 @@ test('the next pickup of a series lies ahead, at the same hour', () => {
   });
 });
 
-test('a pickup’s day ends when it does in China, wherever the phone is', () => {
+test('a pickup’s day ends by the time in China, wherever the phone is', () => {
   vi.stubEnv('TZ', 'America/Los_Angeles');
   const pickup = { subscribeTime: '2026-12-24 08:00' };
   expect(lastsUntil(pickup)).toBe(Date.parse('2026-12-25T00:00+08:00'));

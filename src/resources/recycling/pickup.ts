@@ -3,20 +3,20 @@ import { amountOf, centsOf, dateText, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
-/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" was cancelled, or taken by nobody. */
+/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" is cancelled, or no recycler has taken it. */
 export type PickupStatus = '0' | '1' | '2' | '3';
 
 export interface PickupItem {
   name: string;
-  /** The band's weight and text; 0 when there is no band. */
+  /** The number and the text of the chosen weight band: 10 and "5-10kg"; both are 0 if none is chosen. */
   weight: string | number;
   section: string | number;
   images: string;
-  /** The estimate in yuan; 0 is to be agreed at the door. */
+  /** The estimated price in yuan; 0 if it is to be agreed at the door. */
   price: string | number;
 }
 
-/** What a resident sends to have recyclables collected at the door. */
+/** A resident's booking of a door-to-door pickup. */
 export interface PickupBooking {
   receiverMobile: string;
   receiverAddress: string;
@@ -28,7 +28,7 @@ export interface PickupBooking {
   recycleImgEntities: { img: string }[];
   subscribeTime: string;
   subscribeendTime: string;
-  /** A periodic pickup: 1, and the days from one to the next. */
+  /** For a series of pickups: `regular` is 1, and `subscribeend` the number of days between them. */
   regular?: 1;
   subscribeend?: string;
   remark: string;
@@ -38,7 +38,7 @@ export interface PickupBooking {
 export interface Pickup extends Omit<PickupBooking, 'regular' | 'subscribeend'> {
   id: number;
   orderStatus: PickupStatus;
-  /** One of a series. Some servers write the days between its pickups here, others in `subscribeend`. */
+  /** Set for a pickup of a series. Some servers tell the days between its pickups here, others in `subscribeend`. */
   regular?: string | null;
   subscribeend?: string | null;
   createTime: string;
@@ -46,19 +46,19 @@ export interface Pickup extends Omit<PickupBooking, 'regular' | 'subscribeend'> 
   totalMoney: number;
   /** The final amount, set at the door. */
   payMoney: number | null;
-  /** The recycler who has the pickup, or had it last. */
+  /** The id of the recycler who has taken the pickup, or has given it back. */
   deliveryId?: number | null;
   deliveryPhone?: string | null;
-  /** Metres from the recycler who asks. */
+  /** The distance from the recycler, in metres. */
   distance?: number | null;
 }
 
-/** Which status each step leads from and to; everything else is refused. */
+/** The steps of a pickup, with the statuses before and after each; the server refuses any other change. */
 export const steps = {
   take: { from: ['0'], to: '2' },
   giveBack: { from: ['2'], to: '0' },
   cancel: { from: ['0', '2'], to: '3' },
-  /** Its day is over, and nobody has come. */
+  /** The pickup's day is over, and no recycler has come. */
   lapse: { from: ['0'], to: '3' },
   /** The final amount is agreed at the door. */
   price: { from: ['2'], to: '2' },
@@ -69,15 +69,16 @@ export type Step = keyof typeof steps;
 export const allows = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
   (steps[step].from as PickupStatus[]).includes(orderStatus);
 
-/** A recycler needs a resident's number only to call, while the pickup is under way and theirs. */
+/** Whether a recycler sees the resident's phone number: only for calls about a pickup that the recycler has taken. */
 export const mayCallResident = (
   { orderStatus, deliveryId }: Pick<Pickup, 'orderStatus' | 'deliveryId'>,
   recycler: number,
 ) => orderStatus === '2' && deliveryId === recycler;
 
+/** A pickup's status as its page shows it. */
 export interface Face {
   text: string;
-  /** What comes next. */
+  /** The next step. */
   note?: string;
   tone: Tone;
   /** Picture at the foot of the status banner. */
@@ -96,67 +97,70 @@ const faceOf = (status: PickupStatus): Face => ({
   cancelled: status === '3',
 });
 
-const isOver = ({ subscribeendTime }: Pick<Pickup, 'subscribeendTime'>) =>
+const isTimeOver = ({ subscribeendTime }: Pick<Pickup, 'subscribeendTime'>) =>
   timeOf(subscribeendTime) < Date.now();
 
-/** How a pickup stands, as its resident reads it. */
+/** The status as the resident sees it. */
 export const residentFace = (pickup: Pickup): Face => ({
   ...faceOf(pickup.orderStatus),
   ...(pickup.orderStatus === '0' && {
-    note: isOver(pickup) ? '预约的时间已过，还没有回收员接单' : '回收员接单后，会在预约的时间上门',
+    note: isTimeOver(pickup) ? '预约的时间已过，还没有回收员接单' : '回收员接单后，会在预约的时间上门',
   }),
 });
 
-/** As a recycler reads it: on the recycler's own list, what was given back counts as cancelled. */
+/**
+ * The status as a recycler sees it. In the recycler's own list (`fromPool` is false) a returned pickup shows as
+ * cancelled.
+ */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {
   const givenBack = pickup.orderStatus === '0' && !fromPool;
   return faceOf(givenBack ? '3' : pickup.orderStatus);
 }
 
-const nothing = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
+const isZero = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
 
 /** Tells a pickup from others by its resident and address: "林晓梅 滨江花园3号楼502室" */
 export const pickupName = ({ receiverContact, detailed }: Pickup) => `${receiverContact} ${detailed}`.trim();
 
-/** Nobody can say yet what it is worth. */
-export const isOpenPrice = (price: string | number) => nothing(price);
+/** Whether the price is still to be agreed at the door. */
+export const isOpenPrice = (price: string | number) => isZero(price);
 
-/** What was paid at the door; undefined until then. */
+/** The amount paid at the door; undefined until then. */
 export const paidYuan = ({ orderStatus, payMoney }: Pickup) =>
   orderStatus === '1' ? (payMoney ?? undefined) : undefined;
 
-/** "27.00", or that the price is agreed at the door. */
-export const priceText = (price: string | number) => (nothing(price) ? '面议' : Number(price).toFixed(2));
+/** "27.00", or "面议" if the price is agreed at the door. */
+export const priceText = (price: string | number) => (isZero(price) ? '面议' : Number(price).toFixed(2));
 
-export const sectionText = ({ section }: PickupItem) => (nothing(section) ? '' : `（${section}）`);
+export const sectionText = ({ section }: PickupItem) => (isZero(section) ? '' : `（${section}）`);
 
-/** "易拉罐、旧报纸": the last one added comes first. */
+/** The names of a pickup's items, the last one added first: "易拉罐、旧报纸" */
 export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>
   items
     .map(({ name }) => name)
     .reverse()
     .join('、');
 
-/** "易拉罐(1-5kg)、旧报纸(5-10kg)", as a recycler reads what there is to carry. */
+/** The items with their weights, for the recycler: "易拉罐(1-5kg)、旧报纸(5-10kg)" */
 export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
-  items.map(({ name, section }) => (nothing(section) ? name : `${name}(${section})`)).join('、');
+  items.map(({ name, section }) => (isZero(section) ? name : `${name}(${section})`)).join('、');
 
 export const totalOf = (items: PickupItem[]) =>
   items.reduce((cents, { price }) => cents + centsOf(price), 0) / 100;
 
-/** An estimate has no cents: nobody has weighed anything yet. */
+/** Estimates are whole yuan, as nothing has been weighed yet. */
 export const estimatedYuan = (worth: number) => Math.trunc(worth);
 
-/** What things are worth, about; undefined where it is agreed at the door. */
+/** The estimated value of some items; undefined if it is to be agreed at the door. */
 export function estimateOf(items: PickupItem[]) {
   const total = totalOf(items);
   return items.length && !total ? undefined : total.toFixed(2);
 }
 
-/** The amount in cents that a person has typed in yuan; undefined when it is none. */
+/** A price typed in yuan, in cents; undefined if it isn't valid. */
 export const typedCents = (text: unknown) => amountOf(String(text ?? ''));
 
-/** The weight that stands for a band: "5-10kg" is 10, "20kg以上" is 20. */
+/** The number that represents a weight band: 10 for "5-10kg", 20 for "20kg以上". */
 export function bandWeight(kilo: string) {
   const text = kilo.split('k')[0]!;
   const ends = text.split('-');
@@ -165,11 +169,11 @@ export function bandWeight(kilo: string) {
     : ends.reduce((one, other) => (parseInt(one) > parseInt(other) ? one : other));
 }
 
-/** What an item says of its weight; without a band nobody knows. */
+/** The weight fields of an item; 0 if no band is chosen. */
 export const loadOf = (band?: WeightBand) =>
   band ? { weight: bandWeight(band.kilo), section: band.kilo } : { weight: 0, section: 0 };
 
-/** Whether a typed number of days can lie between the pickups of a series. */
+/** Whether a typed text is a valid number of days between the pickups of a series. */
 export const isInterval = (days: string) => /^[1-9]\d{0,2}$/.test(days.trim());
 
 export interface TimeSlot {
@@ -177,26 +181,26 @@ export interface TimeSlot {
   endTime: string;
 }
 
-/** From these hours on somebody can come, each time within so many hours. */
+/** Each time slot starts at one of these hours, and lasts `SLOT_HOURS`. */
 const PICKUP_HOURS = [8, 10, 12, 14, 16, 18, 20];
-const WITHIN_HOURS = 2;
+const SLOT_HOURS = 2;
 
 const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
-/** When somebody can come on each day. */
+/** The time slots of a day. */
 export const pickupSlots = () =>
-  PICKUP_HOURS.map((from): TimeSlot => ({ startTime: hour(from), endTime: hour(from + WITHIN_HOURS) }));
+  PICKUP_HOURS.map((from): TimeSlot => ({ startTime: hour(from), endTime: hour(from + SLOT_HOURS) }));
 
-/** How many photos and letters a booking takes. */
+/** The maximum number of photos in a booking, and the maximum length of its remark. */
 export const PICKUP_PHOTOS = 3;
 export const REMARK_LENGTH = 40;
 
 /** How far ahead a pickup can be booked. */
 export const BOOKED_AHEAD = 31 * DAY;
 
-/** What somebody can say of how heavy something is. */
+/** The weight bands that a resident can choose from. */
 export const WEIGHTS = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'];
 
-/** The days on which somebody can come, each with the slots that still lie ahead. */
+/** The days that can be booked, each with the slots that are still to come. */
 export function openDays(slots: TimeSlot[], now = new Date()) {
   const clock = now.toTimeString().slice(0, 5);
   return ['今天', '明天', '后天']
@@ -208,18 +212,18 @@ export function openDays(slots: TimeSlot[], now = new Date()) {
     .filter((day) => day.slots.length);
 }
 
-/** "2026-12-24 08:00" as a time. */
+/** Parses a time such as "2026-12-24 08:00". */
 export const windowTime = (text: string) => new Date(timeOf(text));
 
-/** The end of a pickup's day, in milliseconds: until then a recycler can take it. */
+/** The end of a pickup's day, as a timestamp: until then a recycler can take it. */
 export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
   timeOf(subscribeTime.slice(0, 10)) + DAY;
 
-/** Whether a series ends with it where it is cancelled: once its day is over, the next one is booked already. */
+/** Whether cancelling a pickup ends its series. Once the pickup's day is over, the next one is booked already. */
 export const endsSeries = (pickup: Pick<Pickup, 'subscribeTime' | 'regular'>) =>
   Boolean(pickup.regular) && lastsUntil(pickup) > Date.now();
 
-/** When somebody comes next in a series: the same hours, moved on by whole intervals until they lie ahead. */
+/** The next pickup of a series: the same hours, after as many whole intervals as it takes to lie in the future. */
 export function nextWindow(
   pickup: Pick<Pickup, 'subscribeTime' | 'subscribeendTime' | 'subscribeend'>,
   now = new Date(),
@@ -243,17 +247,17 @@ export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=
   sends: 'form',
 });
 
-/** What a weight of a category is worth on average. */
+/** The average price of this weight in a category. */
 export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
 
-/** Some servers only say that it is booked. */
+/** Books a pickup; some servers don't answer its id. */
 export const bookPickup = own<PickupBooking, { id: number } | null>('/recycleOrder/addOrder', { once: true });
 
 export const pickupById = own<{ id: string | number }, Pickup>('/recycleOrder/selectOrder', {
   gone: '订单不存在',
 });
 
-/** Takes a step, or sets the final amount. The code of a pickup that is taken travels as a number, others as texts. */
+/** Changes a pickup's status, or sets the final amount. The status 2 is sent as a number, the others as texts. */
 export const changePickup = own<{ id: string | number; orderStatus?: 2 | '0' | '3'; payMoney?: string }>(
   '/recycleOrder/upateOrder',
 );
@@ -269,12 +273,12 @@ interface PickupFilter {
 /** A resident's own pickups, newest first. */
 export const myPickups = own<PickupFilter & PageAsked, Found<Pickup>>('/recycleOrder/order/:page/:size');
 
-/** What the recycler has taken or given back, a hundred a page. */
+/** Pickups that the recycler has taken or given back, in pages of a hundred. */
 export const takenPickups = own<PickupFilter & { page: number }, { list: Pickup[] }>(
   '/recycleOrder/recoveryOrder/:page/100',
 );
 
-/** What waits for a recycler, nearest first. */
+/** Pickups that wait for a recycler, nearest first. */
 export const waitingPickups = own<{ longitude: number | string; latitude: number | string }, Pickup[] | null>(
   '/recycleOrder/recycleOrderDistance?longitude=:longitude&latitude=:latitude',
 );

@@ -1,6 +1,6 @@
 import { own } from '../base/call';
 
-/** A change of somebody's points. What was bought with them says "购买". */
+/** A change of a user's points. For purchases, `info` contains "购买". */
 export interface PointRecord {
   info: string;
   num: number;
@@ -9,13 +9,13 @@ export interface PointRecord {
 
 const SPENT = '购买';
 
-/** A change with its sign. Records may come without: what was bought says so, a drop may have cost. */
+/** The change with its sign. Some records of purchases lack the minus; drops can be negative, too. */
 export const signedPoints = ({ info, num }: PointRecord) => (info.includes(SPENT) && num > 0 ? -num : num);
 
 /** "+12", "-5" */
 export const pointsText = (num: number) => (num < 0 ? `${num}` : `+${num}`);
 
-/** The caller's points, oldest first and without a sign; below 0 where a drop has cost some. */
+/** The user's records, oldest first. Purchases lack the minus; drops that cost points have it. */
 export const pointRecords = own<{ userId: number }, { content?: PointRecord[] }>(
   '/api/integral/integralRecode',
   {
@@ -24,7 +24,7 @@ export const pointRecords = own<{ userId: number }, { content?: PointRecord[] }>
   },
 );
 
-/** The same of the whole household, newest first and with their signs. */
+/** The records of the whole household, newest first and with their signs. */
 export const familyPointRecords = own<{ userId: number }, { content?: PointRecord[] }>(
   '/api/integral/integralRecode/family',
   {
@@ -35,7 +35,7 @@ export const familyPointRecords = own<{ userId: number }, { content?: PointRecor
 
 export const familyPoints = own<{ userId: number }, number | null>('/api/integral/getFamilyPoint');
 
-/** What somebody and their household have; zeros without an id. */
+/** The points of a user and of their household; zeros without an `id`. */
 export const pointsSummary = own<
   { page: 1; size: 10; id: number | ''; getType: null; sort: 0 },
   { list: { userPoint?: number; familyPoint?: number }[] }
@@ -44,26 +44,26 @@ export const pointsSummary = own<
 /** How points are earned and spent, as rich text. */
 export const pointRules = own<void, { rule: string }[]>('/web/usersystempointsrule/get', { sends: 'form' });
 
-/** One place of the ranking. */
+/** A user in the ranking by points. */
 export interface TopPerson {
   head: string | null;
   name: string;
   num: number;
 }
 
-/** The best of a community. */
+/** The users of a community with the most points. */
 export const topOf = own<{ housingId: number; page: number; size: number }, TopPerson[]>('/screen/getTop', {
   method: 'GET',
 });
 
-/** The resident's place in their community by points; a text when they have no home there. */
+/** The resident's rank in their community by points; "暂未排行" for users without a home there. */
 export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingNumber', {
   sends: 'form',
 });
-/** Whether that is a place, which some servers write as a text, too. */
+/** Whether the answer is a rank; some servers send it as a text. */
 export const isPlace = (ranking?: number | string | null) => Number(ranking) > 0;
 
-/** The points that the caller has, if any. */
+/** The user's points, if there are any. */
 export const pointsTotal = own<{ userId: number }, { integral?: number }>('/api/integral/vornIntegral', {
   method: 'GET',
   bare: true,

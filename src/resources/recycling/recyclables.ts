@@ -1,13 +1,14 @@
 import { own } from '../base/call';
 
-/** What is recycled: its kinds, and what belongs to each. */
+/** A category of recyclables. */
 export interface Category {
-  /** Text everywhere: as a number it loses digits. */
+  /** Always a text: as a number it would lose digits. */
   classifyCode: string;
   classify: string;
   img: string;
   englishName: string;
 }
+/** An item that belongs to a category. */
 export interface RecyclableItem {
   recycle: string;
   img: string;

@@ -1,25 +1,25 @@
 import { own } from '../base/call';
 import { dateOf } from '../base/format';
 
-/** Where an application to become a recycler stands. */
+/** The states of an application to become a recycler. */
 export const ACCEPTED = 1;
 export const WAITING = 2;
 export const REFUSED = 3;
 
-/** How old recyclers have to be. */
-export const LEAST_AGE = 18;
+/** The minimum age of recyclers. */
+export const MIN_AGE = 18;
 
-/** Whether somebody is old enough, by the number of their ID card. */
+/** Whether a user is old enough, by the date of birth in the ID-card number. */
 export function isOldEnough(identity: string) {
-  const born = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
-  const grown = dateOf(born);
-  grown.setFullYear(grown.getFullYear() + LEAST_AGE);
-  return grown <= new Date();
+  const birthday = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
+  const comingOfAge = dateOf(birthday);
+  comingOfAge.setFullYear(comingOfAge.getFullYear() + MIN_AGE);
+  return comingOfAge <= new Date();
 }
 
 /**
- * Where an application of this moment stands. The back office takes its time, in milliseconds, and takes no children. Only
- * who is accepted can take pickups.
+ * The state of an application that was sent at `at`. The simulated back office decides after `time` milliseconds, and
+ * refuses minors. Only accepted applicants can take pickups.
  */
 export function decision(
   { at, identity }: { at: number; identity: string },
@@ -29,9 +29,9 @@ export function decision(
   return isOldEnough(identity) ? ACCEPTED : REFUSED;
 }
 
-/** What the server knows of an applicant. */
+/** The server's record of an applicant. */
 export interface RecyclerRecord {
-  /** Null before the first application. */
+  /** The application's state; null before the first one. */
   recoveryCode: typeof ACCEPTED | typeof WAITING | typeof REFUSED | null;
   name: string | null;
   phone: string | null;
@@ -43,7 +43,7 @@ export interface RecyclerApplication {
   username: string;
   phone: string;
   identity: string;
-  /** Where the applicant wants to collect: "北京市 市辖区 东城区". */
+  /** The area in which the applicant wants to collect: "北京市 市辖区 东城区". */
   area: string;
 }
 

@@ -1,18 +1,18 @@
 import { own, upload } from '../base/call';
 
-/** The four kinds of household waste; each one's place is its code on the server. */
+/** The four kinds of household waste, in the order of the server's codes. */
 export const categories = ['可回收', '有害', '厨余', '其他'] as const;
 
 export const UNKNOWN = '暂时无法辨别';
 
-/** What is shown after an item's name: "（可回收）" */
+/** The suffix of an item's name: "（可回收）" */
 export const categorySuffix = (code: number) => `（${categories[code] ?? UNKNOWN}）`;
 
 const suffixes = new RegExp(`（(${[...categories, UNKNOWN].join('|')})）$`);
-/** An item's name as a person would type it. */
+/** An item's name without that suffix. */
 export const withoutCategory = (name: string) => name.replace(suffixes, '').trim();
 
-/** An item that was found by its name, with what to know about throwing it away. */
+/** An item found by its name, with instructions for throwing it away. */
 export interface FoundItem {
   name: string;
   type: number;
@@ -21,7 +21,7 @@ export interface FoundItem {
   tip: string;
 }
 
-/** An item that was recognised in a photo. */
+/** An item recognised in a photo. */
 export interface SeenItem {
   name: string;
   lajitype: number;
@@ -33,20 +33,20 @@ export interface Question {
   type: number;
 }
 
-/** 200: found, 250: nothing found; any other code tells in `msg` what went wrong. */
+/** `code` is 200 for results, 250 for none; with any other code `msg` tells the error. */
 export interface SortingAnswer<T> {
   code: number;
   msg: string;
   newslist?: T[];
 }
 
-/** An item as both searches list it, and as its guidance page takes it. */
+/** An item in the results of both searches; its guidance page gets the same record. */
 export interface SortingEntry {
-  /** With its category. */
+  /** The name with its category. */
   name: string;
   lajitipname: string;
   lajiType: string;
-  /** One more tip, or a JSON list of tips, as `type` says. */
+  /** If `type` is "string", a single tip; if it is "object", a JSON list of tips. */
   text: string;
   type: 'string' | 'object';
   category: number;
@@ -83,10 +83,9 @@ export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
 
-/** How many questions a round of the quiz has. */
+/** The number of questions in a round of the quiz. */
 export const QUIZ_ROUND = 5;
 
-/** Questions for the quiz. */
 export const quizQuestions = own<void, SortingAnswer<Question>>('/shooting/choice', {
   sends: 'form',
   bare: true,

@@ -1,31 +1,32 @@
 import { own } from '../base/call';
 import { dateText } from '../base/format';
 
-/** A place that takes recyclables, run by its owner. */
+/** A station that buys recyclables, run by its owner. */
 export interface Station {
   id: number;
   recycleName: string;
   recycleUser: string;
   phone: string;
   userId: number;
-  /** Name of the place on the map, and its address text. */
+  /** The name of the place on the map. */
   address: string;
+  /** The address of that place. */
   detailedAddress: string;
   longitude: string;
   latitude: string;
-  /** "1" open, "0" resting. */
+  /** "1" open, "0" closed for now. */
   state: '0' | '1';
-  /** Absent until the owner has said when it is open. */
+  /** The opening days and hours; missing until the owner has set them. */
   openDay?: string | null;
   closeDay?: string | null;
   openTime?: string | null;
   closeTime?: string | null;
   recycleClassifyPriceEntities?: StationPrice[] | null;
-  /** Metres from the phone that asked. */
+  /** The distance from the user's phone, in metres. */
   distance?: number | null;
 }
 
-/** A category that is taken, and what a kilogram of it brings in yuan; 0 stands for a price by agreement. */
+/** A category that a station accepts, and the price per kilogram in yuan; 0 is a price by agreement. */
 export interface StationPrice {
   classify: string;
   img: string;
@@ -53,42 +54,44 @@ export const DAYS = ['周一', '周二', '周三', '周四', '周五', '周六',
 
 export const isOpen = ({ state }: Pick<Station, 'state'>) => state === '1';
 
-/** The days of business as a station keeps them: a single one is "每周三" and "周三". */
+/** The opening days as a station stores them. A single day is stored as "每周三" and "周三". */
 export const businessDays = (first: string, last: string) => ({
   openDay: first === last ? `每${first}` : first,
   closeDay: last,
 });
 
-/** "周一至周五", or "每周三"; empty until the owner has said when. */
+/** "周一至周五", or "每周三"; empty until the owner has set the days. */
 export function serviceDays({ openDay, closeDay }: Pick<Station, 'openDay' | 'closeDay'>) {
   if (!openDay || !closeDay) return '';
   return openDay.startsWith('每') ? openDay : `${openDay}至${closeDay}`;
 }
 
-/** A station changes its prices once a day; `last` is the day on which it did. */
+/** Whether a station can change its prices: once a day. `last` is the day of the latest change. */
 export const canChangePrices = (last?: string) => last !== dateText(new Date());
 
-/** More for a kilo is a slip of the finger. */
-const MOST_YUAN = 10_000;
+/** The maximum price per kilogram; a higher one must be a typing error. */
+const MAX_PRICE_YUAN = 10_000;
 
-/** Up to which price a station counts in the average, where a kilo is `usually` worth that; 0 where nobody knows. */
-export const mostCounted = (usually: number) => 10 * usually || MOST_YUAN;
+/**
+ * The highest price that counts in the average of all stations, by the usual price of a category (0 if it is unknown).
+ */
+export const mostCounted = (usually: number) => 10 * usually || MAX_PRICE_YUAN;
 
-/** What has been typed or sent as a price, in yuan; nothing at all is 0, and NaN is no price. */
+/** Reads a price in yuan that was typed or sent. A missing price is 0, an invalid one NaN. */
 export function yuanOf(price: unknown) {
   const yuan = Number(price ?? 0);
-  const isWhole = Math.round(yuan * 100) / 100 === yuan;
-  return isWhole && yuan >= 0 && yuan <= MOST_YUAN ? yuan : NaN;
+  const hasWholeCents = Math.round(yuan * 100) / 100 === yuan;
+  return hasWholeCents && yuan >= 0 && yuan <= MAX_PRICE_YUAN ? yuan : NaN;
 }
 
-/** The first of those that are no farther than any other. */
+/** The nearest station; the first of them if several are equally near, or their distances are unknown. */
 export const nearest = (stations: Station[]) =>
   stations.reduce<Station | undefined>(
-    (found, station) => (found && !(station.distance! < found.distance!) ? found : station),
+    (best, station) => (best && !(station.distance! < best.distance!) ? best : station),
     undefined,
   );
 
-/** Stations around a phone; without its position they come without distances. */
+/** Stations near the phone; they have no distances if the phone's position is unknown. */
 export const stationsNear = own<{ longitude: number | string; latitude: number | string }, Station[]>(
   '/recycle/recycleDistance?longitude=:longitude&latitude=:latitude',
 );
@@ -97,31 +100,31 @@ export const findStations = own<{ recycleName: string }, { list: Station[] }>(
   '/recycle/getRecycleBinByName?page=1&size=100',
 );
 
-/** Nothing, or the one station with this id. */
+/** The station with this id in a list, which is empty if there is none. */
 export const stationDetails = own<{ id: string }, Station[]>('/recycle/getDetails?id=:id');
 
-/** The stations of whoever is logged in. */
+/** The user's own stations. */
 export const myStations = own<void, Station[]>('/recycle/getRecycleBin', { changes: false });
 
-/** What a kilogram of each category brings today. */
+/** Today's average price per kilogram of each category. */
 export const todayPrices = own<void, StationPrice[]>('/recycleClassify/priceDay');
 
 export const openStation = own<StationForm>('/recycle/addRecycleBin', { once: true });
 
-/** Changes what is given and leaves the rest. */
+/** Changes the given fields of a station. */
 export const changeStation = own<{ id: number } & Partial<BusinessHours & Pick<Station, 'state'>>>(
   '/recycle/updateRecycleBin',
 );
 
-/** What a station pays for the categories it takes; `changedToday`: the one change that a day has is made. */
+/** A station's categories and prices; `changedToday`: the prices can't be changed again today. */
 export const pricesAt = own<{ recyclebinId: number }, { list: StationPrice[]; changedToday?: boolean }>(
   '/recycleClassify/getRecycleClassifyPrice?page=1&size=100',
 );
 
-/** Every category that a station may take. */
+/** All categories that a station can accept. */
 export const stationCategories = own<void, StationCategory[]>('/recycle/getRecycleClassifyByName');
 
-/** A station's prices, each with the station's id: all of them change, or none. */
+/** Prices of a station, each with the station's id. Either all of them are saved, or none. */
 type StationPrices = (StationPrice & { price: number | string; recyclebinId: number })[];
 export const savePrices = own<StationPrices>('/recycleClassify/updateRecycleClassifyPrice');
 export const takeCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');

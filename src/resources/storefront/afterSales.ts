@@ -3,7 +3,7 @@ import { own, type Found, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
 import { DAY } from '../base/time';
 
-/** Why somebody wants money or points back; its place, counted from 1, is its code. */
+/** The reasons for a refund; a reason's code is its position, counted from 1. */
 export const refundReasons = [
   '空包裹',
   '质量问题',
@@ -12,17 +12,17 @@ export const refundReasons = [
   '其他',
 ];
 
-/** How long the shop has to answer one. */
+/** How long the shop has to answer an application. */
 export const ANSWERED_WITHIN = 3 * DAY;
 
-/** An application to get one line of an order refunded. */
+/** An application for the refund of one line of an order. */
 export interface AfterSales {
   id: number;
   /** "1" to "7", see `refundLook`. */
   orderState: string;
-  /** "1": the refund only, "2": the goods go back. */
+  /** "1": refund only, "2": the goods are returned as well. */
   type: '1' | '2';
-  /** 2: it was paid with points. */
+  /** 2: the order was paid with points. */
   way: number | string;
   num: number | string;
   refundMoney: number | string;
@@ -30,17 +30,17 @@ export interface AfterSales {
   refundWay: string;
   refundInstructions: string;
   createTime: string;
-  /** Why the seller has refused. */
+  /** The seller's reason for refusing. */
   beiZhu: string;
   courierOrder: string;
-  /** Where the goods go back to. */
+  /** The receiver and address for returned goods. */
   receiptName: string;
   receiptPhone: string;
   receiptQu?: string;
   receiptAddress: string;
   downId: number;
   originalState: number;
-  /** What is left of the seller's time to answer, in milliseconds. */
+  /** The time that the seller has left to answer, in milliseconds. */
   time?: number | string | null;
   shopId: number;
   shopName: string;
@@ -63,7 +63,7 @@ const looks: Record<string, RefundLook> = {
 export const refundLook = ({ orderState }: Pick<AfterSales, 'orderState'>): RefundLook =>
   looks[orderState] ?? { text: '已关闭', tone: 'ended' };
 
-/** The buyer can still withdraw it. */
+/** Whether the buyer can still withdraw the application. */
 export const isOpen = ({ orderState }: Pick<AfterSales, 'orderState'>) => ['1', '2'].includes(orderState);
 
 export interface AfterSalesForm {
@@ -84,7 +84,7 @@ export const applyForRefund = own<AfterSalesForm>('/afterSales/addAfterSales', {
   about: ({ goodsId }) => goodsId,
 });
 
-/** The caller's, newest first; some servers know the caller by the token in the body. */
+/** The user's applications, newest first. Some servers identify the user by the `token` in the body. */
 export const afterSales = own<PageAsked & { token: string | null }, Found<AfterSales>>(
   '/afterSales/getAteAfterSales?page=:page&size=:size',
 );
@@ -93,7 +93,7 @@ export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afte
   gone: '售后申请不存在',
 });
 
-/** The goods are on their way back. */
+/** Reports that the buyer has sent the goods back. */
 export const sendBack = own<{ id: number; orderState: 3; courierOrder: string }>(
   '/afterSales/updateAfterSales',
 );

@@ -2,22 +2,23 @@ import { own } from '../base/call';
 import type { Property } from './goods';
 import { readValue } from '../base/readValue';
 
-/** Some pieces of a SKU in somebody's cart. */
+/** A SKU in the user's cart, and its quantity. */
 export interface CartLine {
-  /** The SKU's. */
+  /** The SKU's id. */
   id: number;
   goodsId: number;
   title: string;
-  /** What a piece costs at the moment. */
+  /** The current price of one piece. */
   activityPrice: number;
   num: number;
-  /** JSON texts: a record whose `img0` is the picture, and the specs. */
+  /** A JSON text: a record whose `img0` is the picture. */
   img: string;
+  /** The specs as JSON text. */
   properties: string;
 }
 
 export interface CartGroup {
-  /** The shop's owner; -1 is the shop next door. */
+  /** The id of the shop's owner; -1 for the shop next door. */
   id: number;
   /** The shop's id. */
   name: number;
@@ -38,5 +39,5 @@ export const addToCart = own<{ skuId: number; goodsNum: number }>('/car/addCar',
 });
 /** Changes the quantity by `goodsNum`, up or down. */
 export const changeInCart = own<{ skuId: number; goodsNum: number }>('/car/incrementCar');
-/** By the ids of the SKUs. */
+/** Removes the SKUs with these ids. */
 export const dropFromCart = own<number[]>('/car/delShop');

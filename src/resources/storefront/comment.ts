@@ -1,22 +1,22 @@
 import type { PointOrderLine } from './order';
 import { own } from '../base/call';
 
-/** What a buyer says of goods. */
+/** A buyer's review of goods. */
 export interface GoodsComment {
   id: number;
   name: string;
   img: string | null;
   content: string;
   createTime: string;
-  /** How many like it. */
+  /** The number of likes. */
   point: number;
-  /** "true" as long as the caller may like it. */
+  /** "true" if the user can like the review, and doesn't yet. */
   judge: string;
-  /** The seller's answer. */
+  /** The seller's reply. */
   reply?: string | null;
 }
 
-/** The most liked first with `point` "1", else the newest. */
+/** Reviews of some goods: with `point` "1" the most liked first, else the newest. */
 export const goodsComments = own<
   { goodsId: number | string; page: number; size: number; point?: '1' | '' },
   { list: GoodsComment[]; total: number }
@@ -26,24 +26,24 @@ export const likeComment = own<{ id: number }>('/goodsComment/pointGoodsComment'
 export const unlikeComment = own<{ id: number }>('/goodsComment/delPointGoodsComment');
 
 export const COMMENT_LENGTH = 200;
-/** Goods get so many stars at most, and one at least. */
+/** The maximum number of stars; the minimum is one. */
 export const STARS = 5;
 
 export interface CommentForm {
   content: string;
-  /** How many stars. */
+  /** The number of stars. */
   level: number;
   goodsId: number;
   orderId: number | string;
-  /** The order's line: it may hold the same goods in two colours. */
+  /** The id of the order's line, as an order may contain the same goods in two colours. */
   lineId: number;
 }
-/** One comment, in a list of its own. */
+/** Sends one review, as the only entry of a list. */
 export const commentOn = own<CommentForm[]>('/goodsComment/addGoodsComment');
 
-/** Something that the caller has bought and can comment on, or has. */
+/** Goods that the user has bought, and can review or has reviewed. */
 export interface Commentable extends Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'orderId'> {
-  /** "3" waits for its comment, "4" has one. */
+  /** "3": not reviewed yet, "4": reviewed. */
   orderState: '3' | '4';
 }
 export const commentables = own<{ orderState: '' | '3' | '4' }, { list: Commentable[] }>(

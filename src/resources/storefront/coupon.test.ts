@@ -12,7 +12,7 @@ test.each([
   [49.9, 1, '132'],
   [50, 2, '213'],
   [200, 3, '321'],
-])('for ¥%d the coupon that takes the most off comes first, of those that hold', (yuan, best, order) => {
+])('for ¥%d the usable coupon with the largest discount comes first', (yuan, best, order) => {
   expect(bestCoupon(coupons, yuan)?.id).toBe(best);
   expect(
     byWorth(coupons, yuan)

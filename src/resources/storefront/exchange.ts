@@ -1,11 +1,11 @@
 import { own, type Found, type PageAsked } from '../base/call';
 
-/** Points that were spent on goods, or came back for them. */
+/** Points spent on goods, or refunded. */
 export interface Exchange {
   id: number;
   /** The name of the goods. */
   title: string;
-  /** Above 0 they were spent, below 0 they came back. */
+  /** Points spent; negative if they were refunded. */
   amount: number;
   payTime: string | number;
 }

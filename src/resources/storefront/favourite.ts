@@ -1,7 +1,10 @@
 import type { ListedGoods } from './goods';
 import { own, type Found, type PageAsked } from '../base/call';
 
-/** Whether the caller likes some goods. Here and below some servers know the caller by the token in the body. */
+/**
+ * Whether the user has marked some goods as a favourite. Some servers identify the user by the `token` or `userId` in
+ * the body.
+ */
 export const isFavourite = own<{ id: number | string; token: string | null }, boolean>(
   '/collection/judgeGoodsCollection?id=:id+',
 );
@@ -12,14 +15,14 @@ export const dropFavourites = own<{ id?: number; goodsId: number }[]>('/collecti
 
 export interface Favourite {
   id: number;
-  /** A list of one. `collect` says how many people like it. */
+  /** A list with a single entry. `collect` is the number of users who have marked the goods as a favourite. */
   pointGoodsEntityList: (ListedGoods & { collect: number })[];
 }
 export const favourites = own<PageAsked, Found<Favourite>>(
   '/collection/getGoodsCollection?page=:page&size=:size',
 );
 
-/** What the caller has looked at, by day: "2026-12-23". Null when there is nothing. */
+/** The goods that the user has viewed, by day: "2026-12-23". Null if there are none. */
 export const footprint = own<void, Record<string, ListedGoods[]> | null>('/pointGoods/footprint', {
   sends: 'form',
 });

@@ -2,27 +2,27 @@ import { own, type Found, type PageAsked } from '../base/call';
 import type { TypeRecord } from '../base/type';
 import { yuanText } from '../mall/goods/price';
 
-/** Goods of the storefront, as its lists have them. */
+/** Goods of the storefront, as its lists show them. */
 export interface PointGoods {
   id: number;
   title: string;
   /** The first is the cover. */
   imgs: string[];
-  /** The price that is struck through, and the one that is asked; in points for goods that cost points. */
+  /** The old price, which is crossed out, and the current one; in points for goods that cost points. */
   price: number;
   activityPrice: number;
-  /** The price while a seckill runs, where it is another one. */
+  /** The price during a seckill, if it differs. */
   killPrice?: number;
   trueSold: number | string;
   falseSold: number | string;
-  /** Follows quantities: "件". */
+  /** The unit of quantities: "件". */
   unit?: string;
   /** "1" costs money, "2" points. */
   payWay: '1' | '2';
   inventory: number;
 }
 
-/** What the lists with little room tell of them. */
+/** The fields of goods that short lists contain. */
 export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPrice'> &
   Partial<Pick<PointGoods, 'payWay' | 'price'>>;
 
@@ -31,11 +31,11 @@ export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay =
 export const askedText = (price: number | string, payWay?: string) =>
   payWay === '2' ? `${price}积分` : yuanText(price);
 
-/** What a picture with a price says to those who don't see it. */
+/** The goods' name and price for screen readers, where the price is part of a picture. */
 export const spokenGoods = ({ title, activityPrice, payWay }: ListedGoods) =>
   `${title}，${askedText(activityPrice, payWay)}`;
 
-/** Nobody strikes through the very price that is asked. */
+/** Whether the old price differs from the current one, and so is shown crossed out. */
 export const costOther = (old: number | string | undefined, price: number | string) =>
   old !== undefined && Number(old) !== Number(price);
 
@@ -44,14 +44,14 @@ export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'f
 
 export const isSoldOut = ({ inventory }: Pick<PointGoods, 'inventory'>) => inventory <= 0;
 
-/** How much of the stock is still there, in percent. */
+/** The part of the stock that is left, in percent. */
 export const leftOf = ({ inventory, trueSold }: Pick<PointGoods, 'inventory' | 'trueSold'>) =>
   inventory > 0 ? Math.round((inventory / (inventory + Number(trueSold))) * 10_000) / 100 : 0;
 
-/** A kind of goods that can be picked: one value of each spec group. */
+/** A variant of goods: it has one value of each spec group. */
 export interface Sku {
   id: number;
-  /** A list of `name` and `value` as its JSON text. */
+  /** A JSON text: a list of `Property`. */
   properties: string;
   count: number;
   activityPrice: number;
@@ -70,9 +70,9 @@ export interface SpecGroup {
 }
 
 export interface GoodsDetails extends PointGoods {
-  /** "0" has no seckill, "1" waits for one, in "2" it runs. */
+  /** "0": no seckill, "1": a seckill will start, "2": a seckill is running. */
   isActivity: '0' | '1' | '2';
-  /** The seckill's time. */
+  /** The time of the seckill. */
   recentTime: { start: string; end: string } | null;
   /** The spec groups as their JSON text. */
   other: string;
@@ -86,13 +86,13 @@ export interface GoodsDetails extends PointGoods {
 
 export const inSeckill = ({ isActivity }: Pick<GoodsDetails, 'isActivity'>) => isActivity === '2';
 
-/** What has to be paid for goods or one of their SKUs. */
+/** The price to pay for goods or one of their SKUs. */
 export const priceNow = (
   { activityPrice, killPrice = activityPrice }: Pick<PointGoods, 'activityPrice' | 'killPrice'>,
   seckill: boolean,
 ) => (seckill ? killPrice : activityPrice);
 
-/** How much less they cost than otherwise, in yuan. */
+/** The discount on the usual price, in yuan. */
 export const savedOf = (goods: GoodsDetails) =>
   Number(
     (inSeckill(goods)
@@ -103,11 +103,11 @@ export const savedOf = (goods: GoodsDetails) =>
 
 type Flag = '1' | '' | 1 | null;
 
-/** Filters add up; empty ones are none. */
+/** The filters of a list of goods. They can be combined; empty ones are ignored. */
 export interface GoodsFilter {
   typeId?: number | string;
   title?: string;
-  /** 1: the newest first, "2" the most sold, "3" the dearest; "-2" and "-3" the other way round. */
+  /** The sort order: 1 newest first, "2" by sales, "3" by price, both descending; "-2" and "-3" ascending. */
   likeName?: 1 | '2' | '-2' | '3' | '-3' | null;
   payWay?: '1' | '2';
   choiceness?: Flag;
@@ -124,10 +124,10 @@ export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGo
   gone: '该商品已下架',
 });
 
-/** Kinds of goods that the home shows: 1 as shortcuts, 2 as tabs. */
+/** Categories of goods on the home tab: `other` is 1 for the shortcuts, 2 for the tabs. */
 export const homeTypes = own<{ propertyId: 1; other: 1 | 2 }, TypeRecord[]>('/type/getIndex');
 
-/** Slides of the page with new finds. */
+/** A slide on the page of new goods. */
 export interface RecommendSlide {
   goodsId: number;
   img1: string;
@@ -138,10 +138,10 @@ export interface RecommendSlide {
 }
 export const recommendSlides = own<void, { list: RecommendSlide[] }>('/carousel/getRecommendSwiper');
 
-/** The address of a picture: a QR code that opens the page with this `scene`. */
+/** The URL of a picture: a QR code that opens the page with this `scene`. */
 export const goodsQr = own<{ path: string; scene: string }, string>('/pointGoods/getShallQR', { bare: true });
 
-/** Keeps a drawn poster; answers its path, without the first "/". */
+/** Uploads a drawn poster, and answers its path without the leading "/". */
 export const keepPoster = own<{ file: string }, string>('/img/setBanner', {
   sends: 'file',
   field: 'img',

@@ -4,14 +4,14 @@ import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
 
-/** The shop next door, whose orders stand apart. */
+/** The `shopId` of the shop next door, whose orders are listed apart. */
 export const NEXT_DOOR = -1;
 
-/** Who has sold something, as its buyer reads it. */
+/** The seller's name, as the buyer sees it. */
 export const sellerOf = ({ shopId, shopName }: { shopId: number | string; shopName: string }) =>
   Number(shopId) === NEXT_DOOR ? shopName : `${appName}商城自营`;
 
-/** Something to buy, on its way to the confirmation. */
+/** Some pieces of a SKU that the user is about to order. */
 export interface OrderLine {
   goodsId: number;
   skuId: number;
@@ -19,55 +19,58 @@ export interface OrderLine {
   /** The chosen specs. */
   specify: string;
   selectImg: string;
-  /** What a piece costs, in yuan or in points. */
+  /** The price per piece, in yuan or points. */
   selectPrice: number;
   buyNum: number;
 }
 
-/** What is bought of one shop. */
+/** The goods that are bought from one shop. */
 export interface ShopGroup {
   shopUser: number;
   shopId: number;
   goods: OrderLine[];
 }
 
-/** What the confirmation is asked for; the address is a proposal. */
+/** The data that open the page where an order is confirmed; the address is only a suggestion. */
 export interface Purchase {
   groups: ShopGroup[];
-  /** "2": for points. */
+  /** "1": paid with money, "2": with points. */
   payWay: '1' | '2';
-  /** It comes from the cart, and leaves it once it is ordered. */
+  /** The goods come from the cart, and are removed from it once they are ordered. */
   cart: boolean;
   addressId?: number;
 }
 
-/** What the goods cost together, in cents: sums of yuan would be off by some. */
+/** The total price of the goods in cents, as sums of yuan would have rounding errors. */
 export const goodsCents = (lines: Pick<OrderLine, 'selectPrice' | 'buyNum'>[]) =>
   lines.reduce((sum, { selectPrice, buyNum }) => sum + centsOf(selectPrice) * buyNum, 0);
 
-/** What there is to pay once the coupon is taken off. */
+/** The amount to pay, in cents: the price of the goods minus the coupon. */
 export const toPayCents = (goods: number, coupon?: Pick<GoodsCoupon, 'usedAmount'>) =>
   goods - (coupon ? centsOf(coupon.usedAmount) : 0);
 
-/** One order to be made. */
+/** A new order, as it is sent. */
 export interface OrderEntry {
   addressId: number;
-  /** The address as it was shown: it may have been changed on another phone. */
+  /** The address as it was shown. If it was changed on another phone meanwhile, the server refuses the order. */
   receiver?: string;
-  /** Comes off once for all entries that are made together. */
+  /** One coupon for all orders that are sent together. */
   couponId: number | '';
   shopUser: number;
   shopId: number;
-  /** What the goods of all entries cost as the page shows it, in yuan or points: at another price nothing is ordered. */
+  /**
+   * The total of all orders as the page shows it, in yuan or points. If the prices have changed, the server refuses
+   * them.
+   */
   total?: number;
-  /** Pieces by the id of their SKU. */
+  /** The number of pieces by the SKU's id. */
   skuIdMap: Record<string, number>;
   remark: string;
-  /** Its lines leave the cart. */
+  /** Removes the goods from the cart. */
   cart: boolean;
 }
 
-/** Where an order stands. "refunding": each of its lines is asked back, or was, and one still is. */
+/** The states of an order. "refunding": all lines are refunded or in a refund, and at least one refund is pending. */
 export const orderStates = {
   unpaid: 0,
   paid: 1,
@@ -79,11 +82,12 @@ export const orderStates = {
   refunded: -3,
 } as const;
 
-/** What its buyer can do with an order; what moves it on comes first. */
+/** The buttons that a buyer has for an order; the next step comes first. */
 export type OrderStep = '去支付' | '取消订单' | '确认收货' | '评价' | '删除订单';
 
+/** How an order's state is shown. */
 interface OrderLook {
-  /** Its word in the list, and over the order itself. */
+  /** The state's name in lists, and in the banner of the order's page. */
   text: string;
   banner: string;
   tone: Tone;
@@ -102,12 +106,12 @@ const looks: Record<number, OrderLook> = {
 };
 export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => looks[orderState]!;
 
-/** It is paid, and neither closed nor all of it refunded: each line's money can be asked back. */
+/** Whether refunds can be requested: the order is paid, and neither closed nor fully refunded. */
 export const isPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState >= orderStates.paid;
-/** Money has come for it, whatever has become of it since. */
+/** Whether the order has ever been paid, even if it was refunded since. */
 export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
   orderState !== orderStates.unpaid && orderState !== orderStates.closed;
-/** Nothing has left the shop: there is nothing to send back. */
+/** Whether the shop hasn't sent the goods yet: then a refund needs no return. */
 export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState === orderStates.paid;
 
 export interface PointOrder {
@@ -122,7 +126,7 @@ export interface PointOrder {
   coupon?: number | string | null;
   remark?: string | null;
   createTime: string;
-  /** Milliseconds until it is closed unless it is paid. */
+  /** Milliseconds until the order is closed for want of payment. */
   closeNums?: number | null;
   consignee: string;
   phone: string;
@@ -141,32 +145,34 @@ export interface PointOrderLine {
   goodsPrice: number | string;
   goodsActivityPrice: number | string;
   goodsNum: number;
-  /** What all its pieces have cost, once the coupon was off. */
+  /** The amount paid for all pieces of the line, after the coupon. */
   paid?: number;
-  /** The courier and the number of the waybill, once it is on its way. */
+  /** The courier's code and the waybill number, once the goods are sent. */
   logisticsCode?: string | null;
   logisticsId?: string | null;
-  /** Both are there as long as the line has an application for its refund. */
+  /** Only set while the line has an application for a refund. */
   state?: number | null;
   saleId?: number | null;
-  /** It has its comment. */
+  /** The buyer has reviewed the goods. */
   commented?: boolean;
 }
 
-/** How much of a line can come back. */
+/** The amount of a line that can be refunded. */
 export const paidFor = ({ paid, goodsActivityPrice, goodsNum }: PointOrderLine) =>
   paid ?? (centsOf(goodsActivityPrice) * goodsNum) / 100;
 
-/** An order that has just been made; some servers tell no more than its number. */
+/** A new order, as the server answers it; some servers only tell its id. */
 export type MadeOrder = Pick<PointOrder, 'id'> & Partial<Pick<PointOrder, 'payAble'>>;
 
-/** All of them or none. */
+/** Creates either all of these orders, or none. */
 export const makeOrders = own<OrderEntry[], MadeOrder[]>('/pointOrder/addOrders', { once: true });
 
 /** Pays an order with points. */
 export const payWithPoints = own<{ id: number }>('/pointOrder/payOrder');
 
-/** What a payment provider's app is handed, for all these orders together: their ids stand between commas. */
+/**
+ * Start one payment for several orders, whose ids are joined by commas; the answer is for the payment provider's app.
+ */
 export const orderForWeixin = own<{ orderIds: string }, object>('/pay/mallPay', {
   sends: 'form',
   bare: true,
@@ -174,8 +180,8 @@ export const orderForWeixin = own<{ orderIds: string }, object>('/pay/mallPay', 
 export const orderForAlipay = own<{ orderIds: string }, string>('/pay/zfbMallPay', { sends: 'form' });
 
 /**
- * One order by its id, or the caller's that weren't deleted, newest first: by how they are paid, or those of the shop
- * next door. 3 finds those with their comments as well.
+ * The order with this `id`, or the user's orders, newest first: by payment, or only those of the shop next door. With
+ * the `orderState` 3 reviewed orders (4) are included. `userHide` 1 leaves out those that the user has deleted.
  */
 export const orders = own<
   {
@@ -190,10 +196,10 @@ export const orders = own<
 
 export const closeOrder = own<{ id: number }>('/pointOrder/closeOrder');
 export const receiveOrder = own<{ id: number; orderState: '1' }>('/pointOrder/receiving');
-/** Takes it off the buyer's lists; the record stays. */
+/** Deletes an order from the buyer's lists; the server keeps the record. */
 export const hideOrder = own<{ id: number; userHide: 2 }>('/pointOrder/updateHide');
 
-/** One step of a parcel's way. */
+/** A tracking event of a parcel. */
 export interface ParcelStep {
   /** "揽收", "在途", "派件" or "签收". */
   status: string;
@@ -202,7 +208,7 @@ export interface ParcelStep {
   context: string;
 }
 
-/** Where a parcel is, the newest first, by the courier's code and the number of the waybill. */
+/** A parcel's tracking events, newest first; `com` is the courier's code, `num` the waybill number. */
 export const parcelSteps = own<{ com: string; num: string }, { message: string; data: ParcelStep[] }>(
   '/expressage/data',
 );

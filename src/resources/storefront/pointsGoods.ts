@@ -12,7 +12,7 @@ export interface ShopGoods {
   mallpays: MallPay[];
 }
 
-/** One of its kinds: what it costs, and how many there are. */
+/** A variant of the goods: its specs, price and stock (`kuchun`). */
 export interface MallPay {
   uuid: string;
   specjson: { typename: string; typevalue: string }[];
@@ -21,7 +21,7 @@ export interface MallPay {
   kuchun: number;
 }
 
-/** Finds goods by a part of their name, from `start` on, or those with this `uuid`. */
+/** Finds goods by a part of their name, skipping the first `start`, or the goods with this `uuid`. */
 export const findShopGoods = points<
   { start?: number; limit: number; shopname?: string; shoptype?: string; uuid?: string },
   ShopGoods[]
@@ -32,7 +32,7 @@ export const orderShopGoods = points<
   { orderuuid: string }
 >('/web/shoppointsmallorder/insert');
 
-/** Some servers say no more than "成功". */
+/** Pays an order with points. Some servers answer a mere "成功". */
 export const payShopGoods = points<{
   orderuuid: string;
   parmuuid: string;

@@ -13,7 +13,7 @@ test.each([
   ['its end, and the phone is far ahead', HOUR, '11:05'],
   ['its start', 0, '10:20'],
   ['its start, and the phone is behind', 0, '10:01'],
-])('it is 10:20 where the time of a coming hour goes to %s', (_, length, phone) => {
+])('the server’s time is 10:20, if the time of a coming slot counts to %s', (_, length, phone) => {
   vi.useFakeTimers({ now: new Date(`2024-05-05T${phone}:00`) });
   const now = clock('2024-05-05 10:20:00');
   const slots = starts.map((start, at) => ({ start, timeNums: clock(start) + (at ? length : HOUR) - now }));
@@ -21,7 +21,7 @@ test.each([
   expect(untilStart(slots[1]!, slots)).toBe(40 * MINUTE);
 });
 
-test('a slot is found by its time where its day is another one', () => {
+test('a slot with a wrong day is found by its time', () => {
   const slots = starts.map((start) => ({ start, timeNums: 0 }));
   expect(slotAtTime(slots, '2024-05-06 00:00:00')).toBe(slots[3]);
   expect(slotAtTime(slots, '2020-01-01 11:00:00')).toBe(slots[1]);
@@ -31,12 +31,15 @@ test.each([
   ['2024-05-05 10:00:00', 1, 0],
   ['2024-05-05 12:00:00', 0, HOUR / 2],
   ['2024-05-06 10:00:00', 2, 22.5 * HOUR],
-])('among slots of two hours, by the phone’s clock, that of %s stands at %d', (start, state, left) => {
-  vi.useFakeTimers({ now: new Date('2024-05-05T11:30:00') });
-  const all = ['2024-05-05 10:00:00', '2024-05-05 12:00:00', '2024-05-06 10:00:00'].map((start) => ({
-    start,
-    timeNums: 90 * MINUTE,
-  }));
-  const slot = { start, timeNums: 90 * MINUTE };
-  expect([slotState(slot, all), untilStart(slot, all)]).toEqual([state, left]);
-});
+])(
+  'with slots of two hours the phone’s clock decides: the slot of %s has the state %d',
+  (start, state, left) => {
+    vi.useFakeTimers({ now: new Date('2024-05-05T11:30:00') });
+    const all = ['2024-05-05 10:00:00', '2024-05-05 12:00:00', '2024-05-06 10:00:00'].map((start) => ({
+      start,
+      timeNums: 90 * MINUTE,
+    }));
+    const slot = { start, timeNums: 90 * MINUTE };
+    expect([slotState(slot, all), untilStart(slot, all)]).toEqual([state, left]);
+  },
+);

@@ -3,66 +3,67 @@ import type { PointGoods } from './goods';
 import { HOUR } from '../base/time';
 import { timeChange } from '../base/format';
 
-/** A time, usually an hour, in which some goods cost less. */
+/** A seckill slot: a time span, usually an hour, in which some goods are cheaper. */
 export interface SeckillSlot {
   /** "2026-12-24 09:00:00" */
   start: string;
-  /** How long it is until its end, in milliseconds. */
+  /** Milliseconds until its end. */
   timeNums: number;
 }
 
-/** A written time on a clock without zones: times are only compared with each other. */
-const onClock = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
+/** A server's time as a number. It ignores time zones: these times are only compared with each other. */
+const asIfUtc = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
 
 /**
- * What the server's clock shows: a phone may have another time. The phone's tells which slot runs, and that one how long
- * it still has; of others some servers say how long it is until they begin. Nobody says how long slots last that aren't
- * an hour, so there the phone's clock has to do.
+ * The current time on the server, as the phone's clock may be wrong. The phone's clock tells which slot is running, and
+ * that slot's `timeNums` how much of it is left. This needs slots of one hour: no server tells other lengths, so then
+ * the phone's clock is used. `timeNums` of the other slots isn't reliable: in some servers it tells the time until
+ * their start.
  */
 function serverTime(slots: SeckillSlot[]) {
-  const now = onClock(timeChange(Date.now()));
-  const starts = slots.map(({ start }) => onClock(start));
+  const now = asIfUtc(timeChange(Date.now()));
+  const starts = slots.map(({ start }) => asIfUtc(start));
   const at = starts.findIndex((begins) => begins <= now && now < begins + HOUR);
   const areHours = starts.some((begins) => starts.includes(begins + HOUR));
   return areHours && at >= 0 ? starts[at]! + HOUR - slots[at]!.timeNums : now;
 }
 
-/** The milliseconds until one of the slots begins; none are left of one that runs. */
+/** Milliseconds until a slot begins; 0 if it is running. */
 export const untilStart = ({ start }: SeckillSlot, slots: SeckillSlot[]) =>
-  Math.max(0, onClock(start) - serverTime(slots));
+  Math.max(0, asIfUtc(start) - serverTime(slots));
 
-/** The slot that begins then, or at that time of another day: not every server writes the day of some goods' next one. */
+/** The slot that begins at `time`. Some servers tell a wrong day: then the slot at the same time of day is taken. */
 export const slotAtTime = (slots: SeckillSlot[], time: string) =>
   slots.find(({ start }) => start === time) ??
   slots.find(({ start }) => start.slice(11, 16) === time.slice(11, 16));
 
-/** How one of the slots stands: 1 runs, 0 begins later today, 2 on another day. */
+/** A slot's state: 1 is running, 0 begins later today, 2 on another day. */
 export function slotState(slot: SeckillSlot, slots: SeckillSlot[]) {
   const left = untilStart(slot, slots);
   if (!left) return 1;
-  const now = new Date(onClock(slot.start) - left).toISOString();
+  const now = new Date(asIfUtc(slot.start) - left).toISOString();
   return now.slice(0, 10) === slot.start.slice(0, 10) ? 0 : 2;
 }
 
-/** The running slot and some of its goods; empty when there is none. */
+/** The running slot and some of its goods; empty if there is none. */
 export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: PointGoods[] }>(
   '/pointGoods/getGoodsIndex',
 );
 
 export const seckillSlots = own<void, SeckillSlot[]>('/pointGoods/getTime');
 
-/** A slot's goods: 1 are the hot ones, 2 the others. */
+/** A slot's goods: `hotSold` 1 finds the popular ones, 2 the others. */
 export const slotGoods = own<{ startTime: string; hotSold: 1 | 2 }, PointGoods[]>(
   '/pointGoods/getGoodsByStartTime',
 );
 
-// The hours as the local servers have them.
+// The rest of this file is about the seckills of the local servers.
 
-/** Seckills last one hour from the full hour, day and night. */
+/** A seckill slot of the local servers: one hour from the full hour, day and night. */
 export interface Slot {
   start: string;
   end: string;
-  /** Counts the hours of all time. */
+  /** The number of hours since 1970. */
   hour: number;
 }
 
@@ -72,12 +73,13 @@ const slotAt = (hour: number): Slot => ({
   end: timeChange((hour + 1) * HOUR),
 });
 
-/** The running one. */
+/** The running slot. */
 export const running = () => slotAt(Math.floor(Date.now() / HOUR));
 
-/** That one, and those of the next 24 hours. */
+/** The running slot and the next 23. */
 export const slots = () => Array.from({ length: 24 }, (_, later) => slotAt(running().hour + later));
 
+/** Milliseconds until a slot ends. */
 export const left = ({ hour }: Slot) => (hour + 1) * HOUR - Date.now();
 
 interface Sold {
@@ -85,11 +87,11 @@ interface Sold {
   payWay: string;
 }
 
-/** A third of the goods for money are in seckills, */
+/** Whether goods ever have a seckill: a third of those that cost money do. */
 export const kills = ({ id, payWay }: Sold) => payWay === '1' && id % 3 === 0;
 
-/** each in every third slot. */
+/** Whether goods are in this slot: those with seckills are in every third one. */
 export const isInSlot = (goods: Sold, { hour }: Slot) => kills(goods) && (goods.id / 3 + hour) % 3 === 0;
 
-/** The slot of some goods that runs or comes next. */
+/** The running slot of some goods, or else their next one. */
 export const nextSlot = (goods: Sold) => slots().find((slot) => isInSlot(goods, slot));

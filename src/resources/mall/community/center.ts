@@ -3,20 +3,20 @@ import { mall } from '../../base/call';
 import type { Agent } from '../earning/agent';
 import type { CashSetting } from '../earning/cashOut';
 
-/** What the mall says of its captains, and how they have their money. */
+/** The mall's texts for captains, and its rules for paying them. */
 export interface CommunitySetting extends CashSetting {
   /** The mall's word for a captain. */
   middleman: string;
   recruit_title: string;
   /** Rich text. */
   recruit_content?: string;
-  /** Without one there is nothing to agree to. */
+  /** Empty if there is no agreement. */
   agreement_title?: string;
   /** Rich text. */
   agreement_content?: string;
 }
 
-/** Who wants to be a captain, and where neighbours are to pick up: a place on the map, and the door. */
+/** An application to become a captain, with the pickup point: a place on the map, and the door. */
 export interface CaptainForm {
   name: string;
   mobile: string;
@@ -28,19 +28,19 @@ export interface CaptainForm {
   latitude: number;
 }
 
-/** `status` 0 waits for the office, 1 was accepted, 4 refused. */
+/** `status` 0 is pending, 1 accepted, 4 refused. */
 export interface CaptainApplication extends CaptainForm {
   status: 0 | 1 | 4;
   apply_at: string;
-  /** When the office has answered, and why it has refused. */
+  /** The time of the office's answer, and the reason for a refusal. */
   answer_at: string;
   reason: string;
 }
 
-/** Somebody as a captain, with what that has brought them; who is none has no record, or one with the `id` 0. */
+/** The user as a captain, with their earnings. For other users the record is missing, or has the `id` 0. */
 export interface OwnMiddleman
   extends Middleman, Partial<Pick<Agent, 'total_bonus' | 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
-  /** The store that their point is. */
+  /** The id of the store that belongs to their pickup point. */
   store_id?: number;
 }
 
@@ -56,7 +56,9 @@ export const captainList = mall<
   { longitude: number | ''; latitude: number | ''; page: number },
   { list: Middleman[] }
 >('community.middleman_list', read);
-/** Chooses the captain in whose group somebody is from now on; where that isn't kept as their own choice, `said` tells why. */
+/**
+ * Joins a captain's group. If the choice can't be stored for the user, `said` is the server's message that tells why.
+ */
 export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
   'community.bind',
   { method: 'GET', changes: true, worded: 'said' },

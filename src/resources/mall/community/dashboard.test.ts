@@ -1,13 +1,13 @@
 import { expect, test } from 'vitest';
-import { placeOf } from './activity';
+import { districtText } from './activity';
 import { chainText, joinedRate, profitText } from './dashboard';
-import { slotsOf } from './poster';
+import { posterCells } from './poster';
 
 test.each([
   ['0', '0', 0],
   ['8', '1', 13],
   ['3', '3', 100],
-])('of %s who have looked %s have joined: %i%%', (log_num, user_num, rate) =>
+])('of %s visitors %s have bought something: %i%%', (log_num, user_num, rate) =>
   expect(joinedRate({ log_num, user_num })).toBe(rate),
 );
 
@@ -17,7 +17,7 @@ test.each([
   [{ min_price: '2.10', max_price: '3.5' }, '¥2.10-3.50'],
 ])('a profit of %j reads %s', (profit_price, text) => expect(profitText({ profit_price })).toBe(text));
 
-test('the text for the chat has what is offered, and buyers by a letter', () => {
+test('the chat message lists the available goods, and the buyers by their first character', () => {
   const goods = [
     { name: '现摘蜜橘', min_price: '26.90', switch: 1 as const, goods_stock: 3 },
     { name: '五仁酥饼', min_price: '31.00', switch: 1 as const, goods_stock: 0 },
@@ -42,8 +42,8 @@ test.each([
   [4, 4, 4],
   [5, 6, 5],
   [8, 6, 6],
-])('a poster of %i goods has %i places, %i with goods', (goods, places, filled) => {
-  const slots = slotsOf(Array.from({ length: goods }, (_, at) => at));
+])('a poster for %i goods has %i cells, %i with goods', (goods, places, filled) => {
+  const slots = posterCells(Array.from({ length: goods }, (_, at) => at));
   expect([slots.length, slots.filter((one) => one !== undefined).length]).toEqual([places, filled]);
 });
 
@@ -51,5 +51,5 @@ test.each([
   ['北京市', '北京市', '东城区', '北京市东城区'],
   ['浙江省', '杭州市', '西湖区', '浙江省杭州市西湖区'],
 ])('%s, %s, %s', (province, city, district, place) =>
-  expect(placeOf({ province, city, district })).toBe(place),
+  expect(districtText({ province, city, district })).toBe(place),
 );

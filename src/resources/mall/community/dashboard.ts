@@ -4,7 +4,7 @@ import type { Tone } from '../../base/status';
 import type { MallPage } from '../goods/goods';
 import { moneyText } from '../../base/format';
 
-/** How a captain's group stands, and its colours. */
+/** The states of a captain's group buy, and their colours. */
 export const activityStates = {
   未开始: 'waiting',
   进行中: 'moving',
@@ -13,22 +13,22 @@ export const activityStates = {
   已下架: 'ended',
 } satisfies Record<string, Tone>;
 
-/** An activity as its captain has it. */
+/** A group buy as its captain sees it. */
 export interface CaptainActivity extends CommunityActivity {
   status_name: '未开始' | '进行中' | '已结束';
   statusText: keyof typeof activityStates;
-  /** 1: the neighbours know that their goods are there. */
+  /** 1: the neighbours have been told that their goods can be picked up. */
   is_remind: 0 | 1;
   goods_count: number;
-  /** The first of them. */
+  /** The first four goods. */
   communityGoods_4: { cover_pic: string }[];
 }
 
-/** What a group needs: "满5人成团" */
+/** The minimum for a group buy: "满5人成团" */
 export const thresholdOf = ({ condition, num }: Pick<CommunityActivity, 'condition' | 'num'>) =>
   condition ? `满${num}${condition === 1 ? '人' : '件'}成团` : '';
 
-/** Some goods in a captain's group. */
+/** Goods in a captain's group buy. */
 export interface CaptainGoods {
   id: number;
   name: string;
@@ -38,42 +38,42 @@ export interface CaptainGoods {
   /** "已售3箱" */
   sales: string;
   min_price: string;
-  /** 1: there are several kinds, and the profit is a range. */
+  /** 1: there are several variants, and the profit is a range. */
   use_attr: 0 | 1;
   profit_price: number | string | { min_price: string; max_price: string };
-  /** 1: the group can buy them. */
+  /** 1: the goods are on sale in this group. */
   switch: 0 | 1;
 }
 
-/** "¥2.10", or "¥2.10-3.50" where kinds cost more or less. */
+/** The captain's profit on a piece: "¥2.10", or "¥2.10-3.50" if it differs between variants. */
 export function profitText({ profit_price }: Pick<CaptainGoods, 'profit_price'>) {
   if (typeof profit_price !== 'object') return `¥${moneyText(profit_price)}`;
   const { min_price, max_price } = profit_price;
   return `¥${moneyText(min_price)}-${moneyText(max_price)}`;
 }
 
-/** What a group has come to. */
+/** The results of a group buy. */
 export interface ActivityLog {
-  /** How many people have opened the activity, each once. */
+  /** The number of visitors of the group buy's page, each counted once. */
   log_num: string;
   user_num: string;
   order_price: string;
   order_num: string;
-  /** What has brought the most comes first. */
+  /** The goods, by their sales in descending order. */
   list: { id: number; name: string; cover_pic: string; num?: number; price?: string }[];
 }
 
-/** How many of a hundred people who have opened an activity have joined. */
+/** The percentage of visitors who have bought something. */
 export const joinedRate = ({ log_num, user_num }: Pick<ActivityLog, 'log_num' | 'user_num'>) =>
   Number(log_num) > 0 ? Math.round((Number(user_num) / Number(log_num)) * 100) : 0;
 
-/** A neighbour in a group, for others to read: by the first letter of the name, with what they have ordered. */
+/** A buyer in a group and their order, as other neighbours see them: `name` is only the first character. */
 export interface ActivityBuyer {
   name: string;
   goods: { name: string; num: number }[];
 }
 
-/** What goes into the neighbours' chat, for the next to join in. */
+/** A message for the neighbours' chat, which lists the goods and the buyers so far, and invites to join. */
 export const chainText = (
   activity: Pick<CommunityActivity, 'title' | 'end_at'>,
   goods: Pick<CaptainGoods, 'name' | 'min_price' | 'switch' | 'goods_stock'>[],
@@ -96,7 +96,7 @@ export const chainText = (
 
 type Id = { id: number | string };
 
-/** `status` 0 to 2 as `status_name` says, 3 for all of them. */
+/** `status` 0 to 2 in the order of `status_name`, 3 for all. */
 export const captainActivities = mall<
   { status: number; page: number; size?: number },
   MallPage<CaptainActivity>
@@ -109,7 +109,7 @@ export const activityBuyers = mall<Id, { list: ActivityBuyer[] }>('community.act
   method: 'GET',
 });
 export const activityLog = mall<Id, ActivityLog>('community.activity_log');
-/** Offers some goods to a group, or takes them off; what is ordered stays ordered. */
+/** Puts goods on sale in the captain's group, or takes them off; existing orders stay valid. */
 export const switchGoods = mall<Id & { goods_id: number; switch?: 0 | 1 }>('community.switch');
-/** Tells the neighbours in a group that they can pick up. */
+/** Tells the buyers in a group that their goods can be picked up. */
 export const remind = mall<Id>('community.remind');

@@ -4,24 +4,27 @@ import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods
 import { price } from '../orders/pricing';
 import type { CommunityActivity, Middleman } from './activity';
 
-/** Whose group somebody looks at. Without a captain it is the one whom they have chosen, or else the nearest. */
+/**
+ * Identifies the captain whose group is shown. Without `middleman_id` it is the one that the user has chosen, or the
+ * nearest.
+ */
 export interface Whose {
   middleman_id?: number | string;
-  /** Whom a visitor has chosen on this phone. */
+  /** The captain that a visitor without a login has chosen on this phone. */
   bind?: number | string;
   longitude?: number | string;
   latitude?: number | string;
 }
 
-/** What every page of a group tells beside its own. */
+/** The fields that all pages of a group have. */
 export interface GroupTold {
-  /** Missing, or without an `id`, where there is none. */
+  /** Missing, or without an `id`, if there is no captain. */
   middleman: Middleman;
   setting: {
-    /** What the mall calls a captain: "团长" */
+    /** The mall's word for a captain: "团长" */
     middleman: string;
   };
-  /** The caller is a captain. */
+  /** Whether the user is a captain. */
   is_middleman: boolean;
 }
 
@@ -30,7 +33,7 @@ export interface ListedActivity extends CommunityActivity {
   goods_count?: number;
 }
 
-/** The activities that run or begin soon, as they stand in one captain's group. */
+/** Running and coming group buys, with the figures of one captain's group. */
 export const activityList = mall<
   Whose & { page: number; size?: number },
   MallPage<ListedActivity> & GroupTold
@@ -38,13 +41,13 @@ export const activityList = mall<
 
 export interface ActivityPage extends GroupTold {
   activity: CommunityActivity;
-  /** What stands together in it: "水果" */
+  /** The categories of the goods: "水果" */
   nav_list: { id: number; name: string }[];
-  /** Who has joined last, the newest first. */
+  /** The latest buyers, newest first. */
   user_list: { avatar: string }[];
-  /** When the newest one did: "3分钟前" */
+  /** The time since the latest purchase: "3分钟前" */
   end_time: string;
-  /** Once it is over: what can be bought in others. */
+  /** Only once the group buy is over: goods in other ones. */
   recommend?: { count: number; goods_list: Pick<MallGoods, 'cover_pic'>[] };
 }
 export const activityPage = mall<Whose & { id: number | string }, ActivityPage>('community.activity', {
@@ -52,11 +55,11 @@ export const activityPage = mall<Whose & { id: number | string }, ActivityPage>(
   method: 'GET',
 });
 
-/** Some goods as an activity lists them. */
+/** Goods in the list of a group buy. */
 export interface ActivityGoods extends Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'buy_goods_auth'> {
-  /** What the group has bought of them: "已售42箱" */
+  /** The number sold in this group: "已售42箱" */
   sales: string;
-  /** What is left for all groups. */
+  /** The stock that all groups share. */
   goods_stock: number;
   goodsWarehouse: { unit: string };
   min_price: string;
@@ -72,23 +75,23 @@ export interface ActivityGoodsPage extends Pick<GroupTold, 'middleman'> {
   activity: CommunityActivity;
 }
 
-/** Refusals after which the page of some goods has nothing left to show. */
+/** Messages of refusals after which the page of goods can't show anything. */
 export const NO_ACTIVITY = '所选活动不存在';
 export const ACTIVITY_DOWN = '所选活动已下架';
 export const NOT_IN_ACTIVITY = '所选商品不在活动中';
 
-/** Some goods at the price of an activity; without one it is that which runs. */
+/** Goods at the price of a group buy; without an `activity_id` it is the running one. */
 export const activityGoodsDetail = mall<
   Whose & { goods_id: number | string; activity_id?: number | string },
   ActivityGoodsPage
 >('community.goods_detail', { gone: '商品不存在', method: 'GET' });
 
-/** The most pieces of one kind in the cart of an activity. */
+/** The maximum number of pieces in a line of a group buy's cart. */
 export const MOST_PIECES = 99;
 
-/** Some pieces of one kind that somebody means to buy in an activity. */
+/** A line in the cart of a group buy: some pieces of one variant. */
 export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
-  /** The `cart_id` of an order. */
+  /** Sent as `cart_id` in an order. */
   id: number;
   goods_id: number;
   goods_attr_id: number;
@@ -96,18 +99,18 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
   pic_url: string;
   unit: string;
   num: number;
-  /** Of one piece. */
+  /** The price of one piece. */
   price: string;
-  /** As many as this person can have. */
+  /** The number of pieces that this user can buy. */
   stock?: number;
-  /** 0: it can't be bought any more. */
+  /** 0: the goods aren't available any more. */
   is_exist: 0 | 1;
 }
 
-/** As many as a line can have. */
+/** The maximum number of pieces for a line. */
 export const mostOf = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
 
-/** What somebody has put into the cart of an activity; `minus` has come off the `total`. */
+/** The user's cart of a group buy; the discount `minus` is already taken off the `total`. */
 export const activityCart = mall<
   { activity_id: number; middleman_id?: number },
   { list: ActivityCartLine[]; total: string; minus: string }
@@ -118,17 +121,17 @@ export const addToActivityCart = mall<
   { queue_id: number; token: string }
 >('community.cart_add', { once: true, about: ({ goods_attr_id }) => goods_attr_id });
 
-/** What has come of that; with `retry` 1 its turn hasn't come. */
+/** The result of adding to the cart; `retry` 1: it is still being processed. */
 export const addedToActivityCart = mall<{ queue_id: number; token: string }, { retry?: 1 }>(
   'community.cart_result',
 );
 
-/** So many pieces lie on a line from now on; 0 takes it out. */
+/** Sets the number of pieces of a line; 0 removes it. */
 export const editActivityCart = mall<{ id: number; num: number }>('community.cart_edit');
 
 export const clearActivityCart = mall<{ activity_id: number }>('community.cart_clear');
 
-/** What the lines that can be bought come to, and what comes off for that, in cents. */
+/** The total of the available lines after the discount, and the discount, in cents. */
 export function cartSums(
   lines: Pick<ActivityCartLine, 'price' | 'num' | 'is_exist'>[],
   steps: CommunityActivity['full_price'],
@@ -146,7 +149,7 @@ export function cartSums(
   return { total, minus: reduced };
 }
 
-/** What a group still lacks: "还差6人拼团成功"; nothing where it takes nothing. */
+/** The buyers or pieces that a group still needs: "还差6人拼团成功"; undefined if it has no minimum. */
 export function missingIn({ condition, num, condition_count }: CommunityActivity) {
   const missing = Math.max(0, num - condition_count);
   return condition ? { missing, unit: condition === 1 ? '人' : '件商品' } : undefined;

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { MallPage } from '../goods/goods';
 import type { MallOrder, OrderSearch } from '../orders/order';
 
-/** The states by which orders of groups are sifted, by the number that the server knows them by. */
+/** The filters of the list of orders, with the codes that are sent. */
 export const groupStates = [
   { id: 1, name: '未付款' },
   { id: 2, name: '待发货' },
@@ -13,7 +13,7 @@ export const groupStates = [
 ];
 
 interface GroupOrdersAsked extends OrderSearch {
-  /** 1: what the caller has bought; else what is ordered in the groups whose captain they are. */
+  /** 1: orders by the user, 0: orders in the groups of which the user is the captain. */
   is_user: 0 | 1;
   /** 0 for all. */
   activity_id: number;
@@ -21,16 +21,19 @@ interface GroupOrdersAsked extends OrderSearch {
   page: number;
   size?: number;
 }
-/** The newest first. */
+/** Orders in group buys, newest first. */
 export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('community.order_list', {
   method: 'GET',
 });
 
-/** The captain has it, and can give it to its buyer; where nothing tells how far its group is, the mall knows. */
+/**
+ * Whether the captain can hand over the order. If the answer doesn't tell that the goods have arrived, the server
+ * checks it.
+ */
 export const isToPickUp = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
   Boolean(status && !is_confirm && !cancel_status && (plugin_data.community?.is_arrived ?? true));
 
-/** What somebody can pick up at the caller's point; only their whole number finds it. */
+/** The orders to be handed over at the captain's place; `keyword` has to be a complete order number. */
 export const ordersToPickUp = mall<
   { status: 3; keyword: string; page: number; size?: number },
   MallPage<MallOrder> & { pagination: { pageSize: number } }

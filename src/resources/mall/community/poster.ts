@@ -1,11 +1,11 @@
-import { endText, placeOf, type CommunityActivity, type Middleman } from './activity';
+import { endText, districtText, type CommunityActivity, type Middleman } from './activity';
 import { thresholdOf } from './dashboard';
 import { mall } from '../../base/call';
 import { inLines } from '../../base/lines';
 import type { Poster } from '../posters/poster';
 import {
-  inks,
-  paper,
+  posterColours,
+  svgAttributes,
   partsOf,
   whole,
   within,
@@ -21,11 +21,11 @@ interface PosterGoods {
   min_price: string;
 }
 
-/** What the poster of a captain's group says, and what can be chosen for it. */
+/** The content of a captain's poster for a group buy, and the options for its design. */
 export interface ActivityPoster {
-  /** The styles are numbers, as texts. */
+  /** The colours, styles (numbers as texts) and the mall's own background. */
   config: { color: string[]; activity_poster_style: string[]; image_bg: string };
-  /** The captain's face, and the code that leads into the group. */
+  /** The captain's picture, and the QR code that opens the group. */
   info: { avatar?: string; qrcode_url?: string };
   middleman: Pick<Middleman, 'name' | 'province' | 'city' | 'district' | 'location'>;
   activity: CommunityActivity & { goods_list: PosterGoods[] };
@@ -33,13 +33,13 @@ export interface ActivityPoster {
 
 export interface ActivityPosterChoice {
   color: string;
-  /** 1 to 4: each has a frame. */
+  /** 1 to 4: each style has its own frame. */
   style: number;
-  /** 1: one colour. 3: the mall's picture. */
+  /** The background: 1 a colour, 3 the mall's picture. */
   type: number;
 }
 
-/** With `middleman_id` 0 it is the group of whoever asks. */
+/** `middleman_id` 0 stands for the user's own group. */
 type Group = { activity_id: number | string; middleman_id: number | string };
 export const activityPoster = mall<Group, ActivityPoster>('community.poster', {
   gone: { activity: '所选活动不存在' },
@@ -47,13 +47,15 @@ export const activityPoster = mall<Group, ActivityPoster>('community.poster', {
 });
 export const drawnActivityPoster = mall<Group & ActivityPosterChoice, Poster>('community.poster_share');
 
-/** Six goods at most; five would leave a gap, which asks to see more. */
-export function slotsOf<T>(goods: T[]): (T | undefined)[] {
+/**
+ * The cells of the poster's grid: up to six goods. With five of them the last cell is empty, and invites to see more.
+ */
+export function posterCells<T>(goods: T[]): (T | undefined)[] {
   const some = goods.slice(0, 6);
   return some.length === 5 ? [...some, undefined] : some;
 }
 
-/** Where things stand within the frames. */
+/** The positions within each style's frame. */
 const places: Record<number, { title: number; white?: boolean; goods: Area; foot: number; rows?: boolean }> =
   {
     1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
@@ -62,7 +64,7 @@ const places: Record<number, { title: number; white?: boolean; goods: Area; foot
     4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
   };
 
-/** The poster of a captain's group; `frame` is the picture of the chosen style, once it is known. */
+/** Draws the poster of a captain's group; `frame` is the picture of the chosen style, empty until it is loaded. */
 export const activityDrawing =
   (poster: ActivityPoster, choice: ActivityPosterChoice, frame: string): PosterDrawing =>
   (brush, id = 'poster') =>
@@ -78,11 +80,11 @@ function drawActivity<Shape>(
   const { draw, write } = brush;
   const { box, image, framed, avatar } = partsOf(brush, id);
   const { title, white, goods, foot, rows } = places[choice.style]!;
-  const { ink, ink3, price } = inks;
-  const line = (text: string, room: number, size: number) => inLines(text, within(room, size), 1)[0]!;
-  const says = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
+  const { ink, ink3, price } = posterColours;
+  const firstLine = (text: string, room: number, size: number) => inLines(text, within(room, size), 1)[0]!;
+  const writeText = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
     write({ x, y, colour, words: [{ text, size }], ...more });
-  const costs = (yuan: string, x: number, y: number) =>
+  const writePrice = (yuan: string, x: number, y: number) =>
     write({
       x,
       y,
@@ -94,12 +96,12 @@ function drawActivity<Shape>(
       ],
     });
 
-  const slots = slotsOf(activity.goods_list);
+  const slots = posterCells(activity.goods_list);
   const inRows = rows || slots.length < 4;
   const columns = inRows ? 1 : slots.length === 4 ? 2 : 3;
   const width = (goods.width + 16) / columns;
   const height = Math.min(inRows ? 220 : 400, (goods.height + 16) / Math.ceil(slots.length / columns));
-  const offered = slots.flatMap((one, at) => {
+  const goodsParts = slots.flatMap((one, at) => {
     const area = {
       x: goods.x + (at % columns) * width,
       y: goods.y + Math.floor(at / columns) * height,
@@ -110,8 +112,8 @@ function drawActivity<Shape>(
     if (!one)
       return [
         box(area, '#FFF2DF', 20),
-        says('更多好物', x + area.width / 2, y + area.height / 2, 30, ink, { centred: true }),
-        says('扫码看看', x + area.width / 2, y + area.height / 2 + 40, 26, ink3, { centred: true }),
+        writeText('更多好物', x + area.width / 2, y + area.height / 2, 30, ink, { centred: true }),
+        writeText('扫码看看', x + area.width / 2, y + area.height / 2 + 40, 26, ink3, { centred: true }),
       ];
     const cover = inRows
       ? { x, y, width: area.height, height: area.height }
@@ -120,15 +122,15 @@ function drawActivity<Shape>(
     const below = inRows ? y + area.height / 2 - 8 : y + area.height - 54;
     return [
       ...framed(`goods-${at}`, cover, 20, [box(cover, '#EDF0F5'), image(one.cover_pic, cover)]),
-      // Where there is little room, what stands after the comma gives way: it only praises them.
+      // In narrow columns the praise after the comma is left out of a name.
       inRows
-        ? says(line(one.name, room, 28), left, below, 28, ink)
-        : says(line(one.name.split('，')[0]!, room, 26), left, below, 26, ink),
-      costs(one.min_price, left, below + 46),
+        ? writeText(firstLine(one.name, room, 28), left, below, 28, ink)
+        : writeText(firstLine(one.name.split('，')[0]!, room, 26), left, below, 26, ink),
+      writePrice(one.min_price, left, below + 46),
     ];
   });
 
-  return draw('svg', paper, [
+  return draw('svg', svgAttributes, [
     choice.type === 3 ? image(config.image_bg, whole) : box(whole, choice.color),
     ...(frame ? [image(frame, whole)] : []),
     write({
@@ -136,9 +138,9 @@ function drawActivity<Shape>(
       y: title,
       colour: white ? '#FFFFFF' : ink,
       centred: true,
-      words: [{ text: line(activity.title, 560, 52), size: 52, bold: true }],
+      words: [{ text: firstLine(activity.title, 560, 52), size: 52, bold: true }],
     }),
-    says(
+    writeText(
       [thresholdOf(activity), endText(activity)].filter(Boolean).join('，'),
       375,
       title + 50,
@@ -146,26 +148,26 @@ function drawActivity<Shape>(
       white ? '#FFFFFF' : ink3,
       { centred: true },
     ),
-    ...offered,
+    ...goodsParts,
     ...(info.avatar ? avatar(info.avatar, goods.x, foot, 88) : []),
     write({
       x: goods.x + 108,
       y: foot + 38,
       colour: ink,
       words: [
-        { text: `${line(middleman.name, 190, 34)} `, size: 34, bold: true },
+        { text: `${firstLine(middleman.name, 190, 34)} `, size: 34, bold: true },
         { text: '团长', size: 28 },
       ],
     }),
-    says('邀请你一起拼团', goods.x + 108, foot + 78, 26),
+    writeText('邀请你一起拼团', goods.x + 108, foot + 78, 26),
     ...(middleman.location
-      ? [placeOf(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))]
+      ? [districtText(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))]
       : []
-    ).flatMap((text, at) => (text ? [says(text, goods.x, foot + 140 + at * 38, 26, ink)] : [])),
+    ).flatMap((text, at) => (text ? [writeText(text, goods.x, foot + 140 + at * 38, 26, ink)] : [])),
     ...(info.qrcode_url
       ? [
           image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),
-          says('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
+          writeText('长按识别参团', goods.x + goods.width - 95, foot + 222, 24, ink3, { centred: true }),
         ]
       : []),
   ]);

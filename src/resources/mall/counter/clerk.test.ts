@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { payCodeIn } from './clerk';
 
-test('a pay code has digits alone, however many', () => {
+test('a pay code consists of any number of digits', () => {
   expect(['2816 0437 9125', '130123456789012345', '28 a', ''].map(payCodeIn)).toEqual([
     '281604379125',
     '130123456789012345',

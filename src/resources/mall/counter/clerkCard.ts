@@ -2,30 +2,30 @@ import { mall } from '../../base/call';
 import type { Handover } from './clerk';
 import type { MallPage } from '../goods/goods';
 
-/** A card that somebody holds, as the clerks read it who take uses off it. */
+/** A user's card, as the clerks see it who redeem its uses. */
 export interface ClerkCard {
-  /** A number of its own: by the one that its holder has, whoever reads it could take the card. */
+  /** An id for clerks only: with the id that the holder knows, a clerk could take over the card. */
   id: number;
   card_name: string;
-  /** The same in lists; where uses are taken off, it is who holds the card. */
+  /** The card's name in lists; on the page where uses are redeemed, the holder's name. */
   name: string;
   pic_url: string;
   content: string;
   start_time: string;
   end_time: string;
   created_at: string;
-  /** All uses, and those that were taken off. */
+  /** The number of all uses, and of those already redeemed. */
   number: number;
   use_number: number;
-  /** 1: nothing is left, or it is over. */
+  /** 1: the card is used up or expired. */
   is_use: 0 | 1;
-  /** Above 0: somebody else has got it since. */
+  /** Above 0: the card was passed on to another user. */
   receive_id: number;
-  /** 0: the caller's stores don't take it, and don't read whose it is. */
+  /** 0: the clerk's stores don't accept the card, and its holder isn't shown. */
   is_store_permission?: 0 | 1;
-  /** How often the scanned code was used: it is good once. */
+  /** How often the scanned code was used; each code is valid once. */
   clerk_number: number;
-  /** Whose it is. */
+  /** The card's holder. */
   nickname: string;
   remark_name: string;
   mobile: string;
@@ -34,18 +34,20 @@ export interface ClerkCard {
 }
 
 /**
- * Two clerks may have found the same card for the same person: so many milliseconds lie between two uses that are taken off
- * without a code.
+ * The minimum time in milliseconds between two uses that are redeemed without a code: two clerks may have found the
+ * same card for the same customer.
  */
 export const BETWEEN_USES = 5000;
 
-/** Whether there are uses to take off, for whoever holds it. */
+/** Whether uses of the card can still be redeemed. */
 export const canWriteOff = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
 
-/** The caller's stores don't take it. Some servers don't say: they refuse it at the counter. */
+/**
+ * Whether the clerk's stores don't accept the card. Some servers don't tell this, and refuse when a use is redeemed.
+ */
 export const isRefused = ({ is_store_permission }: ClerkCard) => is_store_permission === 0;
 
-/** `type`: 0 for what can still be used, 1 for the rest. */
+/** Cards that can still be used (`type` 0), and all others (1). */
 export const clerkCards = mall<
   { type: 0 | 1; keyword: string; page: number; size?: number },
   MallPage<ClerkCard>
@@ -55,7 +57,7 @@ export const clerkCard = mall<{ cardId: number | string }, { card: ClerkCard }>(
   method: 'GET',
 });
 
-/** `qr_code_id` is the scanned code, or -1 for a card that was found in the list. */
+/** `qr_code_id` is the scanned code, or -1 if the clerk has found the card in the list. */
 interface AtCounter {
   cardId: number | string;
   qr_code_id: number | string;
@@ -65,7 +67,7 @@ export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
   method: 'GET',
   like: 'card.to_use',
 });
-/** Takes uses off a card. */
+/** Redeems uses of a card. */
 export const writeOffCard = mall<
   AtCounter & { use_number: string },
   { msg: string; is_clerk: 0 | 1; surplus_number: number }

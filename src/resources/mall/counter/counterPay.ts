@@ -5,26 +5,27 @@ import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
 import { isDiscount } from '../people/coupon';
 
-/** How long a member's pay code is good. */
+/** How long a member's pay code is valid. */
 export const PAY_CODE_LIVES = 5 * MINUTE;
 
-/** How much longer, once a clerk has scanned it and types the sum. */
+/** How much longer it is valid once a clerk has scanned it, and types the amount. */
 export const PAY_CODE_HELD = 2 * MINUTE;
 
-const MOST = 50_000;
+/** The maximum amount of a payment, in yuan. */
+const MAX_YUAN = 50_000;
 
-/** Why such a sum can't be paid at a counter. */
+/** The error message for an amount that can't be paid at a counter. */
 export function sumFault(typed: string) {
   const sum = typed.trim();
   if (!sum) return '请输入金额';
   if (!/^\d+(\.\d{0,2})?$/.test(sum) || !Number(sum)) return '金额应大于0，最多两位小数';
-  if (Number(sum) > MOST) return `单笔最多${MOST}元`;
+  if (Number(sum) > MAX_YUAN) return `单笔最多${MAX_YUAN}元`;
 }
 
-/** In cents; 0 for what is none. */
+/** The typed amount in cents; 0 if it isn't valid. */
 export const sumOf = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
 
-/** What a coupon takes off such a sum, in cents. */
+/** The discount of a coupon on an amount, in cents. */
 export function offBy(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
@@ -36,30 +37,33 @@ export function offBy(coupon: UsableCoupon, sum: number) {
 
 export interface PayCode {
   pay_code: string;
-  /** Its picture, for the clerk's scanner. */
+  /** The URL of the code as a picture, for the clerk's scanner. */
   file_path: string;
-  /** In seconds since 1970. */
+  /** The time at which the code expires, in seconds since 1970. */
   expiry_date: number;
-  /** How long that is from now, in milliseconds: the phone's clock may be wrong. */
+  /** The time until then in milliseconds, as the phone's clock may be wrong. */
   left?: number;
 }
-/** The same where a server doesn't say it. A new code isn't over: the next one would end it under the clerk's scanner. */
+/**
+ * The time until a pay code expires. If the server doesn't tell it, the phone's clock decides, but leaves a new code at
+ * least a minute: the next code would make it invalid while the clerk scans it.
+ */
 export const leftOf = ({ left, expiry_date }: PayCode) =>
   left ?? Math.max(MINUTE, expiry_date * 1000 - Date.now());
 
-/** The caller's only one: it ends the one before. */
+/** Creates the user's pay code, and makes the previous one invalid. */
 export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });
 
-/** What was paid at a counter, and where. */
+/** A payment at a counter. */
 export interface PaidThere {
   price: string;
   shop_name: string;
   pay_time: string;
   order_id: number;
-  /** 1: the office has given it back. */
+  /** 1: the office has refunded it. */
   is_refund: 0 | 1;
 }
-/** Whether somebody has taken money for a code of the caller; one that has ended is refused. */
+/** Whether a clerk has taken a payment with the user's code; refused if the code has expired. */
 export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<PaidThere>>(
   'teller.search',
 );
@@ -68,46 +72,46 @@ interface NamedStore {
   id: number;
   name: string;
 }
-/** The store that takes the money. */
+/** The store at which a clerk takes payments. */
 export interface Place {
-  /** Whoever stands at several says where they are; until then there is none. */
+  /** Missing until a clerk of several stores has chosen one. */
   store?: NamedStore;
-  /** All of them; empty for whoever stands at one. */
+  /** The stores to choose from; empty for clerks of a single store. */
   choice: NamedStore[];
 }
-/** The caller is there from now on. */
+/** Chooses the store at which the clerk works now. */
 export const standAt = mall<{ store_id: number }>('clerk.stand');
 
-/** Whose code a clerk has scanned. */
+/** The member whose pay code a clerk has scanned. */
 export interface Payer {
   avatar: string;
   nickname: string;
   place: Place;
-  /** What this clerk has already taken by it. */
+  /** The payment that this clerk has already taken with the code. */
   taken?: PaidThere;
 }
 
-/** What they read then: the code may be an old picture. */
+/** The message for a clerk who scans a used code, which may be an old picture. */
 export function takenBefore({ price, pay_time }: Pick<PaidThere, 'price' | 'pay_time'>) {
   const [day, clock] = minuteText(pay_time).split(' ');
   return `该付款码已于${dayText(day!)}${clock}收款${price}元，再次收款请顾客刷新付款码`;
 }
 
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer', { changes: false });
-/** Takes the money off the payer's balance, once for each code. */
+/** Takes a payment from the member's balance; each code is valid for one payment. */
 export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, PaidThere>(
   'teller.pay',
 );
 
-/** The counter whose code a customer has scanned. */
+/** The counter that belongs to a scanned code. */
 export interface Counter {
   shop_name: string;
   cover_url: string;
-  /** Empty where the customer types the sum. */
+  /** Empty if the customer enters the amount. */
   price: string;
 }
 export const counterOf = mall<{ code: string }, Counter>('scan_code_pay.order_preview');
-/** Those of the caller that are for paying in a shop, and good now; what takes most off such a sum stands first. */
+/** The customer's coupons that can be used in shops now, by their discount on this amount in descending order. */
 export const counterCoupons = mall<{ price: string }, { coupon_list: UsableCoupon[] }>(
   'scan_code_pay.coupons',
 );
@@ -117,8 +121,8 @@ export const payCounter = mall<
 >('scan_code_pay.order_submit', { once: true });
 
 /**
- * The picture of the code that hangs at a counter: whoever scans it pays there. An empty price leaves the sum to the
- * customer; `name` is that of the store. There is none until it is said where that is.
+ * The QR code for a counter, with which customers pay there. With an empty `price` the customer enters the amount;
+ * `name` is the store's. The code is missing until the clerk has chosen the store.
  */
 export const shopCode = mall<
   { price: string; is_clerk_enter: 0 | 1 },

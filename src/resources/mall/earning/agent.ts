@@ -3,49 +3,52 @@ import type { CashSetting } from './cashOut';
 import type { EarnedAs } from './earning';
 import type { MallPage } from '../goods/goods';
 
-/** Captains of a team, agents of a region and shareholders, who earn beside distributors. */
+/**
+ * Captains of a team, agents of a region, and shareholders: the earners besides distributors and captains of group
+ * buys.
+ */
 export type AgentAs = Exclude<EarnedAs, 'share' | 'community'>;
 
-/** What the mall says of them; empty words stand for the usual ones. */
+/** The mall's texts and rules for one kind of agents; for empty texts the app has its own. */
 export interface AgentSetting extends CashSetting {
-  /** 3 and 4: one applies with a tap. Any other: with name and phone. */
+  /** 3 and 4: users apply with a tap; otherwise with a name and phone number. */
   apply_type: number | string;
-  /** What one earns. */
+  /** An explanation of the commissions. */
   profit_content?: string;
   agreement_title?: string;
-  /** Rich text. Without one there is nothing to agree to. */
+  /** Rich text; empty if there is no agreement. */
   agreement_content?: string;
-  /** How a region grows. */
+  /** How an agent gets a larger region. */
   level_up_content?: string;
   form: { members?: string; offer_text?: string; price_text?: string; rate_text?: string };
 }
 
-/** -1 has never applied, 0 waits for the office, 1 is one, 2 was refused. */
+/** -1: has never applied, 0: pending, 1: accepted, 2: refused. */
 type AgentStatus = -1 | 0 | 1 | 2;
 
 export interface Agent {
   status: AgentStatus;
-  /** As they have applied; before that, as the distributor that they are. */
+  /** The name in the application; before that, the name as a distributor. */
   name: string;
   mobile: string;
-  /** Whether they are one, without which nobody can apply. */
+  /** Whether the user is a distributor: only distributors can apply. */
   is_share: boolean;
   level_name: string;
   apply_at: string;
-  /** When the office has answered, and why it has refused. */
+  /** The time of the office's answer, and the reason for a refusal. */
   answer_at: string;
   reason: string;
-  /** In yuan: what can be cashed out, what unfinished orders are going to bring, and what is paid out. */
+  /** In yuan: available for a cash-out, expected from orders that aren't completed, and paid out. */
   total_bonus: string;
   bonus_un: string;
   cash_bonus: string;
-  /** What was ever asked for and not refused. */
+  /** All requested cash-outs, except for refused ones. */
   total_cash: string;
 }
 
-/** An application for a larger region. */
+/** An agent's application for a larger region. */
 export interface LevelUp {
-  /** 0 waits, 1 agreed to, 2 refused. */
+  /** 0: pending, 1: accepted, 2: refused. */
   status: 0 | 1 | 2;
   region: string;
   apply_at: string;
@@ -54,19 +57,20 @@ export interface LevelUp {
 }
 
 export interface RegionAgent extends Agent {
-  /** "北京市东城区", and the next larger one; empty where there is none. Some servers don't name it. */
+  /** "北京市东城区" */
   region: string;
+  /** The next larger region; empty if there is none, missing if the server doesn't tell it. */
   next_region?: string;
-  /** That one, where it has an agent already. */
+  /** The next larger region, if it already has an agent. */
   taken_region: string;
   level_up_log: LevelUp | null;
 }
 
-/** Whether there is a larger region to apply for, as far as the mall says. */
+/** Whether the agent can apply for a larger region, as far as the server tells. */
 export const canGrow = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
   next_region === undefined || Boolean(next_region);
 
-/** What an agent's region has brought. */
+/** The results of an agent's region. */
 export interface RegionFigures extends Partial<Pick<Agent, 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   all_bonus?: string;
   order_num?: number;
@@ -78,12 +82,12 @@ interface Applicant {
   mobile: string;
 }
 
-/** What a server tells of them: at least that they are one, and what they can cash out. */
-type Told<T extends Agent> = Partial<T> | null;
-const untold: Omit<Agent, 'status'> = {
+/** An agent's record as servers send it: some only tell that there is one, and the money available for a cash-out. */
+type PartialAgent<T extends Agent> = Partial<T> | null;
+const defaults: Omit<Agent, 'status'> = {
   name: '',
   mobile: '',
-  // Where only the mall knows, it says so to whoever applies.
+  // If a server doesn't tell this, it checks it when the user applies.
   is_share: true,
   level_name: '',
   apply_at: '',
@@ -94,9 +98,12 @@ const untold: Omit<Agent, 'status'> = {
   cash_bonus: '0.00',
   total_cash: '0.00',
 };
-/** How somebody stands; where that isn't told, who is known is one. */
-export const standing = <T extends Agent>(told?: Told<T>): Agent & Partial<T> => ({
-  ...untold,
+/**
+ * Completes the record of a user as an agent. Without any record the user has never applied; without a status they are
+ * accepted.
+ */
+export const standing = <T extends Agent>(told?: PartialAgent<T>): Agent & Partial<T> => ({
+  ...defaults,
   ...(told as Partial<T>),
   status: told ? (told.status ?? 1) : -1,
 });
@@ -105,26 +112,26 @@ const read = { method: 'GET' } as const;
 const once = { once: true, worded: true } as const;
 
 export const bonusSetting = mall<void, { list: AgentSetting }>('bonus.setting', read);
-export const bonusStatus = mall<void, { captain?: Told<Agent> }>('bonus.status', read);
+export const bonusStatus = mall<void, { captain?: PartialAgent<Agent> }>('bonus.status', read);
 export const bonusApply = mall<Applicant, string>('bonus.apply', once);
 export const regionSetting = mall<void, AgentSetting>('region.setting', read);
-export const regionStatus = mall<void, { region?: Told<RegionAgent> }>('region.status', read);
+export const regionStatus = mall<void, { region?: PartialAgent<RegionAgent> }>('region.status', read);
 /** `region` is the official code of a county. */
 export const regionApply = mall<Applicant & { region: string }, string>('region.apply', once);
 export const regionLevelUp = mall<Applicant, string>('region.level_up', once);
-/** Somebody has seen how their application for a larger region has ended. */
+/** Marks the answer to the application for a larger region as read. */
 export const clearLevelUp = mall('region.clear_up');
 export const regionInfo = mall<void, RegionFigures>('region.info', read);
 export const stockSetting = mall<void, AgentSetting>('stock.setting', read);
-export const stockStatus = mall<void, { stock?: Told<Agent> }>('stock.status');
+export const stockStatus = mall<void, { stock?: PartialAgent<Agent> }>('stock.status');
 export const stockApply = mall<Applicant, string>('stock.apply', once);
 
-/** Captains rise with the number of distributors below them. */
+/** The levels of captains, which depend on their number of distributors (`condition`). */
 export interface CaptainLevel {
   id: number;
   name?: string;
   condition?: number;
-  /** In percent. */
+  /** The commission in percent. */
   rate?: number;
 }
 export const captainLevels = mall<void, { list: CaptainLevel[] }>('bonus.member', read);
@@ -133,7 +140,7 @@ interface TeamMember {
   id: number;
   avatar: string;
   nickname: string;
-  /** What their orders have brought the captain, in yuan. */
+  /** The captain's earnings from this member's orders, in yuan. */
   bonus_price: string;
 }
 export const byBonus = ['bonus_price desc', 'bonus_price'] as const;
@@ -144,17 +151,17 @@ export const teamMembers = mall<
 
 interface TeamOrder extends TeamMember {
   order_no: string;
-  /** What was paid for the goods. */
+  /** The amount paid for the goods. */
   total_pay_price: string;
   is_finished?: boolean;
 }
-/** `status` 1: not finished yet. 2: finished. */
+/** `status` 1: orders that aren't completed, 2: completed ones. */
 export const teamOrders = mall<
   { keyword: string; status: number; page: number; size?: number },
   MallPage<TeamOrder>
 >('bonus.order', read);
 
-/** What a shareholder has got for a week, or a month. */
+/** A shareholder's bonus for a week or a month. */
 interface BonusPeriod {
   id: number;
   /** 1: a week. 2: a month. */
@@ -163,7 +170,7 @@ interface BonusPeriod {
   end_time: string;
   level_name: string;
   order_num: number;
-  /** In percent. */
+  /** The part of the sales that the shareholders of the level divide among them, in percent. */
   bonus_rate: number;
   price: string;
 }

@@ -6,14 +6,16 @@ test.each([
   ['80.00', '100.00', '100.00', '80'],
   ['80.00', '', '-1', '80'],
   ['80.00', '', '60', '60'],
-  // Nothing is left: that isn't the same as no limit.
+  // 0 is left for today, which isn't the same as no limit.
   ['80.00', '0.00', '100.00', ''],
   ['80.00', 0, '100.00', ''],
   ['0.00', '', '-1', ''],
   ['80.00', '0', '-1', '80'],
   ['80.00', 0, undefined, '80'],
-])('of %s yuan, with %j left for today of %s: %s', (free, surplusCash, cash_max_day, most) =>
-  expect(mostNow(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
+])(
+  'of %s yuan, with %j left today and a daily limit of %s, the maximum is "%s"',
+  (free, surplusCash, cash_max_day, most) =>
+    expect(mostNow(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
 );
 
 test.each([
@@ -21,11 +23,11 @@ test.each([
   ['600', '528.61', '528.61', '最多可提现528.61元'],
   ['600', '128.60', '500.00', '最多可提现128.60元'],
   ['500', '528.61', '500.00', undefined],
-])('of %s yuan, with %s free and %s left for today: %s', (asked, free, surplusCash, fault) =>
+])('a request for %s yuan, with %s available and %s left today: %s', (asked, free, surplusCash, fault) =>
   expect(amountFault(asked, free, { surplusCash, cash_max_day: '500.00' })).toBe(fault),
 );
 
-test('a day that goes on with the next page stands there once', () => {
+test('a day that is spread over two pages is merged', () => {
   const day = (date: string, ...ids: number[]) => ({ date, list: ids.map((id) => ({ id })) }) as CashDay;
   const pages = [day('12-24', 9, 8), day('12-23', 7, 6), day('12-23', 6, 5), day('12-22', 4)];
   expect(joinDays(pages)).toEqual([day('12-24', 9, 8), day('12-23', 7, 6, 5), day('12-22', 4)]);

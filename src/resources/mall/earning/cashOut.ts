@@ -2,7 +2,10 @@ import { mall } from '../../base/call';
 import type { EarnedAs, Earning } from './earning';
 import { moneyText } from '../../base/format';
 
-/** The ways to be paid: by itself, by hand to one of three accounts, or to the balance at the mall. */
+/**
+ * The ways to pay out money: automatically, by hand to one of three kinds of accounts, or to the user's balance in the
+ * mall.
+ */
 export type PayWay = 'auto' | 'wechat' | 'alipay' | 'bank' | 'balance';
 
 export const payWays: Record<PayWay, string> = {
@@ -13,19 +16,21 @@ export const payWays: Record<PayWay, string> = {
   bank: '提现至银行卡',
 };
 
-/** The most that can be paid out in a day, in cents: to a shop, and to somebody who earns commission. */
+/** The maximum cash-outs per day, in cents: for a shop, and for a user who earns commissions. */
 export const CASH_A_DAY = { shop: 5000_00, person: 500_00 };
-/** What that costs, in percent. */
+/** The fee for a cash-out, in percent. */
 export const CASH_FEE = 0.6;
 
-/** The page that tells what has become of it. */
+/** The page with the earner's cash-outs. */
 export function cashPage(as: Earning) {
   if (as === 'share') return 'pages/share/cash-detail/cash-detail';
-  const [, shop] = as.split(' ');
-  return shop ? `plugins/mch/mch/cash-log/cash-log?mch_id=${shop}` : `plugins/${as}/cash-detail/cash-detail`;
+  const [, shopId] = as.split(' ');
+  return shopId
+    ? `plugins/mch/mch/cash-log/cash-log?mch_id=${shopId}`
+    : `plugins/${as}/cash-detail/cash-detail`;
 }
 
-/** Who got the money; a code takes the place of name and account. */
+/** The account to pay to: either name and number, or a picture of its QR code. */
 export interface Payee {
   name: string;
   mobile: string;
@@ -33,7 +38,7 @@ export interface Payee {
   qrcode: string;
 }
 
-/** The same as somebody chooses them, and how they say whom to pay. */
+/** The names of the ways in the form for a cash-out. */
 export const cashNames: Record<PayWay, string> = {
   auto: '自动',
   wechat: '微信线下打款',
@@ -41,53 +46,54 @@ export const cashNames: Record<PayWay, string> = {
   bank: '银联线下打款',
   balance: '商城余额',
 };
+/** The two ways to tell the account. */
 export const inputTypes = { text: '输入账号', code: '上传收款码' };
 
 export const nobody: Payee = { name: '', mobile: '', bank_name: '', qrcode: '' };
 
-/** What these are called, by the way on which somebody is paid; the others need none. */
+/** The labels of an account's fields; ways without an account have none. */
 export const accounts: { [way in PayWay]?: { [part in keyof Payee]?: string } } = {
   wechat: { name: '微信昵称', mobile: '微信号' },
   alipay: { name: '支付宝姓名', mobile: '支付宝账号' },
   bank: { name: '开户人', mobile: '银行卡号', bank_name: '开户行' },
 };
 
-/** Some servers say "wx" for "wechat". */
+/** The rules for cash-outs. Some servers call the way "wechat" "wx". */
 export interface CashSetting {
   pay_type: (PayWay | 'wx')[];
-  /** What is left for today; empty where nothing limits it. */
+  /** The amount that can still be paid out today; empty if there is no limit. */
   surplusCash?: string;
-  /** "-1" for no limit. */
+  /** The limit per day; "-1" for none. */
   cash_max_day?: string;
-  /** What paying it out costs, in percent. */
+  /** The fee in percent. */
   service_charge?: number;
-  /** Some servers have empty entries for the ways on which nothing was paid yet. */
+  /** The account of the latest cash-out by each way; some servers send empty entries if there was none. */
   last_cash_list?: Partial<Record<'wechat' | 'alipay' | 'bank', { use_qrcode?: boolean; extra?: Payee }>>;
-  /** Messages that tell how it went. */
+  /** The ids of the messages that tell the user the result. */
   template_message_withdraw: string[];
 }
 type Limits = Pick<CashSetting, 'surplusCash' | 'cash_max_day'>;
 
-/** What is left for today; nothing where there is no limit. */
+/** The amount that can still be paid out today; undefined if there is no limit. */
 export function leftToday({ surplusCash, cash_max_day }: Limits) {
   const aDay = String(cash_max_day ?? '') || '-1';
   const left = String(surplusCash ?? '') || aDay;
-  // Some servers write 0 also where a day has no limit.
+  // Some servers send 0 if there is no limit per day.
   return Number(left) > 0 || (Number(left) === 0 && Number(aDay) >= 0) ? left : undefined;
 }
 
-/** All that somebody can ask for now; empty where that is nothing. */
+/** The maximum amount of a cash-out now; empty if there is nothing to pay out. `free` is the money available. */
 export function mostNow(free: string, limits: Limits) {
   const left = leftToday(limits);
   const most = left !== undefined && Number(left) < Number(free) ? left : String(Number(free));
   return Number(most) > 0 ? most : '';
 }
 
-/** What paying so many cents out costs; money that stays in the mall costs nothing. */
+/** The fee for a cash-out, in cents; paying to the balance is free of charge. */
 export const feeOf = (cents: number, way: PayWay, percent = 0) =>
   way === 'balance' ? 0 : Math.floor(Math.round(cents * percent * 10) / 1000);
 
-/** Why somebody can't ask for so much. */
+/** The error message for the amount of a cash-out. */
 export function amountFault(asked: string, free: string, limits: Limits) {
   if (!asked) return '请输入提现金额';
   if (!/^\d+(\.\d{0,2})?$/.test(asked) || !Number(asked)) return '提现金额应大于0，最多两位小数';
@@ -96,7 +102,7 @@ export function amountFault(asked: string, free: string, limits: Limits) {
   if (Number(asked) > Number(free)) return `最多可提现${moneyText(free)}元`;
 }
 
-/** What is missing to know whom to pay. */
+/** The error message for an incomplete account. */
 export function payeeFault(way: PayWay, payee: Payee, byCode: boolean) {
   const parts = Object.entries(accounts[way] ?? {}) as [keyof Payee, string][];
   if (parts.length && byCode) return payee.qrcode ? undefined : '请上传收款码';
@@ -104,22 +110,22 @@ export function payeeFault(way: PayWay, payee: Payee, byCode: boolean) {
   return missing && `请输入${missing[1]}`;
 }
 
-/** Asks for money. */
+/** A request for a cash-out. */
 export interface CashForm extends Partial<Payee> {
   price: string;
   type: PayWay;
-  /** 1: `qrcode` says whom to pay. */
+  /** 1: `qrcode` is a picture of the account's QR code. */
   use_qrcode?: number;
 }
 
-/** Of what somebody has typed, all that belongs to this way of being paid. */
+/** The fields of the typed account that this way of payment needs. */
 export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee, byCode: boolean) {
   if (!accounts[way]) return {};
   if (byCode) return { name: '', mobile: '', qrcode };
   return { name, mobile, ...(way === 'bank' && { bank_name }) };
 }
 
-/** What whoever has asked for money is told. */
+/** Shown once a cash-out is requested. */
 export const CASH_SENT = '提现申请已提交';
 
 const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
@@ -132,13 +138,13 @@ const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
 
 export const askForCash = each((as) => mall<CashForm, string>(`${as}.cash`, { once: true, worded: true }));
 
-/** The distributors' settings; those of all others come with what else there is to know of them. */
+/** The distributors' rules for cash-outs; those of other earners come with their other settings. */
 export const shareCashSetting = mall<void, { config: CashSetting; template_message: string[] }>(
   'share.setting',
   { worded: true },
 );
 
-/** What agents and captains are told, as far as it is about their money. */
+/** The rules and the available money of agents and captains; the calls answer more fields, which other pages use. */
 export const agentCash = (as: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
   setting: mall<void, CashSetting | { list: CashSetting }>(`${as}.setting`, {
     method,
@@ -150,7 +156,7 @@ export const agentCash = (as: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST'
   >(`${as}.${as === 'community' ? 'index' : 'status'}`, { method, like: 'agent.standing' }),
 });
 
-/** Shops have names of their own for all that. */
+/** The account of a shop; its fields have other names than in `Payee`. */
 interface ShopPayee extends Pick<Payee, 'bank_name' | 'qrcode'> {
   nickname: string;
   account: string;
@@ -177,14 +183,14 @@ export const askForShopCash = mall<ShopCashForm, string>('mch.cash_submit', {
   worded: true,
 });
 
-/** 0 waits for the office, 1 for its money, 2 is paid, 3 was refused. */
+/** 0: to be approved, 1: approved, but not paid yet, 2: paid, 3: refused. */
 export type CashStatus = 0 | 1 | 2 | 3;
 
 export interface CashRecord {
   id: number;
   status: CashStatus;
   status_text: string;
-  /** A key for agents of a region and shareholders, for all others a text. */
+  /** The key of the way for agents of a region and shareholders, its name for all others. */
   pay_type: string;
   extra: Payee;
   cash: { price: string; service_charge: string; actual_price: string };
@@ -198,10 +204,10 @@ export interface CashDay {
 }
 
 interface RecordsAsked {
-  /** -1 for all. */
+  /** -1: all. */
   status: number;
   page?: number;
-  /** Captains of group buys share their call with others, and say who they are. */
+  /** Captains of group buys share a call with other earners, and send this to be told apart. */
   model?: 'community';
 }
 
@@ -210,13 +216,13 @@ export const cashRecords = each((as) =>
   mall<RecordsAsked, { list: CashDay[] }>(recordKeys[as] ?? `${as}.detail`, { method: 'GET' }),
 );
 
-/** Each day once, though its records go on with the next page. */
+/** Merges days whose records are spread over two pages. */
 export function joinDays(days: CashDay[]) {
   const joined: CashDay[] = [];
   for (const { date, list } of days) {
     const last = joined.at(-1);
     if (last?.date !== date) joined.push({ date, list });
-    // One that has moved to the next page meanwhile stands there once.
+    // A record may have moved to the next page between two requests, and then comes twice.
     else last.list = last.list.concat(list.filter(({ id }) => last.list.every((one) => one.id !== id)));
   }
   return joined;

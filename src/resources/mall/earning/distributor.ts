@@ -4,32 +4,32 @@ import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import type { MallGoods } from '../goods/goods';
 
-/** What somebody can do to become a distributor. */
+/** The kinds of purchases by which a user may become a distributor. */
 export type ShareTask = 'one_consume' | 'total_consume' | 'buy_goods';
 
-/** What somebody must have spent to become a distributor, in yuan: at once, or altogether. */
+/** The spending that makes a user a distributor, in yuan: in a single purchase, or in total. */
 export const DISTRIBUTOR_SPENDS = { once: 299, altogether: 599 };
 
-/** How residents become distributors. */
+/** The mall's rules for becoming a distributor. */
 export interface ShareSetting {
-  /** "2" and "4": by a form. "3": at once. 5: by itself, with one tap. Any other: with one tap. */
+  /** "2", "4": by a form, "3": at once, 5: automatically after a tap; any other: by a tap. */
   share_condition: number | string;
   new_become_condition: ShareTask[];
-  /** In yuan: what one purchase has to reach, and what all of them together. */
+  /** The minimum of a single purchase and of all purchases, in yuan. */
   auto_share_val: string;
   total_consume: string;
-  /** 1: any goods. 2: some goods. 3: those of some categories. */
+  /** The goods that have to be bought: 1 any, 2 certain goods, 3 goods of certain categories. */
   share_goods_status: number;
   is_show_share_level: Switch;
-  /** Behind the head of the center, and on top of what comes before it; empty without one. */
+  /** The pictures behind the head of the distributor's center, and above the page for applicants; may be empty. */
   pic_url_home_head: string;
   pic_url_status: string;
-  /** 1: the application asks what the mall's own form does. */
+  /** 1: the application includes the mall's own form. */
   form_status: Switch;
   form: FormItem[];
 }
 
-/** Whether one becomes a distributor by a form, or with one tap. */
+/** Whether users apply by a form, and not by a tap. */
 export const asksForm = ({ share_condition }: Partial<ShareSetting>) =>
   ['2', '4'].includes(String(share_condition));
 
@@ -38,7 +38,7 @@ type Word =
   | ('order_money_un' | 'one_share' | 'second_share' | 'three_share');
 type Menu = 'money' | 'order' | 'cash' | 'team' | 'qrcode';
 
-/** What the mall calls something; an empty name stands for its default. */
+/** The mall's name for something; if it is empty, the default is used. */
 interface Called {
   name: string;
   default: string;
@@ -50,7 +50,7 @@ export interface ShareWording {
 }
 export const called = (word?: Called) => word?.name || word?.default || '';
 
-/** How far somebody is on the way to being a distributor. */
+/** The steps on the way to becoming a distributor. */
 export const shareStatus = {
   waiting: 0,
   distributor: 1,
@@ -64,48 +64,48 @@ export type ShareStatus = (typeof shareStatus)[keyof typeof shareStatus];
 
 export interface ShareTold {
   status: ShareStatus;
-  /** The task by which somebody may apply; empty before one is done. */
+  /** The kind of purchase that entitles the user to apply; empty if there was none. */
   becomeCondition: ShareTask | '';
   template_message: string[];
-  /** Missing for who has never applied. */
+  /** Missing if the user has never applied. */
   share?: {
     name: string;
     mobile: string;
-    /** When the office has answered, and when it has removed them; empty until then. */
+    /** The times at which the office has answered, and has removed the distributor; empty until then. */
     apply_at: string;
     deleted_at: string;
     reason: string;
   };
-  /** In yuan: the largest purchase, and all of them. */
+  /** The user's largest purchase, and the sum of all, in yuan. */
   orderPrice: string | null;
   totalOrderPrice: string | null;
-  /** What has to be bought, where not anything counts. */
+  /** The goods or categories that have to be bought, if not any count. */
   goodsList: MallGoods[];
   catList: { label: string; value: number }[];
-  /** Whoever was refused or removed may try again. */
+  /** Whether a refused or removed user may apply again. */
   is_can_apply: boolean;
 }
 export const shareStatusNow = mall<void, ShareTold>('share.new_apply_status', { method: 'GET' });
 
-/** What has to be bought for a task, by the setting's `share_goods_status`. */
+/** The goods that have to be bought, by the `share_goods_status` of the settings. */
 export const taskGoods = (status?: number) =>
   status === 1 ? '任意商品' : status === 3 ? '指定分类' : '指定商品';
 
-/** A task that is done, as a sentence. */
+/** A completed task as a sentence. */
 export function taskDone(task: ShareTask, setting: Partial<ShareSetting>) {
   if (task === 'one_consume') return `单次消费达到${setting.auto_share_val}元`;
   if (task === 'total_consume') return `累计消费达到${setting.total_consume}元`;
   return `购买${taskGoods(setting.share_goods_status)}`;
 }
 
-/** How much of a sum is reached, in percent; nothing is known of somebody who hasn't bought anything. */
+/** The percentage of `target` that a sum has reached; `sum` is missing for users who haven't bought anything. */
 export const reached = (sum?: string | null, target = '0') =>
   sum == null ? 0 : Number(target) ? (Number(sum) / Number(target)) * 100 : 100;
 
-/** Some write their number with a 0 before it. */
+/** Whether a text is a mobile number, which may begin with a 0. */
 export const isMobile = (text: string) => /^0?1\d{10}$/.test(text);
 
-/** Without the mall's form where it asks for one, the answer is exactly this. */
+/** The server's message if the mall's own form is missing in an application. */
 export const FORM_MISSING = '请填写表单';
 
 export const applyToShare = mall<{ name: string; mobile: string; agree?: 1; form?: FormEntry[] }, string>(
@@ -113,23 +113,26 @@ export const applyToShare = mall<{ name: string; mobile: string; agree?: 1; form
   { worded: true, once: true },
 );
 
-/** What an agreement says. */
+/** The text of the agreement for distributors. */
 export const shareAgreement = mall<void, { agreement: string }>('share.config', { method: 'GET' });
 
-/** A way to earn besides, where the mall has it; an empty name stands for the usual one. */
+/** The entrance to another way of earning money, if the mall has it; with an empty name the app uses its own. */
 interface Entrance {
   form?: { entry_bonus: string };
-  /** What somebody has earned by it, in yuan. */
+  /** The user's earnings from it, in yuan. */
   all_bonus?: string;
 }
-/** What somebody has earned, in yuan: free, paid out, pending; held and paid out; free, held and paid out. */
+/**
+ * A distributor's earnings in yuan: available for a cash-out, paid out, expected from orders that aren't completed; in
+ * a cash-out or paid out (`total_cash`); and all but the expected ones (`total_money`).
+ */
 export interface ShareFigures {
   money: string;
   cash_money: string;
   order_money_un: string;
   total_cash: string;
   total_money: string;
-  /** What the orders cost that have brought it. */
+  /** The price of the orders that have earned commissions. */
   order_money: string;
   team_count: number;
   level_name: string;

@@ -1,20 +1,20 @@
 import { mall } from '../../base/call';
 
-/** Something that lifts a distributor to a level, once they have enough of it. Amounts are texts, in yuan. */
+/** A condition for a distributor's next level: `now` has to reach `value`. Amounts are texts, in yuan. */
 export interface LevelCondition {
   key: string;
   now: number | string;
   value: number | string;
 }
 
-/** A level of distributors; one of its conditions is enough. */
+/** A level of distributors; it is enough to meet one of its conditions. */
 export interface DistributorLevel {
   name: string;
-  /** What it brings, in words. */
+  /** The benefits of the level. */
   rule: string;
   condition_list: LevelCondition[];
 }
-/** The level that somebody has, and those above it. */
+/** The user's level, and the higher ones. */
 export const distributorLevels = mall<void, { level_name?: string; list: DistributorLevel[] }>(
   'share.level',
   {
@@ -23,16 +23,16 @@ export const distributorLevels = mall<void, { level_name?: string; list: Distrib
 );
 
 export interface LevelUp {
-  /** 1: they have risen. */
+  /** 1: the user has reached a new level. */
   status: 0 | 1;
   level_name: string;
-  /** By what, or what is still missing. */
+  /** The condition that was met, or what is still missing. */
   condition_text: string;
 }
-/** Lifts somebody to the highest level that they have reached. */
+/** Raises the user to the highest level whose conditions are met. */
 export const levelUp = mall<void, LevelUp>('share.level_up', { method: 'GET', once: true });
 
-/** Their pictures, and in what they are counted. */
+/** The picture and the unit of each condition. */
 const conditions: Record<string, [picture: string, unit: string]> = {
   下线用户数: ['people', '人'],
   累计佣金: ['total', '元'],
@@ -41,7 +41,7 @@ const conditions: Record<string, [picture: string, unit: string]> = {
   下线分销商人数: ['share', '人'],
 };
 
-/** How a condition is shown, and how much of it is done, in percent. */
+/** The texts and the progress, in percent, of a condition. */
 export function conditionShown({ key, now, value }: LevelCondition) {
   const [picture, unit = '元'] = conditions[key] ?? [];
   return {

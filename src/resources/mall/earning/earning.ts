@@ -1,13 +1,13 @@
 /**
- * As what somebody earns money in the mall: as distributor, captain of a team, agent of a region, shareholder, or as the
- * captain of what a neighbourhood buys together.
+ * The roles in which a user earns money in the mall: distributor, captain of a team, agent of a region, shareholder,
+ * and captain of the neighbours' group buy.
  */
 export type EarnedAs = 'share' | 'bonus' | 'region' | 'stock' | 'community';
 
-/** The same, or by which shop: whoever owns two has the money of each for itself. */
+/** A role, or "mch" and the id of a shop: an owner of several shops has separate earnings in each. */
 export type Earning = EarnedAs | `mch ${number}`;
 
-/** Who earns in the mall, and what it is called, in the order in which the mall's office has them. */
+/** The names of the earners and of their earnings, in the order of the mall's office. */
 export const earners = {
   share: ['分销商', '分销佣金'],
   mch: ['入驻商', '店铺收入'],

@@ -4,26 +4,27 @@ import type { ShareWording } from './distributor';
 import type { OrderedGoods } from '../orders/order';
 import type { Poster } from '../posters/poster';
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** What somebody earns as a distributor. */
+/** A distributor's earnings. */
 export interface Brokerage {
-  /** Free to be paid out. */
+  /** Available for a cash-out. */
   money: Yuan;
-  /** Pending, until nothing of its orders can be given back. */
+  /** Expected from orders that can still be refunded. */
   order_money_un?: Yuan;
-  /** Paid out, and the same with what is held for a payment that was asked for. */
+  /** Paid out. */
   cash_money?: Yuan;
+  /** Paid out, or in a cash-out. */
   total_cash?: Yuan;
-  /** All but what is pending. */
+  /** All earnings except for the expected ones. */
   total_money?: Yuan;
-  /** What the orders have cost. */
+  /** The price of the orders that have earned them. */
   order_money?: Yuan;
 }
 export const brokerage = mall<void, { list: Brokerage }>('share.brokerage');
 
-/** Pages of a list; the first one needs no number. */
+/** The first page is sent without a number. */
 interface PageAsked {
   status: number;
   page?: number;
@@ -33,20 +34,20 @@ interface Paged<T> {
   pagination?: { page_count: number };
 }
 
-/** An order of a neighbour, and what it brings whoever has brought them. */
+/** An order by a member of the distributor's team, and its commission. */
 export interface ShareOrder {
   id: number;
   order_no: string;
-  /** How it stands, in the server's word. */
+  /** The state, in the server's words. */
   status: string;
   avatar: string;
   nickname: string;
-  /** How the buyer belongs to the team: "一级分销" */
+  /** The buyer's level in the team: "一级分销" */
   share_status: string;
-  /** 1: the commission is earned, else it is expected. */
+  /** 1: the commission is earned, 0: it is expected. */
   is_sale: 0 | 1;
   share_money: Yuan;
-  /** The sale that it was ordered in. */
+  /** The sale that the order belongs to. */
   sign: string;
   detail: (Pick<OrderedGoods, 'attr_list' | 'page_url'> & {
     id: number;
@@ -56,14 +57,14 @@ export interface ShareOrder {
   })[];
 }
 
-/** The tabs of these orders, by the number that the server knows them by. */
+/** The tabs of these orders; each one's position is the `status` that is sent. */
 export const shareOrderTabs = ['全部', '待付款', '已付款', '已完成'];
 export const shareOrders = mall<PageAsked, Paged<ShareOrder>>('share.share_order', { method: 'GET' });
 
 const tones: Record<string, Tone> = { 待付款: 'waiting', 已付款: 'moving', 已完成: 'done' };
 export const shareTone = (status: string) => tones[status] ?? 'ended';
 
-/** Somebody who was brought to the mall, with what they have bought last. */
+/** A user in the distributor's team, with the goods that they have bought last. */
 export interface TeamMember {
   id: number;
   nickname: string;
@@ -74,7 +75,7 @@ export interface TeamMember {
   goods?: { id: number; name: string; cover_pic: string; price: Yuan; page_url: string }[];
 }
 
-/** How many people are on each of the three levels. */
+/** The number of users on each of the team's three levels. */
 export interface TeamCounts {
   first_count: number;
   second_count: number;
@@ -88,13 +89,13 @@ const levels = [
   ['three_share', '三级分销'],
 ] as const;
 
-/** What the mall calls a level of the team, counted from 1. */
+/** The mall's name for a level of the team; the first level is 1. */
 export function teamLevel(level: number, words?: Partial<ShareWording['words']>) {
   const [key, usual] = levels[level - 1]!;
   return words?.[key]?.name || usual;
 }
 
-/** The tabs of the team: a level without people has none, and neither has the one below it. */
+/** The tabs of the team's levels. Levels without users are left out, as is the third if the second has none. */
 export function teamTabs(counts?: TeamCounts, words?: Partial<ShareWording['words']>) {
   const { first_count, second_count = 0, third_count = 0 } = counts ?? {};
   const shown = [first_count, second_count, second_count && third_count];
@@ -106,5 +107,5 @@ export function teamTabs(counts?: TeamCounts, words?: Partial<ShareWording['word
   });
 }
 
-/** The poster by which somebody brings neighbours to the mall. */
+/** The poster with which a distributor invites neighbours to the mall. */
 export const sharePoster = mall<void, Poster>('share.poster', { method: 'GET' });

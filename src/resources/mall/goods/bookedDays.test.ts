@@ -51,11 +51,13 @@ test.each([
   ['today', 0, '2026-12-01', '2026-12-20'],
   ['after', 3, '2026-12-30', '2027-01-02'],
   ['after', 3, '2026-12-10', '2026-12-20'],
-] as const)('from "%s" and %i on, %s leads to %s', (is_today, after_day, today, first) =>
-  expect(firstDay({ ...form, is_today, after_day }, today)).toBe(first),
+] as const)(
+  'with the rule "%s" and %i days, seen on %s, the first day is %s',
+  (is_today, after_day, today, first) =>
+    expect(firstDay({ ...form, is_today, after_day }, today)).toBe(first),
 );
 
-test('what is past, sold out or beyond the end is closed', () =>
+test('days that are past, sold out or after the end can’t be booked', () =>
   expect([...open.keys()]).toEqual([
     '2026-12-30',
     '2026-12-31',
@@ -65,7 +67,7 @@ test('what is past, sold out or beyond the end is closed', () =>
     '2027-01-04',
   ]));
 
-test('three nights over the end of a month cost their days, and the day of leaving nothing', () => {
+test('three nights across a month’s end cost three days, and the day of departure is free', () => {
   const days = tap('2026-12-30', '2027-01-02');
   expect(countText(form, days)).toBe('3晚');
   expect(bookingOf(form, open, days)).toEqual({
@@ -85,7 +87,7 @@ test('three nights over the end of a month cost their days, and the day of leavi
   expect(bookingOf({ ...form, has_kuatian: 0 }, open, days)?.price).toBe('470.55');
 });
 
-test('taps begin, end and give up a range', () => {
+test('taps start, complete and cancel a range', () => {
   expect(tap('2026-12-30')).toEqual(['2026-12-30']);
   expect(tap('2026-12-30', '2026-12-30')).toEqual([]);
   expect(tap('2026-12-31', '2026-12-30')).toEqual(['2026-12-30']);
@@ -93,7 +95,7 @@ test('taps begin, end and give up a range', () => {
   expect(bookingOf(form, open, tap('2026-12-30'))).toBeUndefined();
 });
 
-test('a range needs all its days, and no more than are allowed', () => {
+test('all days of a range must be available, and not too many', () => {
   expect(whyNotDays(form, open, tap('2026-12-28', '2026-12-30'))).toBe('请选择连续可用日期');
   expect(whyNotDays(form, open, tap('2026-12-30', '2027-01-03'))).toBeUndefined();
   expect(whyNotDays(form, open, tap('2026-12-30', '2027-01-04'))).toBe('最多可预约4晚');
@@ -116,4 +118,6 @@ test.each<[string, BookedFor, string]>([
   ['as they were sent', '{"before":"2026-12-28","after":"2026-12-28","data":[]}', '2026-12-28'],
   ['otherwise', '周六上午', '周六上午'],
   ['not at all', [], ''],
-])('the days of an order are told %s', (_, told, text) => expect(bookedText(told)).toBe(text));
+])('the booked days are read from a server that sends them %s', (_, told, text) =>
+  expect(bookedText(told)).toBe(text),
+);

@@ -4,22 +4,22 @@ import type { MallGoods } from './goods';
 export interface Category {
   id: number;
   name: string;
-  /** Where somebody begins. */
+  /** The category that is selected at first. */
   active: boolean;
   child: Category[];
   /** The page with its goods. */
   page_url: string;
   pic_url: string;
-  /** Wide, with the name in it. */
+  /** A wide picture that includes the name. */
   big_pic_url: string;
-  /** Stands above what the category holds, and is a link; empty without one. */
+  /** A banner above the category's goods, with a link; empty if there is none. */
   advert_pic: string;
   advert_open_type: string;
   advert_params: { key: string; value: string }[] | string;
   advert_url: string;
 }
 
-/** The way down to a category, from the first level on; empty when it isn't there. */
+/** The path to a category, from the first level down; empty if it doesn't exist. */
 export function pathTo(list: Category[], id: number): Category[] {
   for (const category of list) {
     if (category.id === id) return [category];
@@ -29,13 +29,13 @@ export function pathTo(list: Category[], id: number): Category[] {
   return [];
 }
 
-/** The categories at the lower end, in which the goods stand. */
+/** The lowest categories below this one: only they contain goods. */
 export const lowest = (category: Category): Category[] =>
   category.child.length ? category.child.flatMap(lowest) : [category];
 
 const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child }) => 1 + levelsOf(child)));
 
-/** The layout that shows each level with its pictures. */
+/** The page layout for categories of one, two, or three levels. */
 export const layoutFor = (list: Category[]) => ['3', '3', '4'][levelsOf(list)] ?? '7';
 
 export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { list: Category[] }>(
@@ -43,20 +43,23 @@ export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { li
   { method: 'GET' },
 );
 
-/** Some goods of a category, and where the next ones begin. */
+/** A part of a category's goods; `offset` is the position of the next ones. */
 export interface CategoryGroup {
   id: number;
   goods_list: MallGoods[];
   offset: number;
 }
 
-/** Goes on at `offset` of `cat_id`, then with the next of `cat_ids`, which is a JSON text. An empty list is the end. */
+/**
+ * Goods from position `offset` of the category `cat_id` on, and then of the next ones in `cat_ids`, a JSON text. After
+ * the last goods the list is empty.
+ */
 export const categoryGoods = mall<
   { cat_ids: string; cat_id: number; offset: number },
   { list: CategoryGroup[] }
 >('default.cat_goods', { method: 'GET' });
 
-/** How a merchant's store lays out its categories: a number as text. */
+/** The layout of a shop's categories: a number as text. */
 export const shopCategoryStyle = mall<{ mch_id: string }, { setting: { cat_style: string } }>(
   'mch.cat_style',
   { method: 'GET' },

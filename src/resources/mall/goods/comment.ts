@@ -1,36 +1,36 @@
 import { mall } from '../../base/call';
-import { goodsShown, leftBehind, type MallOrder, type OrderLine } from '../orders/order';
+import { goodsShown, unsentLines, type MallOrder, type OrderLine } from '../orders/order';
 
-/** What a buyer says of some goods. */
+/** A buyer's review of goods. */
 export interface MallComment {
   id: number;
-  /** Empty where the buyer doesn't want to be known. */
+  /** Empty if the buyer is anonymous. */
   avatar: string;
   /** Masked: "林**" */
   nickname: string;
   time: string;
-  /** The options that were bought, in words. */
+  /** The name of the variant that was bought. */
   attr_name: string;
   content: string;
   pic_url: string[];
-  /** The shop's answer; may be empty. */
+  /** The shop's reply; may be empty. */
   reply_content: string;
 }
 
-/** One of the lists that they are in: "好评(12)". */
+/** A filter of the reviews, with their number: "好评(12)". */
 export interface CommentTab {
   index: number;
   name: string;
   count: number;
 }
 
-/** Ten a page, empty after the last; `status` is a tab's `index`, 0 for all. */
+/** A page of ten reviews, empty after the last one; `status` is the `index` of a tab, 0 for all. */
 export const mallComments = mall<
   { goods_id: number | string; page: number; size?: number; status: number },
   { comments: MallComment[]; comment_count: CommentTab[] }
 >('goods.comments_list', { method: 'GET' });
 
-/** How somebody liked some goods, the best first. */
+/** The grades that a buyer can give, the best first. */
 export const grades = [
   { id: 3, title: '好评', text_color: '#ff4544' },
   { id: 2, title: '中评', text_color: '#ff964a' },
@@ -38,7 +38,7 @@ export const grades = [
 ] as const;
 export type GradeLevel = (typeof grades)[number]['id'];
 
-/** The grades with one of them chosen; the mall's named `images` have a face for each. */
+/** The grades with the chosen one marked, and their icons from the mall's `images`. */
 export const gradesWith = (chosen: GradeLevel, images: Record<string, string> = {}) =>
   grades.map((grade) => ({
     ...grade,
@@ -50,9 +50,9 @@ export const gradesWith = (chosen: GradeLevel, images: Record<string, string> = 
 export const REVIEW_LENGTH = 500;
 export const REVIEW_PICTURES = 6;
 
-/** What a buyer says of one line of an order. */
+/** A buyer's review of one line of an order. */
 export interface Review {
-  /** The line's. */
+  /** The id of the order's line. */
   id: number;
   goods_pic_url: string;
   goods_name: string;
@@ -62,7 +62,7 @@ export interface Review {
   is_anonymous: boolean;
 }
 
-/** As it is before anything is said. */
+/** The empty form of a review. */
 export const reviewOf = (line: OrderLine): Review => ({
   id: line.id,
   goods_pic_url: goodsShown(line).picture,
@@ -73,13 +73,13 @@ export const reviewOf = (line: OrderLine): Review => ({
   is_anonymous: false,
 });
 
-/** What can be said something of: not what its shop has cancelled after the rest had left. */
+/** The lines that can be reviewed: all but those that the shop has cancelled after it had sent the others. */
 export function linesToReview(order: MallOrder) {
-  const cancelled = leftBehind(order);
+  const cancelled = unsentLines(order);
   return order.detail.filter((line) => !cancelled.includes(line));
 }
 
-/** Why nobody can review an order; empty when its buyer can. */
+/** The reason why an order can't be reviewed; empty if it can. */
 export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pay_type' | 'action_status'>) {
   const { is_confirm, is_pay, pay_type, action_status } = order;
   if (action_status.is_show_comment) return '';
@@ -87,7 +87,7 @@ export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pa
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';
 }
 
-/** Says something of all lines of an order that have come, once. */
+/** Sends the reviews of all lines; an order can only be reviewed once. */
 export const reviewOrder = mall<{
   order_id: number | string;
   appraiseData: (Review & { grade: ReturnType<typeof gradesWith> })[];

@@ -1,7 +1,7 @@
-/** One piece of what is said of some goods. A text is never markup. */
+/** A block of a goods' description. Texts are shown as they are, never as HTML. */
 export interface DetailBlock {
   type: 'line' | 'img' | 'text';
-  /** Of a picture; empty while it is on its way. */
+  /** The URL of a picture; empty while it is being uploaded. */
   pic_url?: string;
   text?: string;
 }

@@ -6,26 +6,26 @@ import type { MallCoupon } from '../people/coupon';
 import type { SaleMarks, Sign } from '../sale';
 
 /**
- * Money travels as text with two decimals, in yuan; the rules below count in cents. Some servers write the prices of
- * goods as numbers: who shows one takes `yuanText`.
+ * Amounts in yuan, sent as texts with two decimals; the rules below calculate in cents. Some servers send goods' prices
+ * as numbers: `yuanText` shows both.
  */
 type Yuan = string;
 
-/** One choice of a group: "燕麦色". Only those of the first group have pictures. */
+/** An option of a spec group: "燕麦色". Only the options of the first group have pictures. */
 export interface AttrOption {
   attr_id: number;
   attr_name: string;
   pic_url: string;
 }
 
-/** What can be chosen of some goods: a colour, a size. */
+/** A spec group of goods, such as colour or size. */
 export interface AttrGroup {
   attr_group_id: number;
   attr_group_name: string;
   attr_list: AttrOption[];
 }
 
-/** A kind of goods that can be bought: one option of every group. */
+/** A variant of goods, with one option of each spec group. */
 export interface GoodsAttr {
   id: number;
   goods_id: number;
@@ -33,22 +33,22 @@ export interface GoodsAttr {
   stock: number;
   price: Yuan;
   price_member: Yuan;
-  /** The mall's points that a sale asks beside the money. */
+  /** The price in the mall's points, in addition to the money; only in some sales. */
   integral?: number;
-  /** Of goods that are booked. */
+  /** The days that can be booked, only for such goods. */
   date?: BookableDay[];
-  /** The goods have it no more: only who holds it finds it still. */
+  /** Set for a deleted variant: only orders and carts that contain it still find it. */
   gone?: true;
 }
 
-/** What has been chosen of some goods, in words; empty where there was nothing to choose. */
+/** The chosen options of a variant as a text; empty if there was nothing to choose. */
 export const kindOf = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
   attr_list
     .map(({ attr_name }) => attr_name)
     .filter((name) => name !== '默认')
     .join('、');
 
-/** The same with what each is an option of: "口味:三鲜 规格:5斤装" */
+/** The chosen options with the names of their spec groups: "口味:三鲜 规格:5斤装" */
 export const optionsOf = ({
   attr_list = [],
 }: {
@@ -59,21 +59,22 @@ export const optionsOf = ({
     .map(({ attr_group_name, attr_name }) => `${attr_group_name}:${attr_name}`)
     .join(' ');
 
-/** "ecard" is nothing that could be sent; "form-goods" is booked. */
+/** "ecard": codes, which aren't sent; "form-goods": goods that are booked by the day. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 
-/** Whether the mall lets a merchant offer some goods: 0 not asked, 1 waits, 2 agreed, 3 refused. */
+/** Whether the mall has approved a merchant's goods: 0 not requested, 1 pending, 2 approved, 3 refused. */
 export type Approval = 0 | 1 | 2 | 3;
 
 /**
- * Goods as the mall's lists have them; those of a sale bring what it says of them. What is left out is as for all goods.
+ * Goods as the mall's lists contain them, with the fields that their sale adds (`SaleMarks`). If a field is missing,
+ * there is nothing special about the goods.
  */
 export interface MallGoods extends Partial<SaleMarks> {
   id: number;
-  /** 0, or none, stands for the mall itself. */
+  /** The id of the merchant's shop; 0 or missing for the mall. */
   mch_id?: number;
   type?: GoodsType;
-  /** The sale that they stand in; empty for ordinary goods. */
+  /** The sale that the goods belong to; empty for ordinary goods. */
   sign?: Sign | '';
   page_url?: string;
   name: string;
@@ -81,26 +82,26 @@ export interface MallGoods extends Partial<SaleMarks> {
   video_url?: string;
   price: Yuan;
   original_price?: Yuan;
-  /** 1: the price has to be asked for. */
+  /** 1: there is no price; buyers have to ask for it. */
   is_negotiable?: 0 | 1;
-  /** 1: `level_price` is what this member pays. */
+  /** 1: this user pays `level_price`, the price for members. */
   is_level?: 0 | 1;
   level_price?: Yuan;
-  /** What a holder of the member card pays of the price: "9.5", or empty. */
+  /** The price for holders of the member card, in tenths of the usual one: "9.5", or empty. */
   vip_card_appoint?: { discount: string; is_vip_card_user: 0 | 1 };
   sales?: number;
   unit?: string;
   goods_stock?: number;
-  /** All that there is, over all kinds. */
+  /** The stock of all variants together. */
   goods_num?: number;
-  /** `false`: this person may not buy them. */
+  /** `false`: this user isn't allowed to buy the goods. */
   buy_goods_auth?: boolean;
   limit_buy?: { status: 0 | 1; rest_number: number; text: string };
-  /** Off the shelf. */
+  /** Taken off sale. */
   is_finish_sell?: boolean;
 }
 
-/** What is needed to choose of some goods, and to know how many one can have. */
+/** The fields that are needed to choose a variant and a quantity. */
 export interface GoodsToPick extends MallGoods {
   attr_groups: AttrGroup[];
   attr: GoodsAttr[];
@@ -109,27 +110,27 @@ export interface GoodsToPick extends MallGoods {
   price_max?: Yuan;
   price_member_min?: Yuan;
   price_member_max?: Yuan;
-  /** 1: this person pays the member's price. 2: there is one, for others. */
+  /** 1: this user pays the price for members, 2: only other users do. */
   level_show?: 0 | 1 | 2;
   min_number?: number;
-  /** Seconds until they can be bought. */
+  /** Seconds until the sale starts. */
   sell_time?: number;
-  /** 1: the caller has asked to be reminded of that. */
+  /** 1: the user has asked to be reminded of the start. */
   is_remind?: 0 | 1;
   template_message_list?: string[];
 }
 
-/** Some malls write just the name. */
+/** A coupon or service; some malls only send its name. */
 export type Named = string | { name: string; pic?: string };
 
 export interface GoodsDetail extends GoodsToPick {
-  /** Where a server leaves it out, it is the page that has asked. */
+  /** The page of the goods; if the server leaves it out, the app fills in the page that has loaded them. */
   page_url: string;
   subtitle: string;
-  /** 1: new here. */
+  /** 1: marked as new. */
   newtime?: 0 | 1;
   pic_url: { pic_url: string }[];
-  /** 1: `sales` shows. */
+  /** 1: the number of sales is shown. */
   is_sales?: 0 | 1;
   favorite?: boolean;
   goods_coupon_center?: MallCoupon[];
@@ -138,10 +139,10 @@ export interface GoodsDetail extends GoodsToPick {
   guarantee_pic?: string;
   param_name?: string;
   param_content?: { label: string; value: string }[];
-  /** How they come home, in words; empty where there is nothing to say. */
+  /** The delivery in words; empty if there is nothing to say. */
   goods_marketing?: { limit: string; shipping: string; pickup: string };
   express?: string;
-  /** What one gets for buying them. Some malls tell only how many coupons and cards, or say it in words. */
+  /** Rewards for buying the goods. For coupons and cards some malls only send their number, or a text. */
   goods_marketing_award?: {
     integral: string;
     coupon: Named[] | string;
@@ -150,61 +151,61 @@ export interface GoodsDetail extends GoodsToPick {
   };
   app_share_title?: string;
   app_share_pic?: string;
-  /** 1: a link to their video can be had, to pass it on. */
+  /** 1: a link to the goods' video can be shared. */
   is_video_number?: 0 | 1;
-  /** The page with words and pictures about them, ready to be passed on. */
+  /** The page with ready texts and pictures for sharing the goods. */
   extra_quick_share?: { url: string };
   /** Rich text. */
   detail: string;
-  plugin_extra?: SaidOfGoods;
+  plugin_extra?: SaleInfoOfGoods;
   goods_activity?: ActivitiesOfGoods;
 }
 
-/** Of some goods; without any of their own, the one that lists show. */
+/** The pictures of some goods; if they have none, the cover from lists. */
 export const picturesOf = ({ pic_url, cover_pic }: Pick<MallGoods, 'cover_pic'> & Partial<GoodsDetail>) =>
   pic_url?.length ? pic_url.map(({ pic_url }) => pic_url) : [cover_pic];
 
 /* eslint-disable @typescript-eslint/no-empty-object-type */
-/** What sales say of some goods beside their own price; each adds its own record. */
-export interface SaidOfGoods {}
-/** The same for what the mall does for all its buyers. */
+/** Fields that sales add to goods, besides their price. Each sale extends this interface. */
+export interface SaleInfoOfGoods {}
+/** Fields of offers that apply to the whole mall, such as discounts for large orders. */
 export interface ActivitiesOfGoods {}
 /* eslint-enable */
 
 export const isMemberPrice = ({ level_show }: Pick<GoodsToPick, 'level_show'>) => level_show === 1;
 
-/** What a holder of the member card pays, in cents; `discount` is in tenths. */
+/** The price for holders of the member card, in cents; `discount` is in tenths of the price. */
 export const cardPrice = (cents: number, discount: string) => Math.round((cents * Number(discount)) / 10);
 
 type Priced = Pick<GoodsToPick, 'level_show'> & Partial<Pick<MallGoods, 'vip_card_appoint'>>;
 
-/** A price for everybody, as this person pays it with the member card. */
+/** The price that this user pays: with the member card, if they hold it. */
 export function withCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
   if (!card?.discount || !card.is_vip_card_user) return moneyText(yuan);
   return centsText(cardPrice(centsOf(yuan), card.discount));
 }
 
-/** This person pays less than others do. */
+/** Whether this user pays less than others. */
 export const isCheaper = (goods: Priced) =>
   isMemberPrice(goods) ||
   Boolean(goods.vip_card_appoint?.discount && goods.vip_card_appoint.is_vip_card_user);
 
-/** The least and the most that all kinds cost, for everybody or for members. Some records tell just one price. */
+/** The lowest and the highest price of all variants, for members or for everyone. Some records only have one price. */
 export function limitsOf(goods: GoodsToPick, forMembers = false): [least: string, most: string] {
   const { price_min = goods.price, price_max = price_min } = goods;
   const { price_member_min = price_min, price_member_max = price_max } = goods;
   return forMembers ? [price_member_min, price_member_max] : [price_min, price_max];
 }
 
-/** What this person pays for a piece of one kind. */
+/** The price of one piece of a variant for this user. */
 export const priceOf = (goods: Priced, attr: GoodsAttr) =>
   withCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
 
-/** The kinds that never wait in a cart: nothing to send, booked by the day, or priced on request. */
+/** Whether goods can be put into a cart: not codes, goods that are booked by the day, or those without a price. */
 export const fitsCart = ({ type = 'goods', is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
   type === 'goods' && !is_negotiable;
 
-/** Why nobody can buy some goods now, for the button that would; empty where one can. In a sale they may have no kind left. */
+/** The button's text if the goods can't be bought now; empty if they can. In a sale that has ended, `attr` is empty. */
 export function endedText(goods: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | 'goods_num'>) {
   if (goods.is_finish_sell) return '商品已下架';
   if (!goods.attr.length) return '活动已结束';
@@ -213,22 +214,22 @@ export function endedText(goods: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | '
 
 export const NO_RIGHT = '您暂无权限购买该商品';
 
-/** The mall names those who may not. */
+/** Whether this user is allowed to buy the goods: the mall can restrict that. */
 export const mayBuy = ({ buy_goods_auth = true }: Pick<MallGoods, 'buy_goods_auth'>) =>
   Boolean(buy_goods_auth);
 
-/** All pieces that there are, whatever kind they are of. */
+/** The stock of all variants together. */
 export const allPieces = ({ goods_num, attr }: Pick<GoodsToPick, 'goods_num' | 'attr'>) =>
   goods_num ?? attr.reduce((sum, { stock }) => sum + stock, 0);
 
-/** The fewest that are sold. */
+/** The minimum quantity of an order. */
 export const leastOf = ({ min_number }: Pick<GoodsToPick, 'min_number'>) => Math.max(1, min_number || 1);
 
 type Limited = Pick<GoodsToPick, 'limit_buy'>;
-/** As many pieces as one person can have, of so many that there are. */
+/** The maximum quantity for a user, if `stock` pieces are available. */
 export const mostOf = ({ limit_buy }: Limited, stock: number) =>
   limit_buy?.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
-/** What somebody reads who wants more than that. */
+/** The message for a user who wants more than that. */
 export const overLimit = ({ limit_buy }: Limited, num: number) =>
   limit_buy?.status === 1 && num > limit_buy.rest_number ? limit_buy.text : undefined;
 
@@ -238,8 +239,8 @@ type Limits = Pick<
 >;
 
 /**
- * Why this person can't buy so many pieces of one kind, in the words for them; nothing when they can. A cart takes
- * fewer than the least that is sold.
+ * The message if this user can't buy `num` pieces of a variant; undefined if they can. In a cart the quantity may be
+ * below the minimum.
  */
 export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: number, forCart = false) {
   if (goods.is_finish_sell) return '该商品已下架';
@@ -252,15 +253,17 @@ export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: 
 }
 
 /**
- * `plugin` "mall" for ordinary goods, or the sale that has brought them to the caller. With a `sign` they are as they
- * stand in that sale.
+ * Loads goods for their page. `plugin` is the sale whose page has led here, or "mall". With a `sign` the goods have
+ * that sale's price.
  */
 export const goodsDetail = mall<
   { id: number | string; plugin: string; sign?: string },
   { goods: GoodsDetail }
 >('goods.detail', { gone: { goods: '商品不存在' }, method: 'GET' });
 
-/** Has the video of some goods published, and says what has come of it: `url` is empty until it is out. */
+/**
+ * Requests the publication of goods' video. `articleUrl` then asks for its link: `url` is empty until it is published.
+ */
 export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goods.addMaterial', {
   method: 'GET',
   changes: true,
@@ -268,29 +271,29 @@ export const addMaterial = mall<{ goods_id: number }, { media_id: number }>('goo
 export const articleUrl = mall<{ media_id: number }, { url: string }>('goods.articleUrl', { method: 'GET' });
 
 /**
- * What a list doesn't say of some goods and it takes to choose of them; for a line of the cart, as its sale has them. Some
- * servers leave out what the list has said.
+ * Loads the fields of goods that are needed to choose a variant, and that lists don't have. With a `cart_id` they are
+ * those of the cart line's sale. Some servers leave out fields that lists do have.
  */
 export const goodsAttr = mall<
   { id: number; mch_id: number | string; cart_id?: number },
   Pick<GoodsToPick, 'attr_groups' | 'attr'> & Partial<GoodsToPick>
 >('goods.attr', { method: 'GET' });
 
-/** A page of a list of the mall. */
+/** One page of a list in the mall. */
 export interface MallPage<T> {
   list: T[];
   pagination: { page_count: number };
 }
 
-/** What a list of goods is asked for; what isn't named doesn't narrow it. */
+/** Filters for a list of goods; missing ones don't apply. */
 export interface GoodsFilter extends Partial<Sorting> {
-  /** Words that the name holds, in any order. */
+  /** Words in the name, in any order. */
   keyword?: string;
   cat_id?: number | string;
-  /** Those that a coupon can be used for. */
+  /** Only goods that this coupon can be used for. */
   coupon_id?: number | string;
   mch_id?: number | string;
-  /** "mch" for what merchants sell, or the sign of a sale. */
+  /** "mch" for merchants' goods, or the sign of a sale. */
   sign?: string;
 }
 
@@ -300,7 +303,7 @@ export const goodsList = mall<
   MallPage<MallGoods>
 >('default.goods_list', { method: 'GET' });
 
-/** The most wanted goods; `sort` counts from 1. */
+/** The goods most in demand; `sort` is the rank, counted from 1. */
 export interface HotGoods {
   sort: number;
   cover_pic: string;
@@ -309,7 +312,7 @@ export interface HotGoods {
 }
 export const hotGoods = mall<void, { list: HotGoods[] }>('goods.hot', { method: 'GET' });
 
-/** How the title over some recommended goods looks. */
+/** The style of the heading above recommended goods. */
 export interface RecommendStyle {
   text: string;
   text_color: string;
@@ -317,13 +320,13 @@ export interface RecommendStyle {
   list_style: number;
 }
 
-/** Goods that somebody might like who looks at `goods_id`, has paid, or has written a comment. */
+/** Recommendations on the page of the goods `goods_id`, after a payment, or after a review. */
 export const recommendedGoods = mall<
   { goods_id?: number; type: 'goods' | 'order_pay' | 'order_comment' },
   { list: MallGoods[]; comment_style: RecommendStyle }
 >('goods.new_recommend', { method: 'GET' });
 
-/** What neighbours have just bought: "周** 刚刚购买了…". */
+/** A neighbour's recent purchase: "周** 刚刚购买了…". */
 export interface RecentPurchase {
   avatar: string;
   time_str: string;

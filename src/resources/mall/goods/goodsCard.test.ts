@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cardOf, pageOf, type GoodsLook, type ListStyle, type OwnWords } from './goodsCard';
+import { cardOf, pageOf, type GoodsLook, type ListStyle, type CardTexts } from './goodsCard';
 import type { MallGoods } from './goods';
 
 const basket: MallGoods = {
@@ -24,7 +24,7 @@ const basket: MallGoods = {
 };
 const setting = { is_show_stock: '1', is_list_underline_price: 1, is_show_sales_num: 1, negotiable_text: '' };
 
-type Case = [string, Partial<MallGoods>, { style?: ListStyle; look?: GoodsLook; own?: OwnWords }, object];
+type Case = [string, Partial<MallGoods>, { style?: ListStyle; look?: GoodsLook; own?: CardTexts }, object];
 test.each<Case>([
   ['ordinary goods', {}, {}, { price: '¥29.90', old: '¥39.90', said: '已售 12件', button: 'cart' }],
   [
@@ -158,6 +158,6 @@ test.each<[string, Partial<MallGoods>, boolean, unknown[]]>([
     true,
     ['pages/goods/video', { goods_id: 7, sign: 'gift', is_share: 1 }],
   ],
-])('a tap leads to %s', (_case, more, videosFirst, page) => {
+])('a tap opens %s', (_case, more, videosFirst, page) => {
   expect(pageOf({ ...basket, ...more }, videosFirst)).toEqual(page);
 });

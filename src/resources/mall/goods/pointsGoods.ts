@@ -1,17 +1,17 @@
 import { mall } from '../../base/call';
 import type { MallGoods, MallPage } from './goods';
 
-/** Goods of the mall that are paid with its points, and some money on top. */
+/** Goods of the mall's points shop: they cost points, and some money. */
 export interface PointsGoods extends MallGoods {
   goods_stock: number;
   integralMallGoods: { integral_num: number };
   goodsWarehouse: { video_url: string };
 }
 
-/** The category of what neighbours like best. */
+/** The id of the category with the most popular goods. */
 export const HOT = 1;
 
-/** `cat_id` 0 asks for all of them. */
+/** `cat_id` 0: goods of all categories. */
 export const pointsGoods = mall<{ cat_id?: number; page: number; size?: number }, MallPage<PointsGoods>>(
   'integral_mall.goods',
   { method: 'GET' },

@@ -1,8 +1,8 @@
 import { mall } from '../../base/call';
 import { MINUTE } from '../../base/time';
 
-/** How long before some goods are on sale a text message reminds people of them. */
+/** How long before the start of a sale a text message reminds users of it. */
 export const REMINDED_AHEAD = 5 * MINUTE;
 
-/** Reminds the person before the sale of some goods starts. */
+/** Asks for a reminder before these goods are on sale. */
 export const remindOf = mall<{ goods_id: number | string }>('goods.remind');

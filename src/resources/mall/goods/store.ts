@@ -1,12 +1,12 @@
 import { mall } from '../../base/call';
 
-/** A shop of the mall that one can walk into. */
+/** A store of the mall that customers can visit. */
 export interface StoreRecord {
   id: number;
   name: string;
   cover_url: string;
   pic_url: { pic_url: string }[];
-  /** Stars, 0 to 5. */
+  /** The rating in stars, 0 to 5. */
   score: number;
   business_hours: string;
   mobile: string;
@@ -15,7 +15,7 @@ export interface StoreRecord {
   longitude: string;
   /** Rich text. */
   description: string;
-  /** "350.00m"; empty where nobody knows where the person is. */
+  /** "350.00m"; empty if the user's position is unknown. */
   distance: string;
 }
 

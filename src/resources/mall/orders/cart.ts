@@ -3,19 +3,19 @@ import type { GoodsAttr } from '../goods/goods';
 import type { SendType } from './checkout';
 import type { SaleMarks } from '../sale';
 
-/** `attr` is the id of a kind of these goods. */
+/** Puts goods into the cart; `attr` is the id of their variant. */
 export const addToMallCart = mall<{ goods_id: number; attr: number; num: number }, string>('cart.add', {
   worded: true,
   once: true,
   about: ({ attr }) => attr,
 });
 
-/** How many pieces lie in the caller's cart. */
+/** The number of pieces in the user's cart. */
 export const cartNums = mall<void, { nums: number }>('cart.nums', { method: 'GET' });
 
-/** Some pieces of one kind in the cart, with what their sale says of the goods. */
+/** A line of the cart: some pieces of one variant, with the fields that their sale adds. */
 export interface CartLine extends Partial<SaleMarks> {
-  /** The `cart_id` of an order. */
+  /** Sent as `cart_id` in an order. */
   id: number;
   goods_id: number;
   goods_attr_id: number;
@@ -25,42 +25,42 @@ export interface CartLine extends Partial<SaleMarks> {
   unit?: string;
   attr_list: GoodsAttr['attr_list'];
   num: number;
-  /** What a piece costs this person now, with all that lies there. */
+  /** The current price per piece for this user, for all pieces in the cart. */
   price: string;
-  /** What a single one costs: from there the page counts on where pieces make each other cheaper. */
+  /** The price of a single piece, in sales where it falls with the quantity: the page calculates from it. */
   alone?: string;
-  /** As many as this person can have, where that is told. */
+  /** The maximum quantity for this user, if it is known. */
   stock?: number;
-  /** The fewest that are sold. */
+  /** The minimum quantity of an order. */
   min_number?: number;
   send_types: SendType[];
-  /** The sale that it was put in from; empty for ordinary goods. */
+  /** The sale from which it was put into the cart; empty for ordinary goods. */
   sign: string;
-  /** Why it can't be bought, in words; empty when it can. */
+  /** The reason why the line can't be ordered; empty if it can. */
   invalid: string;
-  /** Seconds until it can be bought, or its sale begins or is over. */
+  /** Seconds until the goods become available, or their sale starts or ends. */
   changes_in?: number;
 }
 
 export interface CartShop {
-  /** 0 stands for the mall itself. */
+  /** 0 for the mall itself. */
   mch_id: number;
   name: string;
   /** 2: closed. */
   is_open: number;
-  /** 1: by the mall, and not just for now. */
+  /** 1: closed by the mall, and not only outside of the opening hours. */
   shut?: 0 | 1;
   goods_list: CartLine[];
 }
 
 export const cartList = mall<void, { list: CartShop[] }>('cart.list', { method: 'GET' });
 
-/** So many pieces lie on this line from now on, of another kind if `attr` names one. */
+/** Sets the quantity of a line, and its variant if there is an `attr`. */
 export const editCart = mall<{ id: number; num: number; attr?: number; key?: string }>('cart.edit', {
   once: true,
   about: ({ id }) => id,
   lasting: true,
 });
 
-/** Takes whole lines out. */
+/** Removes lines from the cart. */
 export const deleteFromCart = mall<{ ids: number[] }>('cart.delete');

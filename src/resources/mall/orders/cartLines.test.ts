@@ -23,19 +23,19 @@ const gone = line(4, 50, { invalid: '已售罄', wholesaleGoods: undefined });
 const all = [green, blue, single, gone];
 
 test.each<[string, CartLine, number[], price: number, note: string]>([
-  ['all count as long as none is ticked', blue, [], 22_50, ''],
-  ['then those that are ticked', green, [1], 25_00, ''],
-  ['together with the line itself', blue, [1], 22_50, ''],
-  ['too few of them', blue, [2], 25_00, '至少采购10件'],
-  ['single pieces are apart', single, [1, 2, 3], 25_00, '10件起售'],
-  ['what isn’t sold any more has its price', gone, [1], 25_00, ''],
+  ['without a selection all lines count', blue, [], 22_50, ''],
+  ['with a selection only selected lines count', green, [1], 25_00, ''],
+  ['and the line itself', blue, [1], 22_50, ''],
+  ['less than the minimum', blue, [2], 25_00, '至少采购10件'],
+  ['ordinary goods count separately', single, [1, 2, 3], 25_00, '10件起售'],
+  ['unavailable goods keep their price', gone, [1], 25_00, ''],
 ])('%s', (_, one, ticked, price, note) => {
   const ordered = orderedWith(one, all, ticked);
   expect(pieceCost(one, ordered)).toBe(price);
   if (!one.invalid) expect(whyNotYet(one, ordered)).toBe(note);
 });
 
-test('the sum is that of what is ordered together', () => {
+test('the total is the price of the lines ordered together', () => {
   expect(costOf([green, single])).toBe(25 * 25_00);
   expect(costOf([green, single, blue])).toBe(32 * 22_50 + 25_00);
 });

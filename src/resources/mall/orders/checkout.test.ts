@@ -5,12 +5,12 @@ test.each([
   ['', 'api/order/preview'],
   ['form_order', 'api/order/form_order_preview'],
   ['miaosha', 'api/miaosha/order_preview'],
-  // Somebody else's link can name no other call.
+  // A link from another user can't call anything else.
   ['payment.pay_buy_balance&id=21&x=', 'api/order/preview'],
   ['order.submit', 'api/order/preview'],
-])('the sale %j asks %s', (sale, path) => expect(callsOf(sale).preview.path).toBe(path));
+])('the sale %j calls %s', (sale, path) => expect(callsOf(sale).preview.path).toBe(path));
 
-test('what is to be paid is added up where the mall leaves that to the page', () => {
+test('the total is calculated if the mall doesn’t send it', () => {
   const line = (total_original_price: string, ...off: number[]) => ({
     total_original_price,
     discounts: off.map((value) => ({ name: '会员价', value })),
@@ -25,7 +25,7 @@ test('what is to be paid is added up where the mall leaves that to the page', ()
   expect(totalDue({ ...preview, total_price: '49.00' })).toBe('49.00');
 });
 
-test('bundles count in place of the goods in them', () => {
+test('bundles are counted instead of the goods in them', () => {
   const goods = [
     { num: 2, total_original_price: '20.00' },
     { num: 1, total_original_price: '15.00' },

@@ -9,74 +9,77 @@ import type { StoreRecord } from '../goods/store';
 import type { CouponType } from '../people/coupon';
 import type { Modules } from '../pages/template';
 
-/** Money travels as text with two decimals. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** Some pieces of one kind, on their way to the checkout page. */
+/** Some pieces of a variant that are about to be ordered. */
 export interface SubmitGoodsItem {
   id: number;
   attrs: { attr_id: number; attr_group_id: number }[];
-  /** The same, by the name that some servers have for it. */
+  /** A copy of `attrs`, for servers that read it under this name. */
   attr?: SubmitGoodsItem['attrs'];
   num: number;
   cat_id: 0;
   goods_attr_id: number;
-  /** The line of the cart that they come from. */
+  /** The id of the cart line that they come from. */
   cart_id?: number;
-  /** What the goods ask was answered; `null` says that they ask nothing. */
+  /** The answers to the goods' own form; `null` if they have none. */
   form_data?: FormEntry[] | null;
 }
 
-/** What is ordered of one shop; a sale adds keys of its own. */
+/** The goods that are ordered from one shop; sales add fields of their own. */
 export interface SubmitMchEntry {
-  /** 0 stands for the mall itself. */
+  /** 0 for the mall itself. */
   mch_id: number;
   goods_list: SubmitGoodsItem[];
-  /** Where it has been chosen before. */
+  /** The delivery method, if it was chosen before the checkout. */
   send_type?: SendType;
   store_id?: number;
   remark?: string;
   [ofTheSale: string]: unknown;
 }
 
-/** By post, by a rider of the neighbourhood, or to be picked up at a store. */
+/** The delivery methods: by a courier company, by a rider of the neighbourhood, or pickup at a store. */
 export const sendTypes = { express: '快递', city: '同城配送', offline: '到店自提' } as const;
 export type SendType = keyof typeof sendTypes;
 
-/** What is ordered of one shop, with what the person has chosen for it. */
+/** The goods that are ordered from one shop, with the user's choices for them. */
 export interface OrderShopForm extends SubmitMchEntry {
   goods_list: (SubmitGoodsItem & { cart_id: number })[];
-  /** Missing as long as nobody has chosen: the preview says which way it takes. */
+  /** Missing until the user has chosen: then the server picks one, and the preview tells it. */
   send_type?: SendType;
-  /** 0 for the first that there is. */
+  /** 0 for the first store. */
   store_id: number;
-  /** 0 for none. */
+  /** 0 for no coupon. */
   user_coupon_id: number;
   use_integral: 0 | 1;
   remark: string;
   order_form: FormEntry[];
-  /** Of the first shop: the located address, which holds for the whole order once a rider brings some of it. */
+  /**
+   * Only set for the first shop: an address on the map, which holds for the whole order if a rider delivers a part of
+   * it.
+   */
   address_id: number;
 }
 
-/** All that the checkout page sends. */
+/** The order as the checkout page sends it. */
 export interface OrderForm {
   /** 0 for the default address. */
   address_id: number;
-  /** Who picks it up; without them it is who the address names. */
+  /** The person who picks up the order; if missing, it is the one in the address. */
   name?: string;
   mobile?: string;
   list: OrderShopForm[];
-  /** The same for as long as the person hasn't changed anything: an order is made once for each. */
+  /** The idempotency key. It stays the same until the user changes the order, so that the order is created once. */
   key?: string;
-  /** What the page shows: where that isn't true any more, nothing is ordered. */
+  /** The values that the page shows: if one of them has changed on the server, the order is refused. */
   total_price?: Yuan;
   total_integral?: number;
   receiver?: string;
   days?: string;
 }
 
-/** What is ordered of a shop, before anything is chosen. Servers that leave out what is 0 haven't told the mall's own number. */
+/** A shop's part of a new order, before the user has chosen anything. A missing `mch_id` stands for the mall, 0. */
 export const unchosen = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopForm => ({
   ...entry,
   mch_id,
@@ -89,27 +92,27 @@ export const unchosen = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopFor
   address_id: 0,
 });
 
-/** What a reload finds again; an earlier release of the app may have written it. */
-export function takenUp(text: string): OrderForm {
-  const { address_id = 0, list } = JSON.parse(text) as OrderForm;
-  const whole = (entry: OrderShopForm) => {
-    const usual = unchosen(entry);
-    return { ...usual, ...entry, goods_list: usual.goods_list };
+/** Reads an order that was stored before a reload, possibly by an earlier release of the app. */
+export function takenUp(stored: string): OrderForm {
+  const { address_id = 0, list } = JSON.parse(stored) as OrderForm;
+  const complete = (entry: OrderShopForm) => {
+    const defaults = unchosen(entry);
+    return { ...defaults, ...entry, goods_list: defaults.goods_list };
   };
-  return { address_id, list: list.map(whole) };
+  return { address_id, list: list.map(complete) };
 }
 
-/** An address of the mall's book, as far as an order shows it. */
+/** An address of the user, with the fields that an order shows. */
 export interface OrderAddress {
   id: number;
   name: string;
   mobile: string;
   address: string;
-  /** 1: it has a place on the map, as a rider needs. */
+  /** 1: the address has a position on the map, which riders need. */
   type: 0 | 1;
 }
 
-/** Who gets it and where, as the page shows it. */
+/** The receiver's name, phone number and address in one line. */
 export const receiverText = ({ name, mobile, address }: Omit<OrderAddress, 'id' | 'type'>) =>
   [name, mobile, address].join(' ');
 
@@ -128,18 +131,18 @@ export interface PreviewLine {
     pic_url: string;
     select_date?: BookedFor;
   };
-  /** The address lies where no rider goes. */
+  /** Riders don't deliver to the address. */
   address_disabled?: boolean;
-  /** What is paid beside the money: "100积分". */
+  /** Prices in other currencies, in addition to the money: "100积分". */
   custom_currency?: string[];
   total_original_price: Yuan;
-  /** In yuan; below 0 it is a reduction. */
+  /** Discounts in yuan; negative ones reduce the price. */
   discounts?: { name: string; value: number | string }[];
-  /** What the goods ask whoever buys them. */
+  /** The goods' own form for buyers. */
   form?: FormItem[];
 }
 
-/** Among the options of what comes on several days this one names the first. */
+/** For goods that are delivered on several days: the name of the option that tells the first day. */
 export const FIRST_DAY = '配送时间';
 export const firstDays = (lines: Partial<Pick<PreviewLine, 'attr_list'>>[]) =>
   lines
@@ -147,7 +150,7 @@ export const firstDays = (lines: Partial<Pick<PreviewLine, 'attr_list'>>[]) =>
     .map(({ attr_name }) => attr_name)
     .join();
 
-/** What one shop's part of an order comes to: what comes off, and what is left to pay. */
+/** The price of one shop's part of an order: its discounts, and the amount to pay. */
 export interface OrderSums {
   total_goods_original_price: Yuan;
   member_deduction_price_count: Yuan;
@@ -155,69 +158,69 @@ export interface OrderSums {
   coupon_discount_price: Yuan;
   integral_deduction_price: Yuan;
   express_price: Yuan;
-  /** What was paid before it was ordered. */
+  /** The amount that was paid in advance. */
   prepaid_price: Yuan;
   total_price: Yuan;
-  /** The mall's points that are asked beside that. */
+  /** The price in the mall's points, in addition to the money. */
   total_integral?: number;
 }
 
-/** Sums that a server leaves out are nothing that comes off. */
+/** One shop's part of an order preview. Amounts that the server leaves out are 0. */
 export interface PreviewShop extends Partial<OrderSums> {
-  /** Why it is brought to this person for nothing, where others pay for that. */
+  /** The reason why this user has free delivery, if others pay for it. */
   express_text?: string;
   mch_id: number;
   name?: string;
   goods_list: PreviewLine[];
-  /** What the shop asks with every order. */
+  /** The shop's own form, which every order needs. */
   form?: FormItem[];
-  /** Without a way there is nothing to hand over, as with codes. */
+  /** An empty `send_type` means that nothing has to be delivered, as with codes. */
   delivery: { send_type: SendType | ''; send_type_list: { value: SendType; name?: string }[] };
-  /** Where it can be picked up, if that is chosen. */
+  /** The store for the pickup, if that is the delivery method. */
   store?: StoreRecord;
-  /** The ids of all stores that there are for it then, separated by commas. */
+  /** The ids of all stores where the order can be picked up, joined by commas. */
   store_ids?: string;
-  /** Where it goes otherwise; some servers send it as text, as that of the whole order. */
+  /** The address for other delivery methods. Some servers send it as a text: see `OrderPreview`. */
   address?: OrderAddress | string;
-  /** "满99减20"; empty without one. */
+  /** "满99减20"; empty without a coupon. */
   coupon_text?: string;
-  /** The points that can be used here, whether or not they are, and what they take off. */
+  /** The points that can be used for this part, and their value; sent whether or not the user uses them. */
   integral?: { num: number; price: Yuan };
 }
 
 export interface OrderPreview {
   mch_list: PreviewShop[];
-  /** Some servers send it as the Base64 form of its JSON text; nothing for whoever has none. */
+  /** The order's address; null if the user has none. Some servers send it as JSON in Base64. */
   address: OrderAddress | string | null;
-  /** 0: this order can't go there. */
+  /** 0: the order can't be delivered to this address. */
   address_enable: 0 | 1;
-  /** Whether a rider finds the way; 0 for yes. With 1 no other address would help. */
+  /** Whether riders deliver to the address: 0 for yes. With 1 a different address wouldn't help. */
   city?: { errorCode: number; error: string };
   total_price?: Yuan;
   total_integral?: number;
 }
 
-/** What is sold together, where the sale has that in place of single goods. */
+/** The bundles in a shop's part, if the sale sells bundles and not single goods. */
 function bundlesIn(shop: PreviewShop, sale?: string) {
   const bundles = saleEntry(sale)?.bundles?.(shop);
   return bundles?.length ? bundles : undefined;
 }
 
-/** How many pieces of a shop are ordered. */
+/** The number of pieces ordered from a shop. */
 export const piecesIn = (shop: PreviewShop, sale?: string) =>
   (bundlesIn(shop, sale)?.flatMap(({ lines }) => lines) ?? shop.goods_list).reduce(
     (sum, { num }) => sum + num,
     0,
   );
 
-/** How something is ordered that may cost less than its goods. */
+/** Circumstances in which an order costs less than its goods. */
 interface OrderedAs {
   sale?: string;
-  /** It is paid for, and costs only its way. */
+  /** The goods are paid for already, as with a gift: only their delivery costs money. */
   given?: boolean;
 }
 
-/** What is left to pay for a shop's part; a server may leave that to be added up. */
+/** The amount to pay for a shop's part; if the server doesn't send it, it is calculated. */
 export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   const { total_price, goods_list, express_price = '0' } = shop;
   const ofLines = () =>
@@ -228,17 +231,17 @@ export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   const costs = given ? [] : (bundlesIn(shop, sale)?.map(({ total }) => centsOf(total)) ?? ofLines());
   return total_price || centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
-/** The same for all of them. */
+/** The amount to pay for the whole order. */
 export const totalDue = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
   total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, as)), 0));
 
-/** It is booked, and nothing is sent or picked up. */
+/** Whether the goods are booked by the day: then nothing is delivered or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
   goods_list.some(
     ({ goods_type, goods_attr }) => goods_type === 'form-goods' || bookedText(goods_attr.select_date),
   );
 
-/** The address of a preview, or of a shop's part in it, however it was sent. */
+/** The address of a preview or of a shop's part, in either format. */
 export function addressOf({
   address,
 }: Partial<Pick<OrderPreview | PreviewShop, 'address'>>): OrderAddress | undefined {
@@ -247,14 +250,14 @@ export function addressOf({
   return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
 }
 
-/** Where an order goes. A rider needs a place on the map, which may stand with what is brought that way alone. */
+/** The address of the order. A rider needs one with a position on the map, which may only be in the rider's part. */
 export function goalOf(preview: OrderPreview) {
   const byRider = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
-  const goal = (byRider && addressOf(byRider)) ?? addressOf(preview);
-  return byRider && String(goal?.type) === '0' ? undefined : goal;
+  const address = (byRider && addressOf(byRider)) ?? addressOf(preview);
+  return byRider && String(address?.type) === '0' ? undefined : address;
 }
 
-/** What somebody says yes to by ordering. */
+/** The terms that the user agrees to by ordering: if one of them changes meanwhile, the user is asked again. */
 export function termsOf(told?: OrderPreview): Record<string, unknown> {
   const goal = told && goalOf(told);
   return {
@@ -264,65 +267,66 @@ export function termsOf(told?: OrderPreview): Record<string, unknown> {
   };
 }
 
-/** All of an order goes to one address, whoever brings it. */
+/** Sets the address of the whole order, for all delivery methods. */
 export const sentTo = ({ id }: Pick<OrderAddress, 'id'>, form: OrderForm): OrderForm => ({
   ...form,
   address_id: id,
   list: form.list.map((entry) => ({ ...entry, address_id: id })),
 });
 
-/** What has been ordered, until its payment is there. */
+/** An order that was sent; its payment is requested with this token. */
 export interface Submitted {
   token: string;
 }
 
-/** A coupon that the person holds, as the checkout page offers it. */
+/** A coupon of the user, as the checkout page offers it. */
 export interface UsableCoupon {
-  /** Theirs, and not the kind's. */
+  /** The id of the user's own coupon, not of its kind. */
   id: number;
   type: CouponType;
   name: string;
   discount: string;
   sub_price: Yuan;
   coupon_min_price: Yuan;
-  /** The most that it takes off; empty without a limit. */
+  /** The maximum discount; empty for no limit. */
   discount_limit: string;
   start_time: string;
   end_time: string;
-  /** The level of the mall from which on it can be used; empty for all. */
+  /** The member level that is needed to use it; empty for none. */
   level_name: string;
-  /** 3: for the whole mall. 5: a gift card. Others hold for some goods. */
+  /** `appoint_type` 3: for the whole mall, 5: a gift card, others: for certain goods. */
   coupon_data: { name: string; appoint_type: number };
 }
 
 /**
- * The payment of what was submitted; without an `id` it isn't ready yet, and is asked for again. `order_page_url` is
- * where a sale shows its own orders.
+ * The payment of a submitted order. Without an `id` the order is still being processed, and the app asks again.
+ * `order_page_url` is the page with the sale's own orders.
  */
 export interface PaymentTold {
   id?: number;
   order_page_url?: string;
-  /** `false`: whoever has paid sees that page at once, and no result. */
+  /** `false`: `order_page_url` opens right after the payment, without a page for the result. */
   show_pay_result?: boolean;
-  /** Tells whoever has paid what comes of it, in place of the mall's own result. */
+  /** The sale's own page for the result of the payment. */
   result_page_url?: string;
   [ofTheSale: string]: unknown;
 }
 
 interface CouponsAsked {
   form_data: OrderShopForm;
-  /** 1 asks for all others. */
+  /** 1: only coupons that can't be used for this order. */
   is_cant_use_list: 0 | 1;
-  /** See `couponSign`. */
+  /** From `couponSign`. */
   sign: string;
 }
 
-/** By which coupons are asked for in a sale; what is booked by the day is ordinary goods, and so is what merchants sell. */
+/** The `sign` that finds a sale's coupons. Goods booked by the day and merchants' goods count as ordinary ones: ''. */
 export const couponSign = (sale = '') =>
   isUsual(sale) || sale === 'form_order' ? '' : (saleEntry(sale)?.couponSign ?? sale);
 
 /**
- * The calls of the checkout page. Those of a sale begin with its name, unless its entry has others: "SALE.order_preview". The name stands in links: no other call is one.
+ * The calls of the checkout page. Those of a sale begin with its name ("SALE.order_preview"), unless its entry names
+ * others. `name` may come from a link, so only plain names are accepted.
  */
 export function callsOf(name = '') {
   const sale = /^\w*$/.test(name) ? name : '';
@@ -338,7 +342,7 @@ export function callsOf(name = '') {
     payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data', {
       like: 'order.pay_data',
     }),
-    /** What the person can use for what is ordered of one shop, the best one first. */
+    /** The user's coupons for one shop's part of the order, the best first. */
     coupons: mall<CouponsAsked, { list: UsableCoupon[] }>(calls.coupons ?? 'order.usable_coupon_list', {
       like: 'order.coupons',
     }),
@@ -348,17 +352,17 @@ export const { payment: payData, coupons: usableCoupons } = callsOf();
 
 interface StoresAsked {
   goods_id: number;
-  /** Those of the order, where a sale has fewer or others. */
+  /** The ids of the possible stores, if a sale restricts them. */
   store_ids?: string;
   latitude: number | string;
   longitude: number | string;
   keyword?: string;
 }
 
-/** The stores where some goods can be picked up, the nearest first; the position is in wgs84. */
+/** The stores where goods can be picked up, nearest first; the user's position is in wgs84. */
 export const pickupStores = mall<StoresAsked, { list: StoreRecord[] }>('order.store_list', { method: 'GET' });
 
-/** Where riders go, and whom to ask about it. */
+/** The area in which riders deliver, and a phone number for questions about it. */
 export interface DeliveryConfig {
   range: { lat: number; lng: number }[];
   address: { latitude: number; longitude: number };
@@ -366,12 +370,12 @@ export interface DeliveryConfig {
 }
 export const deliveryConfig = mall<void, { config: DeliveryConfig }>('order.delivery');
 
-/** What a payment has brought. */
+/** The result of a payment, with its rewards. */
 export interface PayResult {
   total_pay_price: Yuan;
-  /** The store where it was paid, if that was all, and when. */
+  /** The store and the time, for payments at a counter. */
   paid_to?: string;
-  /** Chances in a game of prizes. */
+  /** Chances in a prize game. */
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
   send_data?: { send_integral_num: number; send_balance: Yuan };
   user_coupon_list: {
@@ -381,20 +385,20 @@ export interface PayResult {
     name: string;
     min_price: Yuan;
     discount_limit: string;
-    /** 4: for paying in a shop. */
+    /** 4: for payments in a shop. */
     appoint_type: number;
   }[];
   card_list: { pic_url: string; name: string }[];
   rubik_data?: Modules['rubik'];
-  /** The person may become a distributor, and on what condition. */
+  /** Whether the user can now become a distributor, and the condition that was met. */
   shareCheck: boolean;
   becomeCondition: string;
-  /** Takes the place of the order list. */
+  /** The page to open in place of the list of orders. */
   order_page_url?: string;
 }
 export const payResult = mall<{ payment_order_union_id: number | string }, PayResult>('order.pay_result', {
   method: 'GET',
 });
 
-/** How many kinds can be ordered at once: each is looked up and priced on its own, and keeps others waiting. */
+/** The maximum number of lines in an order: each one is looked up and priced by itself, while other users wait. */
 export const MOST_LINES = 100;

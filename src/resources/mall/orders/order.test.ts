@@ -3,7 +3,7 @@ import {
   afterSalesFor,
   canCallOff,
   goodsShown,
-  leftBehind,
+  unsentLines,
   orderLook,
   orderSteps,
   searchText,
@@ -26,7 +26,7 @@ const parcels = (...ways: Parcel['send_type'][]) => ({
 });
 const sent = { is_send: 1, ...parcels(1) };
 
-/** Four periods, of which this one is the latest. */
+/** An order with four deliveries, of which this one is the latest. */
 const period = (week_number: number, is_send: 0 | 1, is_confirm: 0 | 1 = 0) => ({
   sign: 'weekly_buy',
   plugin_data: {
@@ -36,7 +36,10 @@ const period = (week_number: number, is_send: 0 | 1, is_confirm: 0 | 1 = 0) => (
   },
 });
 
-/** An order's state, its buttons in the list and on its own page, that of a line, and where one can follow it. */
+/**
+ * For each order: its state, the buttons in the list and on its own page, the button of a line, and the page with its
+ * tracking.
+ */
 test.each<[what: string, changes: object, comes: string, line?: object]>([
   ['unpaid', unpaid, '取消 付款'],
   ['an unpaid group buy', { ...unpaid, sign: 'pintuan' }, '待付款 取消 付款'],
@@ -121,15 +124,15 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
   expect(all.filter(Boolean).join(' ')).toBe(comes);
 });
 
-test('parcels say what was left behind: links to them may name no line', () => {
+test('unsent lines follow from the parcels, some of which name no line', () => {
   const [kite, socks] = [{ id: 1 }, { id: 2 }] as OrderLine[];
   const order = { ...parcels(1), detail: [kite, socks] } as MallOrder;
-  expect(leftBehind(order)).toEqual([]);
+  expect(unsentLines(order)).toEqual([]);
   order.detailExpress[0]!.expressRelation = [{ orderDetail: kite }];
-  expect(leftBehind(order)).toEqual([socks]);
+  expect(unsentLines(order)).toEqual([socks]);
 });
 
-/** What some servers tell of a line, and how it reads. */
+/** The goods of a line, as some servers send them. */
 const told = {
   pic_url: '/cover.png',
   page_url: '',
@@ -162,7 +165,7 @@ test.each<[what: string, line: ToldLine, reads: string]>([
     { goods_info: told, num: 1, select_date: { day: '2026-12-24' } },
     '水饺 /cover.png ×1 2026-12-24',
   ],
-])('goods %s', (_, line, reads) => {
+])('the goods of a line %s', (_, line, reads) => {
   const { name, picture, options, pieces, price, sum, day } = goodsShown(line);
   expect([name, picture, options, pieces, price, sum && `共${sum}`, day].filter(Boolean).join(' ')).toBe(
     reads,

@@ -1,10 +1,10 @@
 import { mall } from '../../base/call';
 import type { MallOrder } from './order';
 
-/** The companies that bring parcels; the mall's own choice comes first. */
+/** The courier companies; the mall uses the first one. */
 export const companies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
 
-/** One place on a parcel's way. */
+/** A tracking event of a parcel. */
 export interface TraceEntry {
   id: number;
   desc: string;
@@ -12,14 +12,14 @@ export interface TraceEntry {
   datetime: string;
 }
 
-/** Where a parcel is, the newest entry first. */
+/** The tracking of a parcel, the newest event first. */
 export interface Trace {
   /** "派送中"; may be empty. */
   status_text: string;
   list?: TraceEntry[];
 }
 
-/** Of a parcel that belongs to the caller's orders, or to what they have sent back. */
+/** Tracks a parcel of the user's orders, or one that the user has sent back. */
 export const parcelTrace = mall<
   { express: string; customer_name: string; express_no: string },
   Trace & { express: Trace }
@@ -31,7 +31,7 @@ export const parcelsOf = mall<
   { order: Pick<MallOrder, 'id' | 'send_type' | 'detailExpress'> }
 >('order.order_express_list', { gone: { order: '订单不存在' }, method: 'GET' });
 
-/** Where a rider is, between the shop and the buyer. */
+/** A rider's position on the way between shop and buyer. */
 export interface RiderTrack {
   user_longitude: number;
   user_latitude: number;
@@ -44,10 +44,10 @@ export interface RiderTrack {
   goods_pic: string;
   goods_name: string;
   goods_num: number;
-  /** 302: it is there. */
+  /** 302: delivered. */
   status: number;
   status_text: string;
-  /** When it is expected; may be empty. */
+  /** The expected time of arrival; may be empty. */
   estimate_time: string;
   city_name: string;
   city_mobile: string;
@@ -57,6 +57,6 @@ export const riderTrack = mall<{ express_id: number | string }, { express_data: 
   { gone: { express_data: '该包裹没有骑手位置' } },
 );
 
-/** Nobody brings it, and nobody comes for it. */
-export const goesNowhere = ({ address, store }: Pick<MallOrder, 'address' | 'store'>) =>
+/** Whether an order is neither delivered nor picked up. */
+export const isWithoutDelivery = ({ address, store }: Pick<MallOrder, 'address' | 'store'>) =>
   !address && !store?.name;

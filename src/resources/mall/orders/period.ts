@@ -1,22 +1,25 @@
 import { mall } from '../../base/call';
 
-/** The period that an order's office has to see to. */
+/** The next delivery that an office has to handle, for an order with several ("periods"). */
 export interface CurrentPeriod {
   week_number: number;
   is_send: 0 | 1;
   is_confirm: 0 | 1;
-  /** 1: its day has come. */
+  /** 1: the day of the delivery has come. */
   is_can_send: 0 | 1;
-  /** As in the order's own list. */
+  /** Whether it was postponed, as in the order's list of deliveries. */
   is_delay: number;
   /** "2026-12-24" */
   send_time: string;
 }
 
-/** How one delivery of an order is brought, or was handed over. */
+/** The parcel of a delivery, or the record of its pickup. */
 export interface PeriodExpress {
   id: number;
-  /** By post, 1: a parcel that tells where it is, 2: what `express_content` describes. In town, 1: a rider from outside. */
+  /**
+   * For a courier company, 1: a parcel with tracking, 2: another way, which `express_content` describes. In town, 1: a
+   * rider of a delivery service.
+   */
   send_type: 1 | 2;
   express: string;
   express_no: string;
@@ -29,21 +32,21 @@ export interface PeriodExpress {
   clerk_mark: string;
 }
 
-/** One delivery of an order, as it stands now. */
+/** One of an order's deliveries, in its current state. */
 export interface PeriodInFull {
-  /** How many the order has. */
+  /** The number of deliveries of the order. */
   count: number;
   is_send: 0 | 1;
   is_confirm: 0 | 1;
-  /** As in the order's own list. */
+  /** Whether it was postponed, as in the order's list of deliveries. */
   is_delay: number;
   send_time: string;
-  /** When it was received or handed over; empty until then. */
+  /** The time at which it was received or handed over; empty until then. */
   confirm_time: string;
-  /** 0: by post. 1: handed over at a store. 2: by a rider. */
+  /** 0: by a courier company, 1: picked up at a store, 2: by a rider. */
   send_type: 0 | 1 | 2;
   goods_info: {
-    /** `number` comes each time, `week_number` times in all. */
+    /** `number` pieces in each of `week_number` deliveries. */
     goods_attr: { cover_pic: string; name: string; number: number; week_number: number };
     attr_list: { attr_group_name: string; attr_name: string }[];
   };
@@ -51,7 +54,7 @@ export interface PeriodInFull {
     is_sale: 0 | 1;
     new_status: number;
     is_confirm: 0 | 1;
-    /** 1: nobody has paid yet, or the shop is asked to call it off. */
+    /** 1: the order isn't paid, or the shop has to answer a request to cancel it. */
     waits?: 0 | 1;
   };
   express?: PeriodExpress;
@@ -61,5 +64,5 @@ export interface PeriodAsked {
   order_id: number | string;
   week_number: number | string;
 }
-/** One delivery, for whoever does the office's work. */
+/** One delivery, for the order's office. */
 export const periodForOffice = mall<PeriodAsked, PeriodInFull>('weekly_buy.admin_express');

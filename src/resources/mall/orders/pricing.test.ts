@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { price, type Asked, type Priced } from './pricing';
+import { price, type PricingInput, type Priced } from './pricing';
 
 const all = () => true;
 const only = (line: number) => (at: number) => at === line;
@@ -8,7 +8,7 @@ const steps = [
   { from: 299_00, cut: 60_00 },
 ];
 
-test.each<[string, Asked, Partial<Priced>]>([
+test.each<[string, PricingInput, Partial<Priced>]>([
   ['nothing comes off', { costs: [89_00, 45_90], freight: 8_00 }, { total: 142_90 }],
   ['the highest step counts', { costs: [300_00], reduction: { steps, holds: all } }, { reduced: 60_00 }],
   ['a step that isn’t reached', { costs: [198_99], reduction: { steps, holds: all } }, { reduced: 0 }],

@@ -1,19 +1,19 @@
 import { shares } from '../../base/shares';
 
 /**
- * What an order of one shop costs. Pages and server ask here, so that what is shown is what is paid. All amounts are in
- * cents. Things come off in a fixed order, each spread over the lines that it holds for: so every line knows its share,
- * which a refund needs.
+ * The price of an order from one shop, in cents. The app and the server both calculate it here, so that the price shown
+ * is the price paid. Discounts are deducted in a fixed order, and each one is split over the lines that it applies to:
+ * refunds need every line's share.
  */
 export interface Priced {
   lines: PricedLine[];
-  /** The goods before anything comes off. */
+  /** The price of the goods before any discount. */
   cost: number;
   reduced: number;
   coupon: number;
   points: number;
   freight: number;
-  /** To be paid. */
+  /** The amount to pay. */
   total: number;
 }
 
@@ -22,46 +22,47 @@ export interface PricedLine {
   reduced: number;
   coupon: number;
   points: number;
-  /** What is paid for this line, without freight. */
+  /** The amount to pay for this line, without freight. */
   paid: number;
 }
 
-/** Something that holds for some of the lines. */
+/** A discount on some of the lines: `holds` tells whether it applies to a line. */
 interface SomeLines {
   holds: (line: number) => boolean;
 }
 
-/** Whoever buys for enough pays less: the highest step that is reached counts. */
+/** A discount for large orders: of all steps that the price reaches, the largest discount applies. */
 export interface Reduction extends SomeLines {
   steps: { from: number; cut: number }[];
 }
 
 export interface CouponOff extends SomeLines {
-  /** From which amount on it can be used. */
+  /** The minimum amount of the order. */
   from: number;
-  /** Tenths of the price that are left, or else what comes off. */
+  /** The price after the discount, in tenths of the price before; or a fixed discount: `cut`. */
   tenths?: number;
   cut?: number;
-  /** The most that comes off; 0 without a limit. */
+  /** The maximum discount; 0 for no limit. */
   most?: number;
 }
 
-export interface Asked {
-  /** What each line costs, all pieces together. */
+export interface PricingInput {
+  /** The price of each line, for all its pieces. */
   costs: number[];
   reduction?: Reduction;
   coupon?: CouponOff;
-  /** How many points the person gives; a hundred take off a yuan. Some lines may take none. */
+  /** The number of points that the user spends: each one is worth a cent. */
   points?: number;
+  /** Whether points can be used for a line. */
   takesPoints?: SomeLines['holds'];
   freight?: number;
-  /** What was paid for the goods before they were ordered: nothing takes their price below it. */
+  /** The amount that was paid in advance: discounts never reduce the price below it. */
   prepaid?: number;
 }
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
-/** What a coupon takes off an amount; nothing where that is too small. In tenths it is rounded once. */
+/** The discount of a coupon on an amount; 0 if the amount is too small. */
 export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'holds'>, amount: number) {
   if (amount < from) return 0;
   const off = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
@@ -70,14 +71,14 @@ export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'hold
 
 const allLines = () => true;
 
-export function price(asked: Asked): Priced {
+export function price(asked: PricingInput): Priced {
   const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0, prepaid = 0 } = asked;
   let left = costs;
-  /** Takes something off the lines that it holds for, and answers each one's share. */
+  /** Deducts a discount from the lines that it applies to, and answers each line's share. */
   function take(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
-    const held = left.map((amount, line) => (holds(line) ? amount : 0));
+    const eligible = left.map((amount, line) => (holds(line) ? amount : 0));
     const most = Math.max(0, sumOf(left) - prepaid);
-    const taken = shares(Math.min(cutOf(sumOf(held)), most), held);
+    const taken = shares(Math.min(cutOf(sumOf(eligible)), most), eligible);
     left = left.map((amount, line) => amount - taken[line]!);
     return taken;
   }
@@ -108,8 +109,8 @@ export function price(asked: Asked): Priced {
 }
 
 /**
- * What comes off a price holds for each piece where all cost the same, as pages tell it of one; else for their sum, which
- * is rounded once. In cents.
+ * Applies a discount (`pays`) to the `price` of several pieces, in cents. If they all cost the same, it is applied and
+ * rounded per piece, as pages show the price of one piece; else it is applied to the total.
  */
 export const eachOrAll = (price: number, pieces: number, pays: (price: number) => number) =>
   price % pieces ? pays(price) : pays(price / pieces) * pieces;

@@ -10,15 +10,17 @@ test.each([
   ['1.001', '72.19', '请填写退款金额'],
   ['-1', '72.19', '请填写退款金额'],
   ['1e1', '72.19', '请填写退款金额'],
-  // Only points were paid.
+  // The order was paid with points alone.
   ['0.00', '0.00', false],
   ['0.01', '0.00', '最多可退款0.00元'],
-])('%s of %s yuan: %s', (asked, most, fault) => expect(amountFault(asked, most)).toBe(fault));
+])('a refund of %s, at most %s yuan: %s', (asked, most, fault) =>
+  expect(amountFault(asked, most)).toBe(fault),
+);
 
 test.each([
   ['refused', 'refused', {}],
   ['paid back', 'done', { is_refund: 1 }],
   ['exchanged', 'done', { type: 2, is_confirm: 1 }],
-] as const)('a request that is over and was %s', (_, tone, more) =>
+] as const)('an application that is closed and was %s', (_, tone, more) =>
   expect(refundTone({ status: 3, type: 1, is_send: 0, is_refund: 0, is_confirm: 0, ...more })).toBe(tone),
 );

@@ -6,46 +6,46 @@ import { moneyText } from '../../base/format';
 
 type Yuan = string;
 
-/** 1: the goods go back for the money. 2: for another piece. 3: only the money is asked for. */
+/** 1: return for a refund, 2: exchange, 3: refund only. */
 export type RefundType = 1 | 2 | 3;
 export const refundTypes: Record<RefundType, string> = { 1: '退货退款', 2: '换货', 3: '仅退款' };
-/** Why something is given back, and what has become of the goods, where the mall has no words of its own. */
+/** The default reasons for a refund, and the default states of the goods; malls may have their own. */
 export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
 export const goodsStates = ['未收到货', '已收到货'];
 
-/** How many pictures can show why. */
+/** The maximum number of pictures in an application. */
 export const REFUND_PICTURES = 3;
 
-/** What somebody asks back for one line of an order. */
+/** A buyer's application for the refund or exchange of an order's line. */
 export interface RefundRecord {
   id: number;
   order_id: number;
   order_no: string;
   type: RefundType;
-  /** 1: the shop hasn't answered yet. 2: it has agreed. Others have come to nothing. */
+  /** 1: pending, 2: accepted; all others are closed without a refund. */
   status: number;
   status_text: string;
-  /** What comes next. */
+  /** The next step. */
   hint_text: string;
   refund_type_text: string;
-  /** 1: the buyer has sent the goods back, or doesn't need to. */
+  /** 1: the buyer has sent the goods back, or doesn't have to. */
   is_send: 0 | 1;
   express: string;
   express_no: string;
   customer_name: string;
-  /** 1: the shop has them. */
+  /** 1: the shop has received the returned goods. */
   is_confirm: 0 | 1;
-  /** The parcel with the new piece, or how else that comes. */
+  /** The parcel with the replacement, or the other way in which it comes. */
   merchant_express: string;
   merchant_express_no: string;
   merchant_express_content: string;
-  /** As in its order. */
+  /** The delivery method of the order. */
   send_type: MallOrder['send_type'];
   refund_price: Yuan;
-  /** 1: the money is back. */
+  /** 1: the money is refunded. */
   is_refund: 0 | 1;
   reality_refund_price: Yuan;
-  /** Where the goods go back to. */
+  /** The shop's address for returned goods. */
   refund_name: string;
   refund_mobile: string;
   refund_address: string;
@@ -55,31 +55,31 @@ export interface RefundRecord {
   mobile: string;
   pic_list: string[];
   merchant_remark: string;
-  /** 1: whoever takes it back now can't ask again. */
+  /** 1: if the buyer withdraws this application, they can't send another one. */
   is_last?: 0 | 1;
-  /** The shop. */
+  /** The name of the shop. */
   platform: string;
   goods_info: OrderLine['goods_info'];
   detail: (Pick<OrderLine, 'id'> & ToldLine)[];
-  /** Of its order. */
+  /** The sale and the payment of the order. */
   sign: string;
   is_pay: 0 | 1;
 }
 
-/** The line that it is about, with all that is told of it. */
+/** The order's line that the application is about. */
 export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'goods_info'>): ToldLine => ({
   ...detail[0],
   goods_info,
 });
 
-/** The goods have to be sent back now. */
+/** Whether the buyer has to send the goods back now. */
 export const waitsForParcel = ({ status, is_send, type }: RefundRecord) =>
   status === 2 && !is_send && type !== 3;
 
-/** What companies print on their parcels. */
+/** Whether a text can be a waybill number. */
 export const isWaybill = (no: string) => /^[a-z\d-]{5,40}$/i.test(no);
 
-/** The buyer can still take it back. */
+/** Whether the buyer can still withdraw the application. */
 export const canWithdraw = ({ status }: Pick<RefundRecord, 'status'>) => status === 1;
 
 export function refundTone({
@@ -89,33 +89,35 @@ export function refundTone({
   is_confirm,
   type,
 }: Pick<RefundRecord, 'status' | 'is_send' | 'is_refund' | 'is_confirm' | 'type'>): Tone {
-  // Whatever else its status says then.
+  // A refunded application is done, whatever its `status`.
   if (is_refund || (type === 2 && is_confirm)) return 'done';
   if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
   return status === 2 && is_send && !is_confirm && type !== 3 ? 'moving' : 'waiting';
 }
 
-/** Why somebody can't ask for so much of `most`. Where only points were paid, there is no money to ask for. */
+/**
+ * The error message for the amount of a refund, at most `most`. An order that was paid with points alone has no amount.
+ */
 export function amountFault(asked: Yuan, most: Yuan) {
   if (!/^\d+(\.\d{1,2})?$/.test(asked) || (Number(most) && !Number(asked))) return '请填写退款金额';
   return Number(asked) > Number(most) && `最多可退款${moneyText(most)}元`;
 }
 
-/** What is wrong with the number for questions, which nobody has to give. */
+/** The error message for the contact number, which is optional. */
 export const mobileFault = (mobile: string) =>
   Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
-/** A line of an order, with what can be asked back for it, or what has been asked already. */
+/** A line of an order with the maximum refund, and the existing application if there is one. */
 export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, ToldLine {
-  /** There can be another application, whatever has become of the last one. */
+  /** Whether the buyer can send an application, even if there was one before. */
   is_show_apply_refund?: boolean;
   page_url: string;
   plugin_data: MallOrder['plugin_data'];
-  /** The most that can come back: "72.19" */
+  /** The maximum refund: "72.19" */
   refund_price_text: Yuan;
-  /** The points that come back besides. */
+  /** The points that are refunded as well. */
   refund_points?: number;
-  /** What can be said of the goods, and why. */
+  /** The states of the goods and the reasons that the buyer can choose from. */
   goods_status_list?: string[];
   cause_list?: string[];
 }
@@ -124,18 +126,18 @@ export const refundable = mall<{ id: number | string }, { detail: Refundable }>(
   method: 'GET',
 });
 
-/** The application that stands in the way of another one. */
+/** The existing application, if it rules out another one. */
 export const appliedFor = ({ refund, is_show_apply_refund }: Refundable) =>
   is_show_apply_refund ? undefined : refund;
 
 export interface RefundForm {
-  /** The order's line. */
+  /** The id of the order's line. */
   id: number;
   type: RefundType;
-  /** With type 3 alone. */
+  /** Only for type 3. */
   goods_status: string;
   cause: string;
-  /** Nothing for another piece. */
+  /** 0 for an exchange. */
   refund_price: Yuan;
   remark: string;
   mobile: string;
@@ -152,12 +154,12 @@ export const refundDetail = mall<{ id: number | string }, { detail: RefundRecord
 });
 export const withdrawRefund = mall<{ id: number }>('order.refund_cancel');
 
-/** The companies that bring parcels. */
+/** The courier companies. */
 export const couriers = mall<void, { list: { name: string }[] }>('order.express_list', { method: 'GET' });
-/** The goods are on their way back. */
+/** Reports that the buyer has sent the goods back. */
 export const sendBack = mall<{ id: number; express: string; express_no: string }>('order.refund_send');
 
-/** Asking for the money of all that was ordered, before it is sent. */
+/** A request to cancel a whole order for a refund, before it is sent. */
 export interface CallOff {
   cause: string;
   remark: string;

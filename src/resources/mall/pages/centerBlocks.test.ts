@@ -27,6 +27,6 @@ test.each<[UserBlock, number, number]>([
   [{ top_style: 3, top_size: 200, top_margin: 60 }, 0, 320],
   [{ top_size: 100, address: button }, 20, 376],
   [{ top_size: 100, address: { ...button, mode: 2 } }, 0, 200],
-])('the head of %j under a bar of %i is %i high', (block, nav, height) =>
+])('the user block %j below a bar of %i has the height %i', (block, nav, height) =>
   expect(userHeight(block, nav)).toBe(height),
 );

@@ -7,7 +7,7 @@ function colorRgba(color: string, opacity: number) {
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
 }
 
-/** The theme's colours, ready for style texts. */
+/** The theme's colours as CSS values. */
 export interface Theme {
   /** "a" is the default theme. */
   key: string;
@@ -34,7 +34,7 @@ export interface Theme {
 const fade = (to: string, from: string, opacity: number) =>
   `linear-gradient(${to}, ${from}, ${colorRgba(from, opacity)})`;
 
-/** A theme has two colours; everything else follows from them. */
+/** Derives a theme from its two colours. */
 export const themeOf = (key: string, main: string, second: string): Theme => ({
   key,
   color: main,
@@ -82,12 +82,12 @@ export interface MallNavbar {
   bottom_background_color?: string;
 }
 
-/** What the mall calls its pages. */
+/** The mall's own titles for pages. */
 export type BarTitles = { route: string; title: string }[];
 
 type Settings = Record<string, unknown>;
 
-/** A switch, as the mall sends it: 1 or "1" is on. */
+/** A setting that is on with 1 or "1". */
 export type Switch = number | string;
 
 interface NavButton {
@@ -104,10 +104,10 @@ interface NavButton {
   address?: string;
 }
 
-/** The round buttons at the edge of goods pages. */
+/** The round buttons at the edge of pages about goods. */
 export interface QuickNavigation {
   navSwitch: Switch;
-  /** 1: a button folds them away. */
+  /** 1: the buttons can be folded. */
   navStyle: Switch;
   openedPicUrl: string;
   closedPicUrl: string;
@@ -120,48 +120,48 @@ export interface QuickNavigation {
   customize?: NavButton;
 }
 
-/** What the mall's operator has decided. */
+/** The operator's settings for the mall. */
 export interface MallSetting {
   theme_color?: string;
-  /** In place of a price that has to be asked for. */
+  /** Replaces the price of goods for which buyers have to ask. */
   negotiable_text?: string;
-  /** Old prices struck through, on goods pages and in lists. */
+  /** Whether old prices are shown crossed out: on the goods' pages, and in lists. */
   is_underline_price?: Switch;
   is_list_underline_price?: Switch;
-  /** Whether sold-out goods are marked: with the mall's own picture, or with `sell_out_pic`. */
+  /** Whether sold-out goods are marked, and whether by the mall's usual picture or by `sell_out_pic`. */
   is_show_stock?: Switch;
   is_use_stock?: Switch;
   sell_out_pic?: string;
   is_show_cart?: Switch;
   is_show_goods_name?: Switch;
-  /** The round buttons over lists of goods: to the cart, and back to the top. */
+  /** Round buttons above lists of goods: to the cart, and back to the top. */
   is_show_cart_fly?: Switch;
   is_show_score_top?: Switch;
-  /** What others want most stands under the search. */
+  /** Shows the goods most in demand below the search field. */
   is_show_hot_goods?: Switch;
   is_show_sales_num?: Switch;
-  /** What neighbours have just bought floats over the page. */
+  /** Shows neighbours' recent purchases above the page. */
   is_purchase_frame?: Switch;
   is_comment?: Switch;
-  /** Goods with a video open that first. */
+  /** A tap on goods that have a video opens it first. */
   is_video?: Switch;
   is_remind_sell_time?: Switch;
   is_show_normal_vip?: Switch;
   is_show_super_vip?: Switch;
-  /** What stands with a person's name: their level, and a crown for those with the paid member card. */
+  /** Marks next to a user's name: the member level, and a crown for holders of the paid member card. */
   is_icon_members_grade?: Switch;
   is_icon_super_vip?: Switch;
-  /** Distributors see who has brought them to the mall. */
+  /** Shows distributors who has referred them to the mall. */
   is_show_parent_name?: Switch;
-  /** 0 no contact, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
+  /** The contact button: 0 none, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
   show_contact_type?: Switch;
-  /** How one asks for a price: "contact_tel", "contact". */
+  /** The ways to ask for a price: "contact_tel", "contact". */
   new_good_negotiable?: string[];
   contact_type?: 'contact' | 'contact_web';
   contact_tel?: string;
   web_service_url?: string;
   new_customer?: { url: string; enterprise_id: string; id: number };
-  /** What goods say that somebody may not buy, and where that leads. */
+  /** The text and the link on goods that the user isn't allowed to buy. */
   buy_goods_auth_text?: string;
   buy_goods_auth_link?: { open_type: string; new_link_url: string; params?: string };
   current_customer_service?: { name: string; qrcode_url: string };
@@ -170,7 +170,7 @@ export interface MallSetting {
 
 export const isOn = (setting?: Switch) => Number(setting) === 1;
 
-/** What stands under the mall's pages about a person. */
+/** The copyright notice at the end of the user center and similar pages. */
 export interface Copyright {
   status?: Switch;
   pic_url?: string;
@@ -179,27 +179,27 @@ export interface Copyright {
   link?: { open_type: string; new_link_url: string; params?: string };
 }
 
-/** What the operator has set up of sales, by their names; each adds its own. */
+/** The operator's settings for sales, by their names. Each sale extends this interface. */
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface SaleSettings {}
 
-/** What the mall server says of the mall's look and switches. */
+/** The configuration of the mall: its look and its settings. */
 export interface MallConfig {
   auth_page: { pic_url: string };
-  /** An empty record until the mall has answered. */
+  /** An empty record until it is loaded. */
   bar_title: BarTitles | Record<string, never>;
-  /** The layout of the categories, "1" to "11". */
+  /** The layout of the page with all categories, "1" to "11". */
   cat_style: { cat_style?: string };
   copyright: Copyright;
   mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
   plugin: SaleSettings;
-  /** How one becomes a distributor, and what the mall calls all that belongs to it. */
+  /** The rules for becoming a distributor, and the mall's names for everything about it. */
   share_setting: Partial<ShareSetting>;
   share_setting_custom: Partial<ShareWording>;
   user_center: Settings;
   recharge_page_custom?: RechargeLook;
-  /** Named pictures, by group. */
+  /** Pictures by group and name. */
   __wxapp_img: Record<string, Record<string, string> | undefined>;
   theme_color: Theme;
   theme: string;
@@ -208,7 +208,7 @@ export interface MallConfig {
   permissions: string[];
 }
 
-/** The mall's own title for a page; empty when it has none. */
+/** The mall's own title for a page; empty if there is none. */
 export function barTitle(titles: MallConfig['bar_title'], route: string) {
   const found = Array.isArray(titles) ? titles.find((one) => route.endsWith(one.route)) : undefined;
   return found?.title ?? '';

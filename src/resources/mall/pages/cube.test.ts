@@ -19,4 +19,4 @@ test.each([
     [at(0, 0, 10, 20), at(50, 0, 50, 100)],
   ],
   ['what would reach out of the cube', [{ left: 80, top: 90, width: 60, height: 60 }], [at(80, 90, 20, 10)]],
-])('places on a cube are read: %s', (_, places, read) => expect(placesOn(places, 400)).toEqual(read));
+])('positions on a cube: %s', (_, places, read) => expect(placesOn(places, 400)).toEqual(read));

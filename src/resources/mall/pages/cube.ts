@@ -1,4 +1,4 @@
-/** Where something lies on a cube of pictures: in per cent of it, or in layout units. */
+/** The position of a picture or link on a "cube", a grid of pictures: in percent, or in layout units. */
 export interface Place {
   left?: number | string;
   top?: number | string;
@@ -6,7 +6,7 @@ export interface Place {
   height?: number | string;
 }
 
-/** How many of twelve columns and two rows each picture takes, by the cube's style. */
+/** The size of each picture by the cube's style, in a grid of twelve columns and two rows. */
 const layouts: Record<number, [columns: number, rows: number][]> = {
   1: [[12, 2]],
   2: Array(2).fill([6, 2]),
@@ -34,19 +34,19 @@ const layouts: Record<number, [columns: number, rows: number][]> = {
 };
 const heights: Record<number, number> = { 1: 286, 2: 170, 5: 216, 6: 156 };
 
-/** A cube that doesn't say how high it is. */
+/** The default height of a cube. */
 export const usualHeight = (style: number) => heights[style] ?? 360;
 
-/** The cells for so many pictures; where the style says nothing, all of them have one. */
+/** The cells for the pictures of a cube; for unknown styles a layout with enough cells. */
 export const cellsFor = (style: number, pictures: number) =>
   layouts[style] ?? Object.values(layouts).find(({ length }) => length >= pictures) ?? layouts[8]!;
 
 const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
 
-/** The style of places on a cube of this height, which none of them leaves. */
+/** The CSS of positions on a cube of this height. They are limited to the cube. */
 export function placesOn(places: Place[], cubeHeight: number) {
   const sizes = places.map(({ left, top, width, height }) => [left, top, width, height].map(sizeOf));
-  // Nothing has more than all per cent: then they are layout units, of a page that is 750 wide.
+  // Values above 100 can't be percentages: they are layout units, on a page that is 750 wide.
   const whole = sizes.flat().some((size) => size > 100) ? [750, cubeHeight] : [100, 100];
   const percent = (size: number, axis: number) => Math.min(100, Math.max(0, (size / whole[axis]!) * 100));
   return sizes.map(([left, top, width, height]) => {
@@ -60,6 +60,6 @@ export function placesOn(places: Place[], cubeHeight: number) {
   });
 }
 
-/** Whether pictures say themselves where they lie; the four plain styles need nobody to tell. */
+/** Whether the pictures' own positions are used. The styles 1 to 4 always have their fixed grid. */
 export const arePlaced = (style: number, pictures: Place[]) =>
   ![1, 2, 3, 4].includes(style) && pictures.every(({ width, height }) => sizeOf(width) && sizeOf(height));

@@ -1,20 +1,20 @@
 import type { AgreementValue, CalendarValue, MenuValue, PhoneValue, TextValue } from './formField';
 
-/** What a form of the operator's was answered: one of its fields. */
+/** A field of an operator's form with the user's answer. */
 export interface FormEntry {
-  /** What kind of field it is. */
+  /** The kind of field. */
   key: string;
   label: string;
-  /** Orders name some fields by this where they have no label. */
+  /** The name of the field in orders, if there is no label. */
   key_name?: string;
   value: unknown;
   required?: unknown;
-  /** By which the form's rules know the field. */
+  /** The field's key in the form's rules. */
   unique?: string;
 }
 
-/** What somebody answered, to be read: a text, pictures or videos. */
-export interface Answered {
+/** An answer as it is shown: a text, pictures or videos. */
+export interface DisplayedAnswer {
   label: string;
   text: string;
   pictures: string[];
@@ -31,9 +31,12 @@ function menuText({ type, text, alone_at, begin_at, end_at }: MenuValue) {
   return (type === 'date' && (range(begin_at, end_at) || alone_at)) || text;
 }
 
-/** The texts of the kinds that don't say it plainly; an empty one wasn't filled in. */
+/**
+ * The text of an answer, by kind of field. Kinds that aren't listed are simple; an empty text means that there is no
+ * answer.
+ */
 const texts: Record<string, (value: never) => string | undefined> = {
-  // Other forms keep the text alone.
+  // Some forms send only the text.
   input: (value: TextValue | string) => (typeof value === 'string' ? value : value.text),
   phone: ({ mobile }: PhoneValue) => mobile,
   menu: menuText,
@@ -43,8 +46,8 @@ const texts: Record<string, (value: never) => string | undefined> = {
 };
 const empty: Record<string, string> = { phone: '未验证', agreement: '未同意', switch: '关闭' };
 
-/** How an answer reads. */
-export function answered({ key, label, key_name, value }: FormEntry): Answered {
+/** Converts an answer to the format in which it is shown. */
+export function answered({ key, label, key_name, value }: FormEntry): DisplayedAnswer {
   const shown = { label: label || key_name || '', text: '', pictures: [], videos: [] };
   const files = ['uimage', 'img_upload', 'uvideo'].includes(key) ? filled(value) : undefined;
   if (files)
@@ -61,13 +64,13 @@ export function answered({ key, label, key_name, value }: FormEntry): Answered {
   };
 }
 
-/** Things that were ordered with one form, and what it was answered. */
+/** The lines of an order that share one form, and its answers. */
 export interface FormGroup<Line> {
   lines: Line[];
   entries: FormEntry[];
 }
 
-/** The lines of an order by the form that they were ordered with, in their order; those without one are left out. */
+/** Groups the lines of an order by their form; lines without one are left out. */
 export function formGroups<Line extends { form_id: number; form_data: FormEntry[] }>(lines: Line[]) {
   const groups = new Map<number, FormGroup<Line>>();
   for (const line of lines.filter(({ form_id }) => form_id)) {

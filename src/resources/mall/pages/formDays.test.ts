@@ -24,11 +24,11 @@ test.each<[string, FieldSettings, object, days: number]>([
   ['no end of days', { is_day: 0, end_at: '' }, range('2026-02-01', '9998-01-01'), 0],
   ['a day that no month has', {}, range('2026-01-30', '2026-01-32'), 0],
   ['no text', {}, range({}, [1]), 0],
-])('of a calendar, %s', (_, data, said, days) =>
+])('the days of a calendar field: %s', (_, data, said, days) =>
   expect(readDays({ ...stay, ...data }, said, today)?.data.length ?? 0).toBe(days),
 );
 
-test('a day alone stands by itself', () => {
+test('a single day has a field of its own', () => {
   const data = { ...stay, is_alone: 1, key: 'day' };
   const empty = { before: '', after: '', data: [], s: { key: 'day', is_alone: 1, has_kuatian: undefined } };
   expect(readDays(data, { fulldate: '2026-02-05' }, today)).toEqual({ fulldate: '2026-02-05', ...empty });

@@ -1,16 +1,16 @@
 import { dayOn, daysFrom, whyNotDays, type DayRules } from '../goods/bookedDays';
 import type { CalendarValue, FieldSettings } from './formField';
 
-/** More days than anybody books at once. */
-const MOST_DAYS = 366;
+/** A limit for fields without one of their own. */
+const MAX_DAYS = 366;
 
-/** How a calendar field lets days be chosen. */
+/** The rules of a calendar field for choosing days. */
 export const dayRules = (data: FieldSettings): DayRules => ({
   is_alone: Number(data.is_alone) ? 1 : 0,
   has_kuatian: Number(data.has_kuatian) ? 1 : 0,
   place_unit: String(data.place_unit || '天'),
   is_day: 1,
-  day_max: (Number(data.is_day) && Number(data.day_max)) || MOST_DAYS,
+  day_max: (Number(data.is_day) && Number(data.day_max)) || MAX_DAYS,
 });
 
 /** The first and the last day that can be chosen on `today`. */
@@ -21,11 +21,14 @@ export function daysOffered(data: FieldSettings, today: string) {
   return { min, max, has: (day: string) => day >= min && day <= max };
 }
 
-/** Whether the days can stay as they are: where the last one isn't counted there is one before it. */
+/**
+ * Whether enough days are chosen: if the last one is the day of departure, which doesn't count, there must be one
+ * before it.
+ */
 export const areWhole = ({ is_alone, has_kuatian }: DayRules, days: string[]) =>
   days.length > (is_alone ? 0 : has_kuatian);
 
-/** What the field says with these days. */
+/** The value of a calendar field with these days chosen. */
 export function calendarValue(data: FieldSettings, days: string[]): CalendarValue {
   const { key, is_alone, has_kuatian } = data;
   const s = { key, is_alone, has_kuatian } as CalendarValue['s'];
@@ -34,18 +37,18 @@ export function calendarValue(data: FieldSettings, days: string[]): CalendarValu
     : { fulldate: '', before: days[0]!, after: days.at(-1)!, data: days, s };
 }
 
-/** The days that the field says. */
+/** The days chosen in a calendar field. */
 export const daysSaid = (said?: CalendarValue | null) =>
   said ? (said.fulldate ? [said.fulldate] : (said.data as string[])) : [];
 
 export const isDay = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && dayOn(text, 0) === text;
 
-/** What somebody sends as the days of a field; nothing when they can't be chosen. */
+/** Checks the days that were sent for a calendar field; null if they can't be chosen. */
 export function readDays(data: FieldSettings, said: Partial<CalendarValue>, today: string) {
   const rules = dayRules(data);
   const [first, last] = rules.is_alone ? [said.fulldate, said.fulldate] : [said.before, said.after];
-  if (!isDay(first) || !isDay(last) || first > last || last > dayOn(first, MOST_DAYS)) return null;
+  if (!isDay(first) || !isDay(last) || first > last || last > dayOn(first, MAX_DAYS)) return null;
   const days = daysFrom(first, last);
   const isOffered = areWhole(rules, days) && !whyNotDays(rules, daysOffered(data, today), days);
   return isOffered ? calendarValue(data, days) : null;

@@ -5,7 +5,7 @@ const field = (id: string, title: string, data: FieldSettings = {}): FormItem =>
   id,
   data: { title, is_required: 1, ...data },
 });
-/** What the person is told of some fields with these values. */
+/** The error message that the user sees for these fields and values. */
 const told = (fields: [FormItem, unknown][], how = {}) => {
   const values = Object.fromEntries(fields.map(([, value], at) => [at, value]));
   const { faults, first } = checkForm(
@@ -57,7 +57,7 @@ test.each<[string, FormItem, unknown, string]>([
   ['something that only shows', { id: 'image-text', data: { title: '须知', is_required: 1 } }, undefined, ''],
 ])('%s', (_, item, value, text) => expect(told([[item, value]])).toBe(text));
 
-test('of several faults one is told, and all are marked', () => {
+test('the user is told one of several errors, and all are marked', () => {
   const [choice, text] = [field('select', '用途'), field('text', '说明')];
   expect(
     told([
@@ -65,7 +65,7 @@ test('of several faults one is told, and all are marked', () => {
       [choice, []],
     ]),
   ).toBe('请填写说明');
-  // Some faults let the reader go on to what is worse.
+  // After an error with `goesOn` the next one is told.
   expect(
     told([
       [choice, []],
@@ -85,7 +85,7 @@ test('of several faults one is told, and all are marked', () => {
   expect(told([[field('text', '说明', { key: 'why' }), '']], { hidden: new Set(['why']) })).toBe('');
 });
 
-test('what is set from the start is said, and a text ends where it has to', () => {
+test('default values are filled in, and texts are cut to their maximum length', () => {
   const list = [{ label: '红' }, { label: '蓝', value: 1 }];
   const items = [
     field('input', '姓名', { default: '小满', mode: 1, allow: ['number'] }),
@@ -100,7 +100,7 @@ test('what is set from the start is said, and a text ends where it has to', () =
   expect(cut('生日🎂快乐', 3)).toBe('生日🎂');
 });
 
-test('what somebody sends is read as the fields have it', () => {
+test('sent values are converted to the formats of their fields', () => {
   const items = [
     field('input', '姓名', { max: 2 }),
     field('input', '姓名'),

@@ -3,15 +3,15 @@ import type { FormEntry } from './form';
 import { readDays } from './formDays';
 import { readMenu } from './formMenu';
 
-/** A choice of a menu, with what follows from it. */
+/** An option of a menu, with its own options in `child`. */
 export interface MenuOption {
   label: string;
-  /** The id of a store. */
+  /** Only for stores: the store's id. */
   value?: number | string;
   child?: MenuOption[];
 }
 
-/** A region of a menu: a province, a city or a district. */
+/** A region in a menu: a province, a city or a district. */
 export interface MenuRegion {
   id: number | string;
   name: string;
@@ -19,20 +19,20 @@ export interface MenuRegion {
   list?: MenuRegion[];
 }
 
-/** What can be chosen from a menu, by its type. */
+/** The options of a menu field, by its type. */
 export interface MenuData {
   time?: {
-    /** "alone": single times; others are intervals. */
+    /** "alone": single times; any other: periods. */
     show_type: string;
-    /** Minutes between them. */
+    /** The minutes from one time to the next. */
     limit_time: number | string;
     start_list: { time: [from: string, to: string] }[];
   };
   date?: {
     type: 'date' | 'year' | 'month';
-    /** "alone": one day; otherwise the first and the last. */
+    /** "alone": a single date; any other: the first and the last. */
     show_type?: string;
-    /** 1: none that is over. */
+    /** 1: dates in the past can't be chosen. */
     is_now: number | string;
     start_at: string;
     end_at: string;
@@ -42,48 +42,50 @@ export interface MenuData {
   address?: MenuRegion[];
 }
 
-/** The `list_style` of a row: the title stands inside, beside what is filled in. */
+/** The `list_style` of a row whose title stands inside the field. */
 export const TITLE_INSIDE = 3;
 
-/** How the operator has set a field up. What isn't told here is about its colours and distances. */
+/** The operator's settings for a form field. Settings for colours and distances aren't declared here. */
 export interface FieldSettings {
-  /** Without one it is nothing to fill in. */
+  /** Fields without a title can't be filled in. */
   title?: string;
   is_required?: number | string;
-  /** It can't be changed by hand. */
+  /** 1: the user can't change the value. */
   is_disabled?: number | string;
   placeholder?: string;
   default?: string;
-  /** Of a text: 1 for some kinds of characters, 2 for digits, 4 for an identity card. */
+  /** The characters of a text field: 1 only those in `allow`, 2 digits, 4 an ID-card number. */
   mode?: number | string;
   allow?: string[];
-  /** The fewest and the most characters, choices or, of a number, its limits. */
+  /** The minimum and maximum: of a text's length, of the number of choices, or of a number itself. */
   min?: number | string;
   max?: number | string;
-  /** The same for pictures and videos. */
+  /** The minimum and maximum number of pictures or videos. */
   min_num?: number | string;
   max_num?: number | string;
-  /** Which menu it is, or which kind of pictures: "ordinary", "license", or two of a document. */
+  /** The type of a menu, or of pictures: "ordinary", "license", or any other for both sides of a document. */
   type?: string;
   type_data?: MenuData;
-  /** By which rules and formulas know it. */
+  /** The field's key in rules and formulas. */
   key?: string;
-  /** 0: only a rule shows it. */
+  /** 0: hidden until a rule shows the field. */
   has_show?: number | string;
-  /** Choices; `value` is set on those that are chosen from the start. */
+  /** Options; those with a `value` are selected at first. */
   list?: { label: string; value?: unknown }[];
-  /** The text behind an agreement. */
+  /** The text of an agreement. */
   content?: string;
   title_color?: string;
-  /** 1: underlined. 3: `TITLE_INSIDE`. Others are filled boxes. */
+  /** 1: underlined, 3: `TITLE_INSIDE`, any other: a filled box. */
   style?: number | string;
   list_style?: number | string;
-  /** Of a computed field. */
+  /** The formula of a computed field. */
   eval_list?: FormulaPart[];
   [more: string]: unknown;
 }
 
-/** A piece of a formula: an operator, a number, or a field by its `key`; "price" stands for what is booked. */
+/**
+ * A part of a formula: an operator, a number, or a field's `key`. The key "price" stands for the price of the goods.
+ */
 export interface FormulaPart {
   /** "operation" for operators and brackets. */
   type: string;
@@ -92,13 +94,13 @@ export interface FormulaPart {
   key?: string;
 }
 
-/** Something that stands on a form; its place in the list is its name. */
+/** An element of a form. Its values are stored by its position in the form. */
 export interface FormItem {
   id: string;
   data: FieldSettings;
 }
 
-/** What has been filled in, by the places of the fields. */
+/** The values of a form's fields, by the fields' positions. */
 export type FormValues = Record<number, unknown>;
 
 export interface TextValue {
@@ -108,8 +110,9 @@ export interface TextValue {
 }
 export interface PhoneValue {
   mobile: string;
-  /** Of the code that was sent, and the code itself. */
+  /** The id of the verification code that was sent. */
   id: string;
+  /** The code that the user has typed. */
   check: string;
 }
 export interface AgreementValue {
@@ -122,9 +125,9 @@ export interface CalendarValue {
   fulldate: string;
   before: string;
   after: string;
-  /** The days of a range. */
+  /** All days of a range. */
   data: unknown[];
-  /** How the field was set up. */
+  /** The settings of the field. */
   s: { key?: string; is_alone?: number | string; has_kuatian?: number | string };
 }
 export interface MenuValue {
@@ -159,13 +162,13 @@ const fields = [
   'number-in',
   'calc',
 ];
-/** Whether something is to be filled in; without a title it isn't. */
+/** Whether an element of a form is a field to fill in. */
 export const isField = ({ id, data }: FormItem) => fields.includes(id) && Boolean(data.title);
 
-/** Texts of settings count like the numbers that they write. */
+/** Whether a setting is on; it may be a number or a text. */
 export const isOn = (setting: unknown) => Number(setting) === 1;
 
-/** What stands in the fields before anybody has filled them in. */
+/** The initial values of a form's fields. */
 export function startValues(items: FormItem[]): FormValues {
   const values: FormValues = {};
   items.forEach(({ id, data }, at) => {
@@ -178,7 +181,7 @@ export function startValues(items: FormItem[]): FormValues {
   return values;
 }
 
-/** What a line of text reports. */
+/** The value of a text field. */
 export const textValue = ({ mode, allow }: FieldSettings, text: string): TextValue => ({
   text,
   type: mode,
@@ -186,33 +189,36 @@ export const textValue = ({ mode, allow }: FieldSettings, text: string): TextVal
 });
 
 const letters = new Intl.Segmenter();
-/** A text by what people count as its characters: a family of emoji is one. */
+/** Splits a text into characters as users count them: a combined emoji is one. */
 export const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
 
-/** The first characters of a text. */
+/** Shortens a text to `most` characters. */
 export const cut = (text: string, most: number | string = 0) =>
   Number(most) && text.length > Number(most) ? lettersOf(text).slice(0, Number(most)).join('') : text;
 
-/** Orders' forms call them otherwise. */
+/** Whether a field is for pictures; forms in orders have another name for it. */
 const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
-/** How many pictures a document wants: a license one, others both sides. 0 for a list of any pictures. */
+/**
+ * The number of pictures that a document needs: one for a license, else both sides. 0 for a field with any pictures.
+ */
 export function sidesOf({ id, data: { type } }: FormItem) {
   const isList = type === 'ordinary' || (id === 'img_upload' && !type);
   if (!isPictures(id) || isList) return 0;
   return type === 'license' ? 1 : 2;
 }
-/** Uploads, which a server keeps. */
+/** Whether a field's values are uploaded files. */
 export const isFiles = (id: string) => isPictures(id) || id === 'uvideo';
 
+/** An error in a field's value. */
 interface Fault {
   text: string;
-  /** Whether what follows is looked at before the person is told. */
+  /** The check goes on, and may find a more important error. */
   goesOn?: boolean;
 }
 
 const count = (value: unknown) => (Array.isArray(value) ? value.filter(Boolean).length : 0);
 
-/** Why a text or a number of things can't stay as it is, whether or not anything has to be there. */
+/** Checks the length of a text, or the number of choices or files. Empty optional fields are valid. */
 function wrongSize({ id, data }: FormItem, value: unknown) {
   const text = id === 'input' ? ((value as TextValue | null)?.text ?? '') : String(value ?? '');
   const isText = (id === 'input' || id === 'text') && !isOn(data.is_disabled);
@@ -227,14 +233,14 @@ function wrongSize({ id, data }: FormItem, value: unknown) {
   const kind = kinds[id];
   if (!kind || sidesOf({ id, data })) return;
   const [verb, least, most, unit] = kind;
-  const things = count(value);
-  if (things && things < Number(least)) return `最少${verb}${least}${unit}`;
-  if (Number(most) && things > Number(most)) return `最多${verb}${most}${unit}`;
+  const chosen = count(value);
+  if (chosen && chosen < Number(least)) return `最少${verb}${least}${unit}`;
+  if (Number(most) && chosen > Number(most)) return `最多${verb}${most}${unit}`;
 }
 
 const isTwoDays = ({ begin_at, end_at }: MenuValue) => Boolean(begin_at && end_at);
 
-/** What keeps a field that has to be filled in from being complete. */
+/** Checks that a required field is filled in completely. */
 function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
   const title = data.title!;
   const whole = `请将${title}填写完整`;
@@ -273,15 +279,16 @@ function faultOf(item: FormItem, value: unknown): Fault | undefined {
 
 export interface Checked {
   entries: FormEntry[];
-  /** What is wrong with each field, by its place. */
+  /** The error message of each field, by its position. */
   faults: Map<number, string>;
-  /** The field that the person is told of; nothing once all is well. */
+  /** The position of the field whose error the user is told first; undefined if there is no error. */
   first?: number;
 }
 
 /**
- * What a form says, and what is wrong with it. `hidden` has the keys of the fields that a rule hides: they say nothing.
- * Of several faults the person is told of the last one, unless one of them `stops` whoever reads on.
+ * Collects and checks the values of a form. Fields in `hidden`, by their keys, are left out. If there are several
+ * errors, the user is told the last one; with `stops` it is the first one that has no `goesOn`. `keys` adds the fields'
+ * keys to the entries.
  */
 export function checkForm(
   items: FormItem[],
@@ -295,8 +302,8 @@ export function checkForm(
   items.forEach((item, at) => {
     const { id, data } = item;
     if (!isField(item) || hidden.has(data.key ?? '')) return;
-    const said = values[at];
-    const value = (typeof said === 'string' ? said.trim() && said : said) || null;
+    const given = values[at];
+    const value = (typeof given === 'string' ? given.trim() && given : given) || null;
     const entry = { key: id, label: data.title!, value, required: data.is_required };
     entries.push(keys ? { ...entry, unique: data.key ?? '' } : entry);
     const fault = faultOf(item, value);
@@ -308,47 +315,48 @@ export function checkForm(
   return { entries, faults, first };
 }
 
-const lineOf = (said: unknown) => (typeof said === 'string' || typeof said === 'number' ? String(said) : '');
-const linesIn = (said: unknown) => (Array.isArray(said) ? said.map(lineOf) : []);
+const textFrom = (sent: unknown) =>
+  typeof sent === 'string' || typeof sent === 'number' ? String(sent) : '';
+const textsFrom = (sent: unknown) => (Array.isArray(sent) ? sent.map(textFrom) : []);
 
-/** What somebody says of a field, in the shape that it has; choices that aren't offered are none. */
-function readField({ id, data }: FormItem, said: unknown): unknown {
-  const known = Object(said) as Record<string, unknown>;
+/** Converts a value that was sent to the format of its field; unknown options are dropped. */
+function readField({ id, data }: FormItem, sent: unknown): unknown {
+  const fields = Object(sent) as Record<string, unknown>;
   const offered = (data.list ?? []).map(({ label }) => label);
   switch (id) {
     case 'input':
-      return textValue(data, cut(lineOf(known.text), data.max));
+      return textValue(data, cut(textFrom(fields.text), data.max));
     case 'text':
     case 'position':
-      return cut(lineOf(said), data.max);
+      return cut(textFrom(sent), data.max);
     case 'radio':
-      return offered.includes(said as string) ? said : null;
+      return offered.includes(sent as string) ? sent : null;
     case 'select':
-      return offered.filter((label) => linesIn(said).includes(label));
+      return offered.filter((label) => textsFrom(sent).includes(label));
     case 'switch':
-      return said === true;
+      return sent === true;
     case 'agreement': {
       const { title, content, title_color } = data;
-      return { is_check: known.is_check === true, title, content, title_color };
+      return { is_check: fields.is_check === true, title, content, title_color };
     }
     case 'calendar':
-      return readDays(data, known, dateText(new Date()));
+      return readDays(data, fields, dateText(new Date()));
     case 'menu':
-      return readMenu(data, known as unknown as MenuValue, dateText(new Date()));
+      return readMenu(data, fields as unknown as MenuValue, dateText(new Date()));
     case 'phone':
-      return known.mobile && known.check
-        ? { mobile: lineOf(known.mobile), id: lineOf(known.id), check: lineOf(known.check) }
+      return fields.mobile && fields.check
+        ? { mobile: textFrom(fields.mobile), id: textFrom(fields.id), check: textFrom(fields.check) }
         : null;
     case 'uimage':
     case 'img_upload':
     case 'uvideo':
-      return linesIn(said);
+      return textsFrom(sent);
     default:
-      return lineOf(said);
+      return textFrom(sent);
   }
 }
 
-/** The values of a form's fields, from entries that somebody has sent: they stand in the order of the fields. */
+/** The values of a form's fields from the entries that a user has sent, which have the order of the fields. */
 export function valuesFrom(items: FormItem[], entries: Pick<FormEntry, 'key' | 'label' | 'value'>[]) {
   const values: FormValues = {};
   let from = 0;

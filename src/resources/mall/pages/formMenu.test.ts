@@ -61,16 +61,16 @@ test.each<[string, FieldSettings, said: object, offered: boolean]>([
   ['a day where none are named', { type: 'date' }, { ...days, alone_at: '1986-05-04' }, true],
   ['nothing', furniture, {}, false],
   ['nothing where nothing is offered', menu('basic', []), {}, false],
-])('of a menu, %s', (_, data, said, offered) =>
+])('the value of a menu: %s', (_, data, said, offered) =>
   expect(readMenu(data, said as MenuValue, today)).toEqual(offered ? said : null),
 );
 
-test('a store is found whose id has become a text on the way', () => {
+test('a store is found even if its id was converted to a text', () => {
   const said = { type: 'store', text: '北门店', store_id: 2 };
   expect(readMenu(stores, { ...said, store_id: '2' }, today)).toEqual(said);
 });
 
-test('where a choice leads no further, the wheels after it are empty', () => {
+test('if an option has no children, the next columns are empty', () => {
   const choices = menuChoices(furniture);
   const path = menuPath(choices, { type: 'basic', text: '沙发' });
   expect(path!.map(({ value }) => value)).toEqual(['沙发', '', '']);

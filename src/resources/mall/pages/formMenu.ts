@@ -2,31 +2,33 @@ import { isDay } from './formDays';
 import type { FieldSettings, MenuData, MenuOption, MenuRegion, MenuValue } from './formField';
 import { timeSlots } from './timeSlots';
 
-/** An entry of a wheel: what the field says with it, and what the next wheel has then. */
+/**
+ * An option of a picker's column: `said` is the field's value with it, `children` are the options of the next column.
+ */
 export type MenuChoice = { text: string; value: string; said: MenuValue; children?: MenuChoice[] };
 
 const isRegion = (option: MenuOption | MenuRegion): option is MenuRegion => 'name' in option;
-const under = (option: MenuOption | MenuRegion) => (isRegion(option) ? option.list : option.child) ?? [];
+const childrenOf = (option: MenuOption | MenuRegion) => (isRegion(option) ? option.list : option.child) ?? [];
 const depth = (options: (MenuOption | MenuRegion)[]): number =>
-  options.length && 1 + Math.max(...options.map((option) => depth(under(option))));
+  options.length && 1 + Math.max(...options.map((option) => depth(childrenOf(option))));
 
-/** Each wheel always has an entry: an empty one where the entry before leads no further. */
-function wheel(options: (MenuOption | MenuRegion)[], wheels: number, before: MenuValue): MenuChoice[] {
+/** The options of one column. It always has an option: an empty one if the previous column's has no children. */
+function column(options: (MenuOption | MenuRegion)[], columns: number, before: MenuValue): MenuChoice[] {
   const entries = options.map((option) => {
     const text = isRegion(option) ? option.name : option.label;
     const said: MenuValue = { ...before, text: before.text ? `${before.text} - ${text}` : text };
     if (isRegion(option)) said[`${option.level}_id`] = option.id;
     else if (said.type === 'store') said.store_id = option.value;
     if (said.type === 'time') said.alone_time = text;
-    return { text, value: isRegion(option) ? String(option.id) : text, said, next: under(option) };
+    return { text, value: isRegion(option) ? String(option.id) : text, said, next: childrenOf(option) };
   });
   if (!entries.length) entries.push({ text: '', value: '', said: before, next: [] });
   return entries.map(({ next, ...entry }) =>
-    wheels > 1 ? { ...entry, children: wheel(next, wheels - 1, entry.said) } : entry,
+    columns > 1 ? { ...entry, children: column(next, columns - 1, entry.said) } : entry,
   );
 }
 
-/** A menu that says nothing of its times has all of the day. */
+/** The default for menus without times: all of the day. */
 const allDay: NonNullable<MenuData['time']> = {
   show_type: 'alone',
   limit_time: 30,
@@ -35,30 +37,31 @@ const allDay: NonNullable<MenuData['time']> = {
 const hasAllDay = ({ type, type_data }: FieldSettings) =>
   type === 'time' && !type_data?.time?.start_list?.length;
 
-/** What the wheels stand on before anything is chosen, where that isn't the first: few mean a time at night. */
+/** The initial position of the picker: for a menu with all times of the day it is 9 o'clock, not midnight. */
 export const menuStart = (data: FieldSettings) => (hasAllDay(data) ? ['09:00'] : []);
 
-const starts: Record<string, Omit<MenuValue, 'type'>> = {
+/** Empty fields that a menu's value has besides the chosen ones. */
+const emptyFields: Record<string, Omit<MenuValue, 'type'>> = {
   address: { province_id: '', city_id: '', district_id: '' },
   time: { begin_time: '', end_time: '' },
 };
 
-/** What a menu offers, in wheels that depend on each other; dates have their own. */
+/** The options of a menu, in columns that depend on each other; dates have a picker of their own. */
 export function menuChoices(data: FieldSettings): MenuChoice[] {
   const { type = '', type_data } = data;
   const { time = allDay, address, store, basic } = type_data ?? {};
   const times = type === 'time' ? timeSlots(hasAllDay(data) ? allDay : time) : [];
   const options = { time: times.map((label) => ({ label })), address, store, basic }[type] ?? [];
-  return options.length ? wheel(options, depth(options), { type, ...starts[type] }) : [];
+  return options.length ? column(options, depth(options), { type, ...emptyFields[type] }) : [];
 }
 
-/** The entries that the wheels stand on when the field says this; nothing when it isn't offered. */
+/** The option of each column for a value of the field; undefined if the value isn't among the options. */
 export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] | undefined {
   for (const choice of choices) {
     const rest = choice.children && menuPath(choice.children, said);
     if (rest) return [choice, ...rest];
     const keys = Object.keys(choice.said) as (keyof MenuValue)[];
-    // Ids of regions and stores may have become texts on the way.
+    // Ids of regions and stores may have been converted to texts.
     const isSaid = keys.every((key) => String(choice.said[key]) === String(said[key]));
     if (!choice.children && isSaid) return [choice];
   }
@@ -66,21 +69,22 @@ export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] |
 
 type DateMenu = NonNullable<MenuData['date']>;
 
-/** How a menu asks for dates, where it does; one that says nothing of them asks for one of any. */
+/** The settings of a menu for dates, by default for a single date without limits; undefined for other menus. */
 export const datesOf = ({ type, type_data }: FieldSettings): DateMenu | undefined =>
   type === 'date'
     ? (type_data?.date ?? { type: 'date', show_type: 'alone', is_now: 0, start_at: '', end_at: '' })
     : undefined;
 
+/** The length of a date by type: "2026", "2026-12", "2026-12-24". */
 const lengths = { year: 4, month: 7, date: 10 };
 
-/** The first and the last date that can be chosen on `today`, written as the menu asks for them. */
+/** The first and the last date that can be chosen on `today`, in the menu's format. */
 export function datesOffered({ type, is_now, start_at, end_at }: DateMenu, today: string) {
   const written = (date: unknown) => String(date ?? '').slice(0, lengths[type]);
   return { min: written(Number(is_now) === 1 ? today : start_at), max: written(end_at) };
 }
 
-/** The dates that a menu asks for, by their names in what it says. */
+/** The fields of the value that the menu's dates are stored in. */
 export const datesAsked = ({ show_type }: DateMenu) =>
   show_type === 'alone' ? (['alone_at'] as const) : (['begin_at', 'end_at'] as const);
 
@@ -100,7 +104,7 @@ function readDates(menu: DateMenu, said: MenuValue, today: string): MenuValue | 
   return { type: 'date', begin_at: '', end_at: '', alone_at: '', ...Object.fromEntries(asked) };
 }
 
-/** What somebody sends as the choice of a menu; nothing when it isn't offered. */
+/** Checks the value that was sent for a menu; null if it isn't among the options. */
 export function readMenu(data: FieldSettings, said: MenuValue, today: string) {
   const dates = datesOf(data);
   return dates ? readDates(dates, said, today) : (menuPath(menuChoices(data), said)?.at(-1)!.said ?? null);

@@ -34,7 +34,7 @@ test.each([
   [50, 4, 200_00],
 ])('%s times %s', (price, factor, cents) => expect(times(price, factor)).toBe(cents));
 
-test('the price follows pieces, days and what the person writes', () => {
+test('the price depends on the quantity, the days and the entered price', () => {
   const wanted = { choice: 0, pieces: 2, days: ['2026-12-24', '2026-12-25'] };
   expect(formCents(button, wanted)).toBe(200_00);
   expect(formCents(button, { ...wanted, changed: 12.34 })).toBe(49_36);
@@ -61,7 +61,7 @@ test.each([
   expect(daysIn(button, [{ key: 'calendar', label: '', value }])).toHaveLength(days);
 });
 
-test('what is left is said at once, unless it depends on days that nobody has chosen', () => {
+test('the stock is known at once, unless it depends on days that aren’t chosen yet', () => {
   const option = { title: '单人桌', pay_price: 20, user_member_price: 20, stock_num: 3, key: 'a' };
   const known = (more: object, days: string[] = []) =>
     isStockKnown({ ...button, pay_status: 'much', pay_price_list: [{ ...option, ...more }] }, 0, days);
@@ -69,7 +69,7 @@ test('what is left is said at once, unless it depends on days that nobody has ch
   expect([known({}), known({ left_on }), known({ left_on }, ['2026-12-24'])]).toEqual([true, false, true]);
 });
 
-test('where nobody chooses how many, none are ever gone', () => {
+test('without a choice of quantity there is no limit', () => {
   const sold = (more: object) => {
     const now = { ...button, ...more };
     return [stockOf(now, 0), isFull(now, '2026-12-24')];
@@ -90,7 +90,7 @@ test.each([
   [slots('alone', 0, ['09:00', '09:02']), '09:00,09:01,09:02'],
 ])('%s', (made, wanted) => expect(made).toBe(wanted));
 
-/** "( a + 2 ) * price" */
+/** Parses a formula such as "( a + 2 ) * price". */
 const formula = (text: string) =>
   text
     .split(' ')

@@ -19,16 +19,16 @@ const items = [kind, colours, note];
 
 test.each<[string, FormRule[], Record<number, unknown>, string, Record<number, unknown>]>([
   ['a choice shows a field', [rule('kind', ['甲'], ['note', -1])], { 0: '甲' }, '', { 0: '甲' }],
-  ['another one doesn’t', [rule('kind', ['甲'], ['note', -1])], { 0: '乙' }, 'note', { 0: '乙' }],
+  ['another choice doesn’t', [rule('kind', ['甲'], ['note', -1])], { 0: '乙' }, 'note', { 0: '乙' }],
   [
-    'what is hidden is cleared',
+    'a hidden field is cleared',
     [rule('kind', ['甲'], ['colours', -2])],
     { 0: '甲', 1: ['甲'] },
     'colours,note',
     { 0: '甲' },
   ],
   [
-    'what was hidden from the start stays shown',
+    'a field that was hidden at first stays shown',
     [rule('kind', ['甲'], ['note', -1], ['note', -2])],
     { 0: '甲' },
     '',
@@ -42,20 +42,20 @@ test.each<[string, FormRule[], Record<number, unknown>, string, Record<number, u
     { 0: '甲', 1: ['甲', '丙'] },
   ],
   [
-    'a rule hears what a later one has chosen',
+    'a rule sees the choice of a later one',
     [rule('colours', ['丙'], ['note', -1]), rule('kind', ['甲'], ['colours', '丙'])],
     { 0: '甲' },
     '',
     { 0: '甲', 1: ['丙'] },
   ],
   [
-    'rules that undo one another come to an end',
+    'rules that undo each other don’t loop forever',
     [rule('kind', ['甲'], ['kind', '乙']), rule('kind', ['乙'], ['kind', '甲'])],
     { 0: '甲' },
     'note',
     { 0: '甲' },
   ],
-  ['a text never fires one', [rule('note', '有', ['colours', -2])], { 2: '有' }, 'note', { 2: '有' }],
+  ['a text never triggers a rule', [rule('note', '有', ['colours', -2])], { 2: '有' }, 'note', { 2: '有' }],
 ])('%s', (_, rules, given, hidden, values) => {
   const after = runRules(items, rules, given);
   expect([...after.hidden].sort().join()).toBe(hidden);
@@ -73,4 +73,4 @@ test.each<[string, object, unknown, boolean]>([
   ['a time between two', { type: 'time', alone_time: '09:30 - 10:00' }, ['09:00', '10:00'], true],
   ['a time that is too long', { type: 'time', alone_time: '09:30 - 10:30' }, ['09:00', '10:00'], false],
   ['a store', { type: 'store', store_id: 3 }, ['3'], true],
-])('%s is what a rule waits for', (_, value, v, met) => expect(menu(value, v)).toBe(met));
+])('%s meets a rule’s condition', (_, value, v, met) => expect(menu(value, v)).toBe(met));

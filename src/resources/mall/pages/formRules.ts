@@ -1,17 +1,20 @@
 import { isOn, type FormItem, type FormValues, type MenuValue } from './formField';
 import { evaluate } from './formula';
 
-/** Once all of `rule_begin` hold, all of `rule_after` is done; fields are named by their keys. */
+/**
+ * A rule of a form: if all conditions in `rule_begin` are met, all actions in `rule_after` are done. `k` is a field's
+ * key.
+ */
 export interface FormRule {
   rule_begin: { k: string; v: unknown }[];
-  /** -1 shows a field, -2 hides and clears it, anything else is an option to choose in it. */
+  /** `v` -1 shows a field, -2 hides and clears it, any other is the option to select. */
   rule_after: { k: string; v: unknown }[];
 }
 
 const SHOW = -1;
 const HIDE = -2;
 
-/** The keys of the fields that only a rule shows. */
+/** The keys of the fields that are hidden until a rule shows them. */
 const hiddenFirst = (items: FormItem[]) =>
   items.filter(({ data }) => data.key && String(data.has_show) === '0').map(({ data }) => data.key!);
 
@@ -19,7 +22,7 @@ const parts = (value: unknown) =>
   (Array.isArray(value) ? value.map(String) : String(value ?? '').split('-')).map((part) => part.trim());
 const listOf = (value: unknown) => (Array.isArray(value) ? value : [value]);
 
-function menuHolds(value: MenuValue, wanted: unknown) {
+function menuMatches(value: MenuValue, wanted: unknown) {
   if (value.type === 'date') {
     const day = String(listOf(wanted)[0]);
     const { alone_at, begin_at, end_at } = value;
@@ -33,16 +36,16 @@ function menuHolds(value: MenuValue, wanted: unknown) {
   return Boolean(from) && from >= String(wanted[0]) && to <= String(wanted[1]);
 }
 
-/** Whether a field says what a rule waits for; only choices can. */
-function holds(id: string, value: unknown, wanted: unknown) {
+/** Whether a field has the value that a rule's condition asks for. Only choices can be conditions. */
+function matches(id: string, value: unknown, wanted: unknown) {
   if (!value) return false;
-  if (id === 'menu') return menuHolds(value as MenuValue, wanted);
+  if (id === 'menu') return menuMatches(value as MenuValue, wanted);
   const [first] = listOf(wanted).map(String).sort();
   if (id === 'radio') return value === String(listOf(wanted)[0]);
   return id === 'select' && (value as string[]).includes(first!);
 }
 
-/** The fields that are hidden, and what all of them say, once the rules have nothing more to change. */
+/** Applies the rules until nothing changes any more; answers the hidden fields and the values. */
 export function runRules(items: FormItem[], rules: FormRule[], given: FormValues) {
   const places = new Map<string, number[]>();
   items.forEach(({ data: { key } }, at) => key && places.set(key, [...(places.get(key) ?? []), at]));
@@ -50,14 +53,14 @@ export function runRules(items: FormItem[], rules: FormRule[], given: FormValues
   let values = { ...given };
   let hidden = new Set(first);
 
-  /** Goes through all rules once, in their order; answers whether anything has changed. */
-  function round() {
+  /** Applies all rules once, in their order; answers whether anything has changed. */
+  function applyOnce() {
     const next = new Set(first);
     const before = JSON.stringify(values);
-    /** A field that isn't seen says nothing; what was typed into it comes back with it. */
-    const said = (key: string, at: number) => (hidden.has(key) ? null : values[at]);
+    /** A hidden field has no value; what was typed into it returns if it is shown again. */
+    const valueOf = (key: string, at: number) => (hidden.has(key) ? null : values[at]);
     const isMet = ({ k, v }: { k: string; v: unknown }) =>
-      (places.get(k) ?? []).some((at) => holds(items[at]!.id, said(k, at), v));
+      (places.get(k) ?? []).some((at) => matches(items[at]!.id, valueOf(k, at), v));
     const clear = (key: string) => {
       for (const at of places.get(key) ?? [])
         if (['radio', 'select'].includes(items[at]!.id)) delete values[at];
@@ -88,13 +91,13 @@ export function runRules(items: FormItem[], rules: FormRule[], given: FormValues
   }
 
   values = { ...values };
-  for (let rounds = 0; rounds <= rules.length && round(); rounds++);
+  for (let rounds = 0; rounds <= rules.length && applyOnce(); rounds++);
   return { hidden, values };
 }
 
 /**
- * The values with those of computed fields. `result` is what the last one comes to, which is what a piece costs; `price`
- * is what it would cost without the form.
+ * Adds the values of computed fields. `price` is the price of a piece without the form; `result`, the value of the last
+ * computed field, replaces it.
  */
 function calculate(
   items: FormItem[],
@@ -106,12 +109,12 @@ function calculate(
   let result: string | undefined;
   items.forEach(({ id, data: { key = '', is_required, eval_list = [] } }, at) => {
     if (hidden.has(key)) return;
-    // What may stay empty counts as nothing.
-    const isOpen = isOn(is_required) && !all[at];
-    if (id === 'number-in') numbers.set(key, isOpen ? undefined : Number(all[at] ?? 0));
+    // Empty optional fields count as 0.
+    const isMissing = isOn(is_required) && !all[at];
+    if (id === 'number-in') numbers.set(key, isMissing ? undefined : Number(all[at] ?? 0));
     if (id !== 'calc') return;
     const worth = evaluate(eval_list, (name) => numbers.get(name));
-    // Binary fractions lie a little beside what people write.
+    // Floating-point results can be slightly off: round them first.
     result =
       worth === undefined ? undefined : (Math.round(Number((worth * 100).toFixed(6))) / 100).toFixed(2);
     if (result === undefined) delete all[at];
@@ -120,7 +123,7 @@ function calculate(
   return { values: all, result };
 }
 
-/** A form as it stands once its rules have run and its sums are worked out. */
+/** Applies a form's rules, and calculates its computed fields. */
 export function fillIn(items: FormItem[], rules: FormRule[], values: FormValues, price?: number) {
   const ran = runRules(items, rules, values);
   return { hidden: ran.hidden, ...calculate(items, ran, price) };

@@ -1,8 +1,8 @@
 import type { FormulaPart } from './formField';
 
 /**
- * What a formula of the operator's comes to: numbers, fields by their keys, "+", "-", "*", "/" and brackets. Nothing for
- * one that can't be worked out, as long as a field is empty or where something is divided by nothing.
+ * Calculates an operator's formula: numbers, fields by their keys, "+", "-", "*", "/" and brackets. The result is
+ * undefined if the formula is wrong, a field is empty, or it divides by 0.
  */
 export function evaluate(formula: FormulaPart[], valueOf: (key: string) => number | undefined) {
   const pieces = formula.flatMap(({ type, label, key, value }): (string | number | undefined)[] => {

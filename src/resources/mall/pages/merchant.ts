@@ -3,31 +3,31 @@ import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { StoreRecord } from '../goods/store';
 import type { StoreFace } from './storePage';
 
-/** A merchant's store, as pages about its goods tell of it. */
+/** A merchant's store, as the pages of its goods show it. */
 export interface MerchantRecord {
   id: number;
   name?: string;
   description?: string;
-  /** Whom one calls. */
+  /** The phone number for customers. */
   mobile: string;
-  /** Where one finds it: the first of its places. */
+  /** The first of its places of business. */
   store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'> &
     Partial<Pick<StoreRecord, 'pic_url'>>;
   goods_count?: number;
-  /** Pieces. */
+  /** The number of pieces sold. */
   order_goods_count?: number;
   favorite_count: number;
-  /** 1: the caller follows it. */
+  /** 1: the user follows the store. */
   is_favorite: 0 | 1;
-  /** "350m"; missing where nobody knows where the person is. */
+  /** "350m"; missing if the user's position is unknown. */
   distance?: string;
 }
 
-/** How one asks a merchant: 0 not at all, 1 in a chat on the web, 2 by phone. */
+/** The contact to a merchant: 0 none, 1 a chat on the web, 2 by phone. */
 export interface MerchantSetting {
   service_type: 0 | 1 | 2;
   web_service_url: string;
-  /** In place of the usual icon. */
+  /** Replaces the usual icon. */
   web_service_pic: string;
 }
 
@@ -36,28 +36,28 @@ export interface MerchantInFull {
   mchSetting: MerchantSetting;
 }
 
-/** The position is in wgs84; 0 and 0 stand for none. */
+/** The user's position is in wgs84; 0 and 0 if it is unknown. */
 export const merchantDetail = mall<
   { id: number | string; latitude: number | string; longitude: number | string },
   MerchantInFull
 >('mch.detail', { gone: '店铺不存在', method: 'GET' });
 
-/** Goods of this merchant alone. */
+/** Loads goods of this merchant. */
 export const merchantGoodsDetail = mall<
   { id: number | string; mch_id: number | string },
   { detail: GoodsDetail }
 >('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
-/** All that a merchant offers, the newest first. */
+/** The filter for all goods of a merchant, newest first. */
 export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
 export const merchantGoods = mall<
   typeof ALL_GOODS & PageAsked & { mch_id: number | string },
   MallPage<MallGoods>
 >('mch.goods', { method: 'GET' });
 
-/** How a store's own words about itself look; sizes are layout units. */
+/** The design of the page about a store; sizes are layout units. */
 export interface AboutLook {
-  /** Behind the top of the page; with `has_bg` 1 the picture fills it. */
+  /** The background at the top of the page: a colour, or with `has_bg` 1 the picture. */
   bg_color: string;
   has_bg: 0 | 1;
   bg_pic: string;
@@ -77,7 +77,7 @@ export interface AboutLook {
   customer_height: number;
 }
 
-/** The ground ends in a short arch; otherwise it reaches down the whole page. */
+/** Whether the background is a short arch at the top; otherwise it covers the whole page. */
 export const isArch = ({ bg_style, basic_style, has_bg }: AboutLook) =>
   bg_style === 'top' || basic_style === 2 || has_bg === 0;
 

@@ -1,34 +1,34 @@
 import { mall } from '../../base/call';
 import type { GoodsToPick } from '../goods/goods';
 
-/** Goods of the quick shop: none but those that a cart takes. */
+/** Goods in the quick shop, which only has goods that can be put into a cart. */
 export interface QuickGoods extends GoodsToPick {
-  /** So many pieces lie in the caller's cart, over all kinds. */
+  /** The number of pieces in the user's cart, of all variants together. */
   total_num: number;
-  /** 1: there is something to choose; else the first kind is the only one. */
+  /** 1: there are several variants; else the first one is the only one. */
   use_attr: 0 | 1;
 }
 
-/** `count` is what lies in the caller's cart. */
+/** `count` is the number of pieces in the user's cart. */
 export const quickIndex = mall<void, { count: number; cats_list: { id: number; name: string }[] }>(
   'quick.index',
   { method: 'GET' },
 );
 
-/** A page that isn't full is the last. */
+/** A page that isn't full is the last one. */
 export const quickGoods = mall<
   { page: number; size?: number; cat_id: number; is_sell_well: 0 },
   { list: QuickGoods[] }
 >('quick.goods_list', { sends: 'query' });
 
-/** So many pieces of a kind are to lie in the cart; 0 takes it out. `attr` is the kind's id. */
+/** The new quantity of a variant in the cart; 0 removes it. `attr` is the variant's id. */
 export interface QuickCartLine {
   attr: number;
   num: number;
   goods_id: number;
 }
 
-/** Takes all lines or none. They are kept until they have arrived, and with them their `key`. */
+/** Changes either all of these lines, or none. The app stores them with their `key` until the server has answered. */
 export const quickCart = mall<{ list: QuickCartLine[]; key: string }>('quick.cart', {
   once: true,
   lasting: true,

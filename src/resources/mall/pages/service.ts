@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 
-/** Where the mall's customer service is to be reached. */
+/** The URL of the mall's customer service. */
 export const customerService = mall<{ id: string | number }, { url: string }>('customer.url', {
   changes: false,
 });

@@ -18,14 +18,7 @@ test.each([
   ['the mall alone is closed', [closedMall], {}, 2, '', '八点开门'],
   ['one merchant, whatever the mall does', [closedMall, rice], { mch_id: '10' }, 1, '', ''],
   ['one closed merchant', [mall, tea], { mch_id: 12 }, 2, '', '下周一营业'],
-  [
-    'the mall counts when it is among them',
-    [closedMall, rice],
-    { mch_list: '[0,10]' },
-    2,
-    '商城',
-    '八点开门',
-  ],
+  ['the mall counts if it was asked for', [closedMall, rice], { mch_list: '[0,10]' }, 2, '商城', '八点开门'],
   ['and not otherwise', [closedMall, rice], { mch_list: '["10"]' }, 1, '', ''],
   ['several closed', [mall, rice, flowers, tea], { mch_list: '[10,11,12]' }, 2, '花坊、茶铺', '下周一营业'],
 ])('%s', (_case, records, asked, is_open, closed, auto_open_text) => {
@@ -36,7 +29,7 @@ const day: Opening['hours'] = [
   ['08:00:00', '12:00:00'],
   ['14:30:00', '20:00:00'],
 ];
-// The 24th of December 2026 is a Thursday.
+// 2026-12-24 is a Thursday.
 test.each<[string, Opening['hours'], string, string]>([
   ['24 03:00', [], '', ''],
   ['24 08:00', day, '', ''],
@@ -55,7 +48,7 @@ test.each<[string, Opening['hours'], string, string]>([
   expect(openingAt(now, { hours, closed_until })).toEqual({ is_open, auto_open_text });
 });
 
-test('goods of a shop lead into it, wherever a server says what they are called', () => {
+test('goods of a shop open there, and their name is found in either field', () => {
   const price = '12.00';
   const warehoused = { id: 51, price, goodsWarehouse: { name: '橙花蜂蜜', cover_pic: '/honey.png' } };
   const whole = {

@@ -5,30 +5,30 @@ import { readValue } from '../../base/readValue';
 import type { MallGoods } from '../goods/goods';
 import { idFrom } from '../../base/id';
 
-/** Whether the mall or one of its merchants is open. */
+/** Whether the mall or a merchant's shop is open. */
 export interface ShopStatus {
-  /** 0 stands for the mall itself. */
+  /** 0 for the mall itself. */
   mch_id: number;
   name: string;
   /** 2: closed. */
   is_open: number;
-  /** When it opens again. */
+  /** The time of the next opening, in words. */
   auto_open_text: string;
 }
 
-/** When a shop sells. */
+/** The opening hours of a shop. */
 export interface Opening {
-  /** Up to three ranges of a day, such as ["08:00:00", "20:30:00"]; without one it is open all day. */
+  /** Up to three periods per day, such as ["08:00:00", "20:30:00"]; if there are none, it is open all day. */
   hours: [from: string, until: string][];
-  /** The day on which it opens again after a holiday; empty without one. */
+  /** The day on which it reopens after a holiday; empty if there is none. */
   closed_until: string;
 }
 
-/** The hours of a day in few letters: "08:00-12:30，14:00-20:00" */
+/** The opening hours as a text: "08:00-12:30，14:00-20:00" */
 export const hoursText = (hours: Opening['hours']) =>
   hours.map((range) => range.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
 
-/** "下周一" for a day of next week, else its date. */
+/** A day in the near future: "下周一" for one in the next week, else its date. */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];
   const days = Math.round((date.getTime() - timeOf(today)) / DAY);
@@ -37,7 +37,7 @@ function comingDay(day: string, now: Date) {
   return isNextWeek ? `下周${'日一二三四五六'[date.getDay()]}` : dayName(day, today);
 }
 
-/** Whether a shop is open at some moment, and when it opens again. */
+/** Whether a shop is open at `now`, and when it opens again. */
 export function openingAt(
   now: Date,
   { hours, closed_until }: Opening,
@@ -55,7 +55,7 @@ export function openingAt(
   };
 }
 
-/** Who is asked: one merchant, or several as the JSON text of their ids, or the mall alone. */
+/** The shops whose state is asked for: one merchant's, several as a JSON text of ids, or without either the mall. */
 export interface Asked {
   mch_id?: number | string;
   mch_list?: string;
@@ -66,7 +66,7 @@ export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
   return readValue<(number | string)[]>(mch_list)?.map(idFrom);
 };
 
-/** The answer begins with the mall's own record, which counts only when the mall is among the asked. */
+/** Sums up the states of the shops. The answer begins with the mall's, which only counts if it was asked for. */
 export function readStatus(records: ShopStatus[], asked: Asked) {
   const ids = idsOf(asked);
   const counted = !ids || ids.includes(0) ? records : records.slice(1);
@@ -83,18 +83,18 @@ export function readStatus(records: ShopStatus[], asked: Asked) {
   return { status, closed: closed.map((shop) => shop.name).join('、') };
 }
 
-/** The mall's own record, then those of the merchants that are asked for. */
+/** The state of the mall, followed by those of the merchants in `mch_id_list`. */
 export const mallStatus = mall<{ mch_id_list?: number[] }, ShopStatus[]>('index.status', { method: 'GET' });
 
-/** A shop of the mall in a list, with some of what it sells. */
+/** A merchant's shop in a list, with some of its goods. */
 export interface ShopRecord
   extends Pick<ShopStatus, 'mch_id' | 'name'>, Partial<Pick<ShopStatus, 'is_open'>> {
   page_url?: string;
-  /** Some servers have their names and pictures one level deeper. */
+  /** Some servers send the goods' names and pictures in `goodsWarehouse`. */
   goods: (MallGoods & { goodsWarehouse?: Pick<MallGoods, 'name' | 'cover_pic' | 'video_url'> })[];
 }
 
-/** What a shop sells, as cards show it; without an address of its own it is found in the shop. */
+/** The goods of a shop in the format of goods cards. Goods without a `page_url` open in the shop. */
 export const goodsIn = ({ mch_id, goods }: ShopRecord): MallGoods[] =>
   goods.map(({ goodsWarehouse, ...one }) => ({
     page_url: 'plugins/mch/goods/goods',
@@ -103,10 +103,10 @@ export const goodsIn = ({ mch_id, goods }: ShopRecord): MallGoods[] =>
     ...one,
   }));
 
-/** What a module shows on a page without a template, where it stands at `index`. */
+/** The shops of a "mch" part on an operator's page; `index` is the part's position. */
 export const moduleShops = mall<
   {
-    /** "mall" for the mall's home, which is page 0. */
+    /** "mall" for the mall's home, whose `page_id` is 0. */
     type: 'mall' | 'diy';
     key: 'mch';
     page_id: number;

@@ -5,14 +5,14 @@ import type { StoreFace } from './storePage';
 import type { DiyItem } from './template';
 import type { TopicRecord, TopicTag } from './topic';
 
-/** Whom one shares, and how they can be reached. A store has only some of the ways. */
+/** A store with its contact data, which may be incomplete. */
 export type StoreToShare = Pick<StoreFace, 'mch_id'> & Partial<StoreFace>;
 
-/** Without any way to ask a store there is no button for it. */
+/** Whether a store has any contact; without one there is no button for it. */
 export const canBeAsked = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>
   Boolean(wechat || service_mobile || web_service_url);
 
-/** What a store tells its neighbours. */
+/** A news post of a store. */
 export interface ShopPost extends Pick<
   TopicRecord,
   'id' | 'title' | 'abstract' | 'pic_url' | 'tag' | 'read_number'
@@ -22,18 +22,18 @@ export interface ShopPost extends Pick<
 }
 
 export interface ShopPostInFull extends ShopPost {
-  /** Its content, put together as a page of the mall. */
+  /** The content, in the parts of which the mall's pages consist. */
   detail?: DiyItem[];
-  /** The code that opens it, and says who shares it. */
+  /** The QR code that opens the post, and identifies the user who shares it. */
   qr_code_url: string;
-  /** In place of its title and its first picture, for whoever it is shared with. */
+  /** The title and picture for sharing the post; if they are empty, its own are used. */
   share_title: string;
   share_pic_url: string;
 }
 
 type Store = { mch_id: number | string };
 
-/** An empty list comes after the last page. */
+/** The list is empty after the last page. */
 export const shopPosts = mall<
   Store & { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: ShopPost[] }

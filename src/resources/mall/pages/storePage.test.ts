@@ -35,7 +35,7 @@ test.each<[string, Partial<StoreHead>, number]>([
   ['below the picture on a card', { ...down, box_placed_style: 3, gk_top: 300, gk_left: 588 }, 378],
   ['with no room left', { gk_left: 0, logo_size: 750 }, 0],
   ['with less than none', { ...down, gk_top: 320, gk_left: 100 }, 0],
-])('words stand %s', (_, more, width) => {
+])('the width of the texts %s', (_, more, width) => {
   expect(wordsWidth({ ...head, ...more })).toBe(width);
 });
 
@@ -66,6 +66,6 @@ test.each([
     },
     { name: '挑一挑', icon: 'categories', pictures: ['https://shop.example/a.png', '/b.png'] },
   ],
-])('an entry of the bar has the face of its page where it has none: %o', (entry, face) => {
+])('an entry of the tab bar without name or icon gets those of its page: %o', (entry, face) => {
   expect(faceOf(entry)).toEqual(face);
 });

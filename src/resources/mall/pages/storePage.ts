@@ -1,36 +1,36 @@
 import { mall } from '../../base/call';
 import type { DiyItem } from './template';
 
-/** A merchant's store, as its own pages tell of it. */
+/** A merchant's store, as its own pages show it. */
 export interface StoreFace {
   mch_id: number;
   name: string;
   cover_url: string;
   description: string;
-  /** 1: the caller follows it. */
+  /** 1: the user follows the store. */
   is_favorite: 0 | 1;
-  /** Where it is, as neighbours say it. */
+  /** The everyday name of its location. */
   place?: string;
-  /** The first of its places, and the number that is answered there. */
+  /** The address and phone number of its first place of business. */
   address: string;
   latitude: string;
   longitude: string;
   mobile: string;
-  /** When it is open each day. */
+  /** The daily opening hours. */
   hours?: string;
-  /** How one asks it; empty for the ways that it doesn't have. */
+  /** Its contacts; empty for those that it doesn't have. */
   service_mobile: string;
   web_service_url: string;
   wechat: string;
 }
 
-/** The store's own page: its parts, as those of the mall's pages. */
+/** The home page of a store, in the parts of which the mall's pages consist. */
 export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreFace }>(
   'mch.diy_index',
   { method: 'GET', gone: '店铺不存在' },
 );
 
-/** The pages of a store that its bar can lead to, by the icon of each. */
+/** The pages that a store's tab bar can open, by their icons. */
 export const barPages = {
   home: { name: '首页', url: '/plugins/mch/shop/shop' },
   goods: { name: '全部商品', url: '/plugins/mch/shop/goods' },
@@ -40,18 +40,19 @@ export const barPages = {
 };
 export type BarIcon = keyof typeof barPages;
 
-/** Without words or an icon it has those of its page. */
+/** An entry of a store's tab bar. If name or icon are missing, those of its page are used. */
 interface BarEntry {
   name?: string;
-  /** The icon of one of these pages, or a picture. */
+  /** A key of `barPages`, or the URL of a picture. */
   icon?: string;
   url: string;
-  /** As the mall's own bar has them: the words, their colours, and the picture where somebody is. */
+  /** The fields as in the mall's own tab bar; the `active_` ones are for the current page. */
   text?: string;
   color?: string;
   active_color?: string;
   active_icon?: string;
 }
+/** The name and icon of an entry. */
 export function faceOf({ name, text, icon, active_icon, url }: BarEntry) {
   const page = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]);
   const isOurs = !icon || icon in barPages;
@@ -62,10 +63,10 @@ export function faceOf({ name, text, icon, active_icon, url }: BarEntry) {
   };
 }
 
-/** The bar of a store; with a single entry there is none. */
+/** The tab bar of a store; it is only shown if it has several entries. */
 export interface StoreBar {
   bottom_background_color?: string;
-  /** A line on its upper edge. */
+  /** Whether there is a line above the bar. */
   shadow?: boolean;
   navs: BarEntry[];
 }
@@ -73,19 +74,22 @@ export const storeBar = mall<{ mch_id: number | string }, { navbar: StoreBar }>(
   method: 'GET',
 });
 
-/** Both answer in a sentence. */
+/** Both answer the server's message. */
 export const followStore = mall<{ mch_id: number }, string>('mch.favorite', { worded: true });
 export const leaveStore = mall<{ mch_id: number }, string>('mch.cancel_favorite', { worded: true });
 
-/** The head of a store's page; sizes are layout units. */
+/**
+ * The design of the head of a store's page: a band with a background, and a box with name and picture. Sizes are layout
+ * units.
+ */
 export interface StoreHead {
-  /** 1: on a white box over the end of the band. 2: in the band, or below it. 3: on a card of its own. */
+  /** 1: the box is white and overlaps the band, 2: it is in the band or below it, 3: it is a card of its own. */
   box_placed_style: number;
-  /** The picture beside the words, or above them. */
+  /** The picture is beside the texts ("around") or above them ("down"). */
   box_access_style: 'around' | 'down';
   basic_top: number;
   basic_left: number;
-  /** Between picture and words. */
+  /** The distance between picture and texts. */
   basic_center: number;
   logo_size: number;
   title_size: number;
@@ -93,47 +97,47 @@ export interface StoreHead {
   place_size: number;
   place_color: string;
   box_radius: number;
-  /** Where the buttons stand, from the corner of the head. */
+  /** The position of the buttons, from the upper left corner of the head. */
   gk_top: number;
   gk_left: number;
-  /** 1: `bg_pic` fills the band. */
+  /** 1: `bg_pic` is the band's background. */
   has_bg: number;
   bg_pic?: string;
   bg_color?: string;
-  /** 1 a chat on the web, 2 a phone call. */
+  /** The contact button: 1 a chat on the web, 2 a phone call. */
   service_type: number;
 }
 
-/** The white box begins there, by its placement. */
+/** The upper edge of the box. */
 export const boxTop = ({ box_placed_style: placed, box_access_style: access }: StoreHead) =>
   placed === 2 ? (access === 'around' ? 0 : 310) : ({ 1: 220, 3: 208 }[placed] ?? 0);
 
-/** How wide one button is that follows a store, and how wide two are with the one that asks it. */
+/** The width of the button that follows a store, and of this and the contact button together. */
 export const [ONE_BUTTON, TWO_BUTTONS] = [130, 214];
 
-/** Where the buttons begin: as it is set, but they don't stick out of their box. */
+/** The left edge of the buttons: as set by the merchant, but within the box. */
 export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = ONE_BUTTON) =>
   Math.min(gk_left, 750 - (box_placed_style === 3 ? 32 : 24) - buttons);
 
-/** How wide name and place may be: where the buttons stand beside them, they keep clear of those. */
+/** The maximum width of the store's name or place, so that the text doesn't reach the buttons beside it. */
 export function wordsWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: level } = head;
   const isAround = head.box_access_style === 'around';
   const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;
   const below = line === 'place' ? head.place_size + 12 : 0;
-  const isBeside = above + top - 12 < level && level < above + top + head.title_size + 12 + below;
-  const beside = isBeside ? 750 - buttonsLeft(head, buttons) : 0;
+  const isBesideButtons = above + top - 12 < level && level < above + top + head.title_size + 12 + below;
+  const buttonsWidth = isBesideButtons ? 750 - buttonsLeft(head, buttons) : 0;
   const room = placed === 3 ? 48 : 24;
-  // In the middle, words give way on both sides.
-  const taken = isAround ? head.basic_left + head.basic_center + logo + beside : 2 * beside;
+  // Centred texts have to leave the same space on both sides.
+  const taken = isAround ? head.basic_left + head.basic_center + logo + buttonsWidth : 2 * buttonsWidth;
   return Math.max(0, 750 - room - taken);
 }
 
-/** The round button over a store's page that shares it. */
+/** The round button for sharing a store's page. */
 export interface ShareLook {
-  /** 0: it stays where it is. 1: it stands where it was dragged to, on the next visit as well. */
+  /** 1: the user can drag it, and finds it in the same place on the next visit; 0: it is fixed. */
   is_float: number;
-  /** 1: it can be closed. */
+  /** 1: the user can close it. */
   is_open: number;
   share_btn_pic?: string;
   share_right: number;

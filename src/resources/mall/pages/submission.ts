@@ -3,33 +3,33 @@ import type { FormEntry } from './form';
 import type { FormItem } from './formField';
 import type { FormRule } from './formRules';
 
-/** A form that the operator has put onto a page. */
+/** A form that the operator has placed on a page. */
 export interface FormDefinition {
   form_id: number;
-  /** The page that holds it. */
+  /** The id of that page. */
   page_id: number;
   list: FormItem[];
-  /** What the person is asked to be told of. */
+  /** The messages that the user is asked to allow. */
   template_message_list: string[];
 }
 
-/** Sends a form. One that costs something counts once its order is paid. */
+/** Sends a form. If it costs money, it only counts once its order is paid. */
 export const sendForm = mall<
   {
     form_list_id: number;
     page_id: number;
-    /** Those of the fields, and last that of the button. */
+    /** The entries of the fields; the last one is that of the button. */
     form_data: FormEntry[];
-    /** What the person has written as the price; 0 for the form's own. */
+    /** The price that the user has entered; 0 for the form's own. */
     new_price?: number;
-    /** The place of the chosen option. */
+    /** The position of the chosen option. */
     new_index?: number;
     key?: string;
   },
   { form_id: number; is_pay: 0 | 1 }
 >('diy.new_form', { once: true });
 
-/** Something that somebody got for a form: "赠送积分" and "20积分", or its kind, its name and how many of it. */
+/** A reward for a form. Servers send either `label` and `value` ("赠送积分" and "20积分"), or `type`, `name` and `num`. */
 export interface FormReward {
   label?: string;
   value?: string;
@@ -45,10 +45,10 @@ const rewardKinds: Record<string, string> = {
   coupon: '赠送优惠券',
   card: '赠送卡券',
 };
-/** Of these, the number isn't in the name. */
+/** The kinds of rewards whose number isn't part of the name. */
 const counted = ['coupon', 'card'];
 
-/** What is said of a reward; nothing where it has no name. */
+/** The text of a reward; empty if it has no name. */
 export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
   const name = reward.value || reward.name;
   if (!name) return [];
@@ -59,7 +59,7 @@ export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
 export const formResult = mall<
   { form_id: number | string; token: string },
   {
-    /** Where the person is led next, in some seconds. */
+    /** The page that opens automatically after some seconds. */
     after_jump_link: { url: string } | null;
     send_data: FormReward[];
     place_text: string;
@@ -68,26 +68,26 @@ export const formResult = mall<
   }
 >('diy.submit_result', { method: 'GET' });
 
-/** What somebody has sent, in a list. */
+/** A form that the user has sent, in a list. */
 export interface SentForm {
   id: number;
   form_list_name?: string;
   created_at?: string;
   pay_price: string;
-  /** The mall has answered. */
+  /** 1: the mall has replied. */
   is_reply?: 0 | 1;
 }
 export const sentForms = mall<{ page: number }, { list: SentForm[] }>('diy.form_list', { method: 'GET' });
 
-/** What somebody has sent, with what it cost and earned, and what the mall says to it. */
+/** A form that the user has sent, with its price, its rewards and the mall's reply. */
 export interface FormSubmission {
   form_list_name: string;
   form_data: FormEntry[];
   pay_price: string;
-  /** 0: its order waits for the money. */
+  /** 0: the order for the form isn't paid yet. */
   is_paid?: 0 | 1;
   reply: string;
-  /** What comes next, as its result has said it. */
+  /** The next step, as the page after sending has shown it. */
   place_text?: string;
   extra_attributes?: {
     new_send_data?: {
@@ -100,9 +100,9 @@ export interface FormSubmission {
       send_pond: number;
     };
   };
-  /** Of goods that were booked with a form. */
+  /** The remaining fields are for goods that were ordered with a form. */
   attr_list?: { attr_group_name: string; attr_name: string }[];
-  /** Days with their prices, a record each. */
+  /** A record for each booked day: its date with its price. */
   select_date?: Record<string, string | number>[];
   number?: number;
   goods_price?: string;
@@ -113,18 +113,18 @@ export const sentForm = mall<{ form_id: number | string }, { detail: FormSubmiss
   gone: { detail: '表单不存在' },
   method: 'GET',
 });
-/** The form of an order's line. */
+/** The form that was filled in for an order's line. */
 export const lineForm = mall<{ order_detail_id: number | string }, FormSubmission>('order.customization', {
   method: 'GET',
 });
 
-/** The form that some goods ask for, with its rules. */
+/** The form that has to be filled in to order some goods, with its rules. */
 export const goodsForm = mall<
   { id: number | string; goods_num: number | string },
   { customization_data: { form_data: FormItem[]; logic_data: FormRule[]; name: string } }
 >('goods.form_data', { method: 'GET' });
 
-/** Sends a code to a number that a form asks for; `index` is the field's place. */
+/** Sends a verification code to a phone number in a form; `index` is the field's position. */
 export const sendFormCode = mall<
   { mobile: string; form_id: number; index: number },
   { validate_code_id: string; msg: string }

@@ -9,14 +9,14 @@ import type { FormDefinition } from './submission';
 import type { Place } from './cube';
 import type { TopicRecord } from './topic';
 
-/** Where a part leads, as templates write it. */
+/** The link of a part, as templates store it. */
 export interface TemplateLink {
   open_type?: string;
   url?: string;
   params?: { key: string; value: string | number }[] | string;
 }
 
-/** How much room a part has around it, and its corners; without them it is one of the page's white cards. */
+/** The distances and corners of a part; without them it looks like the page's white cards. */
 interface Room {
   bg_padding?: string;
   c_padding_top?: number | string;
@@ -27,8 +27,8 @@ interface Room {
 }
 
 /**
- * A picture behind a part: `position` 1 to 9 and `mode` 1 to 4 are the codes of `backgroundOf`, the sizes are per cent.
- * Without a height it keeps its shape.
+ * The background picture of a part. `position` (1 to 9) and `mode` (1 to 4) are the codes of `backgroundOf`; sizes are
+ * in percent. Without a height the picture keeps its proportions.
  */
 export interface Ground {
   backgroundColor?: string;
@@ -41,11 +41,11 @@ export interface Ground {
 
 export interface GoodsModule extends Room, Ground, GoodsLook {
   list: MallGoods[];
-  /** The goods sorted by categories: as tabs over them at "top", else as a column beside them. */
+  /** Shows the goods by category: with tabs above them ("top"), or else with a column beside them. */
   showCat?: boolean;
   catPosition?: string;
   catList?: { menuName: string; goodsList: MallGoods[] }[];
-  /** 1 underlined, 2 rounded. */
+  /** The style of the tabs: 1 underlined, 2 rounded. */
   catStyle?: number;
   tagColor?: string;
   catSelectedColor?: string;
@@ -53,18 +53,21 @@ export interface GoodsModule extends Room, Ground, GoodsLook {
   catBgColor?: string;
 }
 
-/** The goods of a running or coming sale, in a strip of their own. */
+/** A strip with the goods of a running or coming sale. */
 export interface SaleModule extends GoodsLook, Room {
   mTitle?: string;
   list: MallGoods[];
-  /** What runs, else what comes. */
+  /** The running sale, or else the next one. */
   activity?: { end_at: string };
   next_activity?: { start_at: string };
-  /** Of a sale by the hour: the day and the hour of the slot, and when it ends, in Unix seconds. */
+  /** For sales by the hour: day and hour of the slot, and its end as a Unix time in seconds. */
   open_date?: string;
   open_time?: number;
   date_time?: number;
-  /** Title; the other words of the line; its ground, which fades unless `mBgType` says otherwise; the clock; the goods. */
+  /**
+   * Colours: title, other texts, background (a gradient, unless `mBgType` differs), countdown, and the goods'
+   * background.
+   */
   mColor?: string;
   mTitleSecondColor?: string;
   mBgType?: string;
@@ -75,7 +78,7 @@ export interface SaleModule extends GoodsLook, Room {
   mGoodsBgColor?: string;
 }
 
-/** What the parts of a page are told, by their kind; sales add theirs. */
+/** The data of a page's parts, by their kind. Sales add their own kinds. */
 export interface Modules {
   'app-nav-bar': {
     style?: number;
@@ -95,16 +98,16 @@ export interface Modules {
     columns?: number;
     lineNum?: number;
     color?: string;
-    /** "img": on a picture. */
+    /** "img": the background is a picture. */
     bgType?: string;
     backgroundColor?: string;
     backgroundPicUrl?: string;
   };
   banner: Room & {
-    /** Their pictures have either name. */
+    /** Servers use either name for the picture. */
     banners: (TemplateLink & { pic_url?: string; picUrl?: string; title?: string })[];
     height?: number;
-    /** 0 turns by itself. */
+    /** 0: the pictures change automatically. */
     autoplay?: number;
     effect?: number;
     style?: number;
@@ -123,10 +126,10 @@ export interface Modules {
     picUrl?: string;
     color?: string;
     background?: string;
-    /** 36, 28 or 24. */
+    /** The size, 36, 28 or 24. */
     fontSize?: number;
   };
-  /** A cube of pictures; `style` says how many there are, and how they lie: see `cube.ts`. */
+  /** A cube, a grid of pictures; `style` sets their number and arrangement, see `cube.ts`. */
   rubik: {
     style: number;
     list: (TemplateLink & Place & { pic_url: string; name: string })[];
@@ -138,7 +141,7 @@ export interface Modules {
   customer: Room & { title?: string; wechat: { qrcode: string; name: string }[] };
   goods: GoodsModule;
   'mch-goods': GoodsModule;
-  /** 1: tickets that stand on the page. 2: on a card. */
+  /** `style` 1: the coupons stand directly on the page, 2: on a card. */
   coupon: {
     style: 1 | 2;
     coupon_list: MallCoupon[];
@@ -153,7 +156,7 @@ export interface Modules {
     showScore?: boolean;
     showTel?: boolean;
     showNav?: boolean;
-    /** Pictures in place of the app's own star and arrow. */
+    /** Pictures that replace the app's star and arrow. */
     scorePicUrl?: string;
     navPicUrl?: string;
   };
@@ -163,41 +166,41 @@ export interface Modules {
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
   /** A form to fill in. */
   form: FormDefinition;
-  /** Only stores have these: their head, and the button that shares them. */
+  /** The next two only exist on stores' pages: their head, and the button for sharing them. */
   'mch-home': StoreHead;
   'mch-share': ShareLook;
   'popup-ad': { list: (TemplateLink & { pic_url: string })[] };
-  /** Another page's parts, drawn in this place. */
+  /** The parts of another page, which are shown in this place. */
   module: { list: DiyItem[] };
 }
 
 export type ModuleKind = keyof Modules;
 
-/** A part of a page that the mall's operator has put together: its kind, and what it is told. */
+/** A part of a page that the mall's operator has designed: its kind and its data. */
 export type DiyItem = { [Kind in ModuleKind]: { id: Kind; data: Modules[Kind] } }[ModuleKind];
 
 export interface DiyPage {
   id: number;
   title: string;
-  /** The page has moved. */
+  /** Set if the page has moved to another address. */
   link?: { new_link_url: string };
-  /** Its tabs; a page with one has none to choose from. */
+  /** The page's tabs; if there is only one, no tabs are shown. */
   navs: { name: string; template: { data: DiyItem[] } }[];
 }
 
-/** "diy" pages are put together by the operator. Others name their parts, each of which is asked for by itself. */
+/** A page of type "diy" contains its parts. One of type "mall" only names them, and each part is loaded by itself. */
 export type PageTemplate = {
   /** "2026-12-24 08:05:00" */
   time: string;
 } & ({ type: 'diy'; home_pages: DiyPage } | { type: 'mall'; home_pages: { key: 'mch' }[] });
 
-/** The settings of the last part of this kind, on whatever tab it is. */
+/** The data of the last part of this kind, on any tab. */
 export function settingsOf<Kind extends ModuleKind>({ navs }: DiyPage, kind: Kind) {
   const items = navs.flatMap(({ template }) => template.data);
   return items.findLast(({ id }) => id === kind)?.data as Modules[Kind] | undefined;
 }
 
-/** A page of the mall by its id; without one the mall's home. The phone's position is for the distance of stores. */
+/** Loads a page of the mall by its id, or its home without one. The phone's position is for the distances of stores. */
 export const pageTemplate = mall<
   { page_id: number; longitude?: number | string; latitude?: number | string },
   PageTemplate

@@ -7,16 +7,16 @@ const minutesOf = (time: string) => {
 const two = (value: number) => String(value).padStart(2, '0');
 const textOf = (minutes: number) => `${two(Math.floor(minutes / 60))}:${two(minutes % 60)}`;
 
-/** The times of one period, a step apart; its end is always one. */
+/** The times of a period in steps of `step` minutes; its end is always included. */
 function timesIn([from, to]: [string, string], step: number) {
   const [start, end] = [minutesOf(from), minutesOf(to)];
-  // Past midnight there is no next step.
+  // The period ends after midnight: only start and end can be chosen.
   if (end < start) return start % 60 <= end % 60 ? [start, end] : [end];
   const times = Array.from({ length: Math.floor((end - start) / step) + 1 }, (_, at) => start + at * step);
   return [...new Set([...times, end])];
 }
 
-/** What can be chosen from a menu of times: single ones, or what lies between two neighbours. */
+/** The options of a menu for times: single times, or the periods between them. */
 export function timeSlots({ show_type, limit_time, start_list }: NonNullable<MenuData['time']>) {
   const step = Math.max(1, Math.trunc(Number(limit_time)) || 1);
   const periods = start_list.map(({ time }) => timesIn(time, step));

@@ -2,23 +2,24 @@ import { mall } from '../../base/call';
 import type { Poster } from '../posters/poster';
 import type { DiyItem } from './template';
 
+/** A tag of articles. */
 export interface TopicTag {
   id: number;
   name: string;
   extra_attributes: { color: string };
 }
 
-/** An article of the mall: on cards its title, pictures and goods, on its page the whole body. */
+/** An article of the mall. Lists show its title, pictures and goods, its page the content. */
 export interface TopicRecord {
   id: number;
   title: string;
-  /** Whose words they are, where somebody is named. */
+  /** The author, if one is named. */
   author?: string;
   abstract: string;
   pic_url: { pic_url: string }[];
-  /** How a card shows the pictures: 1 in turn, 2 side by side, 3 a small one beside the words. */
+  /** The pictures on a card: 1 as slides, 2 side by side, 3 a small one beside the text. */
   layout_type: 1 | 2 | 3;
-  /** How high they are where they come in turn: 1, 2 and 3, from high to low; 0 leaves it to the app. */
+  /** The height of slides: 1 high, 2 medium, 3 low, 0 the app's default. */
   proportion: 0 | 1 | 2 | 3;
   tag: Pick<TopicTag, 'name'> & Partial<TopicTag>;
   goods_list: { id: number; name: string; cover_pic: string; price: string; original_price: string }[];
@@ -32,18 +33,18 @@ export interface TopicArticle extends TopicRecord {
   is_favorite: 0 | 1;
 }
 
-/** An empty list comes after the last page. Without a word or a tag these are empty. */
+/** The list is empty after the last page. `keyword` and `tag_id` are empty if they aren't used. */
 export const topics = mall<
   { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: TopicRecord[] }
 >('topic.list', { method: 'GET' });
 export const topicTags = mall<void, { list: TopicTag[] }>('topic.type', { method: 'GET' });
-/** `again` renews what somebody reads already: they stay one reader. */
+/** Loads an article. `again` marks a reload, which doesn't count as another reader. */
 export const topicArticle = mall<{ id: number | string; again?: 1 }, { detail: TopicArticle }>(
   'topic.detail',
   { gone: { detail: '专题不存在或已下架' }, method: 'GET' },
 );
-/** Answers what has happened, in words. */
+/** Adds an article to the favourites, or removes it; answers the server's message. */
 export const keepTopic = mall<{ id: number; is_favorite: 'love' | 'no_love' }, string>('topic.favorite', {
   worded: true,
 });

@@ -2,28 +2,28 @@ import { mall } from '../../base/call';
 import type { Switch } from './config';
 import type { DiyItem, TemplateLink } from './template';
 
-/** A length as the operator writes it, in layout units. */
+/** A length that the operator has set, in layout units. */
 type Size = number | string;
 
-/** An entry of the user center's menu, which is a link. */
+/** An entry of the user center's menu, with the page that it opens. */
 export interface MenuEntry {
   name: string;
   icon_url: string;
   link_url: string;
   open_type: string;
   params?: TemplateLink['params'];
-  /** What it stands under in the menu, with its neighbours of the same group. */
+  /** The heading under which the entry stands, together with others of the same group. */
   group?: string;
 }
 
-/** An entry of an order bar, with how many orders wait there. */
+/** An entry for a kind of orders, with the number of orders in it. */
 export interface OrderEntry extends MenuEntry {
   num?: number;
 }
 
-/** What a block stands on: a colour with `bg_style` 1, else a picture that fills it. */
+/** The background of a block: a colour if `bg_style` is 1, else a picture. */
 export interface BlockGround {
-  /** Room above the block. */
+  /** The space above the block. */
   margin?: Size;
   bg?: Switch;
   bg_style?: Switch;
@@ -38,56 +38,58 @@ interface CountLook {
   title_size?: Size;
 }
 
-/** The way to the addresses. `mode` 1: a button at the upper right. 2: an icon beside the name. */
+/** The link to the user's addresses. `mode` 1: a button in the upper right corner, 2: an icon beside the name. */
 export interface AddressWay {
   status?: Switch;
   mode?: Switch;
-  /** 1: with the picture. */
+  /** 1: shows the picture `pic_url`. */
   style?: Switch;
   pic_url?: string;
   text_color?: string;
   bg_color?: string;
   top_margin?: Size;
-  /** 1: framed in `border_color`, open on the right. */
+  /** 1: has a border, except for the right side. */
   border?: Switch;
   border_color?: string;
 }
 
+/** The block with the user's picture and name. */
 export interface UserBlock {
-  /** 1: a coloured area. 2: the picture `top_pic_url`. Without one the page's own colour shows. */
+  /** The background: 1 a coloured area, 2 the picture `top_pic_url`, any other none. */
   bg_style?: Switch;
-  /** Its shape: 1 flat, 2 with concave lower corners, 3 an arc. */
+  /** The shape of the coloured area: 1 flat, 2 with concave lower corners, 3 an arc. */
   mode?: Switch;
   bg_color?: string;
   top_pic_url?: string;
-  /** Counted for a header bar of 176. */
+  /** Heights that include a header bar of 176. */
   bg_height?: Size;
   img_height?: Size;
-  /** 1: the picture beside the words. 2: above them. 3: all on a card. */
+  /** The picture's place: 1 beside the texts, 2 above them, 3 with them on a card. */
   top_style?: Switch;
   top_size?: Size;
   top_margin?: Size;
   card_color?: string;
   nickname_color?: string;
   nickname_size?: Size;
-  /** 1 outlined, 2 plain, 3 filled. */
+  /** The login button: 1 outlined, 2 plain, 3 filled. */
   login_style?: Switch;
   login_color?: string;
-  /** 1: `code_pic` opens the pay code. */
+  /** 1: shows `code_pic`, which opens the user's pay code. */
   code?: Switch;
   code_pic?: string;
-  /** The badge of those without a level. */
+  /** The badge of users without a member level. */
   member_pic_url?: string;
   general_user_text?: string;
   address?: AddressWay;
 }
 
+/** The block with the numbers of favourites and viewed goods. */
 export interface FootBlock extends BlockGround, CountLook {
-  /** Other than 2: two counts without a card of their own, at the right. */
+  /** 2: a block of its own; any other: two numbers on the right of the user block. */
   layout?: Switch;
-  /** 1: the number above the title. 2: beside it. */
+  /** 1: the number is above the title, 2: beside it. */
   style?: Switch;
-  /** 1: with icons. */
+  /** 1: shows icons. */
   mode?: Switch;
   favorite_icon?: string;
   foot_icon?: string;
@@ -97,8 +99,9 @@ export interface FootBlock extends BlockGround, CountLook {
   line_color?: string;
 }
 
+/** The block with the user's points, balance, coupons and cards. */
 export interface AccountBlock extends BlockGround, CountLook {
-  /** 1: tiles. 2: a row on a card. Anything else: a row without one. */
+  /** 1: tiles, 2: a row on a card, any other: a row without a card. */
   mode?: Switch;
   integral?: Switch;
   balance?: Switch;
@@ -108,7 +111,7 @@ export interface AccountBlock extends BlockGround, CountLook {
   balance_icon?: string;
   coupon_icon?: string;
   card_icon?: string;
-  /** The tiles' colours. */
+  /** The colours of the tiles. */
   integral_color?: string;
   balance_color?: string;
   coupon_color?: string;
@@ -116,14 +119,15 @@ export interface AccountBlock extends BlockGround, CountLook {
   show_icon?: Switch;
   card_bg?: string;
   card_margin?: Size;
-  /** Where the points lead. */
+  /** The page that opens from the points. */
   integer_page_url?: string;
-  /** Without it the mall has no balance. */
+  /** If it is missing, the mall has no balance for its users. */
   recharge_setting?: { status: Switch };
 }
 
+/** The block with the user's orders, by their state. */
 export interface OrderBlock extends BlockGround {
-  /** 2: on a card of the full width. 3: low, and without room around it. */
+  /** 2: on a card of the full width, 3: with little height, and no space around it. */
   mode?: Switch;
   card_margin?: Size;
   icon_color?: string;
@@ -139,21 +143,22 @@ export interface MenuBlock extends Pick<BlockGround, 'margin'> {
   title?: string;
   title_color?: string;
   title_size?: Size;
-  /** 1: rows. 2: a grid. */
+  /** The layout: 1 rows, 2 a grid. */
   title_style?: Switch;
   card?: Switch;
-  /** 0: the title stands above the card. */
+  /** 0: the title is above the card. */
   titleInCard?: Switch;
   card_bg?: string;
   card_margin?: Size;
   text_color?: string;
 }
 
+/** The banner of the paid member card. */
 export interface SvipBlock extends BlockGround {
   card_margin?: Size;
 }
 
-/** The page behind the blocks: sizes in per cent, the rest as styles have it. */
+/** The background of the whole page: sizes in percent, the texts are CSS values. */
 export interface CenterGround {
   backgroundColor?: string;
   backgroundPicUrl?: string;
@@ -163,7 +168,7 @@ export interface CenterGround {
   positionText?: string;
 }
 
-/** The blocks that only the user center has, by their kind. */
+/** The blocks that only exist in the user center, by their kind. */
 export interface UserBlocks {
   user: UserBlock;
   foot: FootBlock;
@@ -178,7 +183,7 @@ export type CenterItem =
   | { id: 'background'; data: CenterGround }
   | Exclude<DiyItem, { id: 'background' }>;
 
-/** The older form of a user center: switches for parts that always stand in the same order. */
+/** The older format of a user center: settings for blocks in a fixed order. */
 export interface FixedCenter {
   top_style?: Switch;
   top_pic_url?: string;
@@ -193,11 +198,11 @@ export interface FixedCenter {
   is_menu_status?: Switch;
   menu_title?: string;
   menus?: MenuEntry[];
-  /** 1: rows. 2: a grid. */
+  /** The layout of the menu: 1 rows, 2 a grid. */
   menu_style?: Switch;
 }
 
-/** What the mall's operator has put together for the user center; a visitor's has no counts of orders. */
+/** The user center as the mall's operator has designed it. For visitors the numbers of orders are missing. */
 export const userCenterConfig = mall<
   void,
   { config?: { user_center?: CenterItem[] | FixedCenter; user_center_title?: string } }

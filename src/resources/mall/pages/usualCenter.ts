@@ -1,17 +1,18 @@
 import type { CenterItem, MenuEntry, OrderEntry } from './userCenter';
 
-/** A picture with a word, which opens a page. */
+/** An entry of the menu: a picture with a name, which opens a page. */
 export interface Entry {
   name: string;
-  /** The name of its file: `linkOf` is told the folder. */
+  /** The name of the picture's file, without its folder. */
   picture: string;
   page: string;
-  /** What else it does than to open its page. */
+  /** The way to open the page, if it isn't the usual one. */
   open_type?: string;
-  /** Smaller ones stand first. */
+  /** Entries are sorted by this number, in ascending order. */
   place: number;
 }
 
+/** Converts an entry to the menu's format; `pictures` is the folder of the pictures. */
 export const linkOf = (pictures: string, { name, picture, page, open_type = 'navigate' }: Entry) => ({
   name,
   icon_url: `${pictures}${picture}.png`,
@@ -19,7 +20,7 @@ export const linkOf = (pictures: string, { name, picture, page, open_type = 'nav
   open_type,
 });
 
-/** What every mall has for a person. */
+/** The entries that the user center has in every mall. */
 export const usualEntries: Entry[] = [
   { name: '优惠券', picture: 'coupon', page: '/pages/coupon/index/index', place: 10 },
   { name: '我的卡券', picture: 'card', page: '/pages/card/index/index', place: 20 },
@@ -30,7 +31,7 @@ export const usualEntries: Entry[] = [
   { name: '我的表单', picture: 'form', page: '/plugins/diy/list/list', place: 70 },
 ];
 
-/** The user center before an operator has put one together. */
+/** The default user center, for malls whose operator hasn't designed one. */
 export const usualCenter = (
   menus: MenuEntry[] = usualEntries.map((entry) => linkOf('/static/image/mall/menu/', entry)),
   order_bar?: OrderEntry[],

@@ -1,33 +1,34 @@
 import type { OrderAddress } from '../orders/checkout';
 import { mall } from '../../base/call';
 
-/** An entry of the mall's address book, which is another one than that of the pickups. */
+/** An address of the user in the mall. The own server has an address book of its own, for pickups. */
 export interface ShippingAddress extends OrderAddress {
-  /** The official codes. */
+  /** The official codes of the regions. */
   province_id: number;
   city_id: number;
   district_id: number;
-  /** Street and door; of a located address the door alone. */
+  /** Street and door; if the address was chosen on the map, only the door. */
   detail: string;
-  /** Of a located address: the place on the map, as a text and as its position in wgs84. */
+  /** Only for addresses chosen on the map: the place as a text, and its position in wgs84. */
   location: string;
   latitude: number | null;
   longitude: number | null;
   is_default: 0 | 1;
 }
 
-/** "林国强 江南新城16号楼801室": what tells an entry from the rest; regions would be most of it. */
+/** An address in short, to tell it from others: "林国强 江南新城16号楼801室". The region is left out. */
 export const entryText = ({ name, location, detail }: ShippingAddress) => `${name} ${location}${detail}`;
 
+/** The user's addresses; `notInPointList` has those that riders don't deliver to. */
 export interface ShippingBook {
   list: ShippingAddress[];
   notInPointList: ShippingAddress[];
 }
 
-/** What the person fills in; the whole text follows from it. */
+/** The fields of an address that the user fills in; `address` is put together from them. */
 export type ShippingForm = Omit<ShippingAddress, 'id' | 'address' | 'is_default'>;
 
-/** The whole book is on page 1. With `type` 1 it is what a rider finds, and apart from that what lies too far away. */
+/** All addresses come on page 1. With `type` 1 those that riders don't deliver to are in a list of their own. */
 export const shippingAddresses = mall<{ type: 0 | 1; page: number }, ShippingBook>('user.address', {
   method: 'GET',
 });

@@ -5,20 +5,20 @@ interface Picture {
   url: string;
 }
 
-/** What the mall's operator has set up for the balance. */
+/** The operator's settings for the balance. */
 export interface BalanceSetting {
-  /** 1: the mall has one. */
+  /** 1: the mall has a balance for its users. */
   status: number;
-  /** 1: paying from it can ask for a password. */
+  /** 1: paying from the balance can require a password. */
   is_pay_password: number;
-  /** 1: people may recharge a sum of their own. */
+  /** 1: users can choose the amount of a recharge themselves. */
   type: number;
-  /** The ground of its card, and the icon that opens the rules, where they aren't the usual ones. */
+  /** The background of the balance card, and the icon for the rules; if they are empty, the app has its own. */
   bj_pic_url: Picture;
   re_pic_url: Picture;
-  /** What the button to recharge says. */
+  /** The text of the recharge button. */
   re_name: string;
-  /** An advert, which is a link. */
+  /** The picture of an advert, and the page that it opens. */
   ad_pic_url: Picture;
   open_type: string;
   page_url: string;
@@ -33,19 +33,19 @@ export interface Balance {
   recharge_page_custom: RechargeLottery;
 }
 
-/** Money that has come or gone. */
+/** A change of the balance. */
 export interface BalanceChange {
   id: number;
-  /** What it was for. */
+  /** The reason for the change. */
   desc: string;
   created_at: string;
-  /** 1: it has come. */
+  /** 1: money received, any other: money spent. */
   type: number;
   money: string;
 }
 
 export interface BalanceChangeInFull extends BalanceChange {
-  /** Empty where there is none. */
+  /** The order and the refund that it belongs to; empty if there is none. */
   order_no: string;
   order_refund_no: string;
 }

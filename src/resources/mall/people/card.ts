@@ -2,33 +2,33 @@ import { mall } from '../../base/call';
 import { timeOf } from '../../base/format';
 import { MINUTE } from '../../base/time';
 
-/** A card that somebody holds: a clerk takes uses off it in the store. */
+/** A card that a user holds. It has a number of uses, which clerks redeem in the store. */
 export interface MallCard {
-  /** A long number, by which the card can be given away: whoever knows it may take it. */
+  /** A long random number: the card can be passed on by it, so nobody may guess it. */
   id: number;
   name: string;
   pic_url: string;
-  /** Uses left. */
+  /** The number of uses left. */
   surplus_number: number;
-  /** 1: can be used. 2: used up. 3: over. */
+  /** 1: valid, 2: used up, 3: expired. */
   status?: 1 | 2 | 3;
-  /** What it is good for, and until when. */
+  /** The card's benefits. */
   description?: string;
   end_time?: string;
-  /** 0: it is theirs. Others have got it since. */
+  /** 0: the user holds the card, any other: it was passed on. */
   receive_id: number;
-  /** 1: it can be used now. */
+  /** 1: the card can be used now. */
   is_may_use: 0 | 1;
-  /** 1: it may be given away. */
+  /** 1: the card can be passed on. */
   is_allow_send: 0 | 1;
-  /** In place of the usual words and picture, when it is given away. */
+  /** The title and picture for sharing the card, if they differ from the usual ones. */
   app_share_title: string;
   app_share_pic: string;
 }
 
-/** The list's tabs; the first one has the `status` 1. */
+/** The tabs of the list of cards; the `status` of the first one is 1. */
 export const cardTabs = ['未使用', '已使用', '已过期'];
-/** Servers that don't say how a card stands say until when it is good. */
+/** Whether a card has expired. If the server doesn't send its status, `end_time` decides. */
 export const isOver = ({ status, end_time = '' }: Pick<MallCard, 'status' | 'end_time'>) =>
   status ? status === 3 : timeOf(end_time) < Date.now();
 
@@ -44,33 +44,36 @@ export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
   method: 'GET',
 });
 
-/** How long a clerk's code is good. */
+/** How long a code for a clerk is valid. */
 export const CODE_LIVES = 5 * MINUTE;
 
-/** The picture of a code that a clerk scans, and until when it is good. */
+/** The picture of the code that a clerk scans to redeem a use, and the time at which it expires. */
 export const cardCode = mall<Card, { file_path: string; until?: string }>('card.qrcode', { method: 'GET' });
 
-/** A card as whoever has got its link sees it. */
+/** A card that was passed on by a link, as the user who opens the link sees it. */
 export interface GivenCard extends MallCard {
-  /** "give": the caller can take it. "own": it is, or was, theirs. "gone": nobody can take it any more. */
+  /**
+   * "give": the user can take the card, "own": they hold it, or have passed it on, "gone": another user has taken it,
+   * or it is over.
+   */
   type: 'give' | 'own' | 'gone';
-  /** Why it is gone, in words. */
+  /** The reason why the card can't be taken any more. */
   reason: string;
 }
 
-/** Shows a card that is given away; with `receive` the caller takes it. */
+/** Loads a card that was passed on by a link; with `receive` the user takes it. */
 export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
   gone: '卡券不存在',
   method: 'GET',
   changes: true,
 });
 
-/** A card that comes with something, such as a recharge. */
+/** A card that users get with something else, such as a recharge. */
 export interface CardOffer {
   pic_url: string;
   name: string;
   number: number;
-  /** 1: for `expire_day` days. 2: from `begin_time` to `end_time`. */
+  /** 1: valid for `expire_day` days, 2: valid from `begin_time` to `end_time`. */
   expire_type: 1 | 2;
   expire_day: number;
   begin_time: string;

@@ -6,7 +6,7 @@ import { MINUTE } from '../../base/time';
 const named = (...names: string[]) => names.map((name, id) => ({ id, name }));
 const nothing = { cat: [], goods: [] };
 
-test('a coupon says in words what holds for it', () => {
+test('the conditions of a coupon as texts', () => {
   expect(['0', '0.00', '99.00', '8.50'].map((min_price) => thresholdText({ min_price }))).toEqual([
     '无门槛使用',
     '无门槛使用',
@@ -33,7 +33,7 @@ test('a coupon says in words what holds for it', () => {
   expect(scopeText({ appoint_type: 3, ...nothing })).toBe('本券全场通用。');
 });
 
-test('one that was just taken is good now, also where the phone’s clock is behind', () => {
+test('a coupon that was just taken is valid now, even if the phone’s clock is slow', () => {
   const taken = [3, 8].map((minutes) => ({ begin_time: timeChange(Date.now() + minutes * MINUTE) }));
   expect(taken.map(isForLater)).toEqual([false, true]);
 });

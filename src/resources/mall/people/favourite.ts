@@ -12,24 +12,24 @@ export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_rem
   changes: true,
 });
 
-/** What can have become of goods since somebody kept them, by its number. */
+/** The filters by `status_type`: all, cheaper, nearly sold out, not available any more. */
 export const favouriteStates = ['全部状态', '降价', '库存紧张', '已失效'];
 
-/** By a category and a state; 0 stands for all. */
+/** Filters by category and state; 0 for all. */
 export interface FavouriteFilter {
   cat_id: number;
   status_type: number;
 }
 
-/** Goods that somebody has kept; their price is what this person pays. */
+/** Goods that the user has marked as a favourite; the price is the one for this user. */
 export interface FavouriteGoods extends MallGoods {
-  /** See `favouriteStates`; 0 for those that are as they were. */
+  /** An index of `favouriteStates`; 0 if nothing has changed. */
   status_type: 0 | 1 | 2 | 3;
-  /** By how much they are cheaper than on the day when they were kept. */
+  /** How much cheaper the goods are than when they were marked. */
   low_price: string;
 }
 
-/** `cat_list` has the categories in which there is something. */
+/** `cat_list` contains only categories with favourites in them. */
 export const favouriteGoods = mall<
   PageAsked & FavouriteFilter,
   MallPage<FavouriteGoods> & { cat_list: { id: number; name: string }[] }
@@ -39,5 +39,5 @@ export const favouriteTopics = mall<PageAsked, MallPage<TopicRecord>>('user.favo
 });
 export const favouriteShops = mall<PageAsked, MallPage<ShopRecord>>('user.favorite_mch', { method: 'GET' });
 
-/** So many pieces are nearly none. */
+/** Goods with fewer pieces than this count as nearly sold out. */
 export const FEW_LEFT = 10;

@@ -3,13 +3,15 @@ import type { Poster } from '../posters/poster';
 import { isUsual, saleEntry } from '../sale';
 import { mall, type PageAsked } from '../../base/call';
 
-/** Goods that somebody has looked at. Some servers number them elsewhere, and have name and picture in a record of their own. */
+/**
+ * Goods that the user has viewed. Some servers send their id in `goods_id`, and name and picture in `goodsWarehouse`.
+ */
 export interface Footprint extends MallGoods {
   goods_id?: number;
   goodsWarehouse?: Pick<MallGoods, 'name' | 'cover_pic'>;
 }
 
-/** The same as all lists have them. */
+/** Converts them to the format of all other lists. */
 export const footprintGoods = ({ goods_id, goodsWarehouse, ...goods }: Footprint): MallGoods => ({
   ...goods,
   id: goods_id ?? goods.id,
@@ -17,16 +19,16 @@ export const footprintGoods = ({ goods_id, goodsWarehouse, ...goods }: Footprint
   cover_pic: goodsWarehouse?.cover_pic || goods.cover_pic,
 });
 
-/** What somebody has looked at on one day, the latest first. */
+/** The goods that the user has viewed on one day, latest first. */
 export interface FootprintDay {
   /** "2026-12-24" */
   id: string;
-  /** What stands above it: "今日", "12月5日" */
+  /** The heading: "今日", "12月5日" */
   date: string;
   goods: Footprint[];
 }
 
-/** The first and the last day; an empty one is no limit. */
+/** The first and the last day; empty for no limit. */
 export interface DayRange {
   start: string;
   end: string;
@@ -38,16 +40,16 @@ export const footprints = mall<DayRange & PageAsked, MallPage<FootprintDay>>('fo
 
 export const removeFootprint = mall<{ date: string; goods_id: number; sign: string }>('foot.remove');
 
-/** Goods of other sales are gone with their sale: nobody keeps those. */
+/** Whether goods can be marked as favourites: those of most sales only exist during the sale. */
 export const canKeep = ({ sign }: Pick<MallGoods, 'sign'>) =>
   isUsual(sign) || Boolean(saleEntry(sign)?.canKeep);
 
-/** Somebody's history with the mall; sums are in yuan. */
+/** The user's history with the mall; amounts are in yuan. */
 export interface ShoppingSummary {
-  /** Which of their days with the mall this is, counted from 1. */
+  /** The number of days since the user has joined the mall; the first day is 1. */
   day: number;
   pay_price: string;
-  /** Pieces. */
+  /** The number of pieces bought. */
   pay_num: number;
   highest_price: string;
   coupon_num: number;

@@ -3,33 +3,33 @@ import type { MallGoods } from '../goods/goods';
 import { mall } from '../../base/call';
 import { moneyText } from '../../base/format';
 
-/** What somebody has from one of the mall's levels. */
+/** A benefit of a member level. */
 export interface MemberRight {
   id: number;
   pic_url: string;
   title: string;
-  /** In words. */
+  /** The description. */
   content: string;
 }
 
-/** A level of the mall: whoever has bought for enough reaches it. */
+/** A member level of the mall, which users reach by their spending. */
 export interface MemberLevel {
   id: number;
-  /** From 1 on; people without one are at 0. */
+  /** 1 is the lowest; users without a level have 0. */
   level: number;
   name: string;
-  /** Tenths of the price that members pay for goods that are marked: "9.5". */
+  /** The price of marked goods for members, in tenths of the usual price: "9.5". */
   discount: string;
-  /** From how much on, in yuan. */
+  /** The spending that is needed, in yuan. */
   money: string;
-  /** Its badge, and the scene on its card. */
+  /** The level's badge, and the background of its card. */
   pic_url: string;
   bg_pic_url: string;
   rules: string;
   rights: MemberRight[];
 }
 
-/** The mall's levels: what members pay, in tenths of the price, and for how much one has to buy, in yuan. */
+/** The mall's levels: name, picture, price for members in tenths of the usual one, and the spending needed in yuan. */
 export const LEVELS = [
   ['银卡会员', 'silver', 9.8, 500],
   ['金卡会员', 'gold', 9.5, 1000],
@@ -38,43 +38,43 @@ export const LEVELS = [
   ['黑金会员', 'black', 8.8, 20_000],
 ] as const;
 
-/** The highest level that one reaches by buying for so many cents; 0 for none. */
+/** The highest level that a user reaches by spending this amount in cents; 0 for none. */
 export const levelFor = (levels: MemberLevel[], spent: number) =>
   Math.max(0, ...levels.filter(({ money }) => spent >= Number(money) * 100).map(({ level }) => level));
 
-/** What members of a level pay for marked goods, in cents. */
+/** The price of marked goods for members of a level, in cents. */
 export const memberPrice = (cents: number, { discount }: Pick<MemberLevel, 'discount'>) =>
   Math.round((cents * Number(discount)) / 10);
 
-/** How much of the way to a level is done, in percent: 100 only once it is reached. */
+/** The progress towards a level in percent; 100 only once it is reached. */
 export const progressTo = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   Math.min(100, Math.floor((Number(spent) * 100) / Number(money)));
 
-/** What somebody who has spent so much has to spend on top, in yuan. */
+/** The amount that a user still has to spend to reach a level, in yuan. */
 export const missingFor = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   moneyText(Math.max(0, Number(money) - Number(spent)));
 
-/** A coupon for people of a level. Some servers say just how many of it the caller has taken. */
+/** A coupon for members of a level. Some servers only tell how many of them the user has taken. */
 export type LevelCoupon = Omit<CouponRecord, 'status'> &
   Partial<Pick<CouponRecord, 'status'>> & { user_count?: string };
 export const isTaken = ({ status, user_count }: LevelCoupon) => Number(status ?? user_count ?? 0) > 0;
 
-/** What somebody has to do with the mall's levels. */
+/** The user's membership, with everything that its page shows. */
 export interface MemberCenter {
-  /** 0 for those without one. */
+  /** 0 for users without a level. */
   member_level: number;
-  /** Else the level says its name, or the record of who has none. */
+  /** If it is missing, the name is in `list`. */
   level_name?: string;
   member_pic_url: string;
-  /** What they have paid for finished orders. */
+  /** The user's spending on completed orders. */
   consumption_money: string;
-  /** All that there are, the lowest first. */
+  /** All levels, the lowest first. */
   list: MemberLevel[];
-  /** 1: the mall has a balance, and this is theirs. */
+  /** 1: the mall has a balance for its users; `balance` is this user's. */
   recharge: number;
   balance: string;
   coupon: LevelCoupon[];
-  /** Some of what members get cheaper. */
+  /** Some goods that are cheaper for members. */
   goods: MallGoods[];
 }
 

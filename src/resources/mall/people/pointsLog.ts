@@ -1,6 +1,6 @@
 import { mall } from '../../base/call';
 
-/** Points of the mall that have come or gone. */
+/** A change of the user's points in the mall. */
 export interface PointsChange {
   id: number;
   desc: string;
@@ -8,7 +8,7 @@ export interface PointsChange {
   created_at: string;
 }
 
-/** What the log is split into, by the number that is asked for. */
+/** The tabs of the log; the `id` is sent as `type`. */
 export const pointsSides = [
   { id: 1, name: '收入' },
   { id: 2, name: '支出' },

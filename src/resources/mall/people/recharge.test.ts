@@ -21,7 +21,7 @@ test.each<[send_type: number, lottery: boolean, more: object, told: string[]]>([
   [8, false, { coupons: [] }, ['优惠券X0']],
   [24, false, { coupons: [coupon, coupon], cards: [{}, {}] }, ['优惠券X2', '卡券X2']],
   [5, false, { member: null }, ['20余额']],
-])('a recharge of kind %i tells what it brings', (send_type, lottery, more, told) => {
+])('the rewards of a recharge with the bits %i', (send_type, lottery, more, told) => {
   const rewards = rewardsOf({ ...preset, send_type, ...more } as RechargePreset, lottery);
   expect(rewards.map(({ mark, text }) => mark + text)).toEqual(told);
 });

@@ -3,7 +3,7 @@ import type { CardOffer } from './card';
 import { isDiscount, type CouponRecord } from './coupon';
 import type { MemberLevel } from './member';
 
-/** What the operator calls things on the page that recharges, and the button's look; empty is the mall's own. */
+/** The operator's titles on the recharge page, and the look of its button; for empty fields the app has its own. */
 export interface RechargeLook {
   balance_title: string;
   recharge_amount_title: string;
@@ -14,21 +14,21 @@ export interface RechargeLook {
   recharge_btn_radius?: number | string;
 }
 
-/** The game in which a recharge may bring draws. */
+/** The prize game for which recharges can bring chances. */
 export interface RechargeLottery {
   is_lottery_open: number;
   lottery_type: string;
   lottery_icon_url: string;
 }
 
-/** A recharge on offer, and what comes with it. */
+/** A recharge on offer, with its rewards. */
 export interface RechargePreset {
   id: number;
-  /** What is paid, in yuan. */
+  /** The price in yuan. */
   pay_price: string;
   send_price: string;
   send_integral: number;
-  /** The rewards that count: their bits of `rewardBits`. */
+  /** The rewards that are included, as a sum of `rewardBits`. */
   send_type: number;
   member: Pick<MemberLevel, 'name' | 'level' | 'rights'> | null;
   coupons: CouponRecord[];
@@ -36,7 +36,7 @@ export interface RechargePreset {
   lottery_limit: number;
 }
 
-/** The most that a recharge brings on top, in thousandths. */
+/** The highest bonus of a recharge, in thousandths of its price. */
 export const RECHARGE_BRINGS = 20;
 
 export const rewardBits = { balance: 1, integral: 2, member: 4, coupons: 8, cards: 16, lottery: 32 };
@@ -45,31 +45,35 @@ export type RewardName = keyof typeof rewardBits;
 export interface RechargeReward {
   name: RewardName;
   title: string;
-  /** In a few words, which begin with what stands out. */
+  /** The reward in short: `mark` is printed larger, `text` follows it. */
   mark: string;
   text: string;
-  /** In full, a line each; coupons and cards are shown as they are. */
+  /** The reward in full, in lines; empty for coupons and cards, which are drawn. */
   lines: string[];
 }
 
-type Told = Omit<RechargeReward, 'name' | 'title'>;
-type Telling = (preset: RechargePreset) => Told | undefined;
+type RewardText = Omit<RechargeReward, 'name' | 'title'>;
+type DescribeReward = (preset: RechargePreset) => RewardText | undefined;
 
-const plain = (mark: string | number, text: string, sign = ''): Told => ({
+const plain = (mark: string | number, text: string, sign = ''): RewardText => ({
   mark: String(mark),
   text,
   lines: [`${sign}${mark}${text}`],
 });
 
-/** One is called by its name, several are counted. */
-const counted = <T extends { name: string }>(all: T[], kind: string, worth = (_one: T) => ''): Told => {
+/** A single coupon or card is named, several are counted. */
+const nameOrCount = <T extends { name: string }>(
+  all: T[],
+  kind: string,
+  worth = (_one: T) => '',
+): RewardText => {
   const [one] = all;
   return one && all.length === 1
     ? { mark: worth(one), text: one.name, lines: [] }
     : { mark: '', text: `${kind}X${all.length}`, lines: [] };
 };
 
-const kinds: [RewardName, string, Telling][] = [
+const kinds: [RewardName, string, DescribeReward][] = [
   ['balance', '余额奖励', ({ send_price }) => plain(send_price, '余额', '￥')],
   ['integral', '积分奖励', ({ send_integral }) => plain(send_integral, '积分')],
   [
@@ -84,23 +88,23 @@ const kinds: [RewardName, string, Telling][] = [
     'coupons',
     '优惠券奖励',
     ({ coupons }) =>
-      counted(coupons, '优惠券', (coupon) =>
+      nameOrCount(coupons, '优惠券', (coupon) =>
         isDiscount(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],
-  ['cards', '卡券奖励', ({ cards }) => counted(cards, '卡券')],
+  ['cards', '卡券奖励', ({ cards }) => nameOrCount(cards, '卡券')],
   ['lottery', '抽奖次数奖励', ({ lottery_limit }) => plain(lottery_limit, '次抽奖机会')],
 ];
 
-/** What a recharge brings besides its sum. Draws only count while there is a game for them. */
+/** The rewards of a recharge. Chances for the prize game only count while there is one (`hasLottery`). */
 export const rewardsOf = (preset: RechargePreset, hasLottery: boolean): RechargeReward[] =>
-  kinds.flatMap(([name, title, tell]) => {
-    const counts = preset.send_type & rewardBits[name] && (name !== 'lottery' || hasLottery);
-    const told = counts ? tell(preset) : undefined;
-    return told ? { name, title, ...told } : [];
+  kinds.flatMap(([name, title, describe]) => {
+    const isIncluded = preset.send_type & rewardBits[name] && (name !== 'lottery' || hasLottery);
+    const reward = isIncluded ? describe(preset) : undefined;
+    return reward ? { name, title, ...reward } : [];
   });
 
-/** Until when what comes with a recharge is good. */
+/** The validity of a coupon or card that comes with a recharge. */
 export function validity({
   expire_type,
   expire_day,
@@ -113,11 +117,11 @@ export function validity({
 
 export const rechargePresets = mall<void, { list: RechargePreset[] }>('recharge.index', { method: 'GET' });
 
-/** Opens the payment of a preset, or with `id` 0 of a sum of one's own. */
+/** Creates the payment for a recharge on offer, or with `id` 0 for an amount that the user has typed. */
 export const balanceRecharge = mall<
   { id: number; pay_price: string; send_price: string | number },
   { pay_id: number }
 >('recharge.balance_recharge');
 
-/** The most that one can recharge at once, in cents. */
+/** The maximum amount of a recharge, in cents. */
 export const MOST_RECHARGE = 5000_00;

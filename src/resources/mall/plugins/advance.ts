@@ -7,33 +7,36 @@ import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
-    /** The goods that are sold. */
+    /** The id of the goods, as `id` may be that of the pre-sale. */
     goods_id: number;
-    /** What is paid now, and what that counts for later. */
+    /** The deposit, and the amount by which it reduces the price later. */
     deposit: string;
     swell_deposit: string;
-    /** `end_prepayment_at`: until then deposits are taken, "2026-12-24 23:59:59". */
+    /** `end_prepayment_at` is the end of the time for deposits: "2026-12-24 23:59:59". */
     advanceGoods: { end_prepayment_at: string };
   }
 }
 
 declare module '../orders/order' {
   interface SaleOfOrder {
-    /** The deposit that nobody gets back any more who calls it off: "10.00" */
+    /** The deposit that the buyer doesn't get back if they cancel: "10.00" */
     lost_deposit?: string;
-    /** It is theirs once more if they order the rest anew until then: "2026-12-24 23:59" */
+    /** If the buyer orders again before this time, the deposit still counts: "2026-12-24 23:59" */
     rest_until?: string;
   }
 }
 
-/** A deposit is paid now, and counts for more with the rest, once the goods are there: that is an ordinary order. */
+/**
+ * Pre-sales: buyers pay a deposit now, and the rest once the goods are available. The deposit counts for more than its
+ * amount. The payment of the rest is an ordinary order.
+ */
 export const advance: SaleEntry = {
   tag: '预售',
   says: ({ deposit, swell_deposit }) =>
     deposit && `定金${Number(deposit)}抵${Number(swell_deposit || deposit)}`,
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
-  // What is ordered is the deposit; the checkout page has the rest.
+  // "order_submit" orders the deposit, so the checkout page for the rest has other calls.
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: {
     onlyTotal: true,
@@ -43,19 +46,19 @@ export const advance: SaleEntry = {
       if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
       return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
     },
-    // What has left can come back from the door: then the rest can still be paid.
+    // Goods that are sent can be refused at the door: then the rest can still be paid, and the deposit isn't refunded.
     unpaid: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
   },
 };
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
 export interface AdvanceAttr extends GoodsAttr {
-  /** The ids of its options, in the order of the groups: "3:8" */
+  /** The ids of the variant's options, in the order of the spec groups: "3:8" */
   sign_id: string;
-  /** What a piece costs now, and what that counts for later. */
+  /** The deposit per piece, and the amount by which it reduces the price. */
   deposit: Yuan;
   swell_deposit: Yuan;
 }
@@ -63,18 +66,18 @@ export interface AdvanceAttr extends GoodsAttr {
 export interface AdvanceDetail extends GoodsDetail {
   attr: AdvanceAttr[];
   advanceGoods: {
-    /** Each time that they are sold in advance has its own. */
+    /** The id of this pre-sale; the same goods may have others. */
     id: number;
-    /** Until then deposits are taken: "2026-12-24 23:59:59" */
+    /** The end of the time for deposits: "2026-12-24 23:59:59" */
     end_prepayment_at: string;
-    /** So many days later the rest has to be paid; -1 for whenever one likes. */
+    /** The number of days after that in which the rest has to be paid; -1 for no limit. */
     pay_limit?: number;
   };
-  /** By which the mall says that the rest can be paid. */
+  /** The messages that tell the buyer when the rest can be paid. */
   template_message: string[];
 }
 
-/** What is paid for some pieces now, what that counts for, and what is left to pay later. */
+/** The amounts for some pieces: the deposit, its value for the later payment, and the rest to pay. */
 export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
   const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(centsOf) as [number, number];
   return {
@@ -84,7 +87,7 @@ export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAtt
   };
 }
 
-/** How a pre-sale order stands. */
+/** The states of a pre-sale order. */
 export const advanceStates = {
   1: '待付定金',
   2: '已付定金',
@@ -102,10 +105,10 @@ export interface AdvanceOrder {
   goods_id: number;
   mch_id: number;
   goods: { goodsWarehouse: { cover_pic: string; name: string } };
-  /** The chosen options. */
+  /** The name of the variant. */
   attr_name: string;
   goods_num: number;
-  /** Of one piece; all other amounts are of all pieces. */
+  /** The price is per piece; all other amounts are for all pieces. */
   goodsAttr: { id: number; price: Yuan };
   deposit: Yuan;
   swell_deposit: Yuan;
@@ -113,15 +116,18 @@ export interface AdvanceOrder {
   tail_money: Yuan;
   end_prepayment_at: string;
   pay_limit: number;
-  /** Seconds until the clock moves it on; 0 where it never does. Some servers leave that to the two above. */
+  /**
+   * Seconds until the current payment is due; 0 if there is no limit. Some servers leave it out: then the two fields
+   * above tell it.
+   */
   rest_time?: number;
-  /** The order for the rest; 0 as long as there is none. */
+  /** The id of the order for the rest; 0 if there is none yet. */
   order_id: number;
-  /** Of that order; 2: it is paid at the door. */
+  /** How that order is paid; 2: on delivery. */
   pay_type: 1 | 2 | 3;
 }
 
-/** The milliseconds that are left to pay what is due; 0 without an end. */
+/** Milliseconds until the current payment is due; 0 if there is no limit. */
 export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit }: AdvanceOrder) {
   if (rest_time !== undefined) return rest_time * 1000;
   const isRest = status_num === 3;
@@ -133,12 +139,12 @@ export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit 
 export const advanceBanner = mall<void, { list: { pic_url: string; page_url: string }[] }>('advance.banner', {
   method: 'GET',
 });
-/** What deposits can be paid for; a keyword narrows it. */
+/** Goods in pre-sales, filtered by a keyword if there is one. */
 export const advanceGoods = mall<{ keyword?: string; page: number; size?: number }, MallPage<MallGoods>>(
   'advance.goods',
   { method: 'GET' },
 );
-/** Others, for whoever looks at these. */
+/** Other goods in pre-sales, for the page of some goods. */
 export const otherAdvanceGoods = mall<{ goods_id: number | string }, { list: MallGoods[] }>(
   'advance.goods_list',
   { method: 'GET' },
@@ -148,16 +154,16 @@ export const advanceDetail = mall<{ id: number | string }, { detail: AdvanceDeta
   method: 'GET',
 });
 
-/** Takes the pieces; the deposit for them is to be paid. */
+/** Orders goods in a pre-sale; the deposit is still to be paid. */
 export const orderInAdvance = mall<
   { goods_id: number; goods_attr_id: number; goods_num: string; advance_goods_id: number },
   Submitted
 >('advance.order_submit', { once: true });
 export const depositPayment = mall<Submitted, PaymentTold>('advance.pay_data');
-/** Opens a new payment for a deposit that is still to be paid. */
+/** Creates a new payment for a deposit that isn't paid yet. */
 export const payDeposit = mall<{ id: number }, { id: number }>('advance.deposit_pay');
 
-/** The caller's, the newest first; without a state all of them. */
+/** The user's pre-sale orders, newest first; `status_num` filters them. */
 export const advanceOrders = mall<
   { status_num?: AdvanceState | 0; keyword?: string; page: number; size?: number },
   MallPage<AdvanceOrder>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { bargainInFull, nextCut, type BargainProgress } from './bargain';
 
-test('whoever is lucky or not, each cuts something, and the last one lands on the floor', () => {
+test('each user cuts off something, and the last one reaches the lowest price', () => {
   for (const [all, people] of [
     [50_00, 3],
     [130_00, 20],
@@ -20,7 +20,7 @@ test('whoever is lucky or not, each cuts something, and the last one lands on th
     }
 });
 
-test('what a server leaves out of a bargain follows from its time and from what the person has done', () => {
+test('missing fields of a bargain follow from its time and the user’s actions', () => {
   const told = (more: object, ...cuts: number[]) =>
     ({ reset_time: 60, list: cuts.map((id) => ({ id })), ...more }) as BargainProgress;
   const stands = (
@@ -37,7 +37,7 @@ test('what a server leaves out of a bargain follows from its time and from what 
   expect(stands(told({}, 1), 0, { hasCut: true })).toEqual([0, 1]);
   expect(stands(told({}, 1), 1)).toEqual([0, 1]);
   expect(stands(told({}, 1), 1, { hasBegun: true })).toEqual([0, 0]);
-  // What it does say holds.
+  // Fields that the server does send are used.
   expect(stands(told({ status: 1, has_cut: 0 }, 1), 1, { hasCut: true })).toEqual([1, 0]);
 
   const pages = [told({}, 4, 3, 2), told({}, 2, 1)];

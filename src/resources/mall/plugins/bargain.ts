@@ -14,47 +14,47 @@ import type { Queued, Ticket } from '../ticket';
 
 declare module '../pages/config' {
   interface SaleSettings {
-    /** The ground of who has cut how much: plain, or from one colour to the other. */
+    /** The background of the list of cuts: one colour, or a gradient. */
     bargain?: { config: { bg_color: string; bg_color_type: string; bg_gradient_color: string } };
   }
 }
 
 declare module '../sale' {
   interface SaleMarks {
-    /** So many people cut the price down to the floor. */
+    /** The number of users who have to cut the price to reach the lowest one. */
     cutters: number;
   }
 }
 
-/** Friends cut the price. */
+/** Bargaining: a user's friends help to cut the price of goods. */
 export const bargain: SaleEntry = {
   tag: '砍价',
   says: ({ cutters }) => (cutters ? `${cutters}人砍到底价` : ''),
   video: false,
-  // Only one kind is sold, so there is nothing to choose.
+  // Only one variant is sold, so there is nothing to choose.
   fact({ sign, attr: [kind] }) {
     const text = sign === 'bargain' && kind ? kindOf(kind) : '';
     return text ? ['规格', text] : undefined;
   },
 };
 
-/** So long before a bargain ends its owner hears of it. */
+/** How long before a bargain ends its owner is notified. */
 export const TOLD_AHEAD = 2 * HOUR;
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
 /**
- * What the next one cuts off, in cents, where it takes so many people for all that is `left`: half of a fair part up to
- * one and a half, as `chance` between 0 and 1 has it, and whatever there is for the last one.
+ * The next cut in cents, if `people` users are to cut off the amount `left`. It is 0.5 to 1.5 times the average,
+ * depending on `chance` (0 to 1); the last user cuts off the rest.
  */
 export const nextCut = (left: number, people: number, chance: number) =>
   people > 1 ? Math.min(Math.max(1, Math.round((left / people) * (0.5 + chance))), left - people + 1) : left;
 
-/** Some goods whose price can be cut. */
+/** Goods whose price can be cut. */
 export interface BargainGoods {
   goods_id: number;
-  /** The kind that is sold. */
+  /** The variant that is sold. */
   goods_attr_id: number;
   name: string;
   subtitle: string;
@@ -62,19 +62,19 @@ export interface BargainGoods {
   /** "2026-12-24 00:00:00" */
   begin_time: string;
   end_time: string;
-  /** So many people cut it down to the floor. */
+  /** The number of users who have to cut the price to reach the lowest one. */
   people?: number;
-  /** `price` is the floor. */
+  /** The goods; their `price` is the lowest one. */
   goods: GoodsDetail;
-  /** The caller's own one that runs. */
+  /** The user's own running bargain for these goods. */
   bargain_info?: {
     bargain_order_id: number;
     finish_at: string;
     now_price?: Yuan;
-    /** It is ordered, and nobody has paid yet; 0 without an order. */
+    /** The id of the user's unpaid order; 0 if there is none. */
     order_id?: number;
   };
-  /** Whether this person can still begin one. */
+  /** Whether the user may start another bargain. */
   limit_buy?: GoodsDetail['limit_buy'];
   template_message: string[];
   goods_coupon_center: GoodsDetail['goods_coupon_center'];
@@ -91,7 +91,7 @@ export const bargainDetail = mall<{ goods_id: number | string }, { bargain: Barg
   { gone: { bargain: '商品不存在' }, method: 'GET' },
 );
 
-/** Begins one, or answers the one that runs. */
+/** Starts a bargain, or answers the user's running one. */
 export const startBargain = mall<{ goods_id: number }, Ticket>('bargain.bargain_submit', {
   method: 'GET',
   changes: true,
@@ -100,64 +100,66 @@ export const startedBargain = mall<Ticket, { bargain_order_id: number } | Queued
   method: 'GET',
 });
 
-/** `title` has what shared links can say, one a line. */
+/** `title` contains the texts for shared links, one per line. */
 export const bargainSetting = mall<void, { title: string; rule: string }>('bargain.setting', {
   method: 'GET',
 });
 
-/** Somebody's own cut in a bargain, one for each person. */
+/** Cuts the price in a bargain; each user can do this once. */
 export const cutPrice = mall<{ bargain_order_id: number }, Ticket>('bargain.user_join_bargain', {
   method: 'GET',
   changes: true,
 });
 export interface CutMade {
   info: { user_id: number; price: Yuan };
-  /** Whose bargain it is. */
+  /** The owner of the bargain. */
   bargain: { user_id: number; nickname: string };
 }
 export const cutMade = mall<Ticket, CutMade | Queued>('bargain.user_join_bargain_result', { method: 'GET' });
 
-/** Refusals of a cut after which the bargain itself is all that is left to see. */
+/** Messages of refused cuts after which the page only shows the bargain. */
 export const HAS_CUT = '用户已参与本次砍价';
 export const AT_FLOOR = '已砍至最低价';
 
-/** Who has cut how much. */
+/** A user's cut in a bargain. */
 export interface Cut {
   id: number;
   avatar: string;
   nickname: string;
   price: Yuan;
 }
-/** As many of them come at once. */
+/** The number of cuts on a page. */
 export const CUTS = 3;
 
-/** 0: it runs. 1: it is ordered. 2: its time is over. */
+/** 0: running, 1: ordered, 2: over. */
 export type BargainStatus = 0 | 1 | 2;
 
 export const SOLD_OUT = '已售罄';
-/** Why nobody can buy this kind now, and so nobody cuts its price; it may come back before the time is over. */
+/**
+ * The reason why the variant can't be bought now, and its price not be cut; empty if it can. Stock may still come in.
+ */
 export function whyClosed(
   { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,
   kind: number,
 ) {
   if (is_finish_sell) return '商品已下架';
-  const found = attr.find(({ id }) => id === kind);
-  if (!found) return '该规格已下架';
-  return found.stock ? '' : SOLD_OUT;
+  const variant = attr.find(({ id }) => id === kind);
+  if (!variant) return '该规格已下架';
+  return variant.stock ? '' : SOLD_OUT;
 }
 
-/** How a bargain stands, for whoever looks at it. */
+/** The state of a bargain, for the user who looks at it. */
 export interface BargainProgress {
   bargain_order_id: number;
   goods_id: number;
   goods_attr_id: number;
   status?: BargainStatus;
-  /** It is the caller's own. */
+  /** 1: it is the user's own bargain. */
   is_mine?: 0 | 1;
   has_cut?: 0 | 1;
-  /** The order that waits for the caller's money; 0 without one. */
+  /** The id of the user's unpaid order; 0 if there is none. */
   order_id?: number;
-  /** Why it can't be bought now, while it runs; empty where it can. */
+  /** The reason why the goods of a running bargain can't be bought now; empty if they can. */
   why_not?: string;
   initiator_avatar: string;
   initiator_nickname: string;
@@ -168,13 +170,13 @@ export interface BargainProgress {
   price: Yuan;
   min_price: Yuan;
   now_price: Yuan;
-  /** What is cut off by now, and how much of all that can be, in percent. */
+  /** The amount that has been cut off, and its percentage of the possible one. */
   bargain_price: Yuan;
   bargain_price_per: number;
-  /** Seconds until it ends. */
+  /** Seconds until the end. */
   reset_time: number;
   total_people: number;
-  /** The newest first. */
+  /** The cuts, newest first. */
   list: Cut[];
 }
 export const bargainProgress = mall<{ bargain_order_id: number | string; page: number }, BargainProgress>(
@@ -183,8 +185,9 @@ export const bargainProgress = mall<{ bargain_order_id: number | string; page: n
 );
 
 /**
- * A bargain in full, by some pages of its records: one that moves on while they are read stands there once. Where the
- * server doesn't say how it stands, its time does, and what the person has done: `hasCut`, or has just begun it.
+ * Merges several pages of a bargain's cuts; cuts that have moved to the next page meanwhile are kept once. Some servers
+ * leave out the bargain's state. Then it follows from the remaining time, and from the user's actions: `hasCut`, and
+ * `hasBegun` for a new bargain.
  */
 export function bargainInFull(
   read: BargainProgress[],
@@ -193,40 +196,40 @@ export function bargainInFull(
   const first = read[0]!;
   const list = [...new Map(read.flatMap(({ list }) => list).map((one) => [one.id, one])).values()];
   const { status = first.reset_time > 0 ? 0 : 2 } = first;
-  // Whoever has just begun one, or comes as a friend, is here to cut.
-  const isBack = is_mine && !hasBegun && list.length > 0;
-  const { has_cut = hasCut || isBack ? 1 : 0 } = first;
+  // The owner of a new bargain and friends who come by a link can still cut.
+  const isReturningOwner = is_mine && !hasBegun && list.length > 0;
+  const { has_cut = hasCut || isReturningOwner ? 1 : 0 } = first;
   return { ...first, status, is_mine, has_cut, list };
 }
 
-/** One of somebody's own bargains. */
+/** One of the user's own bargains. */
 export interface MyBargain {
   bargain_order_id: number;
   goods_id: number;
   goods_attr_id: number;
   name?: string;
-  /** Some malls name the goods so, as the bargain's own page does. */
+  /** The name of the goods, in some malls. */
   goods_name?: string;
   cover_pic: string;
   attr_name?: string;
   price?: Yuan;
   now_price: Yuan;
   min_price: Yuan;
-  /** What it costs now. */
+  /** The current price. */
   reset_price: Yuan;
   status: BargainStatus;
   finish_at: string;
-  /** 0 without one. */
+  /** The id of the order; 0 if there is none. */
   order_id?: number;
   order_no?: string;
-  /** 0: the order waits for its money. */
+  /** 0: the order isn't paid yet. */
   is_pay?: 0 | 1;
-  /** 1: the order has been called off since. */
+  /** 1: the order was cancelled. */
   is_closed?: 0 | 1;
-  /** Why it can't be bought now, while it runs; empty where it can. */
+  /** The reason why the goods of a running bargain can't be bought now; empty if they can. */
   why_not?: string;
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');
 
-/** How many neighbours one can help in a day. */
+/** The number of other users' bargains in which a user can cut the price per day. */
 export const HELPS_A_DAY = 20;

@@ -1,6 +1,6 @@
 import type { SaleEntry } from '../sale';
 
-/** What is booked, and had at a store. Its calls and pages are named "book". */
+/** Services that are booked, and used at a store. The sale's calls and pages are named "book". */
 export const booking: SaleEntry = {
   tag: '预约',
   isSaidByList: true,

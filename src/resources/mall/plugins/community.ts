@@ -2,20 +2,20 @@ import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
   interface SaleOfOrder {
-    /** How far the group is in which it was ordered. */
+    /** The state of the group buy that the order belongs to. */
     community?: {
       activity: string;
-      /** 1: its time isn't over, and who is in it can still call it off. */
+      /** 1: the group buy is still running, and its buyers can cancel their orders. */
       is_open: 0 | 1;
-      /** 1: the goods are at the captain's point. */
+      /** 1: the goods have arrived at the captain's place. */
       is_arrived: 0 | 1;
-      /** Why its group gets nothing, and the money has gone back; else empty. */
+      /** The reason why the group buy has failed, and the order was refunded; else empty. */
       failed: string;
     };
   }
 }
 
-/** What a neighbourhood buys together, and a captain hands over. */
+/** Group buys of a neighbourhood; a captain hands over the goods. */
 export const community: SaleEntry = {
   canKeep: true,
   calls: {

@@ -6,7 +6,7 @@ test('a bundle costs all of its goods, or the first with the cheapest of the oth
   expect([leastFor(1, goods), leastFor(2, goods)]).toEqual([7700 + 2990 + 2890, 7700 + 2890]);
 });
 
-test('a bundle in a list that has neither name nor pictures has those of its goods', () => {
+test('a bundle without name and pictures gets those of its goods', () => {
   const goods = (id: number, name: string) => ({
     id,
     goods_id: id,

@@ -19,19 +19,19 @@ declare module '../sale' {
 }
 
 declare module '../goods/goods' {
-  interface SaidOfGoods {
-    /** The bundles that they are part of, and the page with all of these. */
+  interface SaleInfoOfGoods {
+    /** The bundles that contain these goods, and the page with all of them. */
     composition?: { url: string; list: Composition[] };
   }
 }
 
 declare module '../orders/checkout' {
   interface PreviewLine {
-    /** What it costs in a bundle. */
+    /** The line's price in a bundle. */
     total_price?: string;
   }
   interface PreviewShop {
-    /** In place of single goods; `composition_price` is what a bundle saves. */
+    /** Replaces `goods_list`; `composition_price` is the discount of the bundle. */
     composition_list?: (Pick<Composition, 'type'> & {
       goods_list: PreviewLine[];
       total_price: string;
@@ -45,30 +45,30 @@ declare module '../orders/order' {
     composition_list?: OrderedBundle[];
   }
   interface SaleOfOrder {
-    /** The bundles that its lines are, one after the other. */
+    /** The bundles of the order; each one consists of the next `size` lines. */
     bundles?: { type: Composition['type']; size: number }[];
   }
 }
 
-/** What was sold together, for less. */
+/** A bundle that was ordered. */
 export interface OrderedBundle extends Pick<Composition, 'type'> {
   total_price: string;
   goods_list: OrderedGoods[];
 }
 
-/** Goods that are sold together for less. */
+/** A bundle: goods that are cheaper together. */
 export interface Composition {
   id: number;
-  /** 1: all of them. 2: the first, and what one likes of the others. */
+  /** 1: fixed, with all of its goods, 2: free, with the first goods and any of the others. */
   type: 1 | 2;
   name: string;
   min_composition_price: string;
-  /** The most that it saves: a free one does so with all of its goods. */
+  /** The highest discount; for a free bundle, that with all of its goods. */
   max_discount?: string;
   cover_pic_list: string[];
 }
 
-/** Some goods of a bundle, with what their kinds cost in it. */
+/** Goods of a bundle, with the price range of their variants in it. */
 export interface BundledGoods {
   id: number;
   goods_id: number;
@@ -78,7 +78,7 @@ export interface BundledGoods {
   max_price: string;
 }
 
-/** A bundle in a list. The goods that are always in a free one stand in `host_list`. */
+/** A bundle in a list. The goods that every free bundle includes are in `host_list`. */
 export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list'> {
   name?: string;
   cover_pic_list?: string[];
@@ -86,7 +86,7 @@ export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list
   goods_list: BundledGoods[];
 }
 
-/** All goods that a bundle in a list has, and the bundle as cards show it: where it has no name or pictures, by those. */
+/** The goods of a bundle, and its data for a card. A missing name or pictures are taken from its goods. */
 export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) {
   const goods = [...host_list, ...goods_list];
   const name = bundle.name || goods.map((one) => one.name).join('＋');
@@ -94,12 +94,12 @@ export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) 
   return { goods, card: { ...bundle, name, cover_pic_list: pictures } };
 }
 
-/** Some goods of a bundle to choose from; each piece costs so much less in it. */
+/** Goods in a bundle, from which a variant is chosen; `off` is the discount per piece. */
 export interface GoodsInBundle extends GoodsToPick {
   off: string;
 }
 
-/** `activityBg` is the banner, or the word for the mall's own one. */
+/** `activityBg` is the banner's URL, or the name of the mall's default banner. */
 export const bundleConfig = mall<void, { activityBg: string; rule: string }>('composition.config', {
   method: 'GET',
 });
@@ -108,19 +108,20 @@ export const bundleList = mall<{ keyword?: string; page: number; size?: number }
   { method: 'GET' },
 );
 
-/** A bundle to choose from. By the id of some goods come others that they are part of. */
+/** Loads a bundle. With a `goods_id`, `others` has further bundles with these goods. */
 export const bundleDetail = mall<
   { composition_id: number | string; goods_id?: number | string },
   { bundle: Composition & { goods: GoodsInBundle[] }; others: Composition[] }
 >('composition.detail', { gone: { bundle: '套餐不存在' }, method: 'GET' });
 
-const OWN_BANNER = 'statics/img/plugins/composition-banner.png';
-export const bannerOf = (activityBg: string, own = '') => (activityBg === OWN_BANNER ? own : activityBg);
+const DEFAULT_BANNER = 'statics/img/plugins/composition-banner.png';
+export const bannerOf = (activityBg: string, defaultUrl = '') =>
+  activityBg === DEFAULT_BANNER ? defaultUrl : activityBg;
 
-/** The goods that nobody can leave out: all of them, or the first. */
+/** Whether goods can't be left out: in a fixed bundle all of them, in a free one the first. */
 export const isFixed = (type: Composition['type'], at: number) => type === 1 || !at;
 
-/** Why these goods aren't a bundle together. */
+/** The message if the chosen goods aren't a valid bundle. */
 export function whyNotBundle(type: Composition['type'], goods: number[], chosen: number[]) {
   if (new Set(chosen).size < chosen.length || chosen.some((id) => !goods.includes(id)))
     return '商品和套餐不一致，请重新选择';
@@ -129,10 +130,11 @@ export function whyNotBundle(type: Composition['type'], goods: number[], chosen:
   if (chosen.length < 2) return '请至少再选一件搭配商品';
 }
 
-/** The chosen kind; where there is just one, that is it. */
+/** The chosen variant; if there is only one, it is always chosen. */
 export const kindIn = ({ attr }: GoodsInBundle, chosen?: number) =>
   attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosen);
 
+/** Goods that are chosen for a bundle, and their variant once it is chosen. */
 interface Taken {
   goods: GoodsInBundle;
   kind?: GoodsAttr;
@@ -140,42 +142,44 @@ interface Taken {
 
 const priceOf = ({ goods, kind }: Taken) => centsOf(kind?.price ?? limitsOf(goods)[0]);
 const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? allPieces(goods);
-/** What a piece costs outside of the bundle, in cents. */
+/** The price per piece outside of the bundle, in cents. */
 export const usualPrice = (taken: Taken) => priceOf(taken) + centsOf(taken.goods.off);
 
-/** Why some goods can't be taken now, in words; nothing where they can. */
+/** The message if goods can't be chosen now; undefined if they can. */
 export const whyNotTaken = (taken: Taken) =>
   whyNot(taken.goods, { stock: Infinity }, 1) ??
   (stockOf(taken) ? undefined : taken.goods.attr.length ? '已售罄' : '已不在活动中');
 
-/** So many bundles there can be. */
+/** The maximum number of bundles. */
 export const mostBundles = (taken: Taken[]) =>
   Math.min(...taken.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
 
-/** Why there can't be so many bundles, in words. */
+/** The message if `num` bundles aren't available. */
 export const whyNotSoMany = (taken: Taken[], num: number) =>
   taken.map((one) => whyNotTaken(one) ?? whyNot(one.goods, { stock: stockOf(one) }, num)).find(Boolean);
 
-/** What they come to in cents, where nothing is chosen yet by the cheapest kind, and what that saves. */
+/**
+ * The price of `num` bundles and the discount, in cents. For goods without a chosen variant the cheapest one counts.
+ */
 export function costOfBundle(taken: Taken[], num: number) {
   const sum = (of: (one: Taken) => number) => taken.reduce((all, one) => all + of(one), 0) * num;
   const total = sum(priceOf);
   return { total, saved: sum(usualPrice) - total };
 }
 
-/** What a bundle saves, in words; empty where that is nothing. */
+/** The discount of a bundle as a text; empty if there is none. */
 export const savedText = ({ type, max_discount }: Pick<Composition, 'type' | 'max_discount'>) =>
   Number(max_discount) ? `${type === 1 ? '已省' : '最高省'} ¥${moneyText(max_discount)}` : '';
 
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
   type === 1 ? '固定套餐' : '搭配套餐';
 
-/** The least that a bundle costs: all of its goods, or the first with the cheapest of the others. In cents. */
+/** The lowest price of a bundle, in cents: all of its goods, or the first and the cheapest of the others. */
 export function leastFor(type: Composition['type'], [first = 0, ...others]: number[]) {
   return first + (type === 1 ? others.reduce((sum, one) => sum + one, 0) : Math.min(...others));
 }
 
-/** Bundles. */
+/** Bundles of goods. */
 export const composition: SaleEntry = {
   tag: '套餐组合',
   bundles: ({ composition_list = [] }) =>
@@ -183,7 +187,7 @@ export const composition: SaleEntry = {
       name: compositionType({ type }),
       total: total_price,
       saved: composition_price,
-      // A fixed one has one price.
+      // A fixed bundle has a single price for all of its goods.
       isPriced: type === 2,
       lines: goods_list.map((line) => ({
         ...line,

@@ -2,12 +2,12 @@ import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
   interface SaleOfOrder {
-    /** The form that was paid for. */
+    /** The id of the form that the order pays for. */
     diy_form_id?: number;
   }
 }
 
-/** Forms that cost something. */
+/** Operators' forms that cost money. */
 export const diy: SaleEntry = {
   calls: { coupons: 'diy.usable_coupon_list' },
   orders: {

@@ -1,4 +1,4 @@
-import { goesNowhere } from '../orders/parcel';
+import { isWithoutDelivery } from '../orders/parcel';
 import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
@@ -7,27 +7,27 @@ declare module '../orders/order' {
   }
 }
 
-/** The code that was bought with an order, or that has brought its goods. */
+/** A row with the order's gift card code: either bought with the order, or exchanged for its goods. */
 const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => [
   ['兑换码', exchange_code?.code],
 ];
 
-/** Gift cards, and the codes on them. */
+/** Gift cards: their codes can be exchanged for goods and other rewards. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
   calls: { poster: 'poster.goods' },
   orders: {
     facts,
-    // Some malls say the same of gift cards and of what their codes have brought.
-    isNothingSent: goesNowhere,
+    // In some malls orders for gift cards look the same as those for exchanged goods, except that nothing is delivered.
+    isNothingSent: isWithoutDelivery,
     ways: ({ exchange_code, ...order }) =>
-      exchange_code && goesNowhere(order)
+      exchange_code && isWithoutDelivery(order)
         ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]]
         : [],
   },
 };
 
-/** Goods that a code has brought are ordered by calls of their own. */
+/** Goods for which a code was exchanged; they are ordered by separate calls. */
 export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
   couponSign: 'exchange',

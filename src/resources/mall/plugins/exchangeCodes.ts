@@ -4,17 +4,17 @@ import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods
 import { isDiscount, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
 
-/** Codes that are worth something to whoever redeems them first, and the gift cards on which they are sold. */
+// Exchange codes are redeemed by the first user who enters them. They are sold on gift cards.
 
-/** How many days a code can be redeemed. */
+/** How many days a code is valid. */
 export const CODE_DAYS = 365;
 
-/** What a code holds, by its kind. The second part comes once it has been claimed. */
+/** The rewards of a code, by their kind. */
 interface Kinds {
   goods: {
     goods_info: { cover_pic: string; name: string; attr_str: string };
     goods_num: number;
-    /** How they are ordered. */
+    /** The chosen variant, as orders need it. */
     attr: GoodsAttr['attr_list'];
     attr_id: number;
   };
@@ -32,16 +32,17 @@ interface Kinds {
   };
   integral: { name: string; integral_num: number };
   balance: { name: string; balance: string };
-  /** Days of the member card, with the least that its holders pay. */
+  /** Some days of the paid member card; `discount` is the price for its holders, in tenths. */
   svip: { name: string; svip_info: { discount: string } };
 }
 export type CodeRewardKind = keyof Kinds;
 
+/** The state of a reward. */
 interface Claimed {
   id: number;
-  /** 1: it has been claimed. */
+  /** 1: the user has claimed it. */
   is_send: 0 | 1;
-  /** What there is to see of it then; 0 and empty for nothing. */
+  /** The ids of the records to show after that; 0 or empty if there is none. */
   goods_id: number;
   user_coupon_id: number | '';
   user_card_id: number | '';
@@ -50,26 +51,26 @@ export type CodeReward = { [K in CodeRewardKind]: { type: K } & Kinds[K] & Claim
 
 export interface CodeContents {
   code: string;
-  /** 1: the caller has redeemed it. */
+  /** 1: the user has redeemed the code. */
   exchange: 0 | 1;
-  /** 0: all of it can be had. 1: one thing can be picked. */
+  /** 0: the user gets all rewards, 1: they choose one. */
   mode: 0 | 1;
   r_raffled_at: string;
   list: CodeReward[];
 }
 
-/** Codes are typed from paper, and with any keyboard: only their letters and digits count. */
+/** The letters and digits of a typed code, without spaces and hyphens. */
 export const plainCode = (typed: string) =>
   typed
     .normalize('NFKC')
     .toUpperCase()
     .replace(/[^A-Z\d]/g, '');
-/** "LLSC-8842-6107" */
+/** The code in groups of four: "LLSC-8842-6107" */
 export const writtenCode = (plain: string) => plain.match(/.{1,4}/g)?.join('-') ?? '';
 
 const threshold = (min_price: string) => (Number(min_price) ? `￥${Number(min_price)}` : '任意金额');
 
-/** "9折 满￥59可用", "￥20 满任意金额可用" */
+/** A coupon's value as a text: "9折 满￥59可用", "￥20 满任意金额可用" */
 export function couponWorth(coupon: Kinds['coupon']['coupon_info']) {
   const { discount, discount_limit, sub_price, min_price } = coupon;
   const from = `满${threshold(min_price)}可用`;
@@ -77,7 +78,7 @@ export function couponWorth(coupon: Kinds['coupon']['coupon_info']) {
   return `${Number(discount)}折 ${from}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 
-/** A reward in words: what it is, what holds for it, and how many there are of it. */
+/** The texts of a reward: its name, its conditions, and its quantity. */
 export function rewardWords(reward: CodeReward): { name: string; note: string; pieces: string } {
   switch (reward.type) {
     case 'goods':
@@ -107,13 +108,13 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
   }
 }
 
-// Codes are as good as money, and addresses stand in logs: only cards that somebody holds are asked for by one.
+// Codes are as good as money, and servers log URLs: so codes are sent by POST, except for cards that the user owns.
 type Code = { code: string };
 
 export interface ExchangeSetting {
   is_rules: 0 | 1;
   rules: string;
-  /** The way from the codes to the cards, and back. */
+  /** The links between the page for codes and that for gift cards. */
   is_to_gift: 0 | 1;
   to_gift_pic: string;
   is_to_exchange: 0 | 1;
@@ -121,44 +122,44 @@ export interface ExchangeSetting {
 }
 export const exchangeSetting = mall<void, ExchangeSetting>('exchange.setting', { method: 'GET' });
 
-/** What a code holds, before somebody has redeemed it, and afterwards for them. It changes nothing. */
+/** The rewards of a code. Once it is redeemed, only its user sees them. */
 export const codeContents = mall<Code, CodeContents>('exchange.code', {
   changes: false,
   gone: '兑换码不存在',
 });
 
-/** The code is the caller's from then on. Where one thing can be picked, `reward_id` is that. */
+/** Redeems a code for the user. If only one reward can be chosen, `reward_id` is its id. */
 export const redeemCode = mall<Code & { reward_id: number }, CodeContents>('exchange.redeem');
 
-/** Hands one reward out; goods are ordered with the `token`. */
+/** Claims one reward; if it is goods, the `token` is needed to order them. */
 export const claimFromCode = mall<Code & { reward_id: number }, { token: string }>('exchange.claim', {
   once: true,
 });
 
-/** How a reward stands that a code has brought the caller. */
+/** The state of a reward that the user has got from a code. */
 export interface OwnReward extends Code, Pick<Claimed, 'is_send'> {
-  /** How goods come home, in words, where that is another way than their buyers have. */
+  /** The delivery of the goods in words, if it differs from that for buyers. */
   shipping?: string;
 }
-/** Its number is no secret, for it is theirs alone. */
+/** Loads a reward by its id, which needs no secrecy: only the reward's owner gets an answer. */
 export const ownReward = mall<{ reward_id: number | string }, OwnReward>('exchange.reward', {
   method: 'GET',
 });
 
 export interface RedeemedCode extends Code {
-  /** 2: some of it is still to be claimed. */
+  /** 2: some rewards aren't claimed yet. */
   status: 1 | 2;
   last_num: number;
   r_raffled_at: string;
 }
 export const redeemedCodes = mall<PageAsked, MallPage<RedeemedCode>>('exchange.records', { method: 'GET' });
 
-/** Cards on sale. */
+/** Gift cards on sale. */
 export const giftCards = mall<PageAsked & { keyword?: string }, MallPage<MallGoods>>('exchange.index', {
   method: 'GET',
 });
 
-/** A card on sale, with what it holds. */
+/** A gift card on sale, with its rewards. */
 export interface GiftCardGoods extends GoodsDetail, Partial<Pick<CodeContents, 'mode'>> {
   rewards?: CodeReward[];
 }
@@ -167,10 +168,10 @@ export const giftCardGoods = mall<{ id: number | string }, { goods: GiftCardGood
   method: 'GET',
 });
 
-/** Servers may know others: whatever is neither unused nor used is worth nothing any more. */
+/** The states of a gift card. Servers may have others: all but "unused" and "used" mean that the card is worthless. */
 export type GiftCardStatus = 'unused' | 'used' | 'invalid' | 'refunded';
 
-/** A card that the caller has bought. */
+/** A gift card that the user has bought. */
 export interface OwnGiftCard extends Code {
   cover_pic: string;
   name: string;
@@ -179,20 +180,20 @@ export interface OwnGiftCard extends Code {
 }
 export const ownGiftCards = mall<PageAsked, MallPage<OwnGiftCard>>('exchange.my_list', { method: 'GET' });
 
-/** A card as its holder sees it, and whoever has its link. */
+/** A gift card, as its owner sees it, or another user who has its link. */
 export interface GiftCard extends Code {
   goods_attr: Pick<
     GoodsDetail,
     'id' | 'name' | 'cover_pic' | 'pic_url' | 'detail' | 'app_share_title' | 'app_share_pic'
   >;
-  /** Some servers leave it out, or have a number for it. */
+  /** Some servers leave it out, or send a number. */
   status?: GiftCardStatus;
-  /** Until when it can be redeemed. */
+  /** The end of its validity. */
   end_time?: string;
-  /** 1: the caller has redeemed it. */
+  /** 1: the user has redeemed it. */
   is_mine?: 0 | 1;
 }
-/** Where nobody says how a card stands, in a word, its code is asked: it refuses what is over. */
+/** Whether a card may be redeemable. Without a known status the answer is yes, as the server refuses invalid codes. */
 export const canRedeem = ({ status = 'unused' }: Pick<GiftCard, 'status'>) =>
   status === 'unused' || !Number.isNaN(Number(status));
 

@@ -13,7 +13,7 @@ const reward = (people_number: number) => ({ status: 'cash', people_number }) as
 const friends = (count: number) =>
   Array.from({ length: count }, (_, at) => ({ nickname: `${at}`, avatar: '', real_reward: '2.00' }));
 
-/** "2" is the reward for two friends, "0-1/1" the places 0 to 1 over one column. */
+/** The grid as a text: "2" is the reward for two friends, "0-1/1" are the cells 0 to 1 in one column. */
 const draw = (milestones: number[], number: number, style = 1) =>
   gridOf({ style, number }, reward(0), milestones.map(reward), [])
     .map((entry) => {
@@ -23,7 +23,7 @@ const draw = (milestones: number[], number: number, style = 1) =>
     })
     .join(' ');
 
-test('places and rewards fill bands of five columns', () => {
+test('cells and rewards fill rows of five columns', () => {
   expect(draw([2, 6, 19, 33, 37], 100)).toBe(
     [
       '0 0-1/1 2 2-5/2 6 6-7/1 8-17/5 18-18/1 19 19-22/2 23-32/5 33 33-36/3 37 37-42/3',
@@ -37,7 +37,7 @@ test('places and rewards fill bands of five columns', () => {
   expect([1, 5, 7, 10].map((number) => columnsOf({ number, list: [] }))).toEqual([1, 5, 2, 5]);
 });
 
-test('friends take the places in the order in which they come, as far as there are any', () => {
+test('friends fill the cells in the order of joining', () => {
   const taken = gridOf({ style: 1, number: 5 }, reward(0), [reward(2)], friends(6)).flatMap((entry) =>
     'list' in entry ? entry.list.map((cell) => [cell.is_exchange, cell.reward?.nickname]) : [],
   );
@@ -69,7 +69,7 @@ test.each([
 test('coupons without a name are counted', () =>
   expect(rewardTitle({ status: 'coupon', real_reward: '1' })).toBe('1张'));
 
-test('what becomes of a reward goes by its kind, whatever else a server tells of it', () => {
+test('the page for a reward depends only on its kind', () => {
   const reward = { coupon: { id: 5 }, card: { user_card_id: 7 } } as InviteReward;
   const pages = (['coupon', 'card', 'balance', 'goods', 'cash'] as const).map((status) =>
     pageOfReward({ ...reward, status }),

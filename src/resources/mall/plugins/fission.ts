@@ -5,10 +5,10 @@ import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
 import { DAY } from '../../base/time';
 
-/** Rewards for bringing friends; goods among them are ordered for nothing. */
+/** Rewards for inviting friends. Goods among them are ordered free of charge. */
 export const fission: SaleEntry = {};
 
-/** The kinds of rewards, which are the names of their pictures, too. */
+/** The kinds of rewards; the keys are also the names of their pictures. */
 export const rewardKinds = {
   cash: '现金红包',
   coupon: '优惠券',
@@ -19,24 +19,25 @@ export const rewardKinds = {
 } as const;
 export type RewardKind = keyof typeof rewardKinds;
 
-/** What somebody gets: an amount, or something with a name. */
+/** A reward: an amount, or something with a name. */
 interface Gift {
   status: RewardKind;
-  /** Money with two decimals, or a count. */
+  /** An amount of money with two decimals, or a number. */
   real_reward: string;
-  /** Of what isn't just an amount: "满39减8", the name of the goods or of the card. */
+  /** The name, for rewards that aren't just an amount: "满39减8", or that of the goods or card. */
   name?: string;
 }
 
 export interface InviteReward extends Gift {
-  /** 0: the first one, for taking part. 1: for so many friends. */
+  /** 0: the first reward, for taking part, 1: a reward for a number of friends. */
   type: 0 | 1;
-  /** -2: friends are missing. -1: it can be claimed. 1: it has been. */
+  /** -2: more friends are needed, -1: it can be claimed, 1: it is claimed. */
   is_exchange: -2 | -1 | 1;
-  /** For how many friends it is, and by what it is claimed. */
+  /** The number of friends that is needed. */
   people_number: number;
+  /** The id for claiming the reward. */
   reward_id: number;
-  /** Of a first one in cash that isn't claimed yet; 0 where there is just one amount. */
+  /** The range of a first reward in cash that isn't claimed yet; one of them is 0 if the amount is fixed. */
   min_number: number;
   max_number: number;
   cover_pic: string;
@@ -44,37 +45,37 @@ export interface InviteReward extends Gift {
   card?: { user_card_id: number };
 }
 
-/** "2.50", "2000", "1.5万": it fits into a cell, and is never cut. */
+/** Shortens an amount so that it fits into a cell: "2.50", "2000", "1.5万" */
 export function shortAmount(text: string) {
   const amount = Number(text);
   if (amount < 1000) return text;
   return amount < 10_000 ? String(amount) : `${Math.floor(amount / 1000) / 10}万`;
 }
 
-/** Money and points are their amount, whatever they are called, where that is told. All others have a name. */
-const inWords = ({ status, real_reward }: Gift) =>
+/** Whether a reward is shown by its name. Money and points show their amount, if it is known. */
+const isNamed = ({ status, real_reward }: Gift) =>
   status === 'card' || status === 'goods' || (status !== 'coupon' && !Number(real_reward));
 
-/** What a reward is, without its kind: "5元", "满39减8", "手工三鲜水饺". Where there is little room, `write` is short. */
+/** A reward without its kind: "5元", "满39减8", "手工三鲜水饺". `write` formats the amount, such as `shortAmount`. */
 export function rewardTitle(gift: Gift, write = (amount: string) => amount) {
   const { status, real_reward, name } = gift;
-  if (inWords(gift) || (name && status === 'coupon'))
+  if (isNamed(gift) || (name && status === 'coupon'))
     return (name || rewardKinds[status] || '').split('，')[0]!;
   if (status === 'coupon') return `${Number(real_reward) || 1}张`;
   const amount = write(String(Number(real_reward)));
   return status === 'integral' ? amount : `${amount}元`;
 }
 
-/** The whole of it: "5元现金红包" */
+/** A reward with its kind: "5元现金红包" */
 export function rewardName(gift: Gift) {
-  // A mall may have kinds of its own.
+  // Malls may have kinds that the app doesn't know.
   const kind = rewardKinds[gift.status] ?? '';
-  if (inWords(gift)) return gift.name || kind;
+  if (isNamed(gift)) return gift.name || kind;
   const title = rewardTitle(gift);
   return title.endsWith(kind) ? title : title + kind;
 }
 
-/** Where a reward is used that somebody has got. Others are handed over, or ordered. */
+/** The page where a claimed reward is used; undefined for goods, and for cash, which the customer service pays out. */
 export function pageOfReward({ status, coupon, card }: InviteReward) {
   if (status === 'coupon' && coupon?.id) return `/pages/goods/list?coupon_id=${coupon.id}`;
   if (status === 'card' && card?.user_card_id) return `/pages/card/details/details?id=${card.user_card_id}`;
@@ -82,39 +83,39 @@ export function pageOfReward({ status, coupon, card }: InviteReward) {
   if (status === 'integral') return '/pages/user-center/integral-detail/integral-detail';
 }
 
-/** What a reward in cash promises whoever hasn't claimed it yet. */
+/** The maximum amount of a cash reward that isn't claimed yet. */
 export const promised = ({ max_number, min_number }: InviteReward) => max_number || min_number;
 
-/** What a reward is, or as long as chance hasn't decided, what it can be: "最高5元" */
+/** A reward, or its possible amount if that isn't drawn yet: "最高5元" */
 export const promiseTitle = (reward: InviteReward, write?: (amount: string) => string) =>
   reward.max_number && reward.is_exchange !== 1 ? `最高${reward.max_number}元` : rewardTitle(reward, write);
 
 export interface Friend {
   nickname: string;
   avatar: string;
-  /** What they have got themselves. */
+  /** The reward that the friend has got. */
   real_reward: string;
 }
 
-/** A friend's place. */
+/** A cell for a friend. */
 export interface Cell {
-  /** Counted from 0, in the order in which friends come. */
+  /** The friend's number in the order of joining, counted from 0. */
   index: number;
-  /** -2: it is free. */
+  /** -2: the cell is free. */
   is_exchange: -2 | 1;
   level: 'small';
   reward: Friend | null;
 }
-/** Places beside each other, two high, over `number` columns. */
+/** A group of cells in two rows, `number` columns wide. */
 export interface Block {
   list: Cell[];
   number: number;
 }
 
 interface Places {
-  /** 1: places and rewards by turns. Else there are only places. */
+  /** 1: cells and rewards alternate; any other: there are only cells. */
   style: number;
-  /** Of all places, the first reward among them. */
+  /** The number of cells, including the first reward. */
   number: number;
 }
 
@@ -124,7 +125,7 @@ const columnsFor = (cells: number) => {
   return columns === 4 ? COLUMNS : columns;
 };
 
-/** All that the grid shows, in bands of five columns. A reward takes two of them. */
+/** The content of the grid, which is five columns wide. A reward takes two columns. */
 export function gridOf(
   { style, number }: Places,
   first: InviteReward,
@@ -142,30 +143,30 @@ export function gridOf(
   const grid: (InviteReward | Block)[] = [first];
   const add = (count: number, columns: number) =>
     grid.push({ list: Array.from({ length: count }, cell), number: columns });
-  let [free, before] = [3, 0];
+  let [freeColumns, before] = [3, 0];
   for (const milestone of [...milestones, undefined]) {
     const people = milestone?.people_number ?? places;
     const gap = people - before;
     before = people;
-    if (gap >= 2 * free) {
-      add(2 * free, free);
-      for (let rest = gap - 2 * free; rest > 0; rest -= 10)
+    if (gap >= 2 * freeColumns) {
+      add(2 * freeColumns, freeColumns);
+      for (let rest = gap - 2 * freeColumns; rest > 0; rest -= 10)
         add(Math.min(rest, 10), columnsFor(Math.min(rest, 10)));
     } else if (gap > 0) {
       const columns = columnsFor(gap);
-      // One that nearly reaches the edge does.
-      add(gap, columns < 3 && columns === free - 1 ? free : columns);
+      // A group that ends one column before the edge is extended to it.
+      add(gap, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
     }
     if (milestone) grid.push(milestone);
     const used = grid.reduce((sum, entry) => sum + ('list' in entry ? entry.number : 2), 0);
-    free = COLUMNS - (used % COLUMNS);
+    freeColumns = COLUMNS - (used % COLUMNS);
   }
   const last = grid.at(-1)!;
-  if ('list' in last) last.number += free;
+  if ('list' in last) last.number += freeColumns;
   return grid;
 }
 
-/** The columns that a block has on the screen: one that comes after a full band has counted that as well. */
+/** The visible columns of a group. After a full row of the grid its `number` includes that row's columns. */
 export const columnsOf = ({ number }: Block) => ((number - 1) % COLUMNS) + 1;
 
 export interface InviteActivity extends Places {
@@ -178,25 +179,27 @@ export interface InviteActivity extends Places {
 
 export interface InviteTold {
   activity: InviteActivity;
-  /** 0: the caller hasn't claimed the first reward yet. */
+  /** 0: the user hasn't claimed the first reward yet. */
   activity_log_id: number;
   first_rewards: InviteReward;
-  /** By the friends that they take. */
+  /** The rewards by the number of friends that they need, in ascending order. */
   rewards: InviteReward[];
   child_user?: Friend[];
-  /** Whose link has led here. */
+  /** The user whose link has led here. */
   invite_user?: Pick<Friend, 'nickname' | 'avatar'>;
-  /** Why nothing can be claimed any more. */
+  /** The reason why no rewards can be claimed any more. */
   msg: string;
 }
 
-/** 0 stands for the activity that runs, and for nobody. With `is_open` the first reward is claimed, else it is only told. */
+/**
+ * Ids of 0 stand for the running activity, and for no inviting user. With `is_open` the user claims the first reward.
+ */
 export const inviteActivity = mall<
   { activity_id: number | string; invite_user_id: number | string; is_open?: 1 },
   InviteTold
 >('fission.activity', { worded: 'msg' });
 
-/** Goods as a reward has them. */
+/** Goods that are a reward. */
 export interface GoodsWon {
   id: number;
   attr: GoodsAttr['attr_list'];
@@ -204,36 +207,36 @@ export interface GoodsWon {
 }
 
 export interface RewardClaimed {
-  /** Its number in the log. */
+  /** Its id in the user's log of rewards. */
   id: number;
   reward: InviteReward & { goods?: GoodsWon };
 }
-/** Answers how the reward is used; not every server repeats what it is. */
+/** Claims a reward; the answer tells how it can be used. Some servers leave out fields that the app has already. */
 export const claimReward = mall<
   { activity_log_id: number; reward_id: number },
   { id: number; reward: Partial<RewardClaimed['reward']> }
 >('fission.unite', { once: true });
 
-/** A reward that somebody has won. */
+/** An entry in the user's log of rewards. */
 export interface RewardLog extends Gift, Partial<GoodsWon> {
   activity_name: string;
-  /** 0: it is still to be had. 1: they have it. 2: it is too late. */
+  /** 0: still to be claimed, 1: received, 2: expired. */
   type: 0 | 1 | 2;
   time: string;
   end_at: string;
-  /** "online": by ordering it. Else the customer service hands it over. */
+  /** "online": the user orders it, "offline": the customer service hands it over. */
   exchange_type: 'online' | 'offline';
   reward_log_id: number;
   cover_pic: string;
 }
 
-/** Somebody of the customer service. */
+/** A contact of the customer service. */
 export interface ServiceContact {
   name: string;
   qrcode: string;
 }
 
-/** Twenty rewards a page, the last one first. */
+/** The user's rewards in pages of twenty, newest first. */
 export const rewardLog = mall<{ page: number }, MallPage<RewardLog> & { contact: ServiceContact }>(
   'fission.log',
   {
@@ -241,7 +244,7 @@ export const rewardLog = mall<{ page: number }, MallPage<RewardLog> & { contact:
   },
 );
 
-/** What the checkout page is told of goods that somebody has won. */
+/** The data that the checkout page needs to order goods that are a reward. */
 export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: number): SubmitMchEntry[] => [
   {
     mch_id: 0,
@@ -250,27 +253,27 @@ export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: numbe
   },
 ];
 
-/** How round the tiles are in each style. */
+/** The corner radius of the tiles in each style. */
 export const radii: Record<string, number | undefined> = { 1: 22, 2: 16, 3: 20, 4: 28 };
 
 export interface InviteSetting {
   /** "1" to "4" */
   style: string;
   contact_list: ServiceContact[];
-  /** "gradient", or one colour; empty colours are the mall's. */
+  /** "gradient", or any other for a single colour. Empty colours stand for the mall's. */
   activity_bg_style: string;
   activity_bg_color: string;
   activity_bg_gradient_color: string;
 }
 export const inviteSetting = mall<void, InviteSetting>('fission.setting', { method: 'GET' });
 
-/** Somebody is about to write to the customer service, which hands over what they have won. */
+/** Reports that the user is about to contact the customer service to get a reward. */
 export const contactReport = mall('fission.wechat', { method: 'GET' });
 
 export const invitePoster = mall<{ activity_id: number }, Poster>('fission.poster', { method: 'GET' });
 
-/** What neighbours have just got. */
+/** Rewards that neighbours have got recently. */
 export const recentRewards = mall<void, RecentPurchase[]>('fission.purchase');
 
-/** How long after the end what was won can still be had. */
+/** How long after the end of an activity its rewards can be claimed. */
 export const CLAIMED_WITHIN = 60 * DAY;

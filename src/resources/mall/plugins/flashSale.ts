@@ -5,14 +5,14 @@ import type { SaleEntry, SaleMarks } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
-    /** 1 pays `min_discount` tenths of the price, 2 so much less. */
+    /** 1: `min_discount` is the price in tenths of the usual one, 2: it is the discount in yuan. */
     discount_type: 1 | 2;
     min_discount: string;
   }
 }
 
 declare module '../goods/goods' {
-  interface SaidOfGoods {
+  interface SaleInfoOfGoods {
     flash_sale?: FlashSale;
   }
 }
@@ -24,20 +24,20 @@ declare module '../pages/template' {
 }
 
 /**
- * Some goods cost less for a while; the goods page says so beside their ordinary price. Where another sale has them for
- * less just now it is that one.
+ * A flash sale: some goods are cheaper for a day. Their ordinary page shows this next to the price. If another sale is
+ * cheaper at the moment, the record is about that one.
  */
 export interface FlashSale {
   /** "限时抢购" */
   name?: string;
-  /** 1: it is still to come. 2: it runs. */
+  /** 1: not started, 2: running. */
   time_status: 1 | 2;
-  /** Seconds until that changes: the phone may keep another time than the mall. */
+  /** Seconds until that changes, as the phone's clock may be wrong. */
   end_prepayment_time?: number;
   /** "2026-12-24 09:00:00" */
   start_at: string;
   end_at: string;
-  /** What is left of the price, in tenths, or what comes off: see `discount_type` of the goods. */
+  /** The price in tenths, or the discount: see `discount_type` in `SaleMarks`. */
   discount_type?: 1 | 2;
   min_discount: string;
   cover: string;
@@ -45,13 +45,13 @@ export interface FlashSale {
 }
 
 /**
- * Whether it begins next, or ends. Servers that tell no seconds may write another `time_status`: then the phone's clock
- * says it.
+ * Whether the sale hasn't started yet. Servers that leave out the seconds may send a wrong `time_status`: then the
+ * phone's clock decides.
  */
 export const isToBegin = ({ time_status, end_prepayment_time, start_at }: FlashSale) =>
   end_prepayment_time === undefined ? timeOf(start_at) > Date.now() : time_status === 1;
 
-/** "8折", "减5.00元" */
+/** A discount as a text: "8折", "减5.00元" */
 export const discountText = ({
   discount_type,
   min_discount,
@@ -60,20 +60,20 @@ export const discountText = ({
 
 export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
 
-/** Of those that the kinds of some goods have. */
+/** The best discount of all variants. */
 export const bestDiscount = ([first, ...others]: Discount[]) =>
   others.reduce((best, one) => {
     const isBetter = Number(one.min_discount) > Number(best.min_discount);
     return isBetter === (one.discount_type === 2) ? one : best;
   }, first!);
 
-/** What a piece costs in the sale that otherwise costs so many cents. */
+/** The price in the flash sale, in cents, from the usual one. */
 export const flashPrice = ({ discount_type, min_discount }: Discount, cents: number) =>
   discount_type === 1
     ? Math.round((cents * Number(min_discount)) / 10)
     : Math.max(0, cents - centsOf(min_discount));
 
-/** A day on which some goods cost less. */
+/** A flash sale with its times. */
 export interface FlashActivity {
   id: number;
   title: string;
@@ -81,13 +81,13 @@ export interface FlashActivity {
   end_at: string;
 }
 
-/** What runs and what comes next, and the rules of both. */
+/** The running and the next flash sale, and the rules. */
 export const flashActivities = mall<
   void,
   { activity?: FlashActivity; next_activity?: FlashActivity; rule: string }
 >('flash_sale.index', { method: 'GET' });
 
-/** Some goods as the list of an activity has them; `sales` are the pieces that are gone in it, `goods_num` those that are left. */
+/** Goods in the list of a flash sale; `sales` is the number of pieces sold in it, `goods_num` the number left. */
 export interface FlashGoods
   extends
     Pick<MallGoods, 'id' | 'is_level' | 'level_price' | 'price' | 'original_price' | 'unit' | 'sales'>,
@@ -95,7 +95,7 @@ export interface FlashGoods
     Pick<SaleMarks, 'discount_type' | 'min_discount'> {
   goodsWarehouse: Pick<MallGoods, 'name' | 'cover_pic'>;
   goods_num: number;
-  /** "64%" */
+  /** The part that is sold: "64%" */
   percentage: string;
 }
 
@@ -104,26 +104,26 @@ export const flashGoods = mall<{ activity_id: number; page: number; size?: numbe
   { method: 'GET' },
 );
 
-/** Some goods in the activity that runs, or else in their next one. */
+/** Goods in the running flash sale, or in their next one. */
 export const flashGoodsDetail = mall<
   { id: number | string },
   {
     detail: GoodsDetail;
     activity?: FlashActivity;
-    /** 0: it is still to come. 1: it runs. 2: it is over. */
+    /** 0: not started, 1: running, 2: over. */
     activity_status: 0 | 1 | 2;
-    /** Seconds until that changes; some servers don't say. */
+    /** Seconds until that changes; some servers leave it out. */
     activity_time?: number;
   }
 >('flash_sale.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
-/** Puts pieces of a kind into the cart, also before their activity begins. */
+/** Puts goods into the cart, even before their flash sale starts. */
 export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: number; num: number }, string>(
   'flash_sale.add_cart',
   { worded: true, once: true, about: ({ attr_id }) => attr_id },
 );
 
-/** Cheaper for a day. */
+/** Flash sales: goods that are cheaper for a day. */
 export const flashSale: SaleEntry = {
   tag: '限时抢购',
   calls: { poster: 'poster.goods' },

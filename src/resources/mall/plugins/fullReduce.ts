@@ -5,20 +5,20 @@ declare module '../goods/goods' {
     full_reduce?: FullReduce;
   }
   interface GoodsFilter {
-    /** 1: those that the promotion holds for. */
+    /** 1: only goods to which the promotion applies. */
     full_reduce?: 1;
   }
 }
 
-/** Whoever buys for enough money pays less. */
+/** A discount for large orders. */
 export interface FullReduce {
   name: string;
-  /** What comes off from which amount on; the least first. */
+  /** The steps in ascending order: `cut` is the discount for orders from `min_money` on. */
   discount_rule?: { min_money: string; cut: string }[];
   end_at: string;
 }
 
-/** From which amount on how much comes off, in cents. */
+/** The steps of the promotion, in cents. */
 export const REDUCTIONS = [
   { from: 199_00, cut: 30_00 },
   { from: 299_00, cut: 60_00 },

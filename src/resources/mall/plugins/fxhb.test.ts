@@ -4,7 +4,7 @@ import { divide } from './fxhb';
 const luck = { none: () => 0, 'all that there is': () => 1 - Number.EPSILON, some: Math.random };
 
 test.each(Object.entries(luck))(
-  'with %s of the luck, everybody gets a cent at least, and all of them the total',
+  'with %s of the luck each user gets a cent or more, and the shares add up',
   (_, of) => {
     for (const [total, people] of [
       [3, 3],

@@ -3,7 +3,7 @@ import type { MallGoods } from '../goods/goods';
 import type { Queued, Ticket } from '../ticket';
 import { DAY } from '../../base/time';
 
-/** What is always said of red packets: how one is shared, what a new one holds in yuan, and the rules. */
+/** The settings for red packets: the data for sharing them, the content of a new one in yuan, and the rules. */
 export interface PacketConfig {
   share_title: string;
   share_pic_url: string;
@@ -11,7 +11,7 @@ export interface PacketConfig {
   remark: string;
 }
 
-/** Somebody who opens a packet together with others, and what they got once it was divided. */
+/** A participant of a red packet, with their share once it is divided. */
 export interface PacketPerson {
   avatar: string;
   nickname: string;
@@ -19,30 +19,30 @@ export interface PacketPerson {
   is_best: boolean;
 }
 
-/** A red packet as it stands for the caller. */
+/** A red packet, as this user sees it. */
 export interface Packet {
-  /** 0: people are missing. 1: it was divided. 2: it was too late. */
+  /** 0: waiting for more participants, 1: divided, 2: expired. */
   status: 0 | 1 | 2;
   is_join: 0 | 1;
-  /** The first of them has started it. */
+  /** The participants; the first one has opened the packet. */
   list: PacketPerson[];
-  /** How many are missing. */
+  /** The number of participants that are missing. */
   user_num: number;
   coupon_total_money: string;
-  /** Seconds until it is too late. */
+  /** Seconds until it expires. */
   reset_time: number;
-  /** The caller's share is a coupon: what it takes off, from which sum on, and where to use it. */
+  /** The user's share is a coupon: its value, the minimum amount of an order, and the page where it can be used. */
   user_price: string;
   min_price: string;
   page_url: string;
-  /** 1, or nothing: it can be used. 2: it has been. 3: it is over, or there is none. */
+  /** 1 or missing: valid, 2: used, 3: expired, or the user has none. */
   coupon_status?: 1 | 2 | 3;
 }
 
-/** What a new one holds, in cents, for how many people, and how long it waits for them. */
+/** A new packet: its value in cents, the number of participants, and the time that it waits for them. */
 export const NEW_PACKET = { total: 20_00, people: 3, time: DAY };
 
-/** The most that one person shares in a day: merchants pay for the coupons. */
+/** The maximum number of packets per user and day, as merchants pay for the coupons. */
 export const PACKETS_A_DAY = 3;
 
 interface Named {
@@ -50,8 +50,8 @@ interface Named {
 }
 
 /**
- * Names the packet that the page has to show; without one the caller opens a new one, or joins the one asked for. Who
- * asks for none says an empty text.
+ * Answers the settings, and the id of the packet to show. Without an id the user opens a new packet, or joins the one
+ * that was asked for. `user_activity_id` is empty if no packet is asked for.
  */
 export const packetConfig = mall<
   { user_activity_id: number | '' },
@@ -60,19 +60,19 @@ export const packetConfig = mall<
 
 export const packetDetail = mall<Named, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
 
-/** 0 opens a packet of one's own. */
+/** Joins a packet; the id 0 opens a new one. */
 export const joinPacket = mall<Named, Ticket>('fxhb.join');
 export const packetJoined = mall<Ticket, Named | Queued>('fxhb.join_result', { method: 'GET' });
 
-/** What the coupons can be used for. */
+/** Goods for which the coupons can be used. */
 export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', { method: 'GET' });
 
-/** Divides so many cents among people by luck: each gets one at least, and all of them exactly the total. */
+/** Divides an amount in cents randomly: each user gets at least one cent, and the shares add up to the total. */
 export function divide(total: number, people: number, luck: () => number = Math.random) {
   let left = total;
   return Array.from({ length: people }, (_, at) => {
     const others = people - at - 1;
-    // Nobody gets more than twice what is left for each: the last ones are as lucky as the first.
+    // No share is more than twice the current average, so that the last users have the same chances as the first.
     const most = Math.min(left - others, Math.floor((2 * left) / (others + 1)));
     const share = others ? 1 + Math.floor(luck() * most) : left;
     left -= share;

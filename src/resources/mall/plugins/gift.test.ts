@@ -37,7 +37,7 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
   expect(receivedTexts(told(list, more), entry)).toEqual({ big, small, status }),
 );
 
-test('what is sent on can be taken although the gift is gone, unless it is gone itself', () => {
+test('goods that were passed on can be accepted even if the rest of the gift is taken', () => {
   const gone = told({}, { is_over: 1, is_join: 1 });
   expect(asLinked(gone)).toEqual(gone);
   expect(asLinked(gone, 'a1')).toMatchObject({ is_over: undefined, is_join: undefined });
@@ -58,7 +58,7 @@ test.each<[Parameters<typeof nameOf>[0], string[]]>([
     ['郁金香', 'kind.png', '颜色：粉白'],
   ],
   [{ goods, attr: '粉白', goods_info: [{ attr_id: 1 }] }, ['郁金香', 'goods.png', '粉白']],
-])('a line of a gift tells what it is, wherever that stands: %j', (line, told) =>
+])('name, picture and options of a gift’s line are read from %j', (line, told) =>
   expect([nameOf(line), pictureOf(line), optionsOf(line)]).toEqual(told),
 );
 

@@ -12,7 +12,7 @@ import type {
   SubmitMchEntry,
   Submitted,
 } from '../orders/checkout';
-import { goesNowhere } from '../orders/parcel';
+import { isWithoutDelivery } from '../orders/parcel';
 import type { Theme } from '../pages/config';
 import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods/goods';
 import type { OrderInFull } from '../orders/order';
@@ -21,14 +21,14 @@ import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
   interface SaleOfOrder {
-    /** What it was ordered for. */
+    /** The id of the gift that the order pays for. */
     gift_id?: number;
   }
 }
 
 const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.stringify({ gift_id }) });
 
-/** Paid by one, received by others. */
+/** Gifts: one user pays, and others receive the goods. */
 export const gift: SaleEntry = {
   tag: '社交送礼',
   receiverPaysWay: true,
@@ -37,19 +37,19 @@ export const gift: SaleEntry = {
   afterPaying: {
     paid: (payment) => ['plugins/gift/share/share', withGift(payment)],
     unpaid: (payment) => ['plugins/gift/index/index', withGift(payment)],
-    // Among the gifts it stands only once it is paid.
+    // A gift only appears in the list of gifts once it is paid.
     unsure: () => ['pages/order/index/index', { status: 0 }],
   },
   orders: {
     isFinal: true,
-    // Whoever gets it has an order of their own. Only the giver reads the number.
-    isNothingSent: (order) => goesNowhere(order) || Boolean(order.plugin_data.gift_id),
+    // The receiver has an order of their own. `gift_id` is only set in the giver's order.
+    isNothingSent: (order) => isWithoutDelivery(order) || Boolean(order.plugin_data.gift_id),
     ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
 };
 
-/** The colours that its pages can wear, by the number that the mall knows them by. */
+/** The names of the pages' colour themes, by the mall's ids. */
 export const giftThemes: Record<number, string> = {
   1: 'streamer-gold-gift',
   2: 'romantic-powder-gift',
@@ -59,35 +59,38 @@ export const giftThemes: Record<number, string> = {
   6: 'business-blue-gift',
 };
 
-/** A number that nobody knows has the first one's. */
+/** The theme with this id; the first one for unknown ids. */
 export const giftTheme = (id: number | string) => giftThemes[Number(id)] ?? giftThemes[1]!;
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** How somebody gets it: whoever comes first, or by a draw at its time, or once enough people have come. */
+/**
+ * The ways to open a gift: the first users to come get it, or it is drawn at a set time, or once enough users have
+ * joined.
+ */
 export const giftMethods = ['direct_open', 'time_open', 'num_open'] as const;
 export type GiftMethod = (typeof giftMethods)[number];
 
 export interface GiftConfig {
-  /** The title of the page where gifts are packed. */
+  /** The title of the page for choosing gifts. */
   title: string;
   theme: { id: number | string };
   theme_color: Theme;
-  /** Stands for several things in one gift. */
+  /** The picture for a gift with several goods. */
   big_gift_pic: string;
-  /** The ways that are offered; the first is chosen. */
+  /** The ways to open a gift that the mall offers; the first one is selected. */
   type: GiftMethod[];
-  /** What a gift says whose giver says nothing. */
+  /** The default greeting. */
   bless_word: string;
   /** The rules, as rich text. */
   explain: string;
-  /** The title of goods that somebody wishes for. */
+  /** The title for goods that a user wishes for. */
   ask_gift: string;
 }
 export const giftConfig = mall<void, GiftConfig>('gift.config', { method: 'GET' });
 
-/** What can be given away. */
+/** Goods that can be given away. */
 export const giftList = mall<GoodsFilter & { page: number; size?: number }, MallPage<MallGoods>>(
   'gift.list',
   { method: 'GET' },
@@ -97,31 +100,33 @@ export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('
   method: 'GET',
 });
 
+/** The maximum length of a greeting. */
 export const BLESSING_LETTERS = 100;
-/** How long it can be when it is spoken. */
+/** The maximum duration of a recorded greeting. */
 export const GREETING_SECONDS = 30;
+/** The number of users that a draw can wait for. */
 export const MOST_PEOPLE = 1000;
-/** How far ahead a draw can be. */
+/** How many days ahead a draw can be. */
 export const DAYS_AHEAD = 30;
 
-/** How a gift is to be opened. */
+/** The way in which a gift is opened. */
 export interface GiftChoice {
   type: GiftMethod;
-  /** 0: one person gets all of it. 1: each person gets one piece. */
+  /** 0: one user gets everything, 1: each user gets one piece. */
   open_type: 0 | 1;
   open_num?: number;
   /** "2026-12-31 20:00:00" */
   open_time?: string;
 }
 
-/** A gift on its way to the checkout page. */
+/** A gift that is about to be ordered. */
 export interface GiftEntry extends SubmitMchEntry, GiftChoice {
   bless_word: string;
-  /** Where the uploaded voice is; empty without one. */
+  /** The URL of the recorded greeting; empty if there is none. */
   bless_music: string;
 }
 
-/** What the chosen way still needs, or why it can't be like that; nothing when it is complete. */
+/** The message if the chosen way to open a gift is incomplete or not possible. */
 export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Date.now()) {
   if (type === 'num_open') {
     const isCount = Number.isInteger(open_num) && open_num! >= 1;
@@ -136,31 +141,31 @@ export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Da
   }
 }
 
-/** Paid or not: what a checkout page needs of it. */
+/** The payment of a gift; `gift_id` is needed for the page that follows. */
 export const giftPayment = mall<Submitted, PaymentTold & { gift_id?: number }>('gift.pay_data');
 
 type Gift = { gift_id: number | string };
 
-/** Gives up a gift of the caller's that nobody has paid for. 1: it was paid after all, and stays. */
+/** Cancels the user's unpaid gift. `is_pay` 1: it has been paid meanwhile, and stays. */
 export const cancelGift = mall<Gift, { is_pay?: 0 | 1 } | null>('gift.cancel', {
   method: 'GET',
   changes: true,
 });
 
-/** Some pieces of a gift. Where what they are called and look like isn't said of them, it is of their goods. */
+/** A line of a gift. Some lines only have their name and picture in `goods`. */
 export interface GiftLine {
   goods_id: number;
-  /** Their kind. */
+  /** The id of the variant. */
   goods_attr_id: number;
   name?: string;
-  /** What was chosen, in words: "粉白"; empty where there was nothing to choose. */
+  /** The name of the variant: "粉白"; empty if there was nothing to choose. */
   attr?: string;
   num: number;
   cover_pic?: string;
   goods?: { goodsWarehouse: { name?: string; cover_pic?: string } };
 }
 
-/** The same in a list, which may say the options as JSON text. */
+/** A line of a gift in a list; `goods_info` may be a JSON text with the options. */
 export interface ListedLine extends GiftLine {
   goods_info?: string;
 }
@@ -177,7 +182,7 @@ export function pictureOf(line: SomeLine) {
   const { goods_attr, pic_url } = infoOf(line) ?? {};
   return line.cover_pic || goods_attr?.pic_url || pic_url || (line.goods?.goodsWarehouse.cover_pic ?? '');
 }
-/** "颜色：粉白" */
+/** The options of a line: "颜色：粉白" */
 export const optionsOf = (line: SomeLine) =>
   infoOf(line)
     ?.attr_list?.filter((option) => kindOf({ attr_list: [option] }))
@@ -188,7 +193,7 @@ export const optionsOf = (line: SomeLine) =>
 
 export interface GiftLog extends GiftChoice {
   bless_word: string;
-  /** A whole address, or empty. */
+  /** A complete URL, or empty. */
   bless_music?: string;
 }
 
@@ -197,67 +202,71 @@ interface Person {
   avatar?: string;
 }
 
-/** Who sends a gift, or sends it on. */
+/** The user who has sent a gift, or has passed it on. */
 interface Sender extends Person {
-  /** The name of who has given it, where that is somebody else: the words are theirs. */
+  /** If it was passed on: the name of the user who has given it, and has written the greeting. */
   giver?: string;
 }
 
-/** A gift as whoever has its link sees it. */
+/** A gift, as users see it who open its link. */
 export interface SharedGift {
-  /** `sendOrder` has what this is about: what the caller has got, or is sent on, else all of it. */
+  /**
+   * `sendOrder` contains the goods that this user has got or that are passed on to them; else all goods of the gift.
+   */
   list: GiftLog & { sendOrder: { detail: GiftLine[] }[] };
-  /** 1: several goods. */
+  /** 1: the gift has several goods. */
   is_big_gift: 0 | 1;
   /** 0: the draw is still to come. */
   open_status: 0 | 1;
-  /** 1: the caller has got something. */
+  /** 1: the user has got something. */
   status: 0 | 1;
-  /** What that is, or would be. */
+  /** The name of the goods that the user has got, or can get. */
   win_goods_name: string;
   user?: Sender;
-  /** After so many days it goes back. */
+  /** The number of days after which unclaimed goods are returned to the giver. */
   refund_day?: number;
-  /** The caller has sent it. */
+  /** 1: the user is the giver. */
   is_mine?: 0 | 1;
-  /** The caller has taken part already; with a `turn_no`: has what was sent on. */
+  /** 1: the user has taken part; for goods that were passed on (`turn_no`): the user has accepted them. */
   is_join?: 0 | 1;
   /**
-   * Nobody can take part any more. 1: somebody has got it. 2: it has gone back, also from the caller. 3: the caller has
-   * sent it on.
+   * Set if nobody can take part any more. 1: all goods are taken, 2: they were returned to the giver, even if this user
+   * had them, 3: this user has passed them on.
    */
   is_over?: 0 | 1 | 2 | 3;
-  /** 1: others can still take part, by the same link. */
+  /** 1: other users can still take part with the same link. */
   is_share?: 0 | 1;
-  /** All this holds for what is sent on, as it was asked; else for the whole gift. */
+  /** Set if the answer is about goods that were passed on, and not about the whole gift. */
   turn_no?: string;
 }
 
-/** Where nothing is known of what is sent on, that the gift is taken doesn't mean that this is. */
+/** If a link is for passed-on goods, but the answer is about the whole gift, its state doesn't apply to these goods. */
 export const asLinked = (gift: SharedGift, turn_no?: string): SharedGift =>
   turn_no && !gift.turn_no ? { ...gift, is_over: undefined, is_join: undefined } : gift;
 
-/** Nothing is left to be drawn. */
+/** Whether there is no draw to wait for. */
 export const isOpen = ({ open_status, is_over, list: { type } }: SharedGift) =>
   Boolean(open_status || is_over || type === 'direct_open');
 
 type Shared = Gift & {
-  /** Of what somebody sends on. */
+  /** The code of goods that were passed on. */
   turn_no?: string;
 };
 
 export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物不存在', method: 'GET' });
 
-/** Takes part, or takes over what is sent on. `id` is the caller's record of it; 0: others were faster. */
+/**
+ * Takes part in a gift, or accepts goods that were passed on. `id` is the user's record; 0: other users were faster.
+ */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
-/** The caller has got it, or has won it. */
+/** Whether the user has got or won the goods. */
 export const hasGot = ({ status, list: { type } }: SharedGift) =>
   type === 'direct_open' ? status === 1 : Boolean(status);
-/** The same, as long as they have it. */
+/** Whether the user still has them. */
 export const holds = (gift: SharedGift) => hasGot(gift) && (gift.is_over ?? 0) < 2;
 
-/** Why nobody can take part in a gift any more. */
+/** The message if nobody can take part in a gift any more. */
 export const overText = (
   { is_over, list: { type } }: Pick<SharedGift, 'is_over' | 'list'>,
   isTurned = false,
@@ -266,40 +275,40 @@ export const overText = (
   return isTurned ? '礼物已被领取' : type === 'direct_open' ? '礼物已被抢光' : '已经开奖了';
 };
 
-/** "10月10日 9:05:00 开奖" */
+/** The time of a draw: "10月10日 9:05:00 开奖" */
 export function openingText(open_time = '') {
   const [, month, day] = open_time.slice(0, 10).split('-');
   return `${month}月${day}日 ${open_time.slice(11, 16).replace(/^0/, '')}:00 开奖`;
 }
 
 interface ReceivedTexts {
-  /** The headline, the line below it, and the word on the picture. */
+  /** The headline, the line below it, and the label on the picture. */
   big: string;
   small: string;
   status: string;
 }
 
-/** What has become of taking part. With `entry` "0" it is about the gift alone, as after taking over. */
-export function receivedTexts(told: SharedGift, entry: string): ReceivedTexts {
-  const { type, open_num, open_time } = told.list;
-  if (told.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
-  if (told.is_over === 3) return { big: '礼物已转赠', small: '', status: '已转赠' };
+/** The texts after taking part. With `entry` "0", as after accepting passed-on goods, they only name the gift. */
+export function receivedTexts(shared: SharedGift, entry: string): ReceivedTexts {
+  const { type, open_num, open_time } = shared.list;
+  if (shared.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
+  if (shared.is_over === 3) return { big: '礼物已转赠', small: '', status: '已转赠' };
   const opens = type === 'time_open' ? openingText(open_time) : '';
-  if (entry === '0') return { big: told.win_goods_name, small: opens, status: '' };
+  if (entry === '0') return { big: shared.win_goods_name, small: opens, status: '' };
   if (type === 'direct_open')
-    return hasGot(told)
+    return hasGot(shared)
       ? { big: '礼物领取成功', small: '', status: '已领取' }
       : { big: '礼物已被抢光', small: '', status: '已抢光' };
-  if (!told.open_status)
+  if (!shared.open_status)
     return { big: '参与成功，等待开奖', small: opens || `满${open_num}人开奖`, status: '' };
-  return hasGot(told)
+  return hasGot(shared)
     ? { big: '恭喜你，中奖了', small: '', status: '中奖了' }
     : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
 }
 
 /**
- * How far something is. 1: to be taken or claimed. 2: on its way. 3: to be sent, or picked up. 4: lost. 5: gone back, or
- * sent on. 6: waits for the draw. 7: done.
+ * The state of a gift. 1: to be accepted or claimed, 2: sent, 3: to be sent or picked up, 4: not won, 5: returned or
+ * passed on, 6: waiting for the draw, 7: done.
  */
 export type GiftState = 1 | 2 | 3 | 4 | 5 | 6 | 7;
 const tones: Record<GiftState, Tone> = {
@@ -313,42 +322,42 @@ const tones: Record<GiftState, Tone> = {
 };
 export const giftTone = (state?: GiftState): Tone => (state ? tones[state] : 'waiting');
 
-/** "1月2日18:35前填写地址" */
+/** The deadline for claiming a gift: "1月2日18:35前填写地址" */
 export const claimText = (until: string) => `${dayText(until.slice(0, 10))}${until.slice(11, 16)}前填写地址`;
 
-/** A gift that the caller has sent. */
+/** A gift that the user has sent. */
 export interface SentGift extends GiftChoice {
   id: number;
-  /** In words. */
+  /** The state in words. */
   status: string;
   status_num?: GiftState;
   is_big_gift: 0 | 1;
-  /** Pieces. */
+  /** The number of pieces. */
   num: number;
   sendOrder: { order_no: string; total_pay_price: Yuan; detail: ListedLine[] }[];
 }
 
-/** Something that the caller takes part in, or has got. */
+/** A gift that the user takes part in, or has got. */
 export interface TakenGift {
   id: number;
   gift_id: number;
-  /** Once it is claimed. */
+  /** Missing until the user has claimed it. */
   order_no?: string;
   status: string;
   status_num: GiftState;
-  /** It goes back then, unless its holder has said where it is to go. */
+  /** The deadline for claiming it with an address; then it is returned to the giver. */
   claim_until?: string;
-  /** It is claimed, and the freight is still to be paid. */
+  /** The user has claimed it, and hasn't paid the freight yet. */
   notPayOrder: boolean;
   is_big_gift: 0 | 1;
   detail: ListedLine[];
   giftLog: GiftLog;
   sendUser: Sender;
-  /** The order by which it was claimed. */
+  /** The order with which the user has claimed it. */
   giftOrder?: { order_id: number }[];
 }
 
-/** In place of an order's number: "满人开奖 满5人开奖". Whoever sends a gift directly calls it so. */
+/** The way of opening a gift as a text: "满人开奖 满5人开奖". For the giver, direct gifts are named differently. */
 export function methodText({ type, open_num, open_time }: GiftChoice, isSender = false) {
   if (type === 'num_open') return `满人开奖${open_num ? ` 满${open_num}人开奖` : ''}`;
   if (type === 'time_open') return `定时开奖 ${open_time}`;
@@ -356,7 +365,7 @@ export function methodText({ type, open_num, open_time }: GiftChoice, isSender =
 }
 
 export type GiftStep = '转赠礼物' | '填写地址' | '确认收货' | '去支付';
-/** What its holder can do, in the order of the buttons. */
+/** The buttons for a gift that the user has got, in their order. */
 export function giftSteps({
   status_num,
   notPayOrder,
@@ -369,22 +378,22 @@ export function giftSteps({
 const listOf = <Told>(key: string) =>
   mall<{ page: number; size?: number }, MallPage<Told>>(key, { method: 'GET' });
 export const sentGifts = listOf<SentGift>('gift.send_list');
-/** The draws that the caller has won, and all that they took part in. */
+/** The gifts that the user has won in draws, and all that they have taken part in. */
 export const wonGifts = listOf<TakenGift>('gift.my_win');
 export const joinedGifts = listOf<TakenGift>('gift.my_join');
 
 /**
- * What one person gets of a gift, as its giver sees it: who has it and how far it is, and never where it goes. Without a
+ * One receiver's part of a gift, as the giver sees it: the receiver and the state, but not the address. Without a
  * `detail` it is a line of the gift itself.
  */
 export interface GiftShare extends Partial<GiftLine> {
-  /** Missing as long as nobody has it. */
+  /** Missing until someone has got it. */
   user?: Person;
   status?: string;
   status_num?: GiftState;
   detail?: GiftLine[];
 }
-/** What a server tells of one gift beside its goods: as much as its list does, or nothing. */
+/** Some servers send a single gift with the same fields as in their lists, others send none of these. */
 type AsListed<T> = T | { [key in keyof T]?: undefined };
 
 interface SentGiftTold
@@ -392,9 +401,9 @@ interface SentGiftTold
   created_at?: string;
   order_no: string;
   total_pay_price: Yuan;
-  /** What of that has come back. */
+  /** The part of the price that was refunded. */
   refund_price?: Yuan;
-  /** 1: something can still be taken, by the gift's link. */
+  /** 1: some of the gift can still be taken with its link. */
   is_share?: 0 | 1;
 }
 export type SentGiftDetail = AsListed<SentGiftTold> & { detail: GiftShare[] };
@@ -406,13 +415,13 @@ export const sentGift = mall<Gift, { detail: SentGiftDetail }>('gift.send_detail
 export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
   created_at?: string;
   detail: (GiftLine & { goods_info: { attr_id: number; attr_group_id: number }[] })[];
-  /** The order by which it was claimed, like any other of the caller's. */
+  /** The order with which the user has claimed it. */
   order?: OrderInFull;
 };
 type Taken = { user_order_id: number | string };
 interface TakenTold {
   detail: TakenGiftDetail;
-  /** By which the mall says how far the parcel is. */
+  /** The messages that tell the user about the delivery. */
   template_message_captain: string[];
 }
 export const wonGift = mall<Taken, TakenTold>('gift.win_detail', {
@@ -424,29 +433,29 @@ export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
   method: 'GET',
 });
 
-/** Lets somebody else have what the caller has got, by a link with this number. */
+/** Passes on goods that the user has got: the link with `turn_no` lets another user accept them. */
 export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
   method: 'GET',
   changes: true,
 });
 
-/** A line of a claim names the caller's record, whose goods and pieces they are. */
+/** A line of a claim; `user_order_id` is the user's record with the goods. */
 export type ClaimLine = SubmitGoodsItem & { user_order_id: number };
 
-/** A claim: the form of an order. */
+/** The order with which a user claims a gift. */
 interface ClaimForm<Entry> extends Omit<OrderForm, 'name' | 'mobile' | 'list'> {
   list: (OrderShopForm & Entry)[];
 }
-/** 0: nobody has measured it. */
+/** The distance of the delivery, which isn't measured. */
 type Unmeasured = { distance: 0 };
 type Answered = { goods_list: Required<Pick<SubmitGoodsItem, 'form_data'>>[] };
 
 export const claimPreview = mall<{ form_data: ClaimForm<Unmeasured> }, OrderPreview>('gift.preview');
-/** `address` is who picks it up; without a name it is who the chosen address names. */
+/** `address` is the person who picks up the goods; without a name it is the one in the chosen address. */
 export const claimGift = mall<
   { form_data: ClaimForm<Answered> & { address: { name?: string; mobile?: string } } },
   Submitted
 >('gift.convert');
 
-/** Its code opens the gift, or what is sent on. */
+/** A poster with a QR code that opens the gift, or the goods that are passed on. */
 export const giftPoster = mall<Shared, Poster>('gift.poster', { method: 'GET' });

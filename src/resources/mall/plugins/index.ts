@@ -1,6 +1,6 @@
 /**
- * All sales, by the sign that their goods, orders and links carry: their names on screens, and their folders of screens
- * in `src/plugins` where these have another name.
+ * All sales, by the sign that is in their goods, orders and links. The comments tell the name on the screens, and the
+ * folder in `src/plugins` if it has a different name.
  */
 export { advance } from './advance'; // 预售, with a deposit
 export { bargain } from './bargain'; // 砍价

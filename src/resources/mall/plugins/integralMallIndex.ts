@@ -2,10 +2,10 @@ import { mall } from '../../base/call';
 import { isDiscount, type CouponRecord } from '../people/coupon';
 import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** How an operator dresses the head of the points mall: pictures, and colours of words. */
+/** The design of the top of the points mall: pictures, and colours of texts. */
 interface HeadLook {
   top_bg: string;
   integral_text: string;
@@ -24,29 +24,29 @@ export interface PointsIndex {
     /** Rich text. */
     rule: string;
   };
-  /** What the caller has; visitors have nothing. */
+  /** The user's points; missing for visitors. */
   userInfo?: { integral: number | string };
 }
 
-const telling = { method: 'GET' } as const;
+const read = { method: 'GET' } as const;
 
-export const pointsIndex = mall<void, PointsIndex>('integral_mall.index', telling);
+export const pointsIndex = mall<void, PointsIndex>('integral_mall.index', read);
 
-/** A coupon that can be had for points. */
+/** A coupon that can be bought with points. */
 export interface PointsCoupon {
   id: number;
   integral_num: number;
-  /** Money on top of that. */
+  /** The price in yuan, in addition to the points. */
   price: Yuan;
   coupon: Pick<CouponRecord, 'type' | 'discount' | 'sub_price' | 'min_price'>;
 }
-export const pointsCoupons = mall<void, { list: PointsCoupon[] }>('integral_mall.coupon', telling);
+export const pointsCoupons = mall<void, { list: PointsCoupon[] }>('integral_mall.coupon', read);
 export const pointsCoupon = mall<
   { id: number | string },
   { detail: PointsCoupon & { coupon: CouponRecord } }
->('integral_mall.coupon_detail', { ...telling, gone: { detail: '优惠券不存在' } });
+>('integral_mall.coupon_detail', { ...read, gone: { detail: '优惠券不存在' } });
 
-/** Takes the points and gives the coupon. With money on top both happen once the payment `id` is made. */
+/** Exchanges points for a coupon. If it also costs money, the exchange takes place once the payment `id` is made. */
 export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mall.coupon_exchange', {
   once: true,
   about: ({ id }) => id,
@@ -54,17 +54,17 @@ export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mal
 
 export const pointsCategories = mall<void, { list: { id: number; name: string }[] }>(
   'integral_mall.cats',
-  telling,
+  read,
 );
 
 export interface PointsGoodsDetail extends GoodsDetail {
   integralMallGoods: { integral_num: number };
-  /** `extra` is what a kind costs, and the word for that: 360 积分. */
+  /** `extra` is the price of a variant in points, and the word for points: 360 积分. */
   attr: (GoodsAttr & { extra: { value: number; name: string } })[];
 }
 export const pointsGoodsDetail = mall<{ id: number | string }, { detail: PointsGoodsDetail }>(
   'integral_mall.goods_detail',
-  { ...telling, gone: { detail: '商品不存在' } },
+  { ...read, gone: { detail: '商品不存在' } },
 );
 
 export interface CouponExchange {
@@ -73,26 +73,26 @@ export interface CouponExchange {
   integralCoupon: Pick<PointsCoupon, 'integral_num' | 'price' | 'coupon'>;
 }
 export interface GoodsExchange {
-  /** Of the order. */
+  /** The id of the order. */
   id: number;
   order_no?: string;
   detail: {
     num?: number;
     goods_info: {
       name: string;
-      /** Of one piece. */
+      /** The price of one piece. */
       goods_attr: { pic_url?: string; price: Yuan; extra: { integral_num: number } };
     };
     goods: { goodsWarehouse: { cover_pic: string } };
   }[];
 }
 
-/** What the caller has had for points. `type` 0: coupons. 1: goods. */
+/** The user's exchanges of points: for coupons (`type` 0), or for goods (1). */
 export const pointsExchanges = mall<
   { type: number; page: number; size?: number },
   MallPage<CouponExchange | GoodsExchange>
->('integral_mall.exchange_list', telling);
+>('integral_mall.exchange_list', read);
 
-/** "10元优惠券" */
+/** The name of a coupon: "10元优惠券" */
 export const couponName = (coupon: PointsCoupon['coupon']) =>
   isDiscount(coupon) ? `${Number(coupon.discount)}折优惠券` : `${Number(coupon.sub_price)}元优惠券`;

@@ -1,4 +1,4 @@
 import type { SaleEntry } from '../sale';
 
-/** Goods to be won. */
+/** Prize draws: the winners get goods free of charge. */
 export const lottery: SaleEntry = { tag: '抽奖', video: false, price: () => '免费' };

@@ -8,7 +8,7 @@ test.each([
   [HOUR - 1000, '59分59秒'],
   [5000, '0分5秒'],
   [-1000, '0分0秒'],
-])('%i milliseconds are left as %s', (left, text) => {
+])('%i remaining milliseconds are shown as %s', (left, text) => {
   expect(drawTime(left)).toBe(text);
 });
 

@@ -6,12 +6,12 @@ import type { ServiceContact } from './fission';
 
 declare module '../pages/config' {
   interface SaleSettings {
-    /** The box that holds a lucky code, and what shines behind it. */
+    /** The pictures for a lucky code: the box that contains it, and the light behind the box. */
     lottery?: { app_image: { lottery_box: string; lottery_boxbg: string } };
   }
 }
 
-/** Somebody who takes part, as others see them. */
+/** A participant, as other users see them. */
 export interface Participant {
   nickname: string;
   userInfo: { avatar: string };
@@ -19,7 +19,7 @@ export interface Participant {
 
 export interface DrawSetting {
   title: string;
-  /** 1: the customer service shows, by a picture that leads to it. */
+  /** 1: the picture `cs_prompt_pic` opens the contact to the customer service. */
   cs_status: 0 | 1;
   cs_prompt_pic: string;
   contact?: ServiceContact;
@@ -28,18 +28,18 @@ export interface DrawSetting {
 }
 export const drawSetting = mall<void, { setting: DrawSetting }>('lottery.setting', { method: 'GET' });
 
-/** The lists of draws. */
+/** The tabs of the list of draws. */
 export const drawTabs = [
   { id: 1, name: '进行中' },
   { id: 2, name: '即将开始' },
   { id: 3, name: '已结束' },
 ];
 
-/** A draw in a list; the same goods can be drawn again. */
+/** A draw in a list. The same goods can be in several draws. */
 export interface DrawListed {
   id: number;
   goods: MallGoods;
-  /** How many take part. */
+  /** The number of participants. */
   num: number;
   begin_at: string;
   end_at: string;
@@ -49,32 +49,32 @@ export const drawIndex = mall<{ type: number; page: number; size?: number }, Mal
   { method: 'GET' },
 );
 
-/** 0 and 1 wait for the draw, 2 has lost, 3 has won, 4 has ordered what they have won. */
+/** 0, 1: waiting for the draw, 2: lost, 3: won, 4: the prize is ordered. */
 export type EntryStatus = 0 | 1 | 2 | 3 | 4;
-const waiting = (status: EntryStatus) => status <= 1;
+const isPending = (status: EntryStatus) => status <= 1;
 
-/** A draw as its page shows it to the caller. */
+/** A draw, as its page shows it to the user. */
 export interface DrawTold {
   lottery: {
     id: number;
-    /** How many pieces there are to win. */
+    /** The number of pieces that can be won. */
     stock: number;
-    /** 1: the winners are drawn. */
+    /** 1: the winners have been drawn. */
     type: 0 | 1;
-    /** 0: it was closed. */
+    /** 0: the draw was cancelled. */
     status: 0 | 1;
-    /** The mall's points that it costs to enter. */
+    /** The price of taking part, in the mall's points. */
     deplete_integral_num: number;
   };
-  /** 2: it hasn't begun. */
+  /** 1: started, 2: not started. */
   new_status: 1 | 2;
-  /** The seconds until it begins, or ends; some servers don't say. */
+  /** Seconds until the draw starts or ends; some servers leave it out. */
   surplus_date_time?: number;
   user_log: { id: number; status: EntryStatus } | null;
   goods: GoodsDetail & { num: number; attr_list: GoodsAttr['attr_list'] };
   setting: DrawSetting;
   rule_list: { key: string; value: string }[];
-  /** Who takes part, with how many codes. */
+  /** The participants, and the number of each one's lucky codes. */
   lucky_list: { user: Participant; lucky_num: number }[];
 }
 export const drawOfGoods = mall<{ lottery_id: number | string }, DrawTold>('lottery.goods', {
@@ -82,7 +82,7 @@ export const drawOfGoods = mall<{ lottery_id: number | string }, DrawTold>('lott
   method: 'GET',
 });
 
-/** What the second button of a draw's page is for; what does nothing says why. */
+/** The action of the second button on a draw's page. Without one, the button's text tells why. */
 export type DrawStep = 'enter' | 'invite' | 'result';
 
 export function drawStep({ new_status, lottery, user_log }: DrawTold): [text: string, step?: DrawStep] {
@@ -90,24 +90,24 @@ export function drawStep({ new_status, lottery, user_log }: DrawTold): [text: st
   if (lottery.type === 1) return ['已开奖', 'result'];
   if (lottery.status === 0) return ['已关闭'];
   if (!user_log) return ['立即抽奖', 'enter'];
-  return waiting(user_log.status) ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
+  return isPending(user_log.status) ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
 }
 
-/** "1天0小时", and in the last hour "9分5秒". */
+/** The remaining time: "1天0小时", or in the last hour "9分5秒". */
 export function drawTime(milliseconds: number) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
   const [day, hour] = [Math.floor(seconds / 86_400), Math.floor(seconds / 3600) % 24];
   return day || hour ? `${day}天${hour}小时` : `${Math.floor(seconds / 60) % 60}分${seconds % 60}秒`;
 }
 
-/** Takes part, and answers the lucky code; whoever does already is told the one that they have. */
+/** Takes part in a draw, and answers the user's lucky code: the existing one if they take part already. */
 export const joinDraw = mall<{ lottery_id: number }, { code: string }>('lottery.join');
 
-/** What somebody has to do with a draw. */
+/** A user's entry in a draw. */
 export interface DrawEntry {
   id: number;
   lottery_id: number;
-  /** Where a server doesn't say it, only the mall knows what can be claimed. */
+  /** If it is missing, only the server can tell whether there is a prize to claim. */
   status?: EntryStatus;
   goods: {
     id: number;
@@ -119,18 +119,18 @@ export interface DrawEntry {
   };
   attr: { attr_list: GoodsAttr['attr_list'] };
   end_at?: string;
-  /** The seconds until then, while it runs. */
+  /** Seconds until the end, while the draw is running. */
   surplus_date_time?: number;
-  /** The draw was closed: the points that it has cost are back. */
+  /** 1: the draw was cancelled, and the points for it were refunded. */
   is_closed?: 0 | 1;
   deplete_integral_num?: number;
-  /** The one that has won. */
+  /** The code that has won. */
   lucky_code?: string;
-  /** What the prize was ordered with; 0 without one. */
+  /** The id of the order for the prize; 0 if there is none. */
   order_id?: number;
 }
 
-/** What is drawn, as a line shows it. */
+/** The prize of a draw, in the format of an order's line. */
 export const lineOf = ({ goods, attr }: DrawEntry) => ({
   name: goods.name || goods.app_share_title,
   picture: goods.cover_pic || goods.app_share_pic,
@@ -139,29 +139,29 @@ export const lineOf = ({ goods, attr }: DrawEntry) => ({
   pieces: '×1',
 });
 
-type Standing = [text: string, tone: Tone];
-const states: Record<EntryStatus, Standing> = {
+type EntryState = [text: string, tone: Tone];
+const states: Record<EntryStatus, EntryState> = {
   0: ['待开奖', 'waiting'],
   1: ['待开奖', 'waiting'],
   2: ['未中奖', 'ended'],
   3: ['已中奖', 'moving'],
   4: ['已领取', 'done'],
 };
-/** How an entry stands. */
-export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is_closed'>): Standing {
+/** The state of an entry as text and colour. */
+export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is_closed'>): EntryState {
   if (is_closed) return ['已关闭', 'ended'];
   return status === undefined ? ['', 'waiting'] : states[status];
 }
-export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && waiting(status);
+export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && isPending(status);
 export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
-/** Who takes part: six a page, or `size`. Some servers tell them inside of a `user`, as with lucky codes. */
+/** The participants in pages of six, or of `size`. Some servers put them into a field `user`. */
 interface Participants {
   user_list: (Participant & { user?: Participant })[];
   pagination?: { page_count: number };
 }
 
-/** The caller's own, by its number or by that of the draw, with how many take part. */
+/** The user's entry, by its own id or the draw's, with the number of participants. */
 export const drawEntry = mall<
   { id: number | string; lottery_id: number | string; page?: number; size?: number },
   Participants & { list: DrawEntry; num: number }
@@ -176,7 +176,7 @@ export interface LuckyCode {
   user: Participant;
 }
 
-/** Those that have won, the caller's own, and those that friends have brought them: `num` in all, page by page. */
+/** The winning codes, the user's own code, and the codes for invited friends: `num` of them, in pages. */
 export const luckyCodes = mall<
   { lottery_id: number | string; page?: number; size?: number },
   {
@@ -188,7 +188,7 @@ export const luckyCodes = mall<
   }
 >('lottery.code', { method: 'GET' });
 
-/** The lists of one's own entries. */
+/** The tabs of the user's own entries. */
 export const entryTabs = [
   { id: 1, name: '待开奖' },
   { id: 2, name: '已中奖' },
@@ -201,7 +201,7 @@ export const myEntries = mall<{ type: number; page: number; size?: number }, Mal
   },
 );
 
-/** What the checkout page is told of a prize. */
+/** The data that the checkout page needs to order a prize. */
 export const orderOfPrize = ({ id, goods, attr }: DrawEntry): SubmitMchEntry[] => [
   {
     mch_id: 0,

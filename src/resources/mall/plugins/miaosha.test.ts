@@ -3,7 +3,7 @@ import { hourState, seckillPrice } from './miaosha';
 
 afterEach(() => void vi.useRealTimers());
 
-test('a seckill price is never above what it promises', () => {
+test('a seckill price is rounded down', () => {
   expect([2990, 12900, 101].map(seckillPrice)).toEqual([2090, 9030, 70]);
 });
 

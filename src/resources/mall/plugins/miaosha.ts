@@ -9,18 +9,18 @@ declare module '../pages/template' {
   }
 }
 
-/** In its hour a piece costs seven tenths of the price, rounded down to whole jiao. In cents. */
+/** The price in the seckill, in cents: 70 percent of the usual one, rounded down to 10 cents. */
 export const seckillPrice = (cents: number) => Math.floor((cents * 7) / 100) * 10;
 
-/** An hour of the seckill. */
+/** A slot of the seckill, which lasts an hour. */
 export interface Hour {
-  /** From 0 to 23, by which its goods are asked for. */
+  /** The hour of the start, 0 to 23; it is sent to load the slot's goods. */
   open_time: number;
-  /** Its end: "2026-12-24 10:00:00" */
+  /** The time of its end: "2026-12-24 10:00:00" */
   date_time: string;
-  /** 1: it runs. Others may come with 2 before they have begun: see `hourState`. */
+  /** 1: running. The other values aren't reliable: some servers send 2 before the start, so use `hourState`. */
   status: 0 | 1 | 2;
-  /** 1: its goods can be bought. 2: they can only be looked at. */
+  /** 1: its goods can be bought, 2: they are only shown. */
   type: 1 | 2;
 }
 
@@ -29,7 +29,7 @@ export const hours = mall<void, { list: Hour[]; is_estimate: 0 | 1; next_miaosha
   { method: 'GET' },
 );
 
-/** How an hour stands: 0 is still to come, 1 runs, 2 is over. */
+/** The state of a slot: 0 not started, 1 running, 2 over. */
 export const hourState = ({ status, date_time }: Hour) =>
   status === 1 ? 1 : timeOf(date_time) <= Date.now() ? 2 : 0;
 
@@ -37,7 +37,7 @@ export const hourState = ({ status, date_time }: Hour) =>
 export const hourText = ({ open_time }: Pick<Hour, 'open_time'>) =>
   `${String(open_time).padStart(2, '0')}:00`;
 
-/** Some goods as their hour's list has them. */
+/** Goods in the list of a slot. */
 export interface HourGoods extends Pick<
   MallGoods,
   'is_level' | 'level_price' | 'vip_card_appoint' | 'buy_goods_auth'
@@ -46,10 +46,10 @@ export interface HourGoods extends Pick<
   miaosha_num: number;
   goods: Pick<MallGoods, 'name' | 'cover_pic' | 'original_price' | 'unit' | 'video_url'> & {
     min_price: string;
-    /** The pieces that are gone, and those that are left. */
+    /** The number of pieces sold, and the number left. */
     miaosha_count: number;
     miaosha_num: number;
-    /** "64%" */
+    /** The part that is sold: "64%" */
     miaosha_percentage: string;
   };
 }
@@ -59,25 +59,25 @@ export const hourGoods = mall<
   MallPage<HourGoods>
 >('miaosha.goods', { method: 'GET' });
 
-/** Some goods in the hour that runs, or else in their next one. */
+/** Goods in the running slot, or in their next one. */
 export const hourGoodsDetail = mall<
   { id: number | string; is_activity: number | string },
   {
     detail: GoodsDetail;
-    /** 0: it is over. 1: it runs. 2: it is still to come. */
+    /** 0: over, 1: running, 2: not started. */
     miaosha_status: 0 | 1 | 2;
     /** Seconds until that changes. */
     miaosha_time: number;
   }
 >('miaosha.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
-/** Puts pieces of a kind into the cart, for as long as their hour lasts. */
+/** Puts goods into the cart; they keep their price until the end of the slot. */
 export const addToHourCart = mall<{ miaosha_goods_id: number; attr_id: number; num: number }, string>(
   'miaosha.add_cart',
   { worded: true, once: true, about: ({ attr_id }) => attr_id },
 );
 
-/** Cheaper for an hour. */
+/** The seckill: goods that are cheaper for an hour. */
 export const miaosha: SaleEntry = {
   tag: '秒杀',
   strip: { title: '秒杀', none: '暂无秒杀活动', more: '/plugins/miaosha/advance/advance' },

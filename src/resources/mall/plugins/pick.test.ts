@@ -10,16 +10,16 @@ test.each([
   [6, 3, 0],
   [0, 0, 1],
   [3, NaN, 1],
-])('of %i pieces in sets of %i, %i are missing', (pieces, rule_num, missing) => {
+])('with %i pieces in sets of %i, %i are missing', (pieces, rule_num, missing) => {
   expect(stillNeed(pieces, rule_num)).toBe(missing);
 });
 
-test('a rule is told as far as it is known', () => {
+test('a rule without a price leaves it out', () => {
   const rule = { id: 1, rule_num: 3 };
   expect([ruleText({ ...rule, rule_price: '49.00' }), ruleText(rule)]).toEqual(['49元，任选3件', '任选3件']);
 });
 
-test('whole sets have one price, single pieces their own', () => {
+test('complete sets have a fixed price, single pieces their own', () => {
   const lines = [
     { num: 2, attrs: { price: '19.90' } },
     { num: 1, attrs: { price: '22.80' } },

@@ -11,7 +11,7 @@ declare module '../sale' {
   }
 }
 
-/** Any N for one price. */
+/** Sets of any N pieces at a fixed price. */
 export const pick: SaleEntry = {
   tag: 'N元任选',
   says: ({ rule_price, rule_num, unit }) =>
@@ -19,28 +19,28 @@ export const pick: SaleEntry = {
   canKeep: true,
 };
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** So many pieces of its goods make a set, which has one price. */
+/** The rule of an activity: `rule_num` pieces of its goods make a set, which costs `rule_price`. */
 export interface PickActivity {
   id: number;
   rule_price?: Yuan;
   rule_num: number;
 }
 
-/** "49元，任选3件", or where nobody says the price "任选3件" */
+/** The rule as a text: "49元，任选3件", or "任选3件" if the price isn't known. */
 export const ruleText = ({ rule_price, rule_num }: PickActivity) =>
   `${rule_price ? `${Number(rule_price)}元，` : ''}任选${rule_num}件`;
 
-/** The activity that runs, with a page of its goods. */
+/** The running activity, and a page of its goods. */
 export interface PickIndex extends MallPage<MallGoods> {
   activity: PickActivity;
   title: string;
   /** Rich text. */
   rule: string;
   bg_url: string;
-  /** The colours of the strip that says the rule. */
+  /** The colours of the strip with the rule. */
   form: { bg: { color: string }; text: { color: string } };
 }
 
@@ -51,13 +51,13 @@ export const pickIndex = mall<{ page?: number; size?: number; keyword?: string }
 
 export interface PickGoods {
   detail: GoodsDetail;
-  /** The one that runs, whether or not these goods are in it. */
+  /** The running activity, even if these goods aren't part of it. */
   activity?: PickActivity;
-  /** Others that make a set with them. */
+  /** Other goods for the same set. */
   list: MallGoods[];
-  /** 1: the goods are in the activity that runs. */
+  /** 1: the goods are part of the running activity. */
   activity_status: 0 | 1;
-  /** For so many seconds. */
+  /** Seconds until the activity ends. */
   activity_time?: number;
 }
 export const pickGoods = mall<{ id: number | string }, PickGoods>('pick.goods', {
@@ -65,46 +65,46 @@ export const pickGoods = mall<{ id: number | string }, PickGoods>('pick.goods', 
   method: 'GET',
 });
 
-/** Pieces of a kind that somebody has put aside for a set. */
+/** A line of the cart for sets: some pieces of one variant. */
 export interface PickLine {
   id: number;
   goods_id: number;
   attr_id: number;
   num: number;
-  /** The one that they were put aside for. */
+  /** The activity for which they were chosen. */
   pick_activity_id: number;
   attrs: Pick<GoodsAttr, 'id' | 'price' | 'stock'> & { attr: GoodsAttr['attr_list'] };
   name?: string;
   cover_pic?: string;
   page_url?: string;
   unit?: string;
-  /** Why they can't be bought, in words; empty when they can. */
+  /** The reason why they can't be bought; empty if they can. */
   invalid?: string;
 }
 
-/** What somebody has put aside, also for earlier activities; and the one that runs. */
+/** The user's cart for sets, including lines from earlier activities, and the running activity. */
 export interface PickCart extends Partial<Omit<PickActivity, 'id'>> {
   list: PickLine[];
   pick_activity_id?: number;
-  /** The seconds until another one begins. */
+  /** Seconds until the next activity starts. */
   activity_time?: number;
 }
 export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET' });
 
-/** `attr` is the id of a kind of these goods. */
+/** Adds goods to the cart for sets; `attr` is the variant's id. */
 export const addToPicks = mall<
   { goods_id: number; attr: number; num: number; pick_activity_id: number },
   string
 >('pick.add', { method: 'GET', worded: true, once: true, about: ({ attr }) => attr });
 
-/** So many pieces lie on these lines from now on. */
+/** Sets the number of pieces of these lines. */
 export const editPicks = mall<{
   list: (Pick<PickLine, 'id' | 'goods_id' | 'num'> & { attr: number })[];
 }>('pick.edit', { lasting: true });
 
 export const deletePicks = mall<{ cart_id_list: number[] }>('pick.delete');
 
-/** How many pieces are missing until all sets are whole. Of an activity without a rule no set ever is. */
+/** The number of pieces that are missing to complete the last set. Without a rule a set is never complete. */
 export function stillNeed(pieces: number, rule_num: number) {
   if (!(rule_num > 0)) return 1;
   return pieces % rule_num && rule_num - (pieces % rule_num);
@@ -112,17 +112,17 @@ export function stillNeed(pieces: number, rule_num: number) {
 
 type Priced = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
 
-/** What is chosen: its pieces, what they cost one by one, and as whole sets. In cents. */
+/** The chosen lines: the number of pieces, their price one by one, and the price to pay, in cents. */
 export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
   const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
   const missing = stillNeed(pieces, rule_num);
-  const isWhole = pieces > 0 && !missing;
-  const sets = isWhole && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
-  // Cheap pieces are never dearer for being in a set.
+  const isComplete = pieces > 0 && !missing;
+  const sets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
+  // A set never costs more than its pieces one by one.
   const cents = Math.min(sets, single);
-  return { pieces, missing, isWhole, single, cents };
+  return { pieces, missing, isWhole: isComplete, single, cents };
 }
 
-/** How long each activity goes on. */
+/** The duration of an activity. */
 export const PICK_LASTS = 28 * DAY;

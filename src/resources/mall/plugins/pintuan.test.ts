@@ -4,6 +4,6 @@ import { timeChange } from '../../base/format';
 import { HOUR } from '../../base/time';
 
 test.each([3600, '3600', timeChange(Date.now() + HOUR), String(Date.now() + HOUR)])(
-  'a group that is open for %s has an hour',
+  'the remaining time %s is an hour',
   (told) => expect(Math.abs(secondsOf(told) - 3600)).toBeLessThan(60),
 );

@@ -6,24 +6,24 @@ import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
-    /** How many make a group. */
+    /** The number of buyers in a group. */
     people_num: number;
   }
 }
 declare module '../orders/order' {
   interface SaleOfOrder {
-    /** The group that it is in, or wants to join; 0 as long as there is none. */
+    /** The id of the order's group; 0 until the group is started. */
     pintuan_group_id?: number;
   }
 }
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** The page of a group, which its people share. */
+/** The page of a group, which its members share to invite others. */
 export const groupPage = (id: number): Way => ['plugins/pt/detail/detail', { id }];
 
-/** Cheaper for a group of buyers. Its calls and pages have a name of their own. */
+/** Group purchases: goods are cheaper for a group of buyers. The sale's calls and pages are named "pt". */
 export const pintuan: SaleEntry = {
   tag: '拼团',
   says: ({ people_num }) => (people_num ? `${people_num}人团` : ''),
@@ -34,28 +34,28 @@ export const pintuan: SaleEntry = {
     poster_config: 'pt.poster_config',
     poster_generate: 'pt.poster_generate',
   },
-  // Those are for groups.
+  // The sale's own posters are for groups.
   postersAsUsual: true,
   orders: {
     // A paid order waits for its group.
     waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
-    // Its group is where others are invited.
+    // On the group's page the buyer can invite others.
     ways: ({ plugin_data: { pintuan_group_id: id } = {} }) => (id ? [['查看拼团', groupPage(id)]] : []),
   },
 };
 
-/** The seconds for which something is open; some servers tell when that is over. */
+/** The remaining time in seconds; some servers send the time of the end. */
 type Surplus = number | string;
 export const secondsOf = (surplus: Surplus) =>
   /^\d+-|^\d{9,}$/.test(String(surplus)) ? (timeOf(surplus) - Date.now()) / 1000 : Number(surplus);
 
-/** 1: it lacks people. 2: it is full. Above that its time was over before. */
+/** 1: waiting for more members, 2: complete, 3 and 4: expired before that. */
 export type GroupStatus = 1 | 2 | 3 | 4;
 
-/** People who buy the same, as far as the page of those goods names them. */
+/** A group that needs more members, on the page of its goods. */
 export interface OpenGroup {
   id: number;
-  /** Who has begun it. */
+  /** The user who has started it. */
   nickname: string;
   avatar: string;
   surplus_people: number;
@@ -63,14 +63,15 @@ export interface OpenGroup {
   is_join: 0 | 1;
 }
 
-/** A group as its page shows it to the caller. */
+/** A group, as its page shows it to the user. */
 export interface Group {
-  /** What it buys, and by which id that is found for a new one. */
+  /** The id of the goods. */
   goods_id: number;
+  /** The id of the goods for starting a new group. */
   one_goods_id: number;
   goods_name: string;
   goods_cover_pic: string;
-  /** What it is called where it is shared. */
+  /** The name for sharing the group. */
   name: string;
   people_num: number;
   surplus_people: number;
@@ -80,22 +81,22 @@ export interface Group {
   status: GroupStatus;
   is_join: 0 | 1;
   surplus_date_time: Surplus;
-  /** 1 for who has begun it. */
+  /** The members; `is_parent` is 1 for the one who has started the group. */
   group_users: { avatar: string; nickname: string; is_parent: number }[];
   app_share_title: string;
   app_share_pic: string;
 }
 
-/** Some goods at the price of a group. */
+/** Goods at the price for groups. */
 export interface GroupGoods extends GoodsDetail {
   people_num: number;
-  /** Empty until groups can begin. */
+  /** The start of the sale; empty if it hasn't started yet. */
   start_time: string;
-  /** Empty where that has no end. */
+  /** The end of the sale; empty if there is none. */
   end_time: string;
-  /** Until one or the other. */
+  /** The time until the sale starts or ends. */
   surplus_date_time: Surplus;
-  /** Some that lack people. */
+  /** Some groups that need more members. */
   groups: OpenGroup[];
 }
 
@@ -106,11 +107,11 @@ interface Banner {
   params?: { key: string; value: string }[];
 }
 
-/** What the operator has set up for the index of all groups. */
+/** The operator's settings for the page with all group purchases. */
 export interface GroupSetting {
-  /** 1: the picture ad shows. */
+  /** 1: shows the pictures of `advertisement`. */
   is_advertisement: 0 | 1;
-  /** `style` is how its pictures lie. */
+  /** `style` is the arrangement of the pictures. */
   advertisement: {
     style: number | string;
     list: { pic_url: string; link_url: string; open_type: string }[];
@@ -124,7 +125,7 @@ export const groupIndex = mall<void, { banners: Banner[]; setting: GroupSetting 
 export const groupCategories = mall<void, { list: { id: number; name: string }[] }>('pt.cats', {
   method: 'GET',
 });
-/** The most wanted first; without a category those of all. */
+/** Goods for groups, the most popular first, in one category or in all. */
 export const groupGoodsList = mall<{ cat_id?: number; page: number; size?: number }, MallPage<MallGoods>>(
   'pt.goods',
   { method: 'GET' },

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { SubmitMchEntry } from '../orders/checkout';
 import type { GoodsAttr } from '../goods/goods';
 
-/** The games that one can win things in: the turntable, and the scratch card. */
+/** The prize games: "pond", a grid of nine fields, and "scratch", a scratch card. */
 export const games = ['pond', 'scratch'] as const;
 export type Game = (typeof games)[number];
 export const gameNames: Record<string, string | undefined> = {
@@ -10,10 +10,10 @@ export const gameNames: Record<string, string | undefined> = {
   scratch: '刮刮卡',
 } satisfies Record<Game, string>;
 
-/** An order brings one chance for so many cents that are paid for its goods, and so many a day at most. */
+/** The chances that orders bring for a game: one for each `each` cents paid for goods, at most `most` per day. */
 export const ORDER_CHANCES = { game: 'scratch' as Game, each: 50_00, most: 3 };
 
-/** What somebody wins, by the numbers that servers have for it. All but goods are theirs at once; 5 is no luck. */
+/** The types of prizes, by the servers' codes. Goods have to be ordered, all others are credited at once. */
 export const prizeTypes = { balance: 1, integral: 2, coupon: 3, goods: 4, none: 5 } as const;
 export type PrizeType = (typeof prizeTypes)[keyof typeof prizeTypes];
 
@@ -23,15 +23,15 @@ export interface Prize {
   type: PrizeType;
 }
 
-/** A game as its page shows it. */
+/** A game, as its page shows it. */
 export interface GameTold {
   title: string;
-  /** How often the caller can still play. */
+  /** The number of chances that the user has left. */
   num: number;
-  /** Eight, as the light runs around them. */
+  /** The eight prizes, clockwise as the light moves around them. */
   prizes: Prize[];
   rule: string;
-  /** How one gets more chances, and where. */
+  /** The ways to get more chances. */
   ways: { name: string; note: string; page_url: string }[];
 }
 
@@ -40,22 +40,22 @@ export const gameIndex: Record<Game, ReturnType<typeof mall<void, GameTold>>> = 
   scratch: mall('scratch.index', { method: 'GET' }),
 };
 
-/** A prize that somebody has won. */
+/** A prize that the user has won. */
 export interface PrizeLog {
   id: number;
   name: string;
   created_at: string;
-  /** The games count differently: see `isHad`. */
+  /** Whether the prize was received; each game has its own codes. */
   status: number;
   type: PrizeType;
-  /** What is ordered, with its kind. */
+  /** The goods to be ordered, with their variant. */
   goods?: { id: number; attr_list: GoodsAttr['attr_list']; attr_id: number } | null;
 }
 
 export interface Draw {
-  /** The place of what was drawn, among the prizes. */
+  /** The position of the drawn field among the prizes. */
   place: number;
-  /** None without luck. */
+  /** Null if nothing was won. */
   won: PrizeLog | null;
 }
 export const drawPrize: Record<Game, ReturnType<typeof mall<void, Draw>>> = {
@@ -63,18 +63,18 @@ export const drawPrize: Record<Game, ReturnType<typeof mall<void, Draw>>> = {
   scratch: mall('scratch.draw', { once: true }),
 };
 
-/** Twenty a page, or `size`; the last one first. */
+/** The user's prizes in pages of twenty, or of `size`, newest first. */
 export const prizesWon = {
   pond: mall<{ page: number; size?: number }, { list: PrizeLog[] }>('pond.prize', { method: 'GET' }),
   scratch: mall<{ page: number; size?: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),
 };
 
-/** Whether a prize was handed out, or ordered. */
+/** The `status` of prizes that were handed out or ordered. */
 export const hadStatus: Record<Game, number> = { pond: 1, scratch: 2 };
 export const isGoods = ({ type }: PrizeLog) => type === prizeTypes.goods;
 export const isHad = (game: Game, { status }: PrizeLog) => status === hadStatus[game];
 
-/** What the checkout page is told of goods that somebody has won. */
+/** The data that the checkout page needs to order goods that are a prize. */
 export const orderOfPrize = (game: Game, { id, goods }: PrizeLog): SubmitMchEntry[] => [
   {
     mch_id: 0,

@@ -2,13 +2,13 @@ import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
-    /** What it costs of what walking has earned, and the name of that. */
+    /** The price in the currency that users earn by walking, and its name. */
     currency: number;
     currency_name: string;
   }
 }
 
-/** Paid with steps. */
+/** Goods that are paid with the currency that users earn by walking. */
 export const step: SaleEntry = {
   tag: '步数宝',
   price: ({ currency = 0, currency_name }) => `${Number(currency)}${currency_name || '活力币'}`,

@@ -2,6 +2,6 @@ import type { SaleEntry } from '../sale';
 
 const atCounter: SaleEntry['orders'] = { answers: 'none', isNothingSent: () => true };
 
-/** Paid at the counter of a shop: by the code that the customer has shown, or by the shop's own. */
+/** Payments at a shop's counter: with the customer's pay code (`teller`), or with the shop's code (`scanCodePay`). */
 export const teller: SaleEntry = { orders: { ...atCounter, onlyTotal: true } };
 export const scanCodePay: SaleEntry = { orders: atCounter };

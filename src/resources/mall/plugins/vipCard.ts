@@ -6,16 +6,16 @@ declare module '../pages/config' {
   }
 }
 
-/** The paid member card, as the mall's configuration has it. */
+/** The paid member card, in the mall's configuration. */
 export interface VipCard {
   /** 1: the mall sells it. */
   permission?: 0 | 1;
   setting?: {
     background?: string;
-    /** How its banner looks; without a picture the app draws its own. */
+    /** The design of its banner; without a picture the app uses its own. */
     form?: { background: string; top_bottom_padding: number; buy_bg: string; renew_bg: string };
   };
 }
 
-/** Buying the card. */
+/** The purchase of the paid member card. */
 export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, answers: 'order' } };

@@ -11,7 +11,7 @@ const periods: Partial<Period>[] = [
 test.each([
   ['is the first that was neither sent nor put off', periods, [3, '2026-12-18']],
   ['has no number once all have left', periods.slice(0, 1), [0, '2026-12-04']],
-])('the next delivery %s, whatever day the order names', (_, express_list, next) => {
+])('the next delivery %s, whatever day is in the order', (_, express_list, next) => {
   const weekly_buy = { week_number: 3, send_time: '2026-12-04', express_list };
   const order = { id: 1, sign: 'weekly_buy', plugin_data: { extra: { weekly_buy } } } as MallOrder;
   const deliveries = weeklyBuy.orders!.deliveries!(order)!;

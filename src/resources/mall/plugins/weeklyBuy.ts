@@ -8,7 +8,7 @@ declare module '../sale' {
   interface SaleMarks {
     /** "每周一次" */
     type_name: string;
-    /** "免费" where there is nothing to pay. */
+    /** "免费" if the goods are free of charge. */
     price_content: string;
   }
 }
@@ -21,16 +21,19 @@ declare module '../orders/order' {
 
 declare module '../orders/checkout' {
   interface PreviewLine {
-    /** How often it comes. */
+    /** The number of deliveries. */
     plugin?: { week_number?: number };
   }
 }
 
-/** One delivery of a periodic purchase. */
+/** One delivery ("period") of goods that are delivered several times. */
 export interface Period {
   week_number: number;
   is_send: 0 | 1;
-  /** 0: on time. 1: put off by the buyer, which can be undone until its day; then it is 2. 4: the shop has missed it. */
+  /**
+   * 0: on time, 1: postponed by the buyer, who can undo that until its day, 2: postponed for good, 4: missed by the
+   * shop.
+   */
   is_delay: number;
   send_time: string;
   express?: {
@@ -43,37 +46,37 @@ export interface Period {
   };
 }
 
-/** Something that comes several times. */
+/** The deliveries of an order. */
 export interface WeeklyBuy {
-  /** How many periods it has, which is also the number of the last one. */
+  /** The number of deliveries, including those that replace postponed ones. */
   week_number: number;
-  /** How many of them were bought; the others come for those that were put off. */
+  /** The number of deliveries that were bought. */
   origin_week_number: number;
-  /** 0: the freight is paid for each period. */
+  /** 0: freight is charged for each delivery. */
   freight_type: 0 | 1;
-  /** Explains the cycle; may be empty. */
+  /** A text about the days of delivery; may be empty. */
   week_content: string;
   send_week: string;
   send_time: string;
   express_list: Period[];
-  /** The last one that has left; for the office, the one that it has to see to. */
+  /** The latest delivery that was sent; for offices, the one that they have to handle next. */
   now_express?: Pick<CurrentPeriod, 'week_number' | 'is_send' | 'is_confirm'> & Partial<CurrentPeriod>;
 }
 
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
   sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
 
-/** Nothing has come yet, or all of it is on its way. */
+/** Whether no delivery has arrived yet, or all are sent. */
 export function isWhole({ plugin_data: { extra } = {} }: Pick<MallOrder, 'plugin_data'>) {
   const now = extra?.weekly_buy?.now_express;
   if (!now) return false;
   return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;
 }
 
-/** Receives one period; with the last one, all of it. */
+/** Confirms the receipt of a delivery; after the last one, the whole order is received. */
 export const confirmPeriod = mall<{ order_id: number; week_number: number }>('weekly_buy.confirm');
 
-/** Something comes each week, or each month. */
+/** Goods that are delivered each week or month. */
 export const weeklyBuy: SaleEntry = {
   tag: '周期购',
   calls: { poster: 'poster.goods' },
@@ -91,7 +94,7 @@ export const weeklyBuy: SaleEntry = {
         weekly && {
           bought: weekly.origin_week_number,
           sent: now?.is_send ? now.week_number : 0,
-          // The order's own may be the day of the first one.
+          // For the first delivery, the day may only be in the order.
           next: coming?.send_time || weekly.send_time,
           number: coming?.week_number ?? 0,
           isWhole: isWhole(order),

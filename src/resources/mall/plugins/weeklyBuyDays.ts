@@ -2,14 +2,17 @@ import { dateText } from '../../base/format';
 import { dayOn } from '../goods/bookedDays';
 import type { WeeklyBuyDay } from './weeklyBuyGoods';
 
-/** How often something comes. */
+/** The days on which goods are delivered. */
 export interface Rhythm {
-  /** 1: each week. 2: every other week. 3: each month. 6: on the days of `month`. */
+  /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days in `month`. */
   week_type: 1 | 2 | 3 | 6;
   month: number[];
 }
 
-/** The next of some days of the month after another day; in short months the last day stands for those that are missing. */
+/**
+ * The first day after `after` that is one of these days of the month. In shorter months the last day replaces missing
+ * ones.
+ */
 function nextInMonth(days: number[], after: string) {
   const [year, month] = after.split('-').map(Number) as [number, number];
   for (let at = month - 1; ; at++) {
@@ -22,7 +25,7 @@ function nextInMonth(days: number[], after: string) {
   }
 }
 
-/** The first delivery for a chosen day, when it is ordered `today`: a whole day lies between. */
+/** The first delivery on a chosen weekday or day of the month (`key`), at least two days after `today`. */
 export function firstDelivery({ week_type }: Rhythm, key: number, today: string) {
   const soonest = dayOn(today, 2);
   if (week_type > 2) return nextInMonth([key], dayOn(soonest, -1));
@@ -30,7 +33,7 @@ export function firstDelivery({ week_type }: Rhythm, key: number, today: string)
   return dayOn(soonest, (key - weekday + 7) % 7);
 }
 
-/** A step after another delivery. */
+/** The delivery that follows the one on `day`. */
 export function deliveryAfter({ week_type, month }: Rhythm, key: number, day: string) {
   if (week_type < 3) return dayOn(day, 7 * week_type);
   return nextInMonth(week_type === 3 ? [key] : month, day);
@@ -44,12 +47,12 @@ export function deliveryDays(rhythm: Rhythm, key: number, number: number, first:
 
 export const today = () => dateText(new Date());
 
-/** A delivery can be put off until the day before it comes, and that can be taken back as long. */
+/** Whether the buyer can postpone a delivery, or undo that: until the day before it. */
 export const canBePutOff = (day: string) => day > today();
 
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
-/** The days on which deliveries can begin. */
+/** The weekdays or days of the month that a buyer can choose for the first delivery. */
 export function daysToChoose(rhythm: Rhythm) {
   const { week_type, month } = rhythm;
   const names =

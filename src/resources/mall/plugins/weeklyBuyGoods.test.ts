@@ -18,9 +18,9 @@ test.each([
   ['10000.00', '10000.00'],
   ['10000.01', '1.00w'],
   ['12000.50', '1.20w'],
-])('a list tells %s as %s', (price, told) => expect(listPrice(price)).toBe(told));
+])('a list shows the price %s as %s', (price, told) => expect(listPrice(price)).toBe(told));
 
-test('a kind costs what one period does, and is there for as many as all periods leave', () => {
+test('in an offer a variant has the price per delivery, and the stock for all deliveries', () => {
   const kind = { id: 1, stock: 86, price: '14.00', price_member: '13.50' } as GoodsAttr;
   const group = {
     number: 8,
@@ -33,7 +33,7 @@ test('a kind costs what one period does, and is there for as many as all periods
   expect(subtotal({ level_show: 0 }, undefined, 4, 2)).toBe('0.00');
 });
 
-test('a kind is ordered by the numbers that it has in its group', () => {
+test('a variant is ordered with its ids from the offer', () => {
   const [small, large] = [1, 2].map((id) => ({ id, stock: 86, price: '14.00', goods_id: 7 }) as GoodsAttr);
   const option = { attr_id: 81, attr_group_id: 8 };
   const own = { id: 21, goods_id: 9, price: '12.50', attr_list: [option] } as GoodsAttr;

@@ -3,65 +3,65 @@ import { centsOf, moneyText } from '../../base/format';
 import { priceOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { PeriodAsked, PeriodInFull } from '../orders/period';
 
-/** Money travels as text with two decimals, in yuan. */
+/** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** Some goods in the list of all that come several times. */
+/** Goods in the list of all that are delivered several times. */
 export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
-  /** In words. */
+  /** The number sold, in words. */
   sales: string;
   level_show: 0 | 1 | 2;
   price_content: string;
 }
 
-/** A price of a list: from ten thousand on it is told in such, without the cents. "1.20w" */
+/** A price in lists: above ten thousand it is in units of that, "1.20w". */
 export function listPrice(price: Yuan) {
   const whole = Math.trunc(Number(price));
   return Number(price) > 10_000 ? `${moneyText(whole / 10_000)}w` : price;
 }
 
-/** A day on which deliveries can begin. */
+/** A day that a buyer can choose for the first delivery. */
 export interface WeeklyBuyDay {
-  /** Of the week from 1 for Monday; or of the month. */
+  /** The weekday, with 1 for Monday, or the day of the month. */
   week_key: number;
   week_val: string;
-  /** The first delivery then. */
+  /** The date of the first delivery if this day is chosen. */
   least_time: string;
 }
 
-/** So many periods for one price. */
+/** An offer of `number` deliveries. */
 export interface WeeklyBuyGroup {
   group_id: number;
   title: string;
   number: number;
-  /** The goods' kinds in their order, as they are ordered here; each with the price of one period. */
+  /** The variants of the goods in the same order, with their own ids and the price per delivery. */
   attr: Omit<GoodsAttr, 'stock'>[];
 }
 
 export interface WeeklyDetail extends GoodsDetail {
   plugin: {
-    /** Seconds until the offer ends; 0 without an end, and below it once that is over. */
+    /** Seconds until the offer ends; 0 if it has no end, negative if it is over. */
     reset_time: number;
     list: WeeklyBuyDay[];
     /** "每周一次" */
     type: string;
-    /** 1: each week. 2: every other week. 3: each month. 6: on the days of `type_list`. */
+    /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days in `type_list`. */
     week_type: number;
     type_list: number[];
-    /** What periods are called here; may be empty. */
+    /** The mall's word for a delivery; may be empty. */
     week_custom: string;
   };
   groups: WeeklyBuyGroup[];
 }
 
-/** Nobody brings them: the mall says where they are picked up, and no other way. */
+/** Whether the goods can only be picked up. */
 export const isPickedUp = ({ goods_marketing: way }: Pick<GoodsDetail, 'goods_marketing'>) =>
   Boolean(way?.pickup && !way.shipping);
 
-/** With up to this many days to choose from, all of them show at once; more have a page of their own. */
+/** Up to this number, the days to choose from are all shown at once; more have a page of their own. */
 export const FEW_DAYS = 7;
 
-/** The kinds as one buys them for all periods of a group: at the price of one, and as many as are there for all. */
+/** The variants for an offer of several deliveries: with the price per delivery, and the stock for all of them. */
 export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
   attr.map((kind, at): GoodsAttr => {
     const of = group?.attr[at];
@@ -70,7 +70,7 @@ export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGr
     return { ...kind, price, price_member, stock: Math.floor(kind.stock / group.number) };
   });
 
-/** How a line names a kind: each group has its own numbers, and may have goods of its own. */
+/** The ids with which a variant is ordered in an offer: each offer has its own. */
 export function orderedIn(
   { attr }: Pick<GoodsDetail, 'attr'>,
   kind: Pick<GoodsAttr, 'id'>,
@@ -82,14 +82,14 @@ export function orderedIn(
   return { id: of.goods_id, goods_attr_id: of.id, attrs };
 }
 
-/** Whether a piece for each period of a group is left: of a kind, or of any. */
+/** Whether a piece is in stock for each delivery of an offer: of this variant, or of any. */
 export const isThereFor = (
   { attr }: Pick<GoodsDetail, 'attr'>,
   { number }: WeeklyBuyGroup,
   kind?: Pick<GoodsAttr, 'id'>,
 ) => attr.some(({ id, stock }) => stock >= number && (!kind || id === kind.id));
 
-/** What all periods cost together. */
+/** The price of all deliveries together. */
 export const subtotal = (
   goods: Pick<GoodsDetail, 'level_show'>,
   kind: GoodsAttr | undefined,
@@ -97,7 +97,7 @@ export const subtotal = (
   num: number,
 ) => moneyText(kind ? (centsOf(priceOf(goods, kind)) * number * num) / 100 : 0);
 
-/** The rhythm's name says when all of it comes; of many days of the month it doesn't. */
+/** Whether the name of the rhythm tells all delivery days. With many days per month it only tells their number. */
 export const tellsAll = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
   Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
 
@@ -114,15 +114,15 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
 /** `rule` is rich text. */
 export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
 
-/** One delivery, for its buyer. */
+/** One delivery, for the buyer. */
 export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail', {
   gone: '订单不存在',
 });
 
-/** Puts a period off to the end, or takes that back. */
+/** Postpones a delivery to the end of the order, or undoes that. */
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
 
-/** The order goes on: periods can be received, and put off. */
+/** Whether the buyer can still receive and postpone deliveries of the order. */
 const isOpen = ({ order }: PeriodInFull) =>
   order.new_status < 2 && !order.waits && !order.is_confirm && !order.is_sale;
 
@@ -130,7 +130,7 @@ export const canReceive = (period: PeriodInFull) =>
   Boolean(period.is_send && !period.is_confirm && isOpen(period));
 export const isToCome = (period: PeriodInFull) => !period.is_send && isOpen(period);
 
-/** How a period stands, in a word. */
+/** The state of a delivery as a text. */
 export function periodText({ order, is_send, is_confirm, is_delay }: PeriodInFull) {
   if (order.is_sale) return '已完成';
   if (order.new_status > 1) return '已关闭';

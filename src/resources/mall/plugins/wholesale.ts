@@ -1,12 +1,12 @@
 import type { SaleEntry } from '../sale';
 
-/** How some goods are sold in quantity; pieces of all their kinds count together. */
+/** The terms for goods that are sold in quantity; the pieces of all variants count together. */
 export interface Wholesale {
-  /** The fewest that one can have. */
+  /** The minimum quantity. */
   rise_num: number;
-  /** What a step's `discount` is. 0: the tenths of the price that are left. 1: what comes off each piece, in yuan. */
+  /** The meaning of `discount`: 0 the price in tenths of the usual one, 1 the discount per piece in yuan. */
   type: 0 | 1;
-  /** By rising `num`, the pieces that it takes. */
+  /** The steps, with their minimum quantity `num` in ascending order. */
   wholesale_rules: { num: number; discount: number }[];
 }
 
@@ -16,13 +16,13 @@ declare module '../sale' {
   }
 }
 
-/** The step that so many pieces reach: the last one counts. */
+/** The step that applies to a quantity: the highest one that it reaches. */
 export const stepAt = ({ wholesale_rules }: Wholesale, num: number) =>
   wholesale_rules.findLast((step) => step.num <= num);
 
 /**
- * What some pieces cost, in cents, that would cost `cents` by themselves, where `all` are taken together. It is rounded
- * once, for all of them.
+ * The price of `num` pieces in cents, if `all` pieces are ordered together. `cents` is their price without a discount.
+ * The result is rounded once, for all pieces.
  */
 export function costInQuantity(terms: Wholesale, cents: number, num: number, all = num) {
   const hundredths = Math.round((stepAt(terms, all)?.discount ?? 0) * 100);
@@ -32,13 +32,13 @@ export function costInQuantity(terms: Wholesale, cents: number, num: number, all
 
 export const leastText = (pieces: string) => `至少采购${pieces}`;
 
-/** The more pieces, the cheaper. */
+/** Wholesale: goods that are cheaper in larger quantities. */
 export const wholesale: SaleEntry = {
   tag: '商品批发',
   canKeep: true,
   video: false,
   says: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
-  // What isn't sold in quantity any more still lies in carts.
+  // A cart may contain goods that aren't sold in quantity any more.
   together: ({ wholesaleGoods: terms }, cents, num, all) =>
     terms ? costInQuantity(terms, cents, num, all) : cents,
   least: leastText,

@@ -2,10 +2,10 @@ import type { Wholesale } from './wholesale';
 import { mall } from '../../base/call';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 
-/** The first one, 0, stands for all. */
+/** The first category, 0, stands for all. */
 export const wholesaleCategories = mall<void, { list: { id: number; name: string }[] }>('wholesale.cats');
 
-/** `banner` is the address of a picture. */
+/** `banner` is the URL of a picture. */
 export const wholesaleList = mall<
   { cat_id: number; page: number; size?: number },
   MallPage<MallGoods> & { banner: string }
@@ -16,7 +16,7 @@ export const wholesaleDetail = mall<{ id: number | string }, { detail: Wholesale
   gone: { detail: '商品不存在' },
 });
 
-/** Puts pieces of several kinds into the mall's cart, all of them or none. */
+/** Adds several variants to the mall's cart: either all of them, or none. */
 export const addToWholesaleCart = mall<
   { attr: (Pick<GoodsAttr, 'id'> & Partial<GoodsAttr> & { number: number })[] },
   string

@@ -1,46 +1,46 @@
 import { mall } from '../../base/call';
 import { saleEntry, type PosterCall } from '../sale';
 
-/** What a poster says: whoever shares it, and what it shows. */
+/** The content of a poster: the user who shares it, and the goods or coupon that it shows. */
 export interface PosterInfo {
   avatar: string;
   nickname: string;
   goods_name: string;
   pics: string[];
-  /** As it is written: "¥89.00", "价格面议". */
+  /** The price as a text: "¥89.00", "价格面议". */
   price: string;
   original_price: string;
-  /** What holds for it, in place of an old price: "满99可用" */
+  /** A condition, shown in place of an old price: "满99可用" */
   note?: string;
-  /** In place of "推荐给你". */
+  /** Replaces "推荐给你". */
   says?: string;
-  /** The code that opens what the poster shows. */
+  /** The QR code that opens the goods' page. */
   qrcode_url: string;
-  /** The fourth stands under the code. */
+  /** Short texts about the goods; the fourth one is the caption of the QR code. */
   extra_mark: string[];
 }
 
-/** What can be chosen for a poster; the values are texts. */
+/** The options for a poster's design (numbers as texts), and its content. */
 export interface PosterConfig {
   config: { color: string[]; image_style: string[]; poster_style: string[] };
-  /** Some malls leave out what the page of the goods has told already. */
+  /** Some malls leave out the fields that the page of the goods already has. */
   info: Omit<PosterInfo, keyof PosterGoods> & Partial<PosterGoods>;
 }
 
-/** What a page knows of the goods whose poster is designed. */
+/** The fields that the page of the goods already has. */
 export type PosterGoods = Pick<PosterInfo, 'pics' | 'price' | 'original_price' | 'extra_mark'>;
 
 export interface PosterChoice {
   color: string;
-  /** 1 to 4. */
+  /** The style, 1 to 4. */
   style: number;
-  /** How many pictures: 1 to 5. */
+  /** The number of pictures, 1 to 5. */
   typesetting: number;
-  /** 1: one colour. 2: fading. */
+  /** The background: 1 a single colour, 2 a gradient. */
   type: number;
 }
 
-/** The address of a drawn poster, in both places. */
+/** The URL of a drawn poster; servers send it in both fields. */
 export interface Poster {
   pic_url: string;
   detail: { page_url: string };
@@ -49,14 +49,16 @@ export interface Poster {
 interface Goods {
   goods_id: number | string;
   mch_id?: number;
-  /** The sale, where the call isn't its own. */
+  /** The sale, if the call isn't the sale's own. */
   sign?: string;
-  /** What neighbours buy together, and whose group it is. */
+  /** For the neighbours' group buy: its id, and its captain's. */
   activity_id?: number;
   middleman_id?: number;
 }
 
-/** The posters of goods. Those of a sale have its prices, and lead to its own page; "mch" is for what merchants sell. */
+/**
+ * The calls for posters of goods. Those of a sale show its price, and lead to its page; "mch" is for merchants' goods.
+ */
 export const postersIn = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};
   const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
@@ -76,13 +78,13 @@ export const postersIn = (sale = '') => {
 type Coupon = { coupon_id: number | string };
 type Card = { cardId: number | string };
 
-/** The poster of a coupon that can be taken, or of a card that its holder may give away: to be looked at, and to be saved. */
+/** The poster of a coupon that can be taken, or of a card that can be passed on: for a preview, and for sharing. */
 export const couponPoster = mall<Coupon, Poster>('poster.coupon', { method: 'GET' });
 export const couponShare = mall<Coupon, Poster>('poster.coupon_share', { method: 'GET' });
 export const cardPoster = mall<Card, Poster>('poster.card', { method: 'GET' });
 export const cardShare = mall<Card, Poster>('poster.card_share', { method: 'GET' });
 
-/** What a drawn code stands for: a page, without the slash before it, and its query. */
+/** The page behind a scanned QR code: its path without a leading slash, and its parameters. */
 export interface CodeMeaning {
   path: string;
   data: Record<string, string | number>;

@@ -2,13 +2,13 @@ import type { PosterChoice, PosterInfo } from './poster';
 import { wordsOn } from '../../base/colour';
 import { inLines } from '../../base/lines';
 
-/** What whoever draws brings along. */
+/** The functions that draw a poster's parts: the app and the server each have their own. */
 export interface Brush<Shape> {
-  /** An element of an SVG. */
+  /** Creates an SVG element. */
   draw: (tag: string, look: Record<string, string | number>, inside?: Shape[]) => Shape;
-  /** A line of text; `y` is where its letters stand. */
+  /** Draws a line of text; `y` is its baseline. */
   write: (line: Line) => Shape;
-  /** Where a picture really is. */
+  /** The URL of a picture. */
   picture: (path: string) => string;
 }
 
@@ -16,12 +16,12 @@ export interface Line {
   x: number;
   y: number;
   colour: string;
-  /** One after the other. */
+  /** The parts of the line, which may differ in size. */
   words: { text: string; size: number; bold?: boolean }[];
-  /** Money: in the letters for figures. */
+  /** Uses the font for figures, as prices do. */
   figures?: boolean;
   struck?: boolean;
-  /** `x` is its middle. */
+  /** `x` is the middle of the line, not its start. */
   centred?: boolean;
 }
 
@@ -33,23 +33,27 @@ export interface Area {
 }
 
 /**
- * A poster as an SVG; `id` is its own in the document. The app previews it with the phone's letters, the server draws
- * it with outlines: both from here, so that what is saved is what was chosen.
+ * Draws a poster as an SVG; `id` makes its ids unique in the document. The app uses it for the preview, with the
+ * phone's fonts. The server uses it for the saved picture, with letters as outlines. So both look the same.
  */
 export type PosterDrawing = <Shape>(brush: Brush<Shape>, id?: string) => Shape;
 
-export const inks = { ink: '#222227', ink3: '#6B7080', price: '#FF4544' };
-const { ink: INK, ink3: INK_3, price: PRICE } = inks;
+export const posterColours = { ink: '#222227', ink3: '#6B7080', price: '#FF4544' };
+const { ink: INK, ink3: INK_3, price: PRICE } = posterColours;
 
-/** Lines break in the same places whatever letters they are drawn with, so their widths are about right. */
+/**
+ * The approximate width of a text. It ignores the font, so that lines break at the same places in the app and on the
+ * server.
+ */
 const widthOf = (text: string, size: number) =>
   [...text].reduce(
     (sum, letter) => sum + (letter > '\u2000' ? 1 : /[a-z ,.]/.test(letter) ? 0.55 : 0.68),
     0,
   ) * size;
+/** Answers a function that tells whether a line fits into this width. */
 export const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
 
-/** Where one to five pictures stand: left, top, width and height as shares of their area. */
+/** The positions of one to five pictures: left, top, width and height as fractions of their area. */
 export const arrangements = [
   [[0, 0, 1, 1]],
   [
@@ -77,12 +81,12 @@ export const arrangements = [
 ] as [number, number, number, number][][];
 const GAP = 6;
 
-/** What all posters are made of. */
+/** The parts that all posters have. */
 export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
   const box = (area: Area, fill: string, radius = 0) => draw('rect', { ...area, fill, rx: radius });
   const image = (path: string, area: Area) =>
     draw('image', { ...area, href: picture(path), preserveAspectRatio: 'xMidYMid slice' });
-  /** Pictures in a frame with round corners; the frame may be larger than what they fill. */
+  /** Pictures in a frame with round corners; the frame may be larger than the pictures. */
   function framed(name: string, frame: Area, radius: number, pictures: Shape[]) {
     const clip = `${id}-${name}`;
     return [
@@ -90,7 +94,7 @@ export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
       draw('g', { 'clip-path': `url(#${clip})` }, pictures),
     ];
   }
-  /** Whoever has no picture of their own has the one that pages show for them. */
+  /** A round picture of a user; users without one get the app's default picture. */
   function avatar(path: string, x: number, y: number, size: number) {
     const area = { x, y, width: size, height: size };
     const face = image(path || '/static/image/my/my-big-head.png', area);
@@ -100,9 +104,9 @@ export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
 }
 
 export const whole: Area = { x: 0, y: 0, width: 750, height: 1334 };
-export const paper = { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' };
+export const svgAttributes = { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' };
 
-/** The poster of some goods, or of what is shared like them. */
+/** Draws the poster of goods, or of a coupon, card or page that is shared in the same way. */
 export const posterDrawing =
   (info: PosterInfo, choice: PosterChoice): PosterDrawing =>
   (brush, id = 'poster') =>
@@ -131,7 +135,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const avatar = (x: number, y: number, size: number) => parts.avatar(info.avatar, x, y, size);
   const nickname = (room: number, size: number) => inLines(info.nickname, within(room, size), 1)[0]!;
 
-  /** Whoever shares it, in a row: "林晓梅 推荐给你". */
+  /** The user who shares the poster, in one line: "林晓梅 推荐给你". */
   const sharer = [
     ...avatar(36, 36, 88),
     write({
@@ -144,7 +148,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       ],
     }),
   ];
-  /** The same in two lines. */
+  /** The user who shares the poster, in two lines. */
   const sharerBelow = (x: number, y: number, room: number) => [
     ...avatar(x, y, 80),
     write({
@@ -163,15 +167,15 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       write({ x, y: y + at * size * 1.36, colour, words: [{ text, size, bold: true }] }),
     );
 
-  /** The figures are large; a range takes smaller ones than a price. Words have the letters of words. */
+  /** The price. A price range is printed smaller, to fit. A text in place of a price uses the normal font. */
   function price(x: number, y: number, room: number) {
-    const figures = /\d/.test(info.price);
-    const size = figures ? Math.min(68, room / widthOf(info.price, 0.86)) : 52;
+    const isNumber = /\d/.test(info.price);
+    const size = isNumber ? Math.min(68, room / widthOf(info.price, 0.86)) : 52;
     const words = info.price
       .split(/(\d[\d.]*)/)
       .filter(Boolean)
-      .map((text) => ({ text, size: !figures || /\d/.test(text) ? size : size * 0.7, bold: true }));
-    return write({ x, y, colour: figures ? PRICE : INK, words, figures });
+      .map((text) => ({ text, size: !isNumber || /\d/.test(text) ? size : size * 0.7, bold: true }));
+    return write({ x, y, colour: isNumber ? PRICE : INK, words, figures: isNumber });
   }
   function oldPrice(x: number, y: number) {
     const text = info.original_price || info.note;
@@ -190,7 +194,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
 
   const card: Area = { x: 32, y: 160, width: 686, height: 1142 };
   const styles = {
-    /** The goods on a card, as the mall's own cards have them. */
+    /** A white card with the pictures on top. */
     1: () => [
       ...sharer,
       box(card, '#FFFFFF', 36),
@@ -200,7 +204,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       ...oldPrice(68, 1210),
       ...codeWithCaption(506, 1036, 180),
     ],
-    /** The pictures from edge to edge. */
+    /** Pictures over the full width. */
     2: () => [
       ...pictures({ x: 0, y: 0, width: 750, height: 750 }, 0),
       box({ x: 32, y: 722, width: 686, height: 580 }, '#FFFFFF', 36),
@@ -210,7 +214,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       ...sharerBelow(68, 1160, 270),
       ...codeWithCaption(496, 1018, 190),
     ],
-    /** The name speaks first. */
+    /** The name in large letters above the pictures. */
     3: () => [
       ...name(48, nameLines(654, 54).length > 1 ? 112 : 148, 654, 54, ink),
       ...pictures({ x: 48, y: 232, width: 654, height: 654 }, 36),
@@ -220,7 +224,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       ...sharerBelow(84, 1160, 240),
       ...codeWithCaption(466, 968, 200),
     ],
-    /** Name and price above the pictures. */
+    /** A white card with name and price above the pictures. */
     4: () => [
       ...sharer,
       box(card, '#FFFFFF', 36),
@@ -234,9 +238,9 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   };
 
   const fade = `${id}-fade`;
-  return draw('svg', paper, [
+  return draw('svg', svgAttributes, [
     box(whole, choice.color),
-    // Down to half of the colour.
+    // A gradient to half of the colour.
     draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
