@@ -119,7 +119,7 @@ export async function step(count: number) {
 function correctEntry() {
   const now = entry();
   if (!now) return;
-  const below = entriesBelow() ?? now.depth;
+  const below = entriesBelow() ?? (now.depth && Infinity);
   const over = (now.over && now.depth < below) || undefined;
   const depth = mayHaveDroppedEntries() ? now.depth : Math.min(now.depth, below);
   history.replaceState({ ...now, depth, over } satisfies Entry, '');

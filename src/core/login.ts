@@ -9,14 +9,18 @@ let waiting: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) 
 
 /**
  * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or
- * opens another page, or if somebody else logs in, for whom the page is mounted anew.
+ * opens another page, or if somebody else logs in, for whom the page is mounted anew. If another job `of` the same page
+ * has already offered the login, this one waits for it as well.
  */
-export async function awaitLogin() {
-  const page = stack.top;
+export async function awaitLogin(of?: Page) {
+  const isOffered = waiting.some(({ page }) => page === of);
+  const page = isOffered ? of! : stack.top;
   const version = page?.version;
-  // "加载中..." would cover the login prompt.
-  hideLoading();
-  trigger('loginNeeded');
+  if (!isOffered) {
+    // "加载中..." would cover the login prompt.
+    hideLoading();
+    trigger('loginNeeded');
+  }
   const isBack = await new Promise<boolean>((resolve) => waiting.push({ page, resolve }));
   if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
@@ -29,12 +33,12 @@ export function resumeAfterLogin(isBack: boolean | Promise<boolean>, on?: Page |
 }
 
 /** Runs the job; if it needs a login, offers that and runs the job again. */
-export async function withLogin<T>(job: () => T | Promise<T>): Promise<T> {
+export async function withLogin<T>(job: () => T | Promise<T>, of?: Page): Promise<T> {
   try {
     return await job();
   } catch (error) {
     if (!needsLogin(error)) throw error;
   }
-  await awaitLogin();
-  return withLogin(job);
+  await awaitLogin(of);
+  return withLogin(job, of);
 }

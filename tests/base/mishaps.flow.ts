@@ -4,6 +4,7 @@ import {
   answered,
   button,
   isAt,
+  loginByPassword,
   onlyFirst,
   open,
   openAs,
@@ -11,6 +12,7 @@ import {
   register,
   settled,
   toast,
+  toLogin,
   top,
 } from '../app';
 import { exampleFor, queryOf } from '../examples';
@@ -170,6 +172,30 @@ test('photos go up two at a time, and none that was deleted before its turn', as
   await expect(top(page).getByText('上传中')).toHaveCount(0);
   await answered(page);
   expect(sent).toBe(3);
+});
+
+test('photos that wait for their turn go on after a login that has run out', async ({ page }) => {
+  const phone = await register(page);
+  const activity = 'pages/activity/create-activity/create-activity';
+  await openAs(page, phone, activity);
+  await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
+  const held: Route[] = [];
+  let isHolding = true;
+  await page.route(/upload(%2F|\/)file/, (route) => (isHolding ? void held.push(route) : route.continue()));
+  const chooser = page.waitForEvent('filechooser');
+  await button(page, '添加照片').click();
+  await (await chooser).setFiles(Array.from({ length: 4 }, () => 'server/images/activities/tea.png'));
+  await expect.poll(() => held.length).toBe(2);
+  isHolding = false;
+  await held[0]!.continue();
+  await toLogin(page);
+  // The prompt doesn't come a second time, over the login itself.
+  await held[1]!.continue();
+  await answered(page);
+  await loginByPassword(page, phone);
+  await isAt(page, activity);
+  await expect(top(page).getByText('上传中')).toHaveCount(0);
+  await expect(top(page).getByText('上传失败')).toHaveCount(0);
 });
 
 test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {

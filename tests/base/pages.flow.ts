@@ -108,6 +108,23 @@ test('what was tapped stays pressed until its page is there', async ({ page }) =
   await expect(entrance).toHaveCSS('opacity', '1');
 });
 
+test('a page that is loaded anew while another one is on its way has one way back', async ({ page }) => {
+  // Older iPhones don't tell how many entries lie below.
+  await page.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }));
+  await open(page, 'pages/index/index');
+  await page.evaluate((route) => (location.hash = `/${route}`), login);
+  await isAt(page, login);
+  await page.route(/assets\/register-.*js/, () => {});
+  await tap(page, '新用户注册');
+  await expect.poll(() => page.evaluate(() => history.state.over)).toBe(true);
+  await page.reload();
+  await isAt(page, login);
+  await expect.poll(() => page.evaluate(() => history.state.over)).toBeUndefined();
+  await settled(page);
+  await page.goBack();
+  await isAt(page, 'pages/index/index');
+});
+
 test('an address typed while the app leads elsewhere by itself stops nothing', async ({ page }) => {
   await openAs(page, people.resident);
   let go = () => {};

@@ -3,6 +3,7 @@ import {
   answered,
   button,
   isAt,
+  onlyFirst,
   openAs,
   openOfficeAs,
   people,
@@ -107,7 +108,7 @@ test('a pickup that is left while its photos go up is not booked', async ({ page
   let booked = 0;
   page.on('request', (request) => void (request.url().endsWith('/recycleOrder/addOrder') && booked++));
 
-  async function fillIn() {
+  async function fillIn(photos = [photo]) {
     await follow(page, pickup);
     await tap(page, /添加物品/);
     await tap(page, '旧报纸');
@@ -118,10 +119,15 @@ test('a pickup that is left while its photos go up is not booked', async ({ page
     await tap(page, '关闭');
     const chooser = page.waitForEvent('filechooser');
     await tap(page, '添加照片');
-    await (await chooser).setFiles(photo);
+    await (await chooser).setFiles(photos);
   }
   const letGo = await hold(page, '**/facility/upload');
-  await fillIn();
+  await onlyFirst(page, '**/facility/upload');
+  await fillIn([photo, photo]);
+  // Nobody waits for the others to hear that one has failed.
+  await tap(page, '提交订单');
+  await toast(page, '有照片上传失败，请重试或删除');
+  await tap(page, /^重新上传照片/);
   await tap(page, '提交订单');
   await expect(top(page).locator('footer [aria-busy=true]')).toBeVisible();
   await page.goBack();
