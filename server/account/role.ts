@@ -151,10 +151,8 @@ answer(myProfile, ({ user }) => {
   };
 });
 
-answer(
-  rename,
-  v.object({ name: v.pipe(text(NAME_LENGTH), v.nonEmpty(`昵称为1至${NAME_LENGTH}个字`)) }),
-  ({ asked, user }) => run('UPDATE accounts SET name = ? WHERE id = ?', asked.name, user.id),
+answer(rename, v.object({ name: text(NAME_LENGTH, `昵称为1至${NAME_LENGTH}个字`) }), ({ asked, user }) =>
+  run('UPDATE accounts SET name = ? WHERE id = ?', asked.name, user.id),
 );
 
 answer(uploadAvatar, v.object({ file }), async ({ asked, user }) => {

@@ -21,7 +21,12 @@ export const unread = v.unknown();
 export const text = (most = 200, missing?: string) => {
   const any = v.pipe(
     primitive,
-    v.transform((value) => String(value).trim()),
+    // Direction marks in a name would reverse the text behind it.
+    v.transform((value) =>
+      String(value)
+        .replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
+        .trim(),
+    ),
     v.maxLength(most, '填写的内容过长'),
   );
   // Invisible characters alone count as empty.

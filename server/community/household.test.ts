@@ -4,7 +4,7 @@ import './neighbourSeeds';
 import '../recycling/points';
 import { assignRole } from '../account/role';
 import { demo } from '../base/accountRecords';
-import { openDatabase } from '../base/database';
+import { openDatabase, row } from '../base/database';
 import { addDrop } from '../recycling/drop';
 import { communities } from '../town/places';
 import { person } from '../../tests/person';
@@ -225,4 +225,11 @@ test('a drop counts in the record, the totals and the ranking alike', async () =
   });
   // Only residents of the same community are ranked.
   expect(await tenant.ask('/rubbisnum/rankingNumber', {})).toBe(1);
+});
+
+test('a name can be seen, and leaves the words behind it as they are', async () => {
+  const { id, ask } = person(demo.recycler);
+  expect(await ask('/attestation/updatepersonal', { name: '\u200b' })).toBe('昵称为1至20个字');
+  await ask('/attestation/updatepersonal', { name: '王芳\u202e' });
+  expect(row('SELECT name FROM accounts WHERE id = ?', id)).toEqual({ name: '王芳' });
 });

@@ -5,8 +5,8 @@ import { nextTick } from 'vue';
  * lands, and many tap twice.
  *
  * - When a page opens, or a sheet opens or closes, all buttons ignore taps for 0.3 s, and those at the place of the
- *   last tap for 0.6 s (`ignoreEarlyTaps`). Text fields react at once, and so do tab bars (`.awake`): a wrong tab is
- *   soon corrected.
+ *   last tap for 0.6 s (`ignoreEarlyTaps`). A user who taps on there in one rhythm is ignored until they pause for
+ *   0.6 s, or for 2 s at most. Text fields react at once, and so do tab bars (`.awake`): a wrong tab is soon corrected.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  */
 const REST_MS = 300;
@@ -18,10 +18,15 @@ const FINGER_PX = 24;
 const TAPPABLE =
   'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
 
+const TAPPABLE_OR_FIELD = `${TAPPABLE}, input, textarea`;
+
 /** The last tap that wasn't ignored. */
 export let lastTap: MouseEvent | undefined;
 /** The last tap, even if it was ignored: impatient users tap on at the same place. */
 let latestTap: MouseEvent | undefined;
+
+/** Whether that was a repeated tap at one place, ignored because something new had just appeared there. */
+let wasEarlyRepeat = false;
 
 /** The current time on the clock of events, from which `performance.now()` can differ. */
 const now = () => new Event('').timeStamp;
@@ -79,8 +84,10 @@ const isAtLatestTap = ({ clientX, clientY }: MouseEvent) =>
 function countsFrom(event: MouseEvent) {
   const isRepeated = isAtLatestTap(event);
   if (isOn(event, '.awake') && !(isRepeated && !isOn(latestTap!, '.awake'))) return 0;
+  if (isRepeated && wasEarlyRepeat && isOn(event, TAPPABLE))
+    return Math.max(tapsCountFrom, latestTap!.timeStamp + 2 * REST_MS);
   // Beside the buttons, a second tap could hit the backdrop of the sheet that the first has opened, and close it.
-  return tapsCountFrom + (isRepeated && !isOn(event, `${TAPPABLE}, input, textarea`) ? REST_MS : 0);
+  return tapsCountFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? REST_MS : 0);
 }
 
 /** Stops taps that come too early. Clicks by keyboards and screen readers (`detail` 0) always count. */
@@ -88,6 +95,8 @@ export function filterTap(event: MouseEvent) {
   if (!event.detail) return;
   // The second check is for phones whose event times can't be trusted.
   const counts = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
+  const isBesideButtons = event.timeStamp < tapsCountFrom + REST_MS && !isOn(event, TAPPABLE_OR_FIELD);
+  wasEarlyRepeat = Boolean(isAtLatestTap(event)) && (!counts || isBesideButtons);
   latestTap = event;
   if (counts) return void (lastTap = event);
   event.stopImmediatePropagation();

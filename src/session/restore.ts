@@ -15,7 +15,7 @@ export function restoreLogin() {
   const { user } = store;
   const userInfo = getStorageSync('userInfo');
   const token = ownToken();
-  if (token && userInfo.id) {
+  if (token && userInfo?.id) {
     // A full phone has kept none of the mall's, which gives one for the own server's.
     if (!getStorageSync('accessToken')) setStorageSync('accessToken', token);
     const userPhone = getStorageSync('userPhone');

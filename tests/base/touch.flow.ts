@@ -59,6 +59,21 @@ test('who taps twice doesn’t tap what lies below', async ({ page }) => {
   await expect(goods).toBeChecked();
 });
 
+test('who taps on in one rhythm publishes nothing on the page that has come meanwhile', async ({ page }) => {
+  let sent = 0;
+  await page.route('**/goodsComment/addGoodsComment', (route) => (sent++, route.abort()));
+  await openAs(page, people.resident, 'pages/shop/order/pay-succeed-order-detail?orderId=1');
+  const review = top(page).getByRole('button', { name: '评价', exact: true });
+  await review.waitFor();
+  await answered(page);
+  await touch(page, review, 400, 800, 1200);
+  await isAt(page, 'pages/shop/shop-comment/vorn-comments');
+  expect(sent).toBe(0);
+  await page.waitForTimeout(700);
+  await touch(page, top(page).getByRole('button', { name: '发表评论' }));
+  await expect.poll(() => sent).toBe(1);
+});
+
 test('a field can be typed in as soon as it is seen', async ({ page }) => {
   await openAs(page, await register(page), 'pages/address/address');
   await slowDown(page);
@@ -88,7 +103,8 @@ test('a sheet brings nothing up under a finger that taps twice', async ({ page }
   await top(page).getByRole('button', { name: '羊羔绒短外套' }).click();
   const deposit = top(page).getByRole('button', { name: /^支付定金/ });
   await expect(deposit).toBeVisible();
-  await settled(page);
+  // It has come at the place of the last tap, where it rests a little longer.
+  await deposit.click({ trial: true });
   await touch(page, deposit, 400);
   const sheet = page.getByRole('dialog', { name: '选择规格' });
   await page.waitForTimeout(1000);

@@ -1,5 +1,5 @@
 import { expect, test } from '@playwright/test';
-import { isAt, onlyFirst, openAs, people, tap, toast, top } from '../app';
+import { button, isAt, onlyFirst, openAs, people, tap, toast, top } from '../app';
 import { savePoster } from '../poster';
 
 test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
@@ -8,8 +8,9 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  // On its title, once the card can be tapped.
-  await top(page).getByRole('button', { name: '当季鲜货团的商品' }).click({ trial: true });
+  // A row that has just come takes no taps, and only buttons are waited for.
+  await button(page, '当季鲜货团的商品').click({ trial: true });
+  // On its title.
   await top(page)
     .getByRole('article')
     .filter({ hasText: '当季鲜货团' })

@@ -249,6 +249,20 @@ test('what is ticked can be deleted, also what nobody can buy', async ({ page })
   await isAt(page, 'pages/mall-index/mall-index');
 });
 
+test('a question says about how many it is, however long a shop names the first', async ({ page }) => {
+  await page.route(/cart(%2F|\/)list/, async (asked) => {
+    const response = await asked.fetch();
+    const told = await response.text();
+    await asked.fulfill({ response, body: told.replace(/枣花蜂蜜|当季新米/g, (name) => name.repeat(20)) });
+  });
+  await openCart(page, rice, honey);
+  await tap(page, '编辑');
+  await tick(page, '全选').click();
+  await tap(page, '删除');
+  const subject = page.getByRole('alertdialog').getByText(/等2件$/);
+  expect(await subject.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
+});
+
 test('goods are ordered apart only where no way of delivery fits them all', async ({ page }) => {
   await openCart(page, honey, eggs, chair);
   const apart = page.getByRole('dialog', { name: '选择结算商品' });
