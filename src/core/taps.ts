@@ -60,23 +60,17 @@ export async function ignoreEarlyTaps(isNew = true) {
     if (pause !== pauses) return;
     classList.remove('settling');
     // `elementFromPoint` would miss elements that already ignore taps.
-    if (latestTap)
-      for (const [element, place] of tappablePositions())
-        if (isWithin(latestTap, place)) ignoreTaps(element, REST_MS);
+    if (!latestTap) return;
+    const isTab = isOn(latestTap, '.awake');
+    for (const [element, place] of tappablePositions())
+      if (isNear(latestTap, place) && !(isTab && element.closest('.awake'))) ignoreTaps(element, REST_MS);
   }, REST_MS);
 }
 
 const isOn = ({ target }: MouseEvent, selector: string) => Boolean((target as Element).closest(selector));
-/** With a margin: phones also hit a button that lies right beside the finger. */
-const isWithin = (
-  { clientX, clientY }: MouseEvent,
-  { left, right, top, bottom }: DOMRect,
-  margin = FINGER_PX / 2,
-) =>
-  clientX >= left - margin &&
-  clientX <= right + margin &&
-  clientY >= top - margin &&
-  clientY <= bottom + margin;
+/** Phones also accept taps that land right beside an element. */
+const isNear = ({ clientX: x, clientY: y }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
+  Math.max(left - x, x - right, top - y, y - bottom) < FINGER_PX;
 const isAtLatestTap = ({ clientX, clientY }: MouseEvent) =>
   latestTap && Math.hypot(clientX - latestTap.clientX, clientY - latestTap.clientY) < FINGER_PX;
 

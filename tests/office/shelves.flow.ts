@@ -1,4 +1,4 @@
-import { expect, test, type Page } from '@playwright/test';
+import { expect, test, type Page, type Route } from '@playwright/test';
 import { button, fault, isAt, open, openAs, openOfficeAs, people, tap, toast, top } from '../app';
 
 const dialog = (page: Page) => page.getByRole('dialog').filter({ visible: true });
@@ -37,15 +37,17 @@ test('a description is put together from texts, pictures and dividers', async ({
   await tap(page, '插入');
   await dialog(page).getByRole('button', { name: '分割线' }).click();
   // They come in below the text, in the order in which they were picked, however long each takes.
-  let arrived = 0;
-  await page.route(/upload\/file/, async (route) => {
-    if (!arrived++) await new Promise((done) => setTimeout(done, 500));
-    await route.continue();
-  });
+  const sent: Route[] = [];
+  await page.route(/upload\/file/, (route) => void sent.push(route));
   await blocks.first().getByRole('button', { name: '插入' }).click();
   await pick(page, '图片', [picture('bone'), picture('egg'), picture('bed')]);
   await expect(blocks).toHaveCount(5);
-  await expect(blocks.getByRole('img')).toHaveCount(3);
+  // Two at a time leave room for pages on a slow line.
+  await page.waitForTimeout(500);
+  expect(sent).toHaveLength(2);
+  await sent[1]!.continue();
+  await expect.poll(() => sent.length).toBe(3);
+  for (const route of [sent[2]!, sent[0]!]) await route.continue();
   const types = async () => (await kept(page)).blocks.map(({ type }: { type: string }) => type);
   await expect.poll(types).toEqual(['text', 'img', 'img', 'img', 'line']);
 

@@ -142,6 +142,20 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await resident.close();
 });
 
+test('a station without hours has those that its form shows once they are saved', async ({ page }) => {
+  await page.route('**/getRecycleBin', async (route) => {
+    const { data, ...rest } = await (await route.fetch()).json();
+    const stations = data.map((station: object) => ({ ...station, openTime: null, closeTime: null }));
+    await route.fulfill({ json: { ...rest, data: stations } });
+  });
+  await openAs(page, people.owner, 'pages/recycle-bin/business-time/business-time');
+  await page.route('**/updateRecycleBin', (route) => route.fulfill({ json: { code: 200 } }));
+  const sent = page.waitForRequest('**/updateRecycleBin');
+  await tap(page, '完成');
+  expect((await sent).postDataJSON()).toMatchObject({ openTime: '00:00', closeTime: '00:00' });
+  await toast(page, '修改成功');
+});
+
 test('hours that are being changed aren’t lost, nor what another phone has changed meanwhile', async ({
   page,
 }) => {
