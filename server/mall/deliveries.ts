@@ -1,19 +1,19 @@
 import { insert, row, rows, run, table } from '../base/database';
 import { timeChange } from '@/resources/base/format';
 
-/** One of several times that an order comes. What comes once has none: it is the order itself. */
+/** One delivery of an order that comes in several, such as one a week. An order that comes once has no such rows. */
 export interface DeliveryRow {
   id: number;
   order_id: number;
   /** Counted from 1. */
   number: number;
-  /** When it is to leave: "2026-12-24" */
+  /** The day on which it is sent: "2026-12-24" */
   day: string;
-  /** 1: the buyer has put it off. 4: the shop has missed it. It isn't sent, and one more comes at the end. */
+  /** 1: put off by the buyer. 4: missed by the shop. It isn't sent then, and another delivery is added at the end. */
   is_delay: 0 | 1 | 4;
   is_send: 0 | 1;
   is_confirm: 0 | 1;
-  /** When it was received or handed over; empty until then. */
+  /** When the delivery was received or handed over; empty until then. */
   received_at: string;
 }
 
@@ -23,7 +23,7 @@ table(`CREATE TABLE mall_deliveries (
   is_confirm INTEGER NOT NULL DEFAULT 0, received_at TEXT NOT NULL DEFAULT '', UNIQUE (order_id, number)
 );`);
 
-/** Plans all of them, also anew. */
+/** Plans the deliveries of an order, in place of an earlier plan. */
 export function planDeliveries(order_id: number, days: string[]) {
   run('DELETE FROM mall_deliveries WHERE order_id = ?', order_id);
   days.forEach((day, at) => insert('mall_deliveries', { order_id, number: at + 1, day }));
@@ -32,14 +32,14 @@ export function planDeliveries(order_id: number, days: string[]) {
 export const deliveriesOf = (order: number) =>
   rows<DeliveryRow>('SELECT * FROM mall_deliveries WHERE order_id = ? ORDER BY number', order);
 
-/** The one that leaves next. */
+/** The next delivery to be sent. */
 export const nextDelivery = (order: number) =>
   row<DeliveryRow>(
     'SELECT * FROM mall_deliveries WHERE order_id = ? AND is_send = 0 AND is_delay = 0 ORDER BY number',
     order,
   );
 
-/** A delivery has left, or has come; answers whether it was the last one. */
+/** Marks a delivery as sent or received; answers whether it was the last one of its order. */
 export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'is_confirm') {
   const at = step === 'is_confirm' ? timeChange(Date.now()) : '';
   run(
@@ -50,8 +50,8 @@ export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'i
   return !row(`SELECT 1 FROM mall_deliveries WHERE order_id = ? AND ${step} = 0 AND is_delay = 0`, order_id);
 }
 
-/** Once the next one leaves, those before count as received, whether or not the buyer has said so. */
-export const receiveBefore = ({ order_id, number }: DeliveryRow, at: number) =>
+/** Marks all deliveries before this one as received, for buyers who haven't confirmed them. */
+export const receiveEarlierDeliveries = ({ order_id, number }: DeliveryRow, at: number) =>
   run(
     `UPDATE mall_deliveries SET is_confirm = 1, received_at = ?
      WHERE order_id = ? AND number < ? AND is_send = 1 AND is_confirm = 0`,
@@ -60,14 +60,17 @@ export const receiveBefore = ({ order_id, number }: DeliveryRow, at: number) =>
     number,
   );
 
-/** One isn't sent on its day, and one more comes at the end. */
+/** Puts a delivery off, and adds another one at the end, on `day`. */
 export function putOff({ id, order_id }: DeliveryRow, is_delay: 1 | 4, day: string) {
   run('UPDATE mall_deliveries SET is_delay = ? WHERE id = ?', is_delay, id);
   const { number } = deliveriesOf(order_id).at(-1)!;
   insert('mall_deliveries', { order_id, number: number + 1, day });
 }
 
-/** It is sent on its day after all, and the last one isn't needed; nor is one that would be put off to nothing. */
+/**
+ * Undoes a postponement: the delivery is sent on its day, and the last one is deleted. So are deliveries before that
+ * which were put off, as they would now come last.
+ */
 export function putBack({ id, order_id }: DeliveryRow) {
   run('UPDATE mall_deliveries SET is_delay = 0 WHERE id = ?', id);
   const all = deliveriesOf(order_id);

@@ -22,7 +22,7 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-/** Buys something for this price, and picks it up. */
+/** Buys something for `cents`, and picks it up. */
 async function buy(cents: number) {
   run('UPDATE mall_attrs SET price = ? WHERE id = ?', cents, ours.id);
   mallMoney.change(me.id, cents, '余额充值');
@@ -37,7 +37,7 @@ async function giveBack(refund_price: string) {
   endRefund(id);
 }
 
-/** What a sack of rice costs, wherever that is shown. */
+/** The prices of a sack of rice on all pages that show it; a single one if they agree. */
 async function riceCosts() {
   const { goods } = await me.askMall(goodsDetail, { id: rice.goods });
   const { list } = await me.askMall(goodsList, { page: 1, size: 1, keyword: goods.name });
@@ -54,13 +54,13 @@ async function riceCosts() {
 }
 const center = (): Promise<MemberCenter> => me.askMall(memberCenter, undefined);
 
-test('what is bought and stays raises the level, which makes the next order cheaper', async () => {
+test('orders that aren’t refunded raise the level, which makes the next order cheaper', async () => {
   await me.askMall(addToMallCart, { goods_id: rice.goods, attr: rice.id, num: 1 });
   expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
   await buy(499_99);
   finishOrder(me.last());
   expect([levelOf(me), await riceCosts()]).toEqual([0, '60.00']);
-  // As long as the money can come back it doesn't count, and what has come back never does.
+  // Orders count after the after-sales period, less their refunds.
   await buy(500_01);
   expect(levelOf(me)).toBe(0);
   await giveBack('0.01');
@@ -75,7 +75,7 @@ test('what is bought and stays raises the level, which makes the next order chea
   expect([levelOf(me), await riceCosts()]).toEqual([2, '57.00']);
 });
 
-test('a level that was given stays, whatever is bought or given back', async () => {
+test('a level that was given stays, whatever is bought or refunded', async () => {
   giveLevel(me.id, 1);
   await buy(1000_00);
   finishOrder(me.last());
@@ -92,7 +92,7 @@ test('a level that was given stays, whatever is bought or given back', async () 
   expect(levelOf(other)).toBe(3);
 });
 
-test('somebody who has bought nothing finds all levels, and the way to the first', async () => {
+test('a user who has bought nothing sees all levels, and what the first one takes', async () => {
   me = { ...me, ...person(demo.owner) };
   const { list, ...mine } = await center();
   expect(mine).toMatchObject({

@@ -8,7 +8,7 @@ import { levelFor, LEVELS, memberPrice, type MemberLevel } from '@/resources/mal
 const rules =
   '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
 
-/** From which level on people have them. */
+/** The rights of members: the lowest level that has each, its icon, title and text. */
 const rights = [
   [1, 'coupon', '专享优惠券', '会员中心有您的专享券，领取后可用'],
   [1, 'birthday', '生日礼物', '生日当月到门店报手机号，领份礼物'],
@@ -40,8 +40,8 @@ export const memberLevels = LEVELS.map(([name, look, discount, money], at): Memb
 });
 
 /**
- * A partner sells for the mall, and can't buy what it subsidises; an admin runs the mall itself. A `level` that was given
- * stays.
+ * `level` was given by an activity, and stays. `partner` sells for the mall, and can't buy what the mall subsidises.
+ * `admin` runs the mall.
  */
 table(
   `CREATE TABLE mall_members (
@@ -72,7 +72,7 @@ join({
 const memberOf = ({ id }: Pick<AccountRow, 'id'>) =>
   row<{ level: number; partner: 0 | 1; admin: 0 | 1 }>('SELECT * FROM mall_members WHERE account = ?', id);
 
-/** The one that was given, or the one that was bought for, whichever is higher; 0 for those without a level. */
+/** The user's level: the one given or the one earned by spending, whichever is higher; 0 for those without a level. */
 export const levelOf = (user?: Pick<AccountRow, 'id'>) =>
   user ? Math.max(memberOf(user)?.level ?? 0, levelFor(memberLevels, spentBy(user.id))) : 0;
 
@@ -80,7 +80,7 @@ export const isPartner = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memb
 
 export const isAdmin = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.admin);
 
-/** Somebody has at least this level from now on. */
+/** Raises the user's level to at least `level`. */
 export const giveLevel = (account: number, level: number) =>
   run(
     `INSERT INTO mall_members (account, level) VALUES (?, ?)
@@ -89,14 +89,14 @@ export const giveLevel = (account: number, level: number) =>
     level,
   );
 
-/** What goods cost this person as a member. Who isn't one yet sees the price of the first level, and doesn't get it. */
+/** Member prices of this user, in cents. Users without a level see the price of the first level, but don't pay it. */
 export function memberPricesOf(user?: AccountRow) {
   const level = levelOf(user);
-  const rate = memberLevels[Math.max(level, 1) - 1]!;
+  const priceLevel = memberLevels[Math.max(level, 1) - 1]!;
   return {
     isMember: level > 0,
     pays: ({ member }: Pick<GoodsRow, 'member'>, cents: number) =>
-      member ? memberPrice(cents, rate) : cents,
+      member ? memberPrice(cents, priceLevel) : cents,
   };
 }
 
@@ -106,5 +106,5 @@ export function identityOf(user: AccountRow) {
   return { member_level, level_name: level?.name ?? '普通会员', member_pic_url: level?.pic_url ?? '' };
 }
 
-/** As others read somebody's name: "林**" */
+/** A name as other users see it: "林**" */
 export const masked = (name: string) => `${[...name][0] ?? ''}**`;

@@ -1,20 +1,30 @@
 import { findOrder, type OrderRow } from './orderRecords';
 
-/**
- * What becomes of an order. "toSend": the shop's turn has come, also after an application that has come to nothing.
- * "paid": the money is there, which for cash is later. "codeShown": its buyer stands at the
- * counter. "callOff": the buyer wants the money for all of it. "refunded": some of it has gone back. "refund": an application for a
- * line has come to where the shop's turn is; `about` is its id.
- */
+/** Steps of an order to which other modules react. */
 type OrderEvent =
-  'toSend' | 'paid' | 'sent' | 'codeShown' | 'received' | 'finished' | 'callOff' | 'refunded' | 'refund';
+  /** The shop can send the order, also after a refund application was refused or withdrawn. */
+  | 'toSend'
+  /** The money has arrived; cash on delivery arrives after "toSend". */
+  | 'paid'
+  | 'sent'
+  /** The buyer shows the order's code at the counter. */
+  | 'codeShown'
+  | 'received'
+  | 'finished'
+  /** The buyer asks to cancel the whole order. */
+  | 'callOff'
+  /** Some or all of the money was refunded. */
+  | 'refunded'
+  /** The shop has to act on a refund application for one line; `about` is the application's id. */
+  | 'refund';
 
-type Follow = (order: OrderRow, about: number) => void;
-const followers = new Map<OrderEvent, Follow[]>();
+type Handler = (order: OrderRow, about: number) => void;
+const handlers = new Map<OrderEvent, Handler[]>();
 
-/** What else follows from it; it is part of the same transaction. */
-export const onOrder = (event: OrderEvent, follow: Follow) =>
-  void followers.set(event, [...(followers.get(event) ?? []), follow]);
+/** Runs `follow` on each such event of any order, in the same transaction. */
+export const onOrder = (event: OrderEvent, follow: Handler) =>
+  void handlers.set(event, [...(handlers.get(event) ?? []), follow]);
 
+/** Runs all that was registered by `onOrder` for an event. */
 export const tell = (event: OrderEvent, order: number, about = 0) =>
-  followers.get(event)?.forEach((follow) => follow(findOrder(order)!, about));
+  handlers.get(event)?.forEach((follow) => follow(findOrder(order)!, about));

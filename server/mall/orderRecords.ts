@@ -6,43 +6,45 @@ import { goodsInShort } from '@/resources/base/goodsInShort';
 import type { PreviewLine, SendType } from '@/resources/mall/orders/checkout';
 import type { OrderedGoods } from '@/resources/mall/orders/order';
 
-/** What was ordered of one shop. Its sums are in cents, and stay as they were when it was ordered. */
+/** An order: what a buyer has ordered of one shop. Its sums are in cents, and stay as they were when it was ordered. */
 export interface OrderRow {
   id: number;
-  /** What people read as its number. */
+  /** The order number that users read. */
   no: string;
   account: number;
   mch: number;
-  /** The sale in which all of it was sold; empty for ordinary goods, and for a mixture. */
+  /** The name of the sale in which all lines were sold; empty for ordinary goods, and for lines of several sales. */
   sign: string;
-  /** 1: in effect. */
+  /** 1: the order is in effect: it is paid, or is paid in cash on delivery. */
   status: 0 | 1;
-  /** 1: it is paid, and its sale has to start it before it can be sent. */
+  /**
+   * 1: the order is paid, but its sale has to start it before the shop can send it, such as a group that isn't full.
+   */
   waits: 0 | 1;
   is_pay: 0 | 1;
   /** 1: online. 2: cash on delivery. 3: from the balance. */
   pay_type: 1 | 2 | 3;
-  /** By which it was paid, or accepted. */
+  /** The payment by which the order was paid, or accepted for cash on delivery. */
   payment: number | null;
-  /** 1: all of it is sent, or handed over. */
+  /** 1: all goods are sent, or handed over. */
   is_send: 0 | 1;
   is_confirm: 0 | 1;
-  /** Empty until then. */
+  /** Empty until the order is received. */
   received_at: string;
-  /** 1: nothing can be given back any more. */
+  /** 1: the after-sales period is over: nothing can be returned any more. */
   is_sale: 0 | 1;
-  /** 1: it was sent, and all of it has gone back, or all of its money. The freight stays with the shop. */
+  /** 1: the order was sent, and all its goods or all their money went back. The shop keeps the freight. */
   returned: 0 | 1;
   commented: 0 | 1;
-  /** 1: closed. 2: the buyer wants to call it off, for what `cancel_data` says. */
+  /** 1: closed. 2: the buyer asks to cancel the order, for the reasons in `cancel_data`. */
   cancel_status: 0 | 1 | 2;
   cancel_data: string;
-  /** When they asked for that; empty until then. */
+  /** When the buyer asked to cancel; empty until then. */
   cancel_asked_at: string;
   created_at: string;
   /**
-   * What the goods cost everybody, what comes off for members, by the three discounts, and by the shop's own hand: below
-   * 0 that has made it dearer.
+   * The price of the goods for everybody (`original`), and what comes off it: for members, by promotion, coupon and
+   * points, and by the shop's own change (`back`, below 0 if the shop has raised the price).
    */
   original: number;
   member: number;
@@ -52,56 +54,63 @@ export interface OrderRow {
   back: number;
   freight: number;
   total: number;
-  /** All the mall's points that it has taken, with those that were asked beside the money. */
+  /**
+   * All points of the mall that the order took: those that came off the price (`points`), and those asked beside the
+   * money.
+   */
   integral: number;
-  /** What cards that came with it are worth, and no refund was large enough for yet. */
+  /** The value of cards that came with the order, as far as no refund was large enough yet to deduct it. */
   owes: number;
-  /** Empty where nothing is handed over. */
+  /** Empty if nothing is handed over, as with codes. */
   send_type: SendType | '';
-  /** The store where it is picked up. */
+  /** The store where the buyer picks the order up. */
   store: number | null;
-  /** Who gets it and where, as it was when it was ordered. */
+  /** The receiver and the address, as they were when the order was placed. */
   name: string;
   mobile: string;
   address: string;
-  /** Where that is on the map, as far as a rider has to know it. */
+  /** The position of the address, if a rider delivers. */
   latitude: number | null;
   longitude: number | null;
-  /** The official code of the county where it goes, or is picked up; null where nothing is handed over. */
+  /**
+   * The official code of the county to which the order is sent, or where it is picked up; null if nothing is handed
+   * over.
+   */
   region: number | null;
   remark: string;
-  /** The shop's note; its buyer never reads it. */
+  /** The shop's own note; the buyer never reads it. */
   seller_remark: string;
   /** As JSON: the answers to the shop's form, and what the sale keeps. */
   order_form: string;
   plugin_data: string;
 }
 
+/** A line of an order: some pieces of one kind of goods. */
 export interface LineRow {
   id: number;
   order_id: number;
-  /** Its sale, and what it carries for that, as JSON. */
+  /** The name of the line's sale, and the sale's own data, as JSON. */
   sign: string;
   own: string;
   goods: number;
   attr: number;
   num: number;
-  /** The goods as they were, as JSON. */
+  /** The goods as they were when ordered, as JSON. */
   goods_info: string;
-  /** What it cost, what came off it, and what is paid for it, in cents; and the points beside that. */
+  /** In cents: the price, what came off it, and what was paid. `integral` are points paid beside the money. */
   cost: number;
   reduced: number;
   coupon: number;
   points: number;
   paid: number;
   integral: number;
-  /** The pieces that went back without an application, and what was paid for them. */
+  /** The pieces that went back without a refund application, and the cents paid for them. */
   gone: number;
   gone_paid: number;
-  /** What buying it has brought, and what of that has not gone back: points, and cents on the balance. */
+  /** Rewards for buying the line, less what was taken back: points, and cents on the balance. */
   gift_points: number;
   gift_balance: number;
-  /** The form that it was ordered with, and its answers as JSON. */
+  /** The form of the goods that the buyer filled in, and the answers as JSON. */
   form_id: number;
   form_data: string;
 }
@@ -151,18 +160,18 @@ table(
 export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
   all.reduce((sum, one) => sum + of(one), start);
 
-/** Nothing more becomes of it, for its buyer and its office. */
+/** Whether an order is closed or completely returned: neither buyer nor office can do anything with it. */
 export const isOver = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
-/** The same for queries of orders. */
+/** Condition in SQL for orders that are closed or completely returned. */
 export const over = '(cancel_status = 1 OR returned = 1)';
-/** For queries: orders that count as sold. */
+/** Condition in SQL for orders that count as sold. */
 export const sold = 'is_pay = 1 AND cancel_status <> 1';
-/** And those that still wait for their money; what is paid at the door doesn't. */
-export const unpaid = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
+/** Condition in SQL for orders that wait for their payment; those with cash on delivery don't. */
+export const UNPAID_SQL = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM mall_orders WHERE id = ?', id);
 
-/** Whose order it is; those of others are nobody's. */
+/** The user's own order; refuses those of other users. */
 export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
   const order = findOrder(id);
   if (order?.account !== account) throw new Refusal('订单不存在', 404);
@@ -172,8 +181,8 @@ export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
 export const linesOf = (order: number) =>
   rows<LineRow>('SELECT * FROM mall_order_lines WHERE order_id = ? ORDER BY id', order);
 
-/** What tells some orders from the rest. */
-export const goodsText = (orders: number[]) =>
+/** Names the goods of some orders in short. */
+export const goodsSummary = (orders: number[]) =>
   goodsInShort(
     rows(
       `SELECT goods_info ->> 'name' AS name, num FROM mall_order_lines
@@ -182,15 +191,21 @@ export const goodsText = (orders: number[]) =>
     ),
   );
 
-/** Some pieces of a line count as sold, or no longer. What was given or won has been bought by somebody else. */
+/**
+ * Adds `num` pieces to the number sold of the line's goods, or takes them off if below 0. Lines that cost nothing, such
+ * as gifts, were counted with the order that paid for them.
+ */
 export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>
   (cost || integral) && run('UPDATE mall_goods SET sold = max(0, sold + ?) WHERE id = ?', num, goods);
 
-/** What some pieces of a line have of something that belongs to all: counted from the first, so no cent is lost. */
-export const partOf = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
+/**
+ * The share that the first `pieces` of a line have in a sum of the whole line. The share of later pieces is the
+ * difference of two such shares: so no cent is lost by rounding.
+ */
+export const shareOfFirst = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
   Math.round((all * pieces) / num);
 
-/** What was paid for an order so far, or before there was one; cash that is still to come isn't. */
+/** Cents paid for an order so far, also before it was placed; not cash that is still to be collected. */
 export const paidFor = (order: number) =>
   row<{ cents: number }>(
     `SELECT coalesce(sum(cents), 0) AS cents FROM mall_order_money AS money JOIN mall_orders ON id = order_id
@@ -198,7 +213,7 @@ export const paidFor = (order: number) =>
     order,
   )!.cents;
 
-/** The goods of a line, as they were when they were ordered. */
+/** The goods of a line, as they were when ordered. */
 export function orderedGoods({ goods_info, num, cost, integral }: LineRow): Required<OrderedGoods> {
   const { cover_pic, goods_attr, ...goods } = JSON.parse(goods_info) as PreviewLine & { page_url: string };
   return {
@@ -213,8 +228,8 @@ export function orderedGoods({ goods_info, num, cost, integral }: LineRow): Requ
   };
 }
 
-/** What of that has come back, in cents. */
-export const returnedFor = (order: number) =>
+/** Cents refunded for an order so far. */
+export const refundedFor = (order: number) =>
   row<{ cents: number }>(
     'SELECT coalesce(sum(back), 0) AS cents FROM mall_order_money WHERE order_id = ?',
     order,

@@ -1,12 +1,15 @@
 import { uploadedPath } from '../base/upload';
 import { isFiles, type FormItem, type FormValues } from '@/resources/mall/pages/formField';
 
-/** Pictures and videos that were uploaded here, each where it belongs; nobody's form leads elsewhere. */
+/**
+ * Empties the file fields of a form that don't hold what they ask for, a picture or a video uploaded to this server: so
+ * no form links to other sites.
+ */
 export function ownFiles(items: FormItem[], values: FormValues) {
   items.forEach(({ id }, at) => {
     if (!isFiles(id)) return;
-    const said = (values[at] as string[] | undefined) ?? [];
-    values[at] = said.map((file) => {
+    const files = (values[at] as string[] | undefined) ?? [];
+    values[at] = files.map((file) => {
       const path = uploadedPath(file) ?? '';
       return path.endsWith('.mp4') === (id === 'uvideo') ? path : '';
     });

@@ -9,25 +9,28 @@ import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleModule } from '@/resources/mall/pages/template';
 
-type Said = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
+type GoodsNotes = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
 
-/** What a sale shows on the pages that the mall's operator puts together. */
-export interface Shown {
+/** A sale's part of a page that the mall's operator puts together. */
+export interface SaleModuleContent {
   goods: Counted[];
-  /** Until when they are in it. */
+  /** When the sale of these goods ends. */
   end: Date;
+  /** Further fields of each of the goods. */
   says?: (goods: Counted) => Partial<MallGoods>;
-  /** What its strip tells of the time. */
+  /** The times that the part's headline shows. */
   times: Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 }
 
-/** What somebody pays less for ordinary goods, and how that is called. */
+/** A user's reduced price for ordinary goods, and its name. */
 interface OwnPrice {
   name: string;
   pays(cents: number): number;
 }
 
-/** The groups of the user center's menu, in their order. What one has stands right under the menu's own title. */
+/**
+ * The groups of the user center's menu, in their order. `own` has no title: its entries stand right under the menu's.
+ */
 const groups = {
   own: undefined,
   sales: '我的活动',
@@ -42,47 +45,55 @@ interface MenuItem extends Entry {
 }
 
 /**
- * What pages and people hear of a sale, or of what else somebody can have in the mall. Each is a file in `plugins/`, which
- * answers its own calls, and joins in here with what the rest of the mall asks of all of them.
+ * What a sale, or another feature such as the paid member card, adds to the rest of the mall. Each is a file in
+ * `plugins/`, which answers its own calls and registers its additions here by `join`.
  */
 export interface Plugin {
-  /** What the page of some goods says of the sale. */
+  /** Its fields on the page of some goods. */
   goodsPage?(goods: Counted): Partial<GoodsDetail>;
-  /** What stands on goods wherever this person sees them; the person is looked up once for a whole list. */
+  /** Its fields on goods in lists. The user is looked up once for a whole list. */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
-  /** What the mall knows of a person. */
+  /** Its fields of the user's record. */
   person?(user: AccountRow): Partial<MallUser>;
-  /** What the menu of the user center has of it for this person, or for visitors. Each entry comes with its page. */
+  /** Its entries in the user center's menu, for a user or a visitor. */
   menu?(user?: AccountRow): MenuItem[];
   /** Its entry on top of "今日特惠", where each kind of sale has one. */
   deals?: Entry;
-  /** What the operator has set up of it, by its name. */
+  /** Its settings in the mall's configuration. */
   config?: Partial<MallConfig['plugin']>;
-  /** How it sells. */
+  /** The rules by which it sells. */
   sale?: Sale;
-  /** How many pieces of some goods somebody has had without an order of the mall: they count for the goods' own limit. */
+  /** How many pieces a user has had of some goods without an order of the mall; they count towards the goods' limit. */
   had?(account: number, goods: number): number;
-  /** What this person pays less for some goods. */
+  /** The user's reduced price for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
-  /** Why some goods of one order are brought to this person for nothing: "会员卡免运费"; nothing where they aren't. */
+  /** The reason why the user pays no freight for some goods of one order: "会员卡免运费"; undefined if freight is due. */
   freeDelivery?(user: AccountRow, goods: GoodsRow[]): string | undefined;
-  /** What comes off for whoever buys enough of some goods, in cents. */
+  /** The promotion that reduces the price of some goods by the amount bought, in cents. */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
-  /** Its part of a page, with so many goods at most. */
-  module?(most: number): Shown;
-  /** The name by which lists ask for its goods alone, the condition that these meet, and how a sale shows them. */
+  /** Its part of an operator's page, with at most `most` goods. */
+  module?(most: number): SaleModuleContent;
+  /**
+   * A list of its goods alone: the name by which pages ask for it, the condition in SQL, and how the goods are shown.
+   */
   list?: {
     name: string;
     where(): string;
     shown?(found: Counted[], user?: AccountRow): MallGoods[];
-    /** They aren't on the mall's shelf: no other list has them. */
+    /** These goods aren't on the mall's shelf: no other list shows them. */
     isApart?: true;
   };
-  /** A shop has deleted some goods, or kinds of them; none of that comes back. */
+  /** Is called when a shop has deleted some goods, or kinds of them, for good. */
   deleted?(goods: GoodsRow): void;
-  /** What runs now, in words, and the kinds of some goods that it needs: it ends once all of these are deleted. */
+  /**
+   * The running sale of some goods, if any: its description for the shop's office, and the ids of the kinds that it
+   * needs. It ends once all these kinds are deleted.
+   */
   runs?(goods: number): { words: string; kinds: number[] } | undefined;
-  /** The table that names the `goods` which stand among all others just to be ordered: cards, forms. */
+  /**
+   * Some records, such as cards and forms, are also stored as goods, only so that they can be ordered. This is the
+   * table that names them in its column `goods`; no office sees them on its shelf.
+   */
   beside?: string;
 }
 
@@ -92,28 +103,29 @@ export function join(plugin: Plugin) {
   if (plugin.sale) addSale(plugin.sale);
 }
 
-const merge = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
+const mergeAll = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
 /**
- * What is said of some goods on their page: nothing of any sale where nobody can buy them. In a sale they have its price:
- * there no other one promises its own.
+ * The fields that sales add to the page of some goods; none if the goods can't be bought. On the page of one sale
+ * (`sign`) other sales add nothing, as their prices don't apply there.
  */
-export function saidOf(goods: Counted, sign: string): Said {
+export function saleNotesOf(goods: Counted, sign: string): GoodsNotes {
   const others = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
-  const said = others.map((plugin) => plugin.goodsPage?.(goods));
+  const notes = others.map((plugin) => plugin.goodsPage?.(goods));
   return {
-    ...merge(said),
-    plugin_extra: merge(said.map((one) => one?.plugin_extra)),
-    goods_activity: saleOf(sign).counts.reduction ? merge(said.map((one) => one?.goods_activity)) : {},
+    ...mergeAll(notes),
+    plugin_extra: mergeAll(notes.map((one) => one?.plugin_extra)),
+    goods_activity: saleOf(sign).counts.reduction ? mergeAll(notes.map((one) => one?.goods_activity)) : {},
   };
 }
 
 export function marksFor(user?: AccountRow) {
   const marks = plugins.map((plugin) => plugin.marks?.(user));
-  return (goods: GoodsRow) => merge(marks.map((one) => one?.(goods)));
+  return (goods: GoodsRow) => mergeAll(marks.map((one) => one?.(goods)));
 }
 
-export const knownOf = (user: AccountRow) => merge(plugins.map((plugin) => plugin.person?.(user)));
+export const userInfoFromPlugins = (user: AccountRow) =>
+  mergeAll(plugins.map((plugin) => plugin.person?.(user)));
 
 const byPlace = (one: Entry, other: Entry) => one.place - other.place;
 
@@ -132,7 +144,7 @@ export const dealEntries = () =>
     .sort(byPlace)
     .map((entry) => linkOf('/images/mall/home/to-', entry));
 
-export const pluginConfig = () => merge(plugins.map(({ config }) => config));
+export const pluginConfig = () => mergeAll(plugins.map(({ config }) => config));
 
 export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   for (const plugin of plugins) {
@@ -141,17 +153,17 @@ export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   }
 }
 
-export const hadElsewhere = (account: number, goods: number) =>
+export const piecesHadElsewhere = (account: number, goods: number) =>
   plugins.reduce((sum, { had }) => sum + (had?.(account, goods) ?? 0), 0);
 
-export function freeFor(user: AccountRow, goods: GoodsRow[]) {
+export function freeDeliveryReason(user: AccountRow, goods: GoodsRow[]) {
   for (const plugin of plugins) {
     const why = plugin.freeDelivery?.(user, goods);
     if (why) return why;
   }
 }
 
-/** The mall's promotion, for these goods in one order. */
+/** The mall's promotion for these goods in one order. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   for (const { reduction } of plugins) {
     const held = goods.map((one) => reduction?.holds(one) ?? false);
@@ -164,15 +176,17 @@ export const moduleOf = (sign: string, most: number) =>
 
 const listOf = (name: string) => plugins.find(({ list }) => list?.name === name)?.list;
 
-/** The condition for the goods of a sale; nothing meets that of a sale which isn't there. */
-export const goodsIn = (name: string) => listOf(name)?.where() ?? 'FALSE';
-/** How its lists show them, where they aren't ordinary ones. */
-export const shownIn = (name: string) => listOf(name)?.shown;
+/** The condition in SQL for the goods of a list; an unknown list has none. */
+export const listCondition = (name: string) => listOf(name)?.where() ?? 'FALSE';
+/** How a list shows its goods; undefined if it shows them as usual. */
+export const listRenderer = (name: string) => listOf(name)?.shown;
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
 export const runningWith = (goods: number) => plugins.flatMap((plugin) => plugin.runs?.(goods) ?? []);
 export const tellDeleted = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
 
-/** The condition for goods that an office puts on its shelf. */
+/**
+ * The condition in SQL for goods that an office sees on its shelf: not those that exist only to be ordered (`beside`).
+ */
 export const forShelves = () =>
   [
     'TRUE',

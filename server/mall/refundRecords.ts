@@ -1,31 +1,31 @@
 import { deliveriesOf } from './deliveries';
-import { findOrder, linesOf, partOf, sumOf, type LineRow } from './orderRecords';
+import { findOrder, linesOf, shareOfFirst, sumOf, type LineRow } from './orderRecords';
 import { saleOf, type Own } from './sale';
 import { row, rows, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
 
-/** Somebody asks something back for a line of an order. */
+/** A buyer's application for a refund, a return or an exchange, for one line of an order. */
 export interface RefundRow {
   id: number;
   order_id: number;
   line: number;
   type: RefundType;
-  /** 1: asked. 2: agreed to. 3: refused. 4: withdrawn. */
+  /** 1: applied for. 2: approved. 3: refused. 4: withdrawn. */
   status: number;
-  /** Nothing more follows. */
+  /** 1: the application is closed. */
   ended: 0 | 1;
   is_send: 0 | 1;
   is_confirm: 0 | 1;
   is_refund: 0 | 1;
   goods_status: string;
   cause: string;
-  /** What the buyer has asked for, what the office has made of it, and what of that has come back, in cents. */
+  /** In cents: what the buyer has asked for, what the office has approved, and what was refunded so far. */
   asked: number;
   price: number;
   refunded: number;
-  /** How many pieces are back with the shop. */
+  /** The number of pieces that the shop has back. */
   pieces: number;
   remark: string;
   mobile: string;
@@ -59,25 +59,30 @@ table(
 );
 
 /**
- * The application that stands in the way of another one for its line, and of all else that could be done with that. What
- * was withdrawn, refused, or ended with another piece doesn't.
+ * The open or refunded application of a line. With one, the buyer can't apply again for this line, nor do anything else
+ * with it. Withdrawn and refused ones don't count, nor exchanges that are completed.
  */
-export const refundOf = (line: number) =>
+export const activeRefundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
 
-/** For queries of lines as `sold`: how many pieces aren't back with the shop. */
+/** The number of a line's pieces that the shop doesn't have back; in SQL, for lines under the alias `sold`. */
 export const notBack = `(sold.num - sold.gone - (
   SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
 ))`;
-/** The same with their orders: how many the buyer has kept. */
-const stayed = `iif(cancel_status = 1, 0, ${notBack})`;
-export const hasStayed = `${stayed} > 0`;
+/**
+ * The number of a line's pieces that the buyer has kept; 0 if the order is closed. Needs `mall_orders` in the query.
+ */
+const KEPT_SQL = `iif(cancel_status = 1, 0, ${notBack})`;
+export const hasStayed = `${KEPT_SQL} > 0`;
 
-/** How many pieces of some goods somebody has ordered and kept; those of a sale with limits of its own count just there. */
+/**
+ * The number of pieces of some goods that a user has ordered and kept. Pieces of a sale with a limit of its own count
+ * only for that limit.
+ */
 export const boughtBy = (account: number, goods: number) =>
   sumOf(
     rows<{ sign: string; num: number }>(
-      `SELECT sold.sign, sum(${stayed}) AS num
+      `SELECT sold.sign, sum(${KEPT_SQL}) AS num
        FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND account = ? AND ${hasStayed} GROUP BY sold.sign`,
       goods,
@@ -86,11 +91,14 @@ export const boughtBy = (account: number, goods: number) =>
     ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
   );
 
-/** How many pieces of some goods are sold in a sale, by their kind, and haven't come back; `own` as lines carry it. */
+/**
+ * The number of pieces of some goods that were sold in a sale and not returned, by their kind; `own` is the sale's data
+ * on their lines.
+ */
 export const heldIn = (sign: string, own: Own, goods: number, account?: number) =>
   new Map(
     rows<{ attr: number; num: number }>(
-      `SELECT attr, sum(${stayed}) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
+      `SELECT attr, sum(${KEPT_SQL}) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
        WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${hasStayed}
        GROUP BY attr`,
       goods,
@@ -101,21 +109,21 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
   );
 
 /**
- * How many deliveries of what comes several times can go back, and of how many: not those that had come too long before
- * that was asked.
+ * For an order with several deliveries: how many there are (`all`), and how many can be returned (`some`). A delivery
+ * can't if it was received longer ago than the after-sales period, counted from the application.
  */
 export function returnableOf({ id, order_id }: LineRow) {
-  const refund = refundOf(id);
+  const refund = activeRefundOf(id);
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
-  // They keep their dates where the time of the order has stood still.
+  // While the after-sales period was halted, only the order's `received_at` was moved on, not those of its deliveries.
   const [last, received] = [all.at(-1)?.received_at, findOrder(order_id)!.received_at];
-  const stood = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
-  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales - stood;
-  const some = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
-  return { all: all.length, some: some.length };
+  const halted = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
+  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales - halted;
+  const returnable = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
+  return { all: all.length, some: returnable.length };
 }
 
-/** A sent order of which nothing is left with its buyer, goods or price, counts as closed. */
+/** Marks a sent order as returned once each line has all its pieces or all its money back. */
 export function closeReturned(order: number) {
   const isBack = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
@@ -127,37 +135,47 @@ export function closeReturned(order: number) {
     run('UPDATE mall_orders SET returned = 1 WHERE id = ?', order);
 }
 
-/** The lines of an order with what is still paid for each, and which part of it that is; none of a closed one. */
+/**
+ * The lines of a paid order, each with the cents that aren't refunded, and their share (`part`) in what was paid. Empty
+ * for a closed order.
+ */
 export function keptLines(order: number) {
   const { payment, cancel_status } = findOrder(order)!;
   if (!payment || cancel_status === 1) return [];
-  const given = rows<{ line: number; price: number }>(
+  const refunds = rows<{ line: number; price: number }>(
     'SELECT line, price FROM mall_refunds WHERE order_id = ? AND is_refund = 1',
     order,
   );
   return linesOf(order).map((line) => {
-    const back = given.find((refund) => refund.line === line.id)?.price;
+    const refunded = refunds.find((refund) => refund.line === line.id)?.price;
     const paid = line.paid - line.gone_paid;
-    return { line, paid: paid - (back ?? 0), part: back === undefined ? 1 : paid && 1 - back / paid };
+    return {
+      line,
+      paid: paid - (refunded ?? 0),
+      part: refunded === undefined ? 1 : paid && 1 - refunded / paid,
+    };
   });
 }
 
-/** Sums up something of an order's lines, of each as much as is still paid for it. */
+/** The sum of `of(line)` over an order's lines, each in proportion to what isn't refunded. */
 export const sumKept = (order: number, of: (line: LineRow) => number) =>
   sumOf(keptLines(order), ({ line, part }) =>
-    Math.round((of(line) - partOf(line, of(line), line.gone)) * part),
+    Math.round((of(line) - shareOfFirst(line, of(line), line.gone)) * part),
   );
 
-/** What an order has cost, less what was given back of it, in cents: for queries of orders. */
-export const spentOn = `(
+/** Cents that an order has cost less its refunds; in SQL, for queries of `mall_orders`. */
+export const SPENT_SQL = `(
   total - (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE order_id = mall_orders.id AND is_refund = 1)
   - (SELECT sum(gone_paid) FROM mall_order_lines WHERE order_id = mall_orders.id)
 )`;
 
-/** What somebody has spent on orders that are over: until then the money can go back, and that paid at a counter after it. */
+/**
+ * Cents that a user has spent on orders whose after-sales period is over. Refunds made after that, as at a counter, are
+ * deducted.
+ */
 export const spentBy = (account: number) =>
   row<{ spent: number }>(
-    `SELECT coalesce(sum(${spentOn}), 0) AS spent FROM mall_orders
+    `SELECT coalesce(sum(${SPENT_SQL}), 0) AS spent FROM mall_orders
      WHERE account = ? AND is_sale = 1 AND cancel_status <> 1`,
     account,
   )!.spent;

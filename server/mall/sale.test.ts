@@ -43,7 +43,7 @@ import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/order
 import { shares } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
 
-/** Sales made up to try what the mall offers to all of them. */
+/** Registers a made-up sale, to test what the mall offers to all sales. */
 function begin(sign: string, how: Omit<Sale, 'sign' | 'counts'> & Partial<Pick<Sale, 'counts'>>) {
   join({ sale: { sign, counts: all, ...how } });
   sell(sign);
@@ -67,7 +67,7 @@ const line = () => linesOf(me.last())[0]!;
 const backOf = (payment: number) =>
   rows<{ cents: number }>('SELECT cents FROM refunds WHERE payment = ?', payment).map(({ cents }) => cents);
 
-test('a prize is used up, and its piece was put aside for it before there was an order', async () => {
+test('an order uses up a prize, whose piece was taken from the stock before', async () => {
   let prizes = 1;
   putAside(ours.id, 1);
   begin('prize', {
@@ -91,7 +91,7 @@ test('a prize is used up, and its piece was put aside for it before there was an
   expect(left(ours)).toBe(3);
 });
 
-test('a group starts with its last payment; who comes too late has paid nothing, and what never starts goes back', async () => {
+test('a group starts with its last payment; a late buyer pays nothing, and a group that never starts is refunded', async () => {
   const seats = 2;
   const paid = () =>
     rows<OrderRow>(`SELECT * FROM mall_orders WHERE sign = 'seats' AND is_pay = 1 AND cancel_status = 0`);
@@ -115,7 +115,7 @@ test('a group starts with its last payment; who comes too late has paid nothing,
   for (const call of [callOff, cancelOrder, confirmOrder])
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
-  // Its time is over, and nobody came.
+  // The group's time is over without a second buyer.
   await often(async () => dropOrder(me.last()));
   expect(me.has()).toEqual({ ...before, orders: 1 });
 
@@ -129,7 +129,7 @@ test('a group starts with its last payment; who comes too late has paid nothing,
   expect(friend.has().money).toBe(purse);
 });
 
-test('a deposit from before the order is part of its money, and goes back by its own road', async () => {
+test('a deposit paid before the order is part of its money, and is refunded the way it was paid', async () => {
   const deposit = newPayment({ account: me.id, kind: 'deposit', title: '定金', amount: 20_00 });
   alipayOrder(deposit);
   settle(deposit, 'alipay');
@@ -139,7 +139,7 @@ test('a deposit from before the order is part of its money, and goes back by its
   });
   const before = me.has();
   const list = [me.shop(ours, 2, { send_type: 'offline' })];
-  // Twice 33.33, of which a deposit of 10 counts for 30.
+  // Twice 33.33, with deposits of 10 that each count for 30.
   expect((await me.preview(list, {}, 'rest')).total_price).toBe('6.66');
   await me.order(list, {}, 'rest');
   closeOrder(me.last());
@@ -152,7 +152,7 @@ test('a deposit from before the order is part of its money, and goes back by its
   expect([me.has(), backOf(deposit.id)]).toEqual([{ ...before, orders: 2 }, [20_00]]);
 });
 
-test('of what was paid for others, pieces go back one by one, and together they are exactly what was paid', async () => {
+test('pieces of a present are refunded one by one, and add up to exactly what was paid', async () => {
   begin('present', {
     paid: () => 'stays',
     without: ['callOff', 'returns', 'reviews'],
@@ -175,7 +175,7 @@ test('of what was paid for others, pieces go back one by one, and together they 
   expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
   expect(finished).not.toContain(me.last());
 
-  // What somebody keeps of it is over when the sale says so.
+  // The sale itself finishes the order for the pieces that were kept.
   await me.pay(await me.order([me.shop(ours, 3)], {}, 'present'));
   giveBackPieces(line(), 1);
   startOrder(me.last());
@@ -185,7 +185,7 @@ test('of what was paid for others, pieces go back one by one, and together they 
   expect(finished).toContain(me.last());
 });
 
-test('pieces that go back take along what buying them has brought, once; what is won brings nothing', async () => {
+test('refunded pieces take their rewards back once; prizes bring none', async () => {
   const award = (brings: object) =>
     run('UPDATE mall_goods SET award = ? WHERE id = ?', JSON.stringify(brings), ours.goods);
   award({ integral: 10, balance: 1_00 });
@@ -205,7 +205,7 @@ test('pieces that go back take along what buying them has brought, once; what is
   award({});
 });
 
-test('who thinks better of calling off what still waits has it sent once it starts', async () => {
+test('an order whose cancellation is withdrawn while it waits is sent once it starts', async () => {
   begin('captain', { paid: () => 'stays', says: () => ({ status_text: '待成团' }) });
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'captain'));
   await me.askMall(callOff, { id: me.last(), ...unwanted });
@@ -219,7 +219,7 @@ test('who thinks better of calling off what still waits has it sent once it star
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('商品还没有备好，暂时不能提货');
 });
 
-test('each piece that goes back takes its own part of what came with it along, and nothing goes back twice', async () => {
+test('each refunded piece takes back its own part of the rewards, and nothing is refunded twice', async () => {
   begin('kept', { paid: () => 'stays' });
   const basket = stock('年货礼篮', 100_01);
   const wealth = () => me.has().money + me.has().points;
@@ -232,7 +232,7 @@ test('each piece that goes back takes its own part of what came with it along, a
   expect([wealth(), left(basket)]).toEqual([before, 3]);
   expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
 
-  // With the last of them the freight and the coupon are back as well.
+  // With the last pieces, the freight and the coupon are returned, too.
   const had = me.has();
   await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })], {}, 'kept'));
   for (const num of [1, 2]) giveBackPieces(line(), num);
@@ -249,7 +249,7 @@ test('each piece that goes back takes its own part of what came with it along, a
   expect([wealth(), left(basket)]).toEqual([before, 3]);
 });
 
-test('points with money, a price for any three, and one for all pieces together are the same everywhere', async () => {
+test('prices with points, for a set of three, and for all pieces together are the same on all pages', async () => {
   begin('inPoints', {
     offer: (wanted) => wanted.map(({ num }) => ({ cents: 5_00 * num, integral: 100 * num })),
   });
@@ -268,7 +268,7 @@ test('points with money, a price for any three, and one for all pieces together 
   twice.goods_list.push(...me.shop(ours, 2).goods_list);
   expect(await me.submit([twice], {}, 'scarce')).toMatch(/库存不足$/);
 
-  // The price of a set is spread over its pieces by what they cost, so that one of them can go back.
+  // The price of a set is shared out among its pieces, so that a single one can be refunded.
   begin('anyThree', {
     offer(wanted) {
       const each = shares(
@@ -307,7 +307,7 @@ test('points with money, a price for any three, and one for all pieces together 
   expect((await me.preview([all])).total_price).toBe('89.99');
 });
 
-test('what one person may have counts over all sales together, but for those with a limit of their own', async () => {
+test('the limit for a user counts over all sales, except those with a limit of their own', async () => {
   begin('dear', { offer: (wanted) => wanted.map(({ num }) => ({ cents: 50_00 * num })) });
   begin('oneEach', {
     replaces: ['most'],
@@ -325,7 +325,7 @@ test('what one person may have counts over all sales together, but for those wit
   run('UPDATE mall_goods SET most = 0 WHERE id = ?', ours.goods);
 });
 
-test('what comes three times is chosen by line, sent day by day and received one by one', async () => {
+test('an order with three deliveries is sent day by day and received one by one', async () => {
   begin('byWeek', {
     own: v.object({ first: v.pipe(v.number(), v.minValue(1)) }),
     offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: usual * num * 3 })),
@@ -362,7 +362,7 @@ test('what comes three times is chosen by line, sent day by day and received one
   ]);
 });
 
-test('a reservation is had at its own stores, and freight can depend on who buys', async () => {
+test('a reservation is used at its own stores, and the freight can depend on the buyer', async () => {
   const [near, far] = storesNear(undefined, 0);
   begin('visit', { delivery: () => ({ ways: ['offline'], stores: [far!.id] }) });
   const at = (store_id: number) => [me.shop(ours, 1, { store_id })];
@@ -380,7 +380,7 @@ test('a reservation is had at its own stores, and freight can depend on who buys
   expect([await freight(me), await freight(await newBuyer())]).toEqual(['0.00', '8.00']);
 });
 
-test('the shop changes the price of an order that waits for its money, and refunds follow', async () => {
+test('the shop changes the price of an unpaid order, and refunds follow the new one', async () => {
   const before = me.has();
   const payment = await me.order([me.shop(ours, 3)]);
   changePrice(me.last(), { goods: 80_00, freight: 0 });
@@ -397,13 +397,13 @@ test('the shop changes the price of an order that waits for its money, and refun
   expect(me.has().money).toBe(before.money);
 });
 
-test('every paid order ends, once, whoever forgets about it', async () => {
+test('every paid order is finished once, even if the buyer or the shop does nothing', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   const sent = me.last();
   sleep(15 * settings.operatorDelay + settings.afterSales);
   expect(findOrder(sent)).toMatchObject({ is_confirm: 1, is_sale: 0 });
-  // A return that was agreed to and is never sent keeps nothing open.
+  // An approved return that is never sent doesn't keep the order open.
   const form = { ...unwanted, type: 1, goods_status: '', refund_price: '1.00' } as const;
   await me.askMall(applyForRefund, { ...form, id: linesOf(sent)[0]!.id });
   officeWorks();

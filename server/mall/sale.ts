@@ -1,5 +1,5 @@
 import type * as v from 'valibot';
-import type { Held } from './people/coupon';
+import type { HeldCoupon } from './people/coupon';
 import type { GoodsRow } from './goods/goods';
 import type { Line } from './orders/checkoutLines';
 import type { LineRow, OrderRow } from './orderRecords';
@@ -10,116 +10,127 @@ import type { PeriodInFull } from '@/resources/mall/orders/period';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
-/** What a line carries for its sale, beside goods and number: an hour, a day of delivery. */
+/** A sale's own data on a line of a cart or an order, such as an hour or a day of delivery. */
 export type Own = Record<string, unknown>;
 
-/** Who buys, and what the sale has put into the order beside its lines, as it came; both are missing for visitors. */
+/**
+ * The buyer, and the fields that the sale's page has sent with the order (`entry`), unchecked. Visitors have neither.
+ */
 export interface Buyer {
   user?: AccountRow;
   entry?: Record<string, unknown>;
 }
 
-/** Some pieces of one kind that somebody wants. */
+/** Pieces of one kind that a buyer wants to order. */
 export interface Wanted {
   goods: GoodsRow;
-  /** The kind. */
+  /** The id of the kind. */
   attr: number;
   num: number;
-  /** What a piece costs everybody outside of sales, in cents; what is booked by the day (`form-goods`) costs more. */
+  /**
+   * The price of a piece outside of sales, in cents, without the buyer's discounts; what is booked by the day
+   * (`form-goods`) costs more.
+   */
   usual: number;
   own: Own;
 }
 
-/** What a sale says to that. */
+/** A sale's price and limits for `Wanted` pieces. */
 export interface Offer {
-  /** What all these pieces cost, in cents, and the mall's points beside that. */
+  /** The price of all these pieces in cents, and the mall's points to be paid beside it. */
   cents: number;
-  /** What members pay, where that isn't their usual share of each piece: as where some pieces are free. */
+  /** The price for members, if it isn't the usual percentage of each piece: for instance if some pieces are free. */
   member?: number;
   integral?: number;
-  /** How many times all of it comes. */
+  /** The number of deliveries, each with all pieces. */
   times?: number;
-  /** It was agreed on before, and holds whatever the goods cost by now. */
+  /** The price was agreed on before, and holds even if the goods have become cheaper. */
   agreed?: true;
-  /** How many pieces the sale has left of this kind; it can have fewer than the stock. */
+  /** The number of pieces that the sale has left of this kind; it can be lower than the stock. */
   left?: number;
-  /** How many of these goods one person can have in it, and how many this one still can; such a sale replaces 'most'. */
+  /**
+   * The most pieces of these goods that a user can buy in the sale, and how many this user still can. Such a sale
+   * replaces 'most'.
+   */
   limit?: { most: number; rest: number };
-  /** How many of them, of whichever kinds, it takes to order any. */
+  /** The fewest pieces, of all kinds together, that a buyer has to order. */
   least?: number;
-  /** It is still to come: they can wait in the cart, and nobody can buy them yet. */
+  /** When the sale begins. Until then the goods can wait in the cart, and can't be bought. */
   begins?: Date;
-  /** What is said here holds until then. */
+  /** When this offer ends or changes. */
   ends?: Date;
-  /** What was chosen, where that isn't a kind of the goods. */
+  /** The chosen options, if they aren't a kind of the goods. */
   options?: PreviewLine['attr_list'];
 }
 
-/** What else makes an order cheaper, and whether it can be paid at the door. */
+/** Which discounts apply beside the sale's own price, and whether cash on delivery (`atDoor`) is possible. */
 export interface Counts {
   member: boolean;
   /** The discount of the paid member card. */
   card: boolean;
   reduction: boolean;
-  /** 'own': just those that are for this sale alone, and count in no other. */
-  coupon: boolean | 'own' | ((coupon: Held) => boolean);
+  /** 'own': only coupons that are for this sale alone. */
+  coupon: boolean | 'own' | ((coupon: HeldCoupon) => boolean);
   points: boolean;
   atDoor: boolean;
 }
 
 /**
- * In cents; or from what is usual for goods of such a price, in the way that the buyer has chosen. `others` is what
- * everybody pays for them outside of sales.
+ * The freight in cents; or a function that computes it. That is given `usual`: the usual freight of goods worth
+ * `cents`, by the chosen way of delivery. `others` is their price for everybody outside of sales.
  */
 export type Freight = number | ((usual: (cents: number, others?: number) => number) => number);
 
-/** Some lines of one shop's order that are sold in one sale. */
+/** The lines of one shop's order that are sold in one sale. */
 export interface Sold extends Buyer {
   user: AccountRow;
   lines: Line[];
   entry: Record<string, unknown>;
 }
 
-/** The limits that goods have by themselves. */
+/** The usual limits of goods, which a sale can replace. */
 type Limit =
   'on the shelf' | 'opening hours' | 'priced' | 'for everybody' | 'start of sale' | 'least' | 'most';
 
 /**
- * How a sale sells. What it leaves out is as for ordinary goods. All that changes records belongs to the transaction in
- * which it is called.
+ * The rules of a sale. Rules that it doesn't set are those of ordinary goods. Functions that change records are called
+ * within a transaction.
  */
 export interface Sale {
-  /** The name that it has on goods, cart lines and orders. */
+  /** The sale's name on goods, cart lines and orders. */
   sign: string;
   /**
-   * Its page about some goods, by their id and their shop's; usually `plugins/SIGN/goods/goods`. `entry` is what it has
-   * put into the order, where that is what asks.
+   * The path of the sale's page for some goods, by their id and their shop's; usually `plugins/SIGN/goods/goods`.
+   * `entry` is given if the path is for an order's line.
    */
   pageOf?(goods: number, mch: number, entry?: Buyer['entry']): string;
-  /** What it says of its goods, wherever they are shown in it: in lists, on their page, in the cart. */
+  /** The sale's fields on its goods in lists, on their page and in the cart. */
   marks?(goods: GoodsRow): Partial<SaleMarks>;
-  /** Reads what a line carries for it. */
+  /** The schema of the sale's own data on a line. */
   own?: v.GenericSchema<unknown, Own>;
-  /** How many pieces a line is, where what the sale has put into the order says so. */
+  /** The number of pieces of a line, if the sale's fields of the order decide it. */
   num?(buyer: Buyer): number | undefined;
-  /** The usual limits that its own take the place of. */
+  /** The usual limits that the sale replaces with its own. */
   replaces?: Limit[];
   counts: Counts;
-  /** The sale that an order is in whose coupons are asked for by this name, where what it says tells another one. */
+  /** The name of the sale by whose rules coupons are looked up, if the sale's fields of the order tell another one. */
   soldAs?(entry: Record<string, unknown>): string | undefined;
-  /** What is said of the coupons that are for it alone: their kind, what they are good for, and where they are used. */
+  /**
+   * How coupons for this sale alone are described: their type, what they are good for, and the page where they are
+   * used.
+   */
   coupons?: { appoint_type: 4 | 5; content: string; page_url: string };
 
   /**
-   * What the pieces that are wanted together cost, of one kind or of different goods, each with its answer; none for what isn't in the sale, or not any
-   * more. Lists, pages, cart and order all ask here.
+   * The offers for pieces that are ordered together, in their order; undefined for those that aren't in the sale, or no
+   * longer. Lists, pages, cart and checkout all use it.
    */
   offer?(wanted: Wanted[], buyer: Buyer): (Offer | undefined)[];
-  /** Why this person can't buy these together now, in words. */
+  /** The reason why the user can't buy these lines together now, as a message. */
   whyNot?(sold: Sold): string | undefined;
   /**
-   * The ways in which they can be had, at which stores, and the freight; `asks` false: no form is filled in. `to` is who
-   * gets them, where the sale has asked for that before.
+   * The possible ways of delivery, stores for pickup, and freight. `asks: false`: the checkout shows no forms. `to` is
+   * the receiver, if the sale has asked for one before.
    */
   delivery?(sold: Sold): {
     ways?: SendType[];
@@ -128,74 +139,76 @@ export interface Sale {
     asks?: false;
     to?: { name: string; mobile: string };
   };
-  /** What comes off for whoever buys enough, in place of the mall's promotion. */
+  /** A promotion of the sale's own, in place of the mall's. */
   reduction?(sold: Sold): Reduction['steps'];
   /**
-   * Payments that were made before there was an order, with what they count for, in cents. They are the order's once all
-   * of it is paid; until then closing it leaves them to the sale.
+   * Payments made before the order, such as a deposit, each with the cents that it counts for. They belong to the order
+   * once all of it is paid; if it is closed unpaid, they stay with the sale.
    */
   prepaid?(sold: Sold): { payment: number; cents: number }[];
 
-  /** Pieces of its own in place of the mall's stock. */
+  /** A stock of the sale's own, in place of the mall's. */
   stock?: { take(line: Line, order: number): void; giveBack(line: LineRow, num: number): void };
-  /** What an order uses up beside pieces, and what closing it frees; `byShop` where its shop does that by itself. */
+  /**
+   * What an order reserves beside its stock, and how closing the order releases it; `byShop`: the shop has closed it.
+   */
   uses?(sold: Sold, order: number): void;
   frees?(order: number, byShop: boolean): void;
 
   /**
-   * Why an order can't be paid any more: asked before anybody chooses how, and when the money comes, also of one that has
-   * been closed since.
+   * The reason why an order can't be paid any more. Checked before the user chooses how to pay, and when the money
+   * arrives, also if the order has been closed meanwhile.
    */
   whyNotPay?(order: OrderRow): string | undefined;
-  /** What its payments are called on bills, and in the log of the balance. */
+  /** The title of the sale's payments on bills and in the log of the balance. */
   bill?: string;
   /**
-   * What follows from being paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, and sent
-   * after `startOrder`. Until then `dropOrder` gives all of it back.
+   * Is called when an order is paid. 'waits': the order takes effect with `startOrder`. 'stays': it is in effect, but
+   * is only sent after `startOrder`. Until then `dropOrder` can refund all of it.
    */
   paid?(order: OrderRow): 'waits' | 'stays' | void;
-  /** The days on which it comes, where that is more than once. */
+  /** The days of delivery, if there are several. */
   days?(sold: Sold): string[];
-  /** What is said to whoever calls an order off too late, by the `isSettled` of its record. */
+  /** The refusal if a buyer cancels an order too late, which `isSettled` of the sale's entry decides. */
   settled?: string;
-  /** There is nothing to send or to bring back: an office can call its orders off until they are finished. */
+  /** Nothing is sent or returned: an office can cancel such orders until they are finished. */
   isOnlyMoney?: true;
-  /** What nobody can do with its orders. */
+  /** Actions that the sale's orders don't have. */
   without?: ('callOff' | 'closeByShop' | 'returns' | 'reviews')[];
-  /** The sale itself says when its orders are finished, by `finishOrder`. */
+  /** The sale itself finishes its orders, by `finishOrder`. */
   finishes?: true;
 
-  /** What the checkout page shows of it beside its lines. */
+  /** The sale's fields on the checkout page, beside those of its lines. */
   previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
   /**
-   * What buying in it brings, where that isn't all: commission alone for what makes the next thing cheaper, and nothing
-   * for what can pay for it.
+   * Rewards for buying in the sale, if not all: only commission if an order makes the next one cheaper, and nothing if
+   * what is bought can pay for orders.
    */
   brings?: 'commission' | 'nothing';
 
-  /** What the checkout page says of a line in it. */
+  /** The sale's fields of a line on the checkout page. */
   tells?(line: Line): Partial<PreviewLine>;
-  /** What an order keeps of the sale, and what pages say of that now. */
+  /** The data of the sale that an order stores, and the fields that pages show of them. */
   keeps?(sold: Sold): Record<string, unknown>;
   says?(order: OrderRow): SaidOfOrder;
-  /** The same for its office, which has more to know than everybody. */
+  /** These fields for the shop's office, which sees more than the buyer. */
   saysToOffice?(order: OrderRow, said: SaleOfOrder): SaleOfOrder;
-  /** What its office reads and changes of an order that comes several times. */
+  /** How the office shows, puts off and stops the deliveries of an order that has several. */
   periods?: {
     shown(order: OrderRow, number: number): PeriodInFull;
     delay(order: number, number: number, operate: 'delay' | 'cancel'): void;
     stop(order: number): void;
   };
-  /** Takes the place of the order list after paying. */
+  /** The page that follows the payment, in place of the order list. */
   page?: string;
-  /** Tells who has paid what comes of it, by the payment, in place of the mall's own result. */
+  /** The page with the result of a payment, in place of the mall's own. */
   resultPage?(payment: number): string;
 }
 
 export type SaidOfOrder = SaleOfOrder &
   Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'goods_type' | 'status_text'>>;
 
-/** All of it counts, as for ordinary goods; sales say what doesn't in theirs. */
+/** Ordinary goods: all discounts apply, and cash on delivery is possible. */
 export const all: Counts = {
   member: true,
   card: true,
@@ -205,7 +218,7 @@ export const all: Counts = {
   atDoor: true,
 };
 
-/** Nothing counts for what is given away. */
+/** Gifts: no discounts apply, and cash on delivery isn't possible. */
 export const none: Counts = {
   member: false,
   card: false,
@@ -215,9 +228,12 @@ export const none: Counts = {
   atDoor: false,
 };
 
-/** Ordinary goods have the one without a name. */
+/** All sales by their name; ordinary goods are sold in the one with an empty name. */
 const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
-/** With a `name` of their own, lines are sold by other rules, in an order of the same sale. */
+/**
+ * Registers a sale. With another `name` than its `sign`, lines can be sold by other rules within orders of the same
+ * sale.
+ */
 export function addSale(sale: Sale, name = sale.sign) {
   const { offer } = sale;
   sales.set(
@@ -226,41 +242,41 @@ export function addSale(sale: Sale, name = sale.sign) {
       ? {
           ...sale,
           offer: (wanted, buyer) =>
-            offer(wanted, buyer).map((one, at) => one && neverDearer(one, wanted[at]!)),
+            offer(wanted, buyer).map((one, at) => one && cappedOffer(one, wanted[at]!)),
         }
       : sale,
   );
 }
 
-/** Shops lower their prices while a sale runs: nobody pays more in it than without it. */
-function neverDearer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
+/** Limits an offer to the usual price: a shop may have lowered that since the sale began. */
+function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
   const { cents, member, integral, times = 1, agreed } = offer;
   const most = usual * num * times;
   if (agreed || cents < most) return offer;
-  // The points would come on top.
+  // With points on top, the goods would cost more than usual: the offer doesn't apply.
   if (integral && cents) return;
   return { ...offer, cents: most, ...(member !== undefined && { member: Math.min(member, most) }) };
 }
 
-/** The sale of some lines; one that isn't there has nothing on offer. */
+/** The sale of this name; an unknown one offers nothing. */
 export const saleOf = (sign: string): Sale =>
   sales.get(sign) ?? { sign, counts: all, offer: (wanted) => wanted.map(() => undefined) };
 
-/** The sales that bring nobody commission. */
-export const bringingNothing = () => [...sales.keys()].filter((sign) => saleOf(sign).brings === 'nothing');
+/** The names of the sales without any rewards. */
+export const salesWithoutRewards = () =>
+  [...sales.keys()].filter((sign) => saleOf(sign).brings === 'nothing');
 
-/** Whether there is a sale of this name. */
 export const isSale = (sign: string) => sales.has(sign);
 
-/** The sale whose own coupons count in this one; empty for those that count in many. */
+/** The name of this sale if only its own coupons apply in it; else empty. */
 export const saleOfCoupons = (sign: string) => (saleOf(sign).counts.coupon === 'own' ? sign : '');
 
-/** The page of some goods, in a sale or outside of all; `mch` is their shop. */
+/** The path of the page of some goods, in a sale or outside of all; `mch` is their shop. */
 export function pageIn(sign: string, goods: number, mch: number, entry?: Buyer['entry']) {
   if (sign) return saleOf(sign).pageOf?.(goods, mch, entry) ?? `/plugins/${sign}/goods/goods?id=${goods}`;
   return mch ? `/plugins/mch/goods/goods?id=${goods}&mch_id=${mch}` : `/pages/goods/goods?id=${goods}`;
 }
 
-/** What one kind alone costs, as pages and lists tell it. */
+/** The offer for one kind alone, as pages and lists show it. */
 export const offerOf = (sale: Sale, wanted: Wanted, buyer: Buyer): Offer | undefined =>
   sale.offer ? sale.offer([wanted], buyer)[0] : { cents: wanted.usual * wanted.num };

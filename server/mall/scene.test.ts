@@ -10,7 +10,7 @@ const ROOT = 'http://mall.example';
 const codeOf = (path: string, id: number) => new URL(codeFor(ROOT, { path, data: { id } }));
 const sceneOf = (code: URL) => code.searchParams.get('scene')!;
 
-test('a code stands for one page, and whoever reads it needs no login', async () => {
+test('a code opens one page, also without a login', async () => {
   const goods = codeOf('pages/goods/goods', 7);
   expect(goods.origin).toBe(ROOT);
   expect(await askMall(codeMeaning, { token: sceneOf(goods) })).toEqual({
@@ -21,6 +21,6 @@ test('a code stands for one page, and whoever reads it needs no login', async ()
   expect(codeOf('pages/topic/topic', 7).href).not.toBe(goods.href);
 });
 
-test.each(['', 'nobody', "' OR 1 --"])('%j stands for nothing', async (token) => {
+test.each(['', 'nobody', "' OR 1 --"])('the code %j is refused', async (token) => {
   expect(await askMall(codeMeaning, { token })).toBe('二维码已失效');
 });

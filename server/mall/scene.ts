@@ -12,13 +12,14 @@ table(`CREATE TABLE mall_scenes (
 
 const now = () => timeChange(Date.now());
 
-/** From now on the code of a page stands for nothing. */
-export const endCode = ({ path, data }: CodeMeaning) =>
+/** Makes the code of a page invalid. */
+export const invalidateCode = ({ path, data }: CodeMeaning) =>
   run('DELETE FROM mall_scenes WHERE path = ? AND data = ?', path, JSON.stringify(data));
 
 /**
- * The picture of a code that opens a page of the app. Codes hold little, so it says the mall's home and a random text,
- * which stands for the page. The same page has the same code; after the last `until` it stands for nothing.
+ * The address of a QR code that opens a page of the app. Codes hold little text, so this one names the mall's home page
+ * and a random `scene`, under which the page is stored here. A page keeps its code until the latest `until` that was
+ * asked for; then the code is invalid.
  */
 export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999') {
   const meaning = [path, JSON.stringify(data)];
@@ -35,7 +36,7 @@ export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999
   return `${root}/local/qr/pages/mall-index/mall-index?scene=${scene}`;
 }
 
-/** The page that a scanned code stands for. */
+/** The page that a scanned code opens. */
 export function pageOfCode(scene: string): CodeMeaning {
   const sql = 'SELECT path, data FROM mall_scenes WHERE scene = ? AND until > ?';
   const found = row<{ path: string; data: string }>(sql, scene, now());

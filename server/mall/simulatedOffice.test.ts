@@ -24,7 +24,7 @@ const buy = async (who: MallBuyer, kind = ours) => {
   return who.last();
 };
 
-test('orders of those whom people serve stand still until a person takes the step, or until they are given back', async () => {
+test('orders of users served by people wait until a person takes the step, or the simulated office takes over again', async () => {
   const before = await buy(me);
   expect(await office({ phone: me.phone })).toEqual([me.phone]);
   const [after, called, others] = [await buy(me, rice), await buy(me), await buy(neighbour, rice)];
@@ -45,7 +45,7 @@ test('orders of those whom people serve stand still until a person takes the ste
   expect(await me.detail(before)).toMatchObject({ status_text: '待发货' });
   officeWorks();
   expect(await me.detail(before)).toMatchObject({ status_text: '待收货' });
-  // What a person has done isn't done again.
+  // The simulated office doesn't repeat a person's step.
   expect(await me.detail(after)).toMatchObject(sent);
   expect(me.has().money).toBe(money);
   expect(await office({ phone: '13700009999' })).toMatchObject({ message: '用户不存在' });

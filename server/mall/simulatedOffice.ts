@@ -8,8 +8,9 @@ import { phoneNumber, whole } from '../base/shapes';
 import { timeOf } from '@/resources/base/format';
 
 /**
- * Who does an office's work. The simulated office does, except for those whom people serve, and for shops with an owner:
- * what is theirs stands still until a person takes the step, or until they are given back.
+ * The simulated office takes the steps of a shop's staff, such as sending an order, so that the app can be tried alone.
+ * It leaves them to real people for the users in `mall_served`, and for all shops that have an owner. Such steps are
+ * kept in `mall_waiting`, until a person takes them or the simulated office takes over again.
  */
 table(
   `CREATE TABLE mall_served (account INTEGER PRIMARY KEY REFERENCES accounts);
@@ -19,26 +20,30 @@ table(
   );`,
 );
 
-/** `mch` is the office that has it: 0 for the mall's. */
+/** Whether the simulated office serves a user in the shop `mch`: 0 is the mall's own. */
 export const isSimulated = (account: number, mch = 0) =>
   !mch && !row('SELECT 1 FROM mall_served WHERE account = ?', account);
 
-/** Not before a day, where one is named. */
-function ask(step: string, id: number, day = '') {
-  // What was asked for before, and taken back, is no reason to answer sooner.
+/** Has the simulated office take a step after its usual delay, and not before `day`. */
+function scheduleStep(step: string, id: number, day = '') {
+  // If the step was requested before and withdrawn, its delay begins anew.
   cancelDue(step, id);
   dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
 }
 
-/** A step that the simulated office takes for everybody, as no page has people take it; answers how to ask for it. */
+/**
+ * Declares a step that the simulated office takes for all users, as no page lets people take it. Answers the function
+ * that requests the step.
+ */
 export function officeForAll(step: string, take: (id: number) => void) {
   onDue(step, (id) => take(Number(id)));
-  return (id: number, day?: string) => ask(step, id, day);
+  return (id: number, day?: string) => scheduleStep(step, id, day);
 }
 
 /**
- * A step of the simulated office, for the account that `whose` names, in the office that `where` does; answers how to ask
- * for it. It may come after a person has done the same: `take` looks at how things stand then.
+ * Declares a step that the simulated office takes unless people serve the user. `whose` finds the user and `where` the
+ * shop by the step's `id`. Answers the function that requests the step. A person may have taken the step meanwhile, so
+ * `take` has to check that it is still due.
  */
 export const office = (
   step: string,
@@ -52,18 +57,18 @@ export const office = (
     else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, mch);
   });
 
-/** Has the simulated office look again at what has waited for people. */
-export function goOnFor(whom: 'account' | 'mch', id: number) {
+/** Hands the steps that wait for people, of a user or a shop, over to the simulated office. */
+export function resumeSteps(whom: 'account' | 'mch', id: number) {
   for (const waiting of rows<{ step: string; id: number }>(
     `DELETE FROM mall_waiting WHERE ${whom} = ? RETURNING step, id`,
     id,
   ))
-    ask(waiting.step, waiting.id);
+    scheduleStep(waiting.step, waiting.id);
 }
 
 /**
- * Has people serve somebody: `curl -d phone=13800000001 …/local/office`. With `-d simulated=1` the simulated office does
- * again. Answers the phones of all whom people serve.
+ * Has people serve a user in place of the simulated office: `curl -d phone=13800000001 …/local/office`; `-d
+ * simulated=1` undoes that. Answers the phone numbers of all users whom people serve.
  */
 local(
   '/local/office',
@@ -74,7 +79,7 @@ local(
       if (!account) throw new Refusal('用户不存在', 404);
       if (simulated) {
         run('DELETE FROM mall_served WHERE account = ?', account);
-        goOnFor('account', account);
+        resumeSteps('account', account);
       } else run('INSERT OR IGNORE INTO mall_served VALUES (?)', account);
       return rows<{ phone: string }>(
         'SELECT phone FROM mall_served JOIN accounts ON accounts.id = account WHERE phone IS NOT NULL ORDER BY phone',

@@ -5,7 +5,7 @@ import { accountByPhone } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { openDatabase, row, run } from '../base/database';
 
-test('a ticket tells its owner what came of it, as often as they ask, and a refusal leaves nothing behind', () => {
+test('a ticket gives its owner the result as often as they ask, and a refused action changes nothing', () => {
   openDatabase();
   const [me, other] = ['13400000001', '13400000002'].map((phone) => (person(phone), accountByPhone(phone)!));
   const cut = giveTicket(me!, () => ({ price: '8.60' }));

@@ -8,7 +8,7 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { Ticket } from '@/resources/mall/ticket';
 
-/** How long one can still ask what came of it. */
+/** How long the result of an action can be asked for. */
 const KEPT_MS = DAY;
 
 table(
@@ -20,9 +20,12 @@ table(
 
 export const ticket = v.object({ queueId: id(), token: text() });
 
-/** Does at once what somebody waits for, and keeps what came of it: an answer that gets lost can be asked for again. */
+/**
+ * Runs an action at once, and stores its result under a ticket. If the answer gets lost, the app can ask for the result
+ * again.
+ */
 export function giveTicket(user: AccountRow, act: () => object): Ticket {
-  const told = (() => {
+  const result = (() => {
     try {
       return { answer: transaction(act) };
     } catch (error) {
@@ -34,13 +37,13 @@ export function giveTicket(user: AccountRow, act: () => object): Ticket {
   const token = randomBytes(16).toString('hex');
   const at = timeChange(Date.now());
   return {
-    queueId: insert('mall_tickets', { account: user.id, token, told: JSON.stringify(told), at }),
+    queueId: insert('mall_tickets', { account: user.id, token, told: JSON.stringify(result), at }),
     token,
   };
 }
 
-/** What came of a person's own ticket; a refusal is told as one. */
-export function toldBy<Told>(user: AccountRow, { queueId, token }: Ticket): Told {
+/** The stored result of a user's own ticket. If the action was refused, throws that refusal again. */
+export function toldBy<Result>(user: AccountRow, { queueId, token }: Ticket): Result {
   const kept = row<{ told: string }>(
     'SELECT told FROM mall_tickets WHERE queueId = ? AND token = ? AND account = ?',
     queueId,

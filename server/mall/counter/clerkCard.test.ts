@@ -29,7 +29,7 @@ afterEach(() => void vi.useRealTimers());
 let phones = 0;
 const next = () => person(`1360000${String(++phones).padStart(4, '0')}`);
 
-/** What the code says that somebody shows for a card. */
+/** The content of the code that a holder shows for a card. */
 async function shown(who: Person, cardId: number) {
   const { file_path } = await who.askMall(cardCode, { cardId });
   const token = new URL(file_path).searchParams.get('scene')!;
@@ -43,7 +43,7 @@ const left = (id: number) => row<{ uses: number }>('SELECT uses FROM mall_cards_
 const found = async (who: Person, keyword: string, type: 0 | 1 = 0): Promise<ClerkCard[]> =>
   (await who.askMall(clerkCards, { type, keyword, page: 1 })).list;
 
-test('a code takes uses off a card once, and the clerk’s number doesn’t give the card away', async () => {
+test('a code uses a card once, and its number at the counter doesn’t allow taking the card', async () => {
   const me = next();
   const card = giveCard(me.id, TEA);
   const { code } = await shown(me, card);
@@ -62,18 +62,18 @@ test('a code takes uses off a card once, and the clerk’s number doesn’t give
   for (const number of ['', 0, -1, 1.5, 'x', 1e12])
     expect(await use(clerk, code, number)).toBe('核销次数须是大于0的整数');
   expect(await use(clerk, code, 6)).toBe('该卡券只剩5次，不能核销6次');
-  const told = [
+  const answers = [
     ...(await often(() => use(clerk, code, 3))),
     ...(await Promise.all([use(admin, code, 1), use(clerk, code, 1)])),
   ];
-  expect(told.filter((one) => one !== '核销码已失效，请顾客重新打开二维码')).toEqual([
+  expect(answers.filter((one) => one !== '核销码已失效，请顾客重新打开二维码')).toEqual([
     { msg: '核销成功，剩余2次', is_clerk: 1, surplus_number: 2 },
   ]);
   expect(left(card)).toBe(2);
   expect((await clerk.askMall(cardToUse, code)).card.clerk_number).toBe(1);
   expect((await me.askMall(cardDetail, { cardId: card })).card.surplus_number).toBe(2);
 
-  // Who gets the card gets its history with it.
+  // The card's history goes along when it is given away.
   const friend = next();
   const { id } = await friend.askMall(givenCard, { cardId: card, receive: 1 });
   const { code: theirs } = await shown(friend, id);
@@ -89,7 +89,7 @@ test('a code takes uses off a card once, and the clerk’s number doesn’t give
   ).toEqual([id]);
 });
 
-test('a code ends after its minutes', async () => {
+test('a code expires after some minutes', async () => {
   const me = next();
   const card = giveCard(me.id, TEA);
   const { token, code } = await shown(me, card);
@@ -100,7 +100,7 @@ test('a code ends after its minutes', async () => {
   expect(left(card)).toBe(5);
 });
 
-test('of clerks who have found the same card in their lists one takes the use off it', async () => {
+test('when several clerks use the same card from their lists at once, it is used once', async () => {
   const me = next();
   const card = giveCard(me.id, TEA);
   const { cardId } = (await shown(me, card)).code;
@@ -108,14 +108,14 @@ test('of clerks who have found the same card in their lists one takes the use of
   await Promise.all([clerk, admin, clerk].map((who) => use(who, listed, 1)));
   expect(left(card)).toBe(4);
   expect((await found(clerk, ''))[0]!.id).toBe(cardId);
-  // Sent again, because the answer got lost, it is the same use.
+  // A repeated request, as after a lost answer, counts as the same use.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
   const asked = { ...listed, use_number: '2', key: 'lost' };
   expect(await clerk.askMall(writeOffCard, asked)).toEqual(await clerk.askMall(writeOffCard, asked));
   expect(left(card)).toBe(2);
 });
 
-test('only the stores that take a card take uses off it, and nobody else reads whose it is', async () => {
+test('a card can only be used at its stores, and only they see its holder', async () => {
   const me = next();
   const [tea, fruit] = [giveCard(me.id, TEA), giveCard(me.id, FRUIT)];
   for (const [card, taker, other] of [
@@ -149,7 +149,7 @@ test('clerks find the cards of their stores by name, holder and phone', async ()
   expect((await found(clerk, '奶茶')).some(({ nickname }) => nickname === '潘多拉')).toBe(true);
   expect((await found(merchant, '潘多')).map(({ name }) => name)).toEqual([expect.stringContaining('水果')]);
 
-  // With thousands of cards it is as quick.
+  // The list is as fast with thousands of cards.
   const until = timeChange(Date.now() + 1e9);
   run(
     `WITH RECURSIVE n (i) AS (VALUES (1) UNION ALL SELECT i + 1 FROM n WHERE i < 5000)

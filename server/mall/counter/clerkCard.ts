@@ -1,7 +1,15 @@
 import * as v from 'valibot';
-import { clerksAt, isClerk, refuseStranger, storesServedBy } from '../orders/clerks';
+import { clerksAt, isClerk, refuseUnlessClerk, storesServedBy } from '../orders/clerks';
 import { codeFor } from '../scene';
-import { giveCard, heldCards, newNumber, overBecause, ownCard, shownCard, type Held } from '../people/card';
+import {
+  giveCard,
+  HELD_CARDS_SQL,
+  newNumber,
+  whyUnusable,
+  ownCard,
+  shownCard,
+  type HeldCard,
+} from '../people/card';
 import * as seeds from '../seeds/cards';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
@@ -23,8 +31,8 @@ import {
 } from '@/resources/mall/counter/clerkCard';
 
 /**
- * Uses that clerks take off the cards which people hold. A card is good at the stores that it names, else at all of the
- * mall's own.
+ * Uses of cards, which clerks confirm at the counter. A card can be used at the stores in `mall_card_stores`; if it has
+ * none there, at all of the mall's own.
  */
 table(
   `CREATE TABLE mall_card_stores (
@@ -48,7 +56,7 @@ const now = () => timeChange(Date.now());
 
 type Store = Pick<ReturnType<typeof storesServedBy>[number], 'id' | 'mch'>;
 
-const kindsAt = ({ id, mch }: Store) =>
+const cardKindsAt = ({ id, mch }: Store) =>
   rows<{ id: number }>(
     `SELECT id FROM mall_cards WHERE id IN (SELECT card FROM mall_card_stores WHERE store = ?)
      OR (? = 0 AND id NOT IN (SELECT card FROM mall_card_stores))`,
@@ -56,16 +64,16 @@ const kindsAt = ({ id, mch }: Store) =>
     mch,
   ).map((card) => card.id);
 
-/** Where somebody stands who can take uses off a card. */
-const counterFor = (user: AccountRow, { card }: Held) =>
-  storesServedBy(user).find((store) => kindsAt(store).includes(card));
+/** The store of a clerk at which a card can be used; undefined if there is none. */
+const counterFor = (user: AccountRow, { card }: HeldCard) =>
+  storesServedBy(user).find((store) => cardKindsAt(store).includes(card));
 
-function takeOff(held: number, number: number, store: number, clerk: number, at = now()) {
+function recordUse(held: number, number: number, store: number, clerk: number, at = now()) {
   run('UPDATE mall_cards_held SET uses = uses - ? WHERE id = ?', number, held);
   insert('mall_card_uses', { held, number, store, clerk, at });
 }
 
-/** All uses of a card, also from before it was given away, the latest first. */
+/** All uses of a card, also those before it was given away, the latest first. */
 const usesOf = (held: number) =>
   rows<Handover>(
     `WITH RECURSIVE same (id) AS (
@@ -77,7 +85,7 @@ const usesOf = (held: number) =>
     held,
   );
 
-function seenBy(user: AccountRow, held: Held): ClerkCard {
+function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
   const { at_counter, name, picture, description, uses, all_uses, since, until, status, given_to } = held;
   const isTaken = Boolean(counterFor(user, held));
   const holder = isTaken && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
@@ -103,13 +111,13 @@ function seenBy(user: AccountRow, held: Held): ClerkCard {
   };
 }
 
-function refuseOthers(user: AccountRow) {
-  if (!isClerk(user)) refuseStranger(user, null);
+function refuseNonClerks(user: AccountRow) {
+  if (!isClerk(user)) refuseUnlessClerk(user, null);
 }
 
 function cardAtCounter(user: AccountRow, number: number) {
-  refuseOthers(user);
-  const held = row<Held>(`SELECT * FROM ${heldCards} WHERE at_counter = ?`, now(), number);
+  refuseNonClerks(user);
+  const held = row<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE at_counter = ?`, now(), number);
   if (!held) throw new Refusal('卡券不存在', 404);
   return held;
 }
@@ -117,30 +125,30 @@ function cardAtCounter(user: AccountRow, number: number) {
 const search = v.object({ type: whole('没有这类卡券', 0, 1), keyword: text(50), ...paging });
 
 answer(clerkCards, search, ({ asked: { type, keyword, page, size }, user }) => {
-  refuseOthers(user);
-  const { list, pagination } = mallPageOfRows<Held>(
+  refuseNonClerks(user);
+  const { list, pagination } = mallPageOfRows<HeldCard>(
     { page, size },
-    `SELECT held.* FROM ${heldCards} AS held JOIN accounts ON accounts.id = account
+    `SELECT held.* FROM ${HELD_CARDS_SQL} AS held JOIN accounts ON accounts.id = account
      WHERE card IN (SELECT value FROM json_each(?)) AND (status = 1 AND given_to IS NULL) = ?
        AND (instr(held.name, ?) OR instr(accounts.name, ?) OR instr(coalesce(phone, ''), ?))
      ORDER BY (SELECT max(id) FROM mall_card_uses WHERE held = held.id) DESC, since DESC, held.id`,
     now(),
-    JSON.stringify(storesServedBy(user).flatMap(kindsAt)),
+    JSON.stringify(storesServedBy(user).flatMap(cardKindsAt)),
     Number(!type),
     keyword,
     keyword,
     keyword,
   );
-  return { list: list.map((held) => seenBy(user, held)), pagination };
+  return { list: list.map((held) => cardForClerk(user, held)), pagination };
 });
 
 answer(clerkCard, v.object({ cardId: id() }), ({ asked, user }) => ({
-  card: seenBy(user, cardAtCounter(user, asked.cardId)),
+  card: cardForClerk(user, cardAtCounter(user, asked.cardId)),
 }));
 
 answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   const held = ownCard(user, asked.cardId);
-  const why = overBecause(held);
+  const why = whyUnusable(held);
   if (why) throw new Refusal(why);
   const until = timeChange(Date.now() + CODE_LIVES);
   run('DELETE FROM mall_card_codes WHERE until < ?', now());
@@ -149,11 +157,11 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data }, until), until };
 });
 
-/** What is said in place of a code where a clerk has found the card in the list. */
+/** Is sent in place of a code when the clerk has found the card in the list. */
 const NO_CODE = -1;
-const isGood = 'id = ? AND held = ? AND used = 0 AND until > ?';
+const VALID_CODE_SQL = 'id = ? AND held = ? AND used = 0 AND until > ?';
 
-// Its holder reads a card by one number, the counter by the other.
+// The holder asks for a card by its `id`, a clerk by its number at the counter.
 const oneCard = cardToUse as Call<
   { cardId: number | string; qr_code_id?: number | string },
   { card: ClerkCard | MallCard }
@@ -164,16 +172,16 @@ answer(
   ({ asked: { cardId, qr_code_id: code }, user }) => {
     if (!code) return { card: shownCard(ownCard(user, cardId)) };
     const held = cardAtCounter(user, cardId);
-    const card = seenBy(user, held);
-    // One that is over counts as used.
+    const card = cardForClerk(user, held);
+    // An expired code counts as used.
     const isOver =
-      code !== NO_CODE && !row(`SELECT 1 FROM mall_card_codes WHERE ${isGood}`, code, held.id, now());
+      code !== NO_CODE && !row(`SELECT 1 FROM mall_card_codes WHERE ${VALID_CODE_SQL}`, code, held.id, now());
     return { card: { ...card, name: card.nickname, clerk_number: Number(isOver) } };
   },
 );
 
-const using = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
-answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
+const useForm = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
+answer(writeOffCard, useForm, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
   transaction(() => {
     const held = cardAtCounter(user, cardId);
     const store = counterFor(user, held);
@@ -182,18 +190,20 @@ answer(writeOffCard, using, ({ asked: { cardId, qr_code_id: code, use_number }, 
       const since = timeChange(Date.now() - BETWEEN_USES);
       if (row('SELECT 1 FROM mall_card_uses WHERE held = ? AND at > ?', held.id, since))
         throw new Refusal('该卡券刚刚核销过，请核对剩余次数');
-    } else if (!run(`UPDATE mall_card_codes SET used = 1 WHERE ${isGood}`, code, held.id, now()).changes)
+    } else if (
+      !run(`UPDATE mall_card_codes SET used = 1 WHERE ${VALID_CODE_SQL}`, code, held.id, now()).changes
+    )
       throw new Refusal('核销码已失效，请顾客重新打开二维码');
-    const why = overBecause(held);
+    const why = whyUnusable(held);
     if (why) throw new Refusal(why);
     const surplus_number = held.uses - use_number;
     if (surplus_number < 0) throw new Refusal(`该卡券只剩${held.uses}次，不能核销${use_number}次`);
-    takeOff(held.id, use_number, store.id, user.id);
+    recordUse(held.id, use_number, store.id, user.id);
     return { msg: `核销成功，剩余${surplus_number}次`, is_clerk: 1, surplus_number };
   }),
 );
 
-/** What neighbours hold, and what each clerk has taken off it today and some days ago. */
+/** Made-up cards of neighbours, and their uses today and some days ago, for each clerk. */
 function seed() {
   for (const [card, { store }] of Object.entries(seeds.cards))
     if (store)
@@ -202,7 +212,7 @@ function seed() {
   const stores = rows<Store>('SELECT id, mch FROM mall_stores WHERE captain IS NULL ORDER BY id');
   run(
     `INSERT INTO mall_card_uses (held, number, store, clerk, at)
-     SELECT id, all_uses - uses, ?, ?, since FROM ${heldCards} WHERE uses < all_uses`,
+     SELECT id, all_uses - uses, ?, ?, since FROM ${HELD_CARDS_SQL} WHERE uses < all_uses`,
     stores[0]!.id,
     accountByPhone(demo.clerk)!.id,
     now(),
@@ -213,8 +223,8 @@ function seed() {
   );
   let given = 0;
   for (const store of stores) {
-    // There is one kind of those that only twelve people can have.
-    const kinds = kindsAt(store).filter((card) => !seeds.cards[card]!.count);
+    // Kinds of which there is a limited number aren't given to neighbours.
+    const kinds = cardKindsAt(store).filter((card) => !seeds.cards[card]!.count);
     for (const { id: by } of kinds.length ? clerksAt(store.id) : [])
       for (const days of [undefined, 3, 0]) {
         const card = kinds[given % kinds.length]!;
@@ -222,7 +232,7 @@ function seed() {
         run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
         if (days === undefined) continue;
         const at = daysAgo(days);
-        takeOff(held, days ? seeds.cards[card]!.uses : 1, store.id, by, at);
+        recordUse(held, days ? seeds.cards[card]!.uses : 1, store.id, by, at);
       }
   }
 }

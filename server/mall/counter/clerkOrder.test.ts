@@ -32,7 +32,7 @@ import { affirmPayFor, handOverFor, storeClerks, type Clerk } from '@/resources/
 type Person = ReturnType<typeof person>;
 let me: MallBuyer;
 let clerk: Person, admin: Person, merchant: Person;
-/** The store at whose counter the demo clerk stands, and one of the mall's where she doesn't. */
+/** The store of the demo clerk, and another one of the mall's. */
 let HERS: number, OTHER: number;
 beforeAll(() => {
   openDatabase();
@@ -61,7 +61,7 @@ const writeOff = (who: Pick<Person, 'askMall'>, id: number, clerk_remark = '', w
   who.askMall(handOverOrder, { id, action_type: 1, plugin: '', clerk_remark, week_number });
 const DONE = '核销成功';
 
-test('whoever doesn’t stand at the counter of its store reads nothing of an order, and moves nothing', async () => {
+test('users who aren’t clerks of its store can neither read an order nor change it', async () => {
   const [here, there] = [await paid(), await paid(ours, OTHER)];
   await me.askMall(payOnDelivery, { id: await order() });
   const toPay = me.last();
@@ -88,19 +88,19 @@ test('whoever doesn’t stand at the counter of its store reads nothing of an or
   });
 });
 
-test('a pickup is written off once, by however many clerks, and tells who has done it', async () => {
+test('a pickup is handed over once, however many clerks try, and names the clerk', async () => {
   const id = await paid();
   await me.ask('/local/office', { phone: me.phone });
   await me.askMall(pickupCode, { id });
-  // Whoever is served by people waits for them.
+  // The user is served by people, so the simulated office does nothing.
   officeWorks(2);
   expect(findOrder(id)).toMatchObject({ is_send: 0 });
-  const told = [
+  const answers = [
     ...(await often(() => writeOff(clerk, id, '少了一个，已补'))),
     ...(await often(() => writeOff(admin, id))),
   ];
-  expect(told.filter((one) => one === DONE)).toHaveLength(1);
-  expect(new Set(told)).toEqual(new Set([DONE, '订单已核销']));
+  expect(answers.filter((one) => one === DONE)).toHaveLength(1);
+  expect(new Set(answers)).toEqual(new Set([DONE, '订单已核销']));
   expect((await look(clerk, id)).detail).toMatchObject({
     clerk_id: clerk.id,
     clerk_history: [
@@ -116,21 +116,21 @@ test('a pickup is written off once, by however many clerks, and tells who has do
   expect(handoversOf(id)).toHaveLength(1);
 });
 
-test('what is paid at the counter is paid first, once, and then handed over', async () => {
+test('an order paid at the counter is first paid, once, and then handed over', async () => {
   expect(await clerk.askMall(affirmPay, { id: await paid(), action_type: 1 })).toBe('该订单不在门店付款');
   await me.askMall(payOnDelivery, { id: await order() });
   const id = me.last();
   expect((await look(clerk, id)).detail).toMatchObject({ is_pay: 0, why_not: '' });
   expect(await writeOff(clerk, id)).toBe('请先确认收款，再核销');
-  const told = await often(() => clerk.askMall(affirmPay, { id, action_type: 1 }));
-  expect(told.filter((one) => one === '该订单已确认收款')).toHaveLength(told.length - 1);
+  const answers = await often(() => clerk.askMall(affirmPay, { id, action_type: 1 }));
+  expect(answers.filter((one) => one === '该订单已确认收款')).toHaveLength(answers.length - 1);
   expect(rows('SELECT store, clerk FROM mall_taken WHERE order_id = ?', id)).toEqual([
     { store: HERS, clerk: clerk.id },
   ]);
   expect((await look(clerk, id)).detail).toMatchObject({ is_pay: 1, is_send: 0 });
   expect(await writeOff(clerk, id)).toBe(DONE);
 
-  // The simulated office has the money, too.
+  // The simulated office also collects the money.
   await me.askMall(payOnDelivery, { id: await order() });
   await me.askMall(pickupCode, { id: me.last() });
   officeWorks();
@@ -138,7 +138,7 @@ test('what is paid at the counter is paid first, once, and then handed over', as
   expect(rows('SELECT clerk FROM mall_taken WHERE order_id = ?', me.last())).toEqual([{ clerk: null }]);
 });
 
-test('what can’t be handed over says why beforehand, in the words of the refusal', async () => {
+test('an order that can’t be handed over gives the same reason beforehand as in the refusal', async () => {
   await me.ask('/local/office', { phone: me.phone });
   run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', ours.id);
   await order();
@@ -180,11 +180,11 @@ test('nobody confirms the payment of their own order, neither at the counter nor
   expect(findOrder(id)!.is_pay).toBe(0);
 });
 
-test('an order that is called off while it is handed over is one or the other', async () => {
+test('an order that is cancelled while it is handed over ends in one state or the other', async () => {
   await me.ask('/local/office', { phone: me.phone });
   const id = await paid();
-  const told = await Promise.all([me.askMall(callOff, { id, ...unwanted }), writeOff(clerk, id)]);
-  expect([told[1] === DONE, findOrder(id)!.is_send]).toEqual(
+  const answers = await Promise.all([me.askMall(callOff, { id, ...unwanted }), writeOff(clerk, id)]);
+  expect([answers[1] === DONE, findOrder(id)!.is_send]).toEqual(
     findOrder(id)!.cancel_status ? [false, 0] : [true, 1],
   );
   const next = await paid();
@@ -193,7 +193,7 @@ test('an order that is called off while it is handed over is one or the other', 
   expect((await look(clerk, next)).detail.refund).toBe('退款待审核');
 });
 
-test('of several periods, the one that is due is written off', async () => {
+test('of several deliveries, the one that is due is handed over', async () => {
   const flowers = stock('每周鲜花', 36_00);
   run('UPDATE mall_attrs SET stock = 9 WHERE id = ?', flowers.id);
   const group = row<{ id: number }>(
@@ -204,8 +204,8 @@ test('of several periods, the one that is due is written off', async () => {
   expect(await writeOff(clerk, id, '', 1)).toMatch(/^第1期.*起可以提货$/);
   run(`UPDATE mall_deliveries SET day = '2020-01-04' WHERE order_id = ? AND number < 3`, id);
   expect(await writeOff(clerk, id, '', 2)).toBe('现在可以核销的是第1期');
-  const told = await often(() => writeOff(clerk, id, '花瓣有点蔫', 1));
-  expect(new Set(told)).toEqual(new Set([DONE, '第1期已核销']));
+  const answers = await often(() => writeOff(clerk, id, '花瓣有点蔫', 1));
+  expect(new Set(answers)).toEqual(new Set([DONE, '第1期已核销']));
   expect(await writeOff(clerk, id, '', 2)).toBe(DONE);
   expect(deliveriesOf(id).map((one) => one.is_confirm)).toEqual([1, 1, 0, 0]);
   expect((await me.askMall(periodDetail, { order_id: id, week_number: 1 })).express).toMatchObject({
@@ -214,7 +214,7 @@ test('of several periods, the one that is due is written off', async () => {
   });
 });
 
-test('an office hands over in the name of those who stand at the store, its own alone', async () => {
+test('an office hands over orders in the name of its own store’s clerks only', async () => {
   const id = await paid();
   const inName = (clerk_id: number, who = admin) =>
     who.askMall(handOverFor.mall, {
@@ -238,7 +238,7 @@ test('an office hands over in the name of those who stand at the store, its own 
   );
   expect(findOrder(me.last())!.is_pay).toBe(1);
 
-  // A merchant has clerks of their own, and reads nobody else's.
+  // A merchant sees only the clerks of their own store.
   const token = openOffice(3);
   const clerksOf = (store_id: number) => askMall(storeClerks.shop, { mch_id: 3, store_id, page: 1 }, token);
   expect(await clerksOf(HERS)).toBe('门店不存在');

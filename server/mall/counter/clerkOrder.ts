@@ -3,15 +3,18 @@ import { orderServedBy, refuseOwn } from '../orders/clerks';
 import { whyNotHandOver, whyNotToday, type HandedBy } from '../orders/handover';
 import { findOrder } from '../orderRecords';
 import { storeOf } from '../goods/store';
-import { handOver, takeAtCounter } from '../orders/orderSteps';
-import { tellHow } from '../orders/returned';
+import { handOver, confirmCounterPayment } from '../orders/orderSteps';
+import { notifyBuyer } from '../orders/returned';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, maybe, text } from '../../base/shapes';
 import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
 import { isToPay } from '@/resources/mall/orders/order';
 
-/** Hands an order over in somebody's name, or says why not; `number` is the delivery that they mean, where it has several. */
+/**
+ * Hands an order over in the name of a clerk, or refuses for a reason; `number` is the delivery, if the order has
+ * several.
+ */
 export const handOverBy = (id: number, by: HandedBy, number = 0) =>
   transaction(() => {
     const order = findOrder(id)!;
@@ -19,34 +22,36 @@ export const handOverBy = (id: number, by: HandedBy, number = 0) =>
     if (why) throw new Refusal(why);
     handOver(id, by);
     const which = number ? `第${number}期` : '';
-    tellHow(
+    notifyBuyer(
       id,
       `${which}已在${storeOf(order.store)?.name ?? '门店'}核销。如果到店的不是您或家人，请尽快联系门店`,
     );
     return '核销成功';
   });
 
-/** Somebody has the money for an order that is paid at the counter; `by` says so. */
+/**
+ * Confirms that the clerk `clerk` has collected the money for an order at the counter; `by` is the user who says so.
+ */
 export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
   transaction(() => {
     const order = findOrder(id)!;
     const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
     if (why) throw new Refusal(why);
     refuseOwn(order, clerk, by);
-    if (!takeAtCounter(id, clerk)) throw new Refusal('该订单已确认收款');
+    if (!confirmCounterPayment(id, clerk)) throw new Refusal('该订单已确认收款');
   });
 
 answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
   takeMoneyBy(orderServedBy(user, asked.id).id, user.id),
 );
 
-const handing = v.object({
+const handoverForm = v.object({
   id: id(),
   action_type: id(),
   plugin: text(40),
   clerk_remark: text(200),
   week_number: maybe(id()),
 });
-answer(handOverOrder, handing, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
+answer(handOverOrder, handoverForm, ({ asked: { id, clerk_remark: remark, week_number }, user }) =>
   handOverBy(orderServedBy(user, id).id, { clerk: user.id, remark }, week_number),
 );

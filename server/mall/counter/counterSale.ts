@@ -1,4 +1,4 @@
-import { noteTaken } from '../orders/till';
+import { recordCounterPayment } from '../orders/till';
 import { aside } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { submit } from '../orders/checkout';
@@ -11,8 +11,8 @@ import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, table } from '../../base/database';
 
 /**
- * Money that somebody pays at the counter of a store is an order as well, of one thing that no list shows. Each shop has
- * its own.
+ * A payment at the counter of a store is stored as an order of one piece of goods that no list shows. These are the
+ * goods, one for each shop.
  */
 table(`CREATE TABLE mall_counter_goods (
   mch INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs
@@ -20,7 +20,7 @@ table(`CREATE TABLE mall_counter_goods (
 
 const NAME = '到店付款';
 
-function thingOf(mch: number) {
+function counterGoodsOf(mch: number) {
   const known = row<{ goods: number; attr: number }>('SELECT * FROM mall_counter_goods WHERE mch = ?', mch);
   if (known) return known;
   const looks = { pictures: ['mall/counter/paid'], detail: '', unit: '笔' };
@@ -30,38 +30,44 @@ function thingOf(mch: number) {
   return { goods, attr };
 }
 
-/** What is paid, in cents, at which store, and to whom: nobody where its code hangs there. */
-interface Taken {
+/**
+ * A payment at a counter: the cents, the store, and the clerk; null if the customer has scanned the store's own code.
+ */
+interface CounterPayment {
   store: number;
   cents: number;
   clerk: number | null;
 }
 
-/** The same of an order that was paid there. */
-export const takenOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
-  (JSON.parse(plugin_data) as { taken: Taken }).taken;
-const takenBy = ({ entry }: { entry?: Record<string, unknown> }) => entry?.taken as Taken | undefined;
+/** The payment at a counter that an order stands for. */
+export const counterPaymentOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
+  (JSON.parse(plugin_data) as { taken: CounterPayment }).taken;
+const paymentFrom = ({ entry }: { entry?: Record<string, unknown> }) =>
+  entry?.taken as CounterPayment | undefined;
 
-/** Orders it for whoever pays, and opens the payment. Only our own calls end here: nobody else says what is paid. */
+/**
+ * Places the order for a payment at a counter, and opens the payment. Only the server's own code may call this, as it
+ * trusts the amount.
+ */
 export function orderAtCounter(
   sign: string,
   payer: AccountRow,
-  taken: Taken,
+  taken: CounterPayment,
   chosen: { user_coupon_id?: number; total_price?: string } = {},
 ) {
   const { mch } = row<{ mch: number }>('SELECT mch FROM mall_stores WHERE id = ?', taken.store)!;
-  const { goods, attr } = thingOf(mch);
+  const { goods, attr } = counterGoodsOf(mch);
   const { user_coupon_id = 0, total_price } = chosen;
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
   const list = [{ mch_id: mch, goods_list, user_coupon_id, taken }];
-  // The shop needs neither name nor phone number.
+  // The shop needs neither a name nor a phone number.
   return submit(payer, orderFormOf({ list, total_price, name: '', mobile: '' }), sign);
 }
 
 join({ beside: 'mall_counter_goods' });
 
-/** A way of paying there. */
-export function addCounterSale(sale: Pick<Sale, 'sign' | 'says' | 'coupons'>) {
+/** Registers a way to pay at the counter, as a sale. */
+export function addCounterSale(sale: Omit<Sale, 'counts'>) {
   addSale({
     bill: NAME,
     isOnlyMoney: true,
@@ -72,16 +78,16 @@ export function addCounterSale(sale: Pick<Sale, 'sign' | 'says' | 'coupons'>) {
     replaces: ['on the shelf', 'opening hours'],
     counts: { ...none, coupon: sale.coupons ? 'own' : false },
     offer(wanted, buyer) {
-      const taken = takenBy(buyer);
+      const taken = paymentFrom(buyer);
       const options = taken && [{ attr_group_name: '门店', attr_name: storeOf(taken.store)!.name }];
       return wanted.map(() => taken && { cents: taken.cents, agreed: true, left: 1, options });
     },
     delivery: () => ({ ways: [], freight: 0, asks: false }),
-    keeps: (sold) => ({ taken: takenBy(sold) }),
+    keeps: (sold) => ({ taken: paymentFrom(sold) }),
     says: () => ({}),
     paid(order) {
-      const { store, clerk } = takenOf(order);
-      noteTaken(order.id, store, clerk);
+      const { store, clerk } = counterPaymentOf(order);
+      recordCounterPayment(order.id, store, clerk);
     },
     ...sale,
   });

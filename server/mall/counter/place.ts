@@ -5,7 +5,7 @@ import { run } from '../../base/database';
 import { id } from '../../base/shapes';
 import { standAt, type Place } from '@/resources/mall/counter/counterPay';
 
-/** Where somebody takes money who serves these stores: of several it is the one where they have said they are. */
+/** The store where a clerk of these stores collects money. A clerk of several stores has to choose one first. */
 export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
   const [first, ...others] = stores.map(({ id, name }) => ({ id, name }));
   if (!others.length) return { store: first, choice: [] };

@@ -1,12 +1,12 @@
 import * as v from 'valibot';
-import { addCounterSale, orderAtCounter, takenOf } from './counterSale';
+import { addCounterSale, orderAtCounter, counterPaymentOf } from './counterSale';
 import { findShopCode } from './shopCode';
 import { goodsCalled } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { couponsOf, giveCoupon, offBy as isGood, shownHeld } from '../people/coupon';
+import { couponsOf, giveCoupon, offBy as discountOf, shownHeld } from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -22,7 +22,7 @@ import {
   sumOf,
 } from '@/resources/mall/counter/counterPay';
 
-/** Customers scan the code that hangs at a counter, and pay by themselves. */
+/** Customers scan the store's code at a counter, and pay by themselves. */
 const sign = 'scan_code_pay';
 const PAGE = '/plugins/scan_code/index/index';
 
@@ -63,40 +63,40 @@ function counterWith(code: string) {
 
 answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
   const { store, mch, name, price } = counterWith(asked.code);
-  // By its own picture one knows whom one pays.
+  // The shop's own picture shows customers whom they pay.
   const cover_url = shopOf(mch).face.cover_url || storeOf(store)!.cover_url;
   return { shop_name: name, cover_url, price: price ? centsText(price) : '' };
 });
 
-/** What somebody has left unpaid at counters, and the coupons that they can use there. */
-function standingOf(account: number) {
+/** A user's unpaid orders from counters, and the coupons that they can use there. */
+function openAtCounters(account: number) {
   const left = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
   const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${left}`, account, sign);
   const held = couponsOf(
     account,
     unpaid.map(({ id }) => id),
   );
-  return { unpaid, coupons: held.filter((coupon) => coupon.sale === sign && isGood(coupon, [])) };
+  return { unpaid, coupons: held.filter((coupon) => coupon.sale === sign && discountOf(coupon, [])) };
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
   const off = (coupon: ReturnType<typeof shownHeld>) => offBy(coupon, sumOf(asked.price));
-  const { coupons } = standingOf(user.id);
+  const { coupons } = openAtCounters(user.id);
   return { coupon_list: coupons.map(shownHeld).sort((one, other) => off(other) - off(one)) };
 });
 
-const paying = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
-answer(payCounter, paying, ({ asked: { code, price, ...chosen }, user }) => {
+const paymentForm = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
+answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) => {
   const { store, price: fixed } = counterWith(code);
   const fault = !fixed && sumFault(price);
   if (fault) throw new Refusal(fault);
   const cents = fixed ?? sumOf(price);
   return transaction(() => {
-    const { unpaid, coupons } = standingOf(user.id);
+    const { unpaid, coupons } = openAtCounters(user.id);
     const coupon = coupons.find(({ id }) => id === chosen.user_coupon_id);
-    // Whoever begins the same anew has left the payment before: there is no second bill, and the coupon is free again.
+    // If the customer starts the same payment again, the earlier one is closed, and its coupon can be used again.
     for (const order of unpaid) {
-      const taken = takenOf(order);
+      const taken = counterPaymentOf(order);
       const isSame = taken.store === store && taken.cents === cents;
       if (isSame || order.id === coupon?.used_for) closeOrder(order.id);
     }

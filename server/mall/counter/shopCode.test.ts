@@ -10,10 +10,10 @@ import { shopCode, standAt } from '@/resources/mall/counter/counterPay';
 beforeAll(openDatabase);
 
 async function codeOf(phone: string, price: string, is_clerk_enter: 0 | 1) {
-  const told = await person(phone).askMall(shopCode, { price, is_clerk_enter });
-  if (typeof told === 'string') return told;
-  if (!told.qr_code) return told.place;
-  const token = new URL(told.qr_code.file_path).searchParams.get('scene')!;
+  const answer = await person(phone).askMall(shopCode, { price, is_clerk_enter });
+  if (typeof answer === 'string') return answer;
+  if (!answer.qr_code) return answer.place;
+  const token = new URL(answer.qr_code.file_path).searchParams.get('scene')!;
   const { path, data } = (await askMall(codeMeaning, { token })).detail;
   expect(path).toBe('plugins/scan_code/index/index');
   return findShopCode(data.code);
@@ -28,14 +28,14 @@ test.each([
   expect(await codeOf(phone, price, enter)).toEqual(first);
 });
 
-test('others have none, and sums that nobody can pay are refused', async () => {
+test('users who aren’t clerks have no code, and invalid amounts are refused', async () => {
   expect(await codeOf(demo.resident, '', 1)).toBe('您没有收款权限');
   for (const phone of [demo.clerk, demo.merchant]) expect(await codeOf(phone, '', 0)).toBe('您没有收款权限');
   for (const price of ['0', '0.00', '-5', '0.001', 'x', '1e3'])
     expect(await codeOf(demo.clerk, price, 1)).toBe('金额应大于0，最多两位小数');
 });
 
-test('of several stores the code is for the one that its owner has chosen, until they choose another', async () => {
+test('an owner of several stores gets the code of the chosen one, until they choose another', async () => {
   run('UPDATE mall_shops SET owner = ? WHERE id = 1', person(demo.merchant).id);
   for (const [phone, enter] of [
     [demo.merchant, 1],

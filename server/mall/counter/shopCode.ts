@@ -9,11 +9,11 @@ import { insert, row, table } from '../../base/database';
 import { text, whole } from '../../base/shapes';
 import { shopCode, sumFault, sumOf } from '@/resources/mall/counter/counterPay';
 
-/** The codes that hang at counters: whoever scans one pays there. They don't end. */
+/** The code at the counter of a store: customers scan it to pay. It doesn't expire. */
 interface ShopCode {
   code: string;
   store: number;
-  /** In cents; null leaves the sum to the customer. */
+  /** In cents; null if the customer enters the amount. */
   price: number | null;
 }
 
@@ -27,7 +27,7 @@ export const findShopCode = (code: string) =>
     code,
   );
 
-/** The same store has one code for each sum. */
+/** The code of a store for a fixed amount, or for any (`price` null). */
 export function shopCodeFor(store: number, price: number | null) {
   const known = row<ShopCode>('SELECT * FROM mall_shop_codes WHERE store = ? AND price IS ?', store, price);
   if (known) return known.code;
@@ -39,7 +39,7 @@ export function shopCodeFor(store: number, price: number | null) {
 const asked = v.object({ price: text(20), is_clerk_enter: whole() });
 answer(shopCode, asked, ({ asked: { price, is_clerk_enter }, user, root }) => {
   const served = storesServedBy(user);
-  // Opened from the mall's office it is a code of the mall's own, wherever its admin also stands at the counter.
+  // If the page was opened from the mall's office, only the mall's own stores are offered.
   const stores = is_clerk_enter ? served : served.filter(({ mch }) => isAdmin(user) && !mch);
   if (!stores.length) throw new Refusal('您没有收款权限', 403);
   const fault = price && sumFault(price);

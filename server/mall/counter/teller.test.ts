@@ -62,7 +62,7 @@ beforeEach(async () => {
 
 const newCode = async () => ((await me.askMall(payCode, undefined)) as PayCode).pay_code;
 const take = (pay_code: string, price: string, who = clerk) => who.askMall(takePayment, { pay_code, price });
-/** What the clerk is told again of a code. */
+/** The payment that the clerk is shown when scanning a used code. */
 const taken = async (pay_code: string) =>
   ((await clerk.askMall(payerOf, { pay_code })) as Payer).taken as PaidThere;
 const log = async () =>
@@ -70,17 +70,17 @@ const log = async () =>
     ({ desc, money }: { desc: string; money: string }) => `${desc} ${money}`,
   );
 
-test('a clerk takes money by the code once, and purse, log, order and both phones agree', async () => {
+test('a clerk takes a payment with a pay code once, and balance, log, order and both phones agree', async () => {
   const pay_code = await newCode();
   expect(await me.askMall(payCodeState, { pay_code })).toEqual({ is_use: 0 });
   expect(await clerk.askMall(payerOf, { pay_code: pay_code.replace(/\d{4}(?=\d)/g, '$& ') })).toMatchObject({
     nickname: expect.any(String),
   });
-  const told = await Promise.all([
+  const answers = await Promise.all([
     often(() => take(pay_code, '12.5')),
     often(() => take(pay_code, '12.5', admin)),
   ]);
-  expect(new Set(told.flat().map((one) => one.price ?? one))).toEqual(
+  expect(new Set(answers.flat().map((one) => one.price ?? one))).toEqual(
     new Set(['12.50', takenBefore(await taken(pay_code)), '该付款码已使用，请顾客刷新后重新扫码']),
   );
   expect(me.has()).toMatchObject({ money: 487_50, orders: 1 });
@@ -113,7 +113,7 @@ test('a clerk takes money by the code once, and purse, log, order and both phone
   expect(chancesOf(me.id, orderChances.game)).toBe(0);
 });
 
-test('whoever stands at several stores says which one takes the money, and it stays that one', async () => {
+test('a clerk of several stores chooses the one that takes the money, and it stays chosen', async () => {
   const owner = person('13400000002');
   run('UPDATE mall_shops SET owner = ? WHERE id IN (1, 2)', owner.id);
   const pay_code = await newCode();
@@ -127,7 +127,7 @@ test('whoever stands at several stores says which one takes the money, and it st
   const takenAt = () => row('SELECT store FROM mall_taken WHERE order_id = ?', me.last());
   await take(pay_code, '5', owner);
   expect(takenAt()).toEqual({ store: second.id });
-  // A page that is still open takes it where it says.
+  // A page opened before still uses the store that it shows.
   const asked = { pay_code: await newCode(), price: '5' };
   expect(await owner.askMall(takePayment, { ...asked, store_id: ourStore })).toBe('请选择收款门店');
   await owner.askMall(takePayment, { ...asked, store_id: first.id });
@@ -135,7 +135,7 @@ test('whoever stands at several stores says which one takes the money, and it st
 });
 
 test.each(['', '0', '-5', '0.001', '1e2', '99999999', 'abc'])(
-  'no clerk can take %j, and no customer pays it',
+  'neither clerks nor customers can pay the amount %j',
   async (price) => {
     const pay_code = await newCode();
     const why = /^(请输入金额|金额应大于0，最多两位小数|单笔最多50000元)$/;
@@ -147,19 +147,19 @@ test.each(['', '0', '-5', '0.001', '1e2', '99999999', 'abc'])(
   },
 );
 
-test('a code that was scanned in its last minute stays good while the clerk types the sum', async () => {
+test('a code scanned in its last minute stays valid while the clerk enters the amount', async () => {
   const pay_code = await newCode();
   vi.setSystemTime(Date.now() + PAY_CODE_LIVES - 1000);
   await clerk.askMall(payerOf, { pay_code });
   vi.setSystemTime(Date.now() + 5000);
-  // The member's phone asks for the next one meanwhile.
+  // The customer's phone asks for the next code meanwhile.
   const held = (await me.askMall(payCode, undefined)) as PayCode;
   expect(held).toMatchObject({ pay_code, left: 2 * MINUTE - 5000 });
   expect(await take(pay_code, '12.50')).toMatchObject({ price: '12.50' });
   expect(await newCode()).not.toBe(pay_code);
 });
 
-test('a code is good for its owner’s money alone, as long as it is the last one and not too old', async () => {
+test('only the latest code is valid, for a limited time, and only for its owner’s money', async () => {
   const first = await newCode();
   expect(await take(first, '500.01')).toBe('账户余额不足');
   expect(await me.askMall(payCodeState, { pay_code: first })).toEqual({ is_use: 0 });
@@ -176,7 +176,7 @@ test('a code is good for its owner’s money alone, as long as it is the last on
       '您不是核销员，不能收款',
       '您不是核销员，不能收款',
     ]);
-  // Barcodes of goods.
+  // Barcodes of goods don't count as guesses.
   for (let scans = 0; scans < 5; scans++) await clerk.askMall(payerOf, { pay_code: '6901234567892' });
   const guesses = Array.from({ length: 5 }, (_, at) =>
     clerk.askMall(payerOf, { pay_code: `10000000000${at}` }),
@@ -186,7 +186,7 @@ test('a code is good for its owner’s money alone, as long as it is the last on
   expect(me.has().money).toBe(500_00);
 });
 
-test('a new password ends the code that somebody else may still show', async () => {
+test('a new password invalidates a code that another phone still shows', async () => {
   const pay_code = await newCode();
   await clerk.askMall(payerOf, { pay_code });
   changePassword(me.phone, '');
@@ -195,12 +195,12 @@ test('a new password ends the code that somebody else may still show', async () 
   expect(await take(next.pay_code, '1')).toMatchObject({ price: '1.00' });
 });
 
-test('a clerk who asks again reads what they have taken, and everybody when it has gone back', async () => {
+test('a clerk who repeats a request sees the payment already taken, and all see when it was refunded', async () => {
   const pay_code = await newCode();
   await take(pay_code, '600');
   await take(pay_code, '300');
   expect(await clerk.askMall(payerOf, { pay_code })).toMatchObject({ taken: { price: '300.00' } });
-  // A picture of the code pays nothing, and says so.
+  // An old picture of the code can't be used to pay again.
   vi.setSystemTime(Date.now() + DAY);
   for (const again of ['300', '30'])
     expect(await take(pay_code, again)).toMatch(
@@ -208,7 +208,7 @@ test('a clerk who asks again reads what they have taken, and everybody when it h
     );
   expect(me.has().money).toBe(200_00);
   expect(await admin.askMall(payerOf, { pay_code })).toMatch('已使用');
-  // It raises no level while it can come back.
+  // The payment doesn't raise the member level while it can be refunded.
   expect(spentBy(me.id)).toBe(0);
   finishOrder(me.last());
   expect(spentBy(me.id)).toBe(300_00);
@@ -216,17 +216,17 @@ test('a clerk who asks again reads what they have taken, and everybody when it h
   closeByShop(me.last(), '金额输错了');
   expect(spentBy(me.id)).toBe(0);
   expect(await me.askMall(payCodeState, { pay_code })).toMatchObject({ is_use: 1, is_refund: 1 });
-  for (const told of [await clerk.askMall(payerOf, { pay_code }), await take(pay_code, '300')])
-    expect(told).toBe('收到的300.00元已退回顾客');
+  for (const answer of [await clerk.askMall(payerOf, { pay_code }), await take(pay_code, '300')])
+    expect(answer).toBe('收到的300.00元已退回顾客');
 });
 
-test('nobody takes money by their own code', async () => {
+test('clerks can’t take payments with their own code', async () => {
   const { pay_code } = (await merchant.askMall(payCode, undefined)) as PayCode;
   expect(await merchant.askMall(payerOf, { pay_code })).toBe('不能向自己收款');
   expect(await take(pay_code, '1', merchant)).toBe('不能向自己收款');
 });
 
-test('what a merchant takes is their income, less the mall’s share, until the office calls it off', async () => {
+test('a payment to a merchant is their income, less the mall’s share, until the office cancels it', async () => {
   const had = earnedBy(`mch ${OWN}`, merchant.id).pending;
   await take(await newCode(), '100', merchant);
   const { transfer_rate } = row<{ transfer_rate: number }>(
@@ -269,7 +269,7 @@ test('what a merchant takes is their income, less the mall’s share, until the 
   expect(me.has().money).toBe(392_00);
 });
 
-test('a customer pays by the shop’s code with a coupon for that alone, and gets both back', async () => {
+test('a customer pays with the shop’s code and a coupon for such payments, and a cancellation returns both', async () => {
   const [small, large] = rows<{ id: number }>(
     `SELECT id FROM mall_coupons WHERE sale = 'scan_code_pay' ORDER BY least`,
   ).map(({ id }) => giveCoupon(me.id, id));
@@ -283,10 +283,10 @@ test('a customer pays by the shop’s code with a coupon for that alone, and get
   for (const other of [large!, me.coupon]) expect(await pay(other)).toBe('优惠券不可用，请重新选择');
   expect(await pay(small!, '0.01')).toMatch('商品价格有变动');
 
-  // Whoever leaves the payment and begins anew has the coupon again.
+  // If the customer leaves the payment and starts again, the coupon can be used again.
   await pay(small!, '27.00');
   const left = me.last();
-  // Nothing else closes it: its money may be on the way.
+  // Other payments don't close the order, as its money may be on the way.
   const elsewhere = { code: shopCodeFor(ourStore, 30_00), price: '', total_price: '' };
   await me.askMall(payCounter, { ...elsewhere, user_coupon_id: 0 });
   const other = me.last();
@@ -317,7 +317,7 @@ test('a customer pays by the shop’s code with a coupon for that alone, and get
   expect(me.has()).toMatchObject({ money: 500_00, coupons: 3 });
 });
 
-test('coupons for paying in a shop say so, and lead there', async () => {
+test('coupons for payments in a shop say so, and link to that page', async () => {
   const { list } = await person(demo.resident).askMall(couponList, { status: 1, page: 1, size: 50 });
   const own = list.filter(({ appoint_type }: { appoint_type: number }) => appoint_type === 4);
   expect(own.map(({ page_url }: { page_url: string }) => page_url)).toEqual(

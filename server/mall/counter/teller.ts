@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { storesServedBy } from '../orders/clerks';
-import { addCounterSale, orderAtCounter, takenOf } from './counterSale';
+import { addCounterSale, orderAtCounter, counterPaymentOf } from './counterSale';
 import { placeOf } from './place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
@@ -27,7 +27,7 @@ import {
   type PaidThere,
 } from '@/resources/mall/counter/counterPay';
 
-/** Members show a code at the counter, and a clerk takes the money off their balance. */
+/** Users show a pay code at the counter, and a clerk takes the money from their balance. */
 const sign = 'teller';
 addCounterSale({ sign });
 join({
@@ -40,9 +40,12 @@ interface CodeRow {
   code: string;
   account: number;
   until: number;
-  /** As long as a clerk who has scanned it may still be typing the sum. */
+  /**
+   * Until then the code stays valid for a clerk who has scanned it and is entering the amount; in milliseconds since
+   * 1970.
+   */
   held: number;
-  /** What was paid with it; null until then. */
+  /** The order that was paid with the code; null until then. */
   order_id: number | null;
 }
 
@@ -57,7 +60,7 @@ table(
 
 const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
 
-// One may still be shown on somebody else's phone.
+// After a new password, codes shown on other phones are invalid.
 onNewPassword((account) =>
   run(
     'UPDATE mall_pay_codes SET until = ?1, held = ?1 WHERE account = ?2 AND order_id IS NULL AND until > ?1',
@@ -66,7 +69,7 @@ onNewPassword((account) =>
   ),
 );
 
-const shown = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
+const shownCode = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
   pay_code: code,
   file_path: codeFor(
     root,
@@ -82,64 +85,67 @@ answer(payCode, ({ user, root }) =>
     const now = Date.now();
     const unused = 'account = ? AND order_id IS NULL';
     const held = row<CodeRow>(`SELECT * FROM mall_pay_codes WHERE ${unused} AND held > ?`, user.id, now);
-    if (held) return shown(root, held);
+    if (held) return shownCode(root, held);
     run(`DELETE FROM mall_pay_codes WHERE ${unused} AND until <= ?`, user.id, now);
-    // A clerk may have scanned it a moment ago, and reads why it is over.
+    // The old code is only marked as expired: a clerk who has just scanned it is told so.
     run(`UPDATE mall_pay_codes SET until = ? WHERE ${unused}`, now, user.id);
     let code: string;
     do code = String(randomInt(10 ** 11, 10 ** 12));
     while (findCode(code));
     const until = now + PAY_CODE_LIVES;
     insert('mall_pay_codes', { code, account: user.id, until });
-    return shown(root, { code, until });
+    return shownCode(root, { code, until });
   }),
 );
 
-/** It is typed in fours, as it is shown. */
-const digits = v.pipe(
+/** Clerks may type the code with blanks, as it is shown. */
+const typedCode = v.pipe(
   text(30),
   v.transform((typed) => typed.replace(/\s/g, '')),
 );
 
-function paidWith(id: number): PaidThere {
+function paymentDetails(id: number): PaidThere {
   const order = findOrder(id)!;
   return {
     price: centsText(order.total),
-    shop_name: storeOf(takenOf(order).store)!.name,
+    shop_name: storeOf(counterPaymentOf(order).store)!.name,
     pay_time: minuteText(order.created_at),
     order_id: id,
     is_refund: order.cancel_status === 1 ? 1 : 0,
   };
 }
 
-/** What a clerk has taken by a code. */
-function takenBy(clerk: AccountRow, order: number) {
-  if (takenOf(findOrder(order)!).clerk !== clerk.id)
+/** The payment that this clerk has already taken with a code; refuses other clerks. */
+function earlierPayment(clerk: AccountRow, order: number) {
+  if (counterPaymentOf(findOrder(order)!).clerk !== clerk.id)
     throw new Refusal('该付款码已使用，请顾客刷新后重新扫码');
-  const paid = paidWith(order);
+  const paid = paymentDetails(order);
   if (paid.is_refund) throw new Refusal(`收到的${paid.price}元已退回顾客`);
   return paid;
 }
 
-answer(payCodeState, v.object({ pay_code: digits }), ({ asked, user }) => {
+answer(payCodeState, v.object({ pay_code: typedCode }), ({ asked, user }) => {
   const code = findCode(asked.pay_code);
   if (code?.account !== user.id) throw new Refusal('付款码不存在', 404);
-  if (code.order_id) return { is_use: 1 as const, ...paidWith(code.order_id) };
+  if (code.order_id) return { is_use: 1 as const, ...paymentDetails(code.order_id) };
   if (code.until <= Date.now()) throw new Refusal('付款码已失效，请刷新');
   return { is_use: 0 as const };
 });
 
-const guesses = (clerk: AccountRow) => `pay code ${clerk.id}`;
+const rateLimitKey = (clerk: AccountRow) => `pay code ${clerk.id}`;
 
-/** A code that a clerk has scanned or typed, with the stores where they stand. Unknown ones may be guesses. */
-function scanned(clerk: AccountRow, typed: string) {
+/**
+ * A valid code that a clerk has scanned or typed, with its owner and the clerk's stores. Unknown codes are counted as
+ * guesses.
+ */
+function checkCode(clerk: AccountRow, typed: string) {
   const stores = storesServedBy(clerk);
   if (!stores.length) throw new Refusal('您不是核销员，不能收款', 403);
-  if (isResting(guesses(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
+  if (isResting(rateLimitKey(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
   const code = findCode(typed);
   if (!code) {
-    // The barcode of some goods, scanned by mistake, is no guess.
-    if (/^\d{12}$/.test(typed)) countWrong(guesses(clerk));
+    // Only codes of the right length count as guesses, not the barcode of some goods scanned by mistake.
+    if (/^\d{12}$/.test(typed)) countWrong(rateLimitKey(clerk));
     throw new Refusal('付款码不存在，请核对后重新输入', 404);
   }
   if (code.account === clerk.id) throw new Refusal('不能向自己收款', 403);
@@ -148,9 +154,9 @@ function scanned(clerk: AccountRow, typed: string) {
   return { code, payer, stores };
 }
 
-answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
-  const { code, payer, stores } = scanned(user, asked.pay_code);
-  const taken = code.order_id ? takenBy(user, code.order_id) : undefined;
+answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
+  const { code, payer, stores } = checkCode(user, asked.pay_code);
+  const taken = code.order_id ? earlierPayment(user, code.order_id) : undefined;
   const held = Date.now() + PAY_CODE_HELD;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
@@ -161,15 +167,15 @@ answer(payerOf, v.object({ pay_code: digits }), ({ asked, user }) => {
   return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken };
 });
 
-const taking = v.object({ pay_code: digits, price: text(20), store_id: maybe(id()) });
-answer(takePayment, taking, ({ asked, user }) => {
-  const { code, payer, stores } = scanned(user, asked.pay_code);
+const paymentForm = v.object({ pay_code: typedCode, price: text(20), store_id: maybe(id()) });
+answer(takePayment, paymentForm, ({ asked, user }) => {
+  const { code, payer, stores } = checkCode(user, asked.pay_code);
   const fault = sumFault(asked.price);
   if (fault) throw new Refusal(fault);
   const cents = sumOf(asked.price);
-  // They may not have heard that it went through.
-  if (code.order_id) throw new Refusal(takenBefore(takenBy(user, code.order_id)));
-  // The page names the store that it shows: on another phone they may have moved on since.
+  // The first request may have got through while its answer was lost: the clerk is told of that payment.
+  if (code.order_id) throw new Refusal(takenBefore(earlierPayment(user, code.order_id)));
+  // The page sends the store that it shows: the clerk may have chosen another one since on another phone.
   const at = asked.store_id || placeOf(stores).store?.id;
   const store = stores.find(({ id }) => id === at);
   if (!store) throw new Refusal('请选择收款门店');
@@ -180,6 +186,6 @@ answer(takePayment, taking, ({ asked, user }) => {
     run('UPDATE mall_pay_codes SET order_id = ? WHERE code = ?', id, code.code);
     return id;
   });
-  endRest(guesses(user));
-  return paidWith(order);
+  endRest(rateLimitKey(user));
+  return paymentDetails(order);
 });

@@ -35,7 +35,7 @@ const figures = (
 ): Promise<Record<'mine' | 'store', Record<'today' | 'month', CounterFigures>>> =>
   person(phone).askMall(clerkStatistics, undefined);
 
-test('the workspace is for clerks, and each reads what their own stores have', async () => {
+test('only clerks have a workspace, each with the orders of their own stores', async () => {
   const { id, mobile } = (await ask(clerk, 0)).list[0]!;
   const token = new URL(codeFor('http://mall', { path: 'pages/order/clerk/clerk', data: { id } }))
     .searchParams;
@@ -46,8 +46,8 @@ test('the workspace is for clerks, and each reads what their own stores have', a
   expect(await person(clerk).askMall(clerkInfo, undefined)).toEqual({ is_mall: 1, is_clerk: 1 });
   expect(await person(merchant).askMall(clerkInfo, undefined)).toEqual({ is_mall: 0, is_clerk: 1 });
 
-  const told = await person(merchant).askMall(orderForClerk, { order_id: id });
-  expect(told).toBe('这是邻里商城 滨江花园店的，您没有该门店的核销权限');
+  const answer = await person(merchant).askMall(orderForClerk, { order_id: id });
+  expect(answer).toBe('这是邻里商城 滨江花园店的，您没有该门店的核销权限');
   expect(ids(await ask(merchant, 0, mobile))).toEqual([]);
 
   const me = person(resident);
@@ -65,7 +65,7 @@ test('the workspace is for clerks, and each reads what their own stores have', a
   expect(entries.map((names) => names.includes('核销工作台'))).toEqual([true, false]);
 });
 
-test('what is handed over moves to the top of the other list, and counts for the clerk and the store', async () => {
+test('an order handed over moves to the top of the other list, and counts for the clerk and the store', async () => {
   const { list, pagination } = await ask(clerk, 0);
   expect(pagination.page_count).toBeGreaterThan(1);
   const { id, order_no, mobile } = list.find(({ is_pay, sign }) => is_pay && !sign)!;
@@ -87,7 +87,7 @@ test('what is handed over moves to the top of the other list, and counts for the
   expect(await figures(merchant)).toEqual(theirs);
 });
 
-test('what comes several times stays in the list until the last has been had, and what was refunded is its end', async () => {
+test('an order with several deliveries stays in the list until the last is handed over; a refunded one comes last', async () => {
   const all = await Promise.all([1, 2, 3].map((page) => ask(clerk, 0, '', page)));
   const rows = all.flatMap(({ list }) => list);
   expect(rows.at(-1)).toMatchObject({ cancel_status: 1, clerk_id: 0 });
@@ -109,7 +109,7 @@ test('what comes several times stays in the list until the last has been had, an
   expect(ids(await ask(clerk, 1))[0]).toBe(id);
 });
 
-test('everybody who stands at a counter has something to look at', async () => {
+test('every clerk has made-up data to look at', async () => {
   for (const { account, phone } of rows<{ account: number; phone: string | null }>(
     `SELECT DISTINCT account, phone FROM mall_clerks JOIN accounts ON id = account`,
   )) {

@@ -2,9 +2,9 @@ import * as v from 'valibot';
 import { isClerk, orderServedBy, storesServedBy } from '../orders/clerks';
 import './clerkCard';
 import '../orders/till';
-import { shownToClerk } from '../orders/order';
+import { orderShownToClerk } from '../orders/order';
 import type { OrderRow } from '../orderRecords';
-import { spentOn } from '../refundRecords';
+import { SPENT_SQL } from '../refundRecords';
 import { pageOfCode } from '../scene';
 import { join } from '../plugins';
 import type { AccountRow } from '../../base/accountRecords';
@@ -45,7 +45,7 @@ function storesFor(user: AccountRow) {
   return stores;
 }
 
-/** The stores of a clerk, for a condition. */
+/** The ids of a clerk's stores, for a condition in SQL. */
 const idsFor = (user: AccountRow) => `(${storesFor(user).map((store) => store.id)})`;
 
 answer(isClerkUser, v.object({ clerk_id: id() }), ({ user }) => ({
@@ -63,10 +63,10 @@ answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
 });
 
 answer(orderForClerk, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shownToClerk(orderServedBy(user, asked.order_id)),
+  order: orderShownToClerk(orderServedBy(user, asked.order_id)),
 }));
 
-/** What nobody will pick up any more comes last, and what was handed over a moment ago first. */
+/** The order of the two lists: of open orders, closed ones come last; of those handed over, the latest come first. */
 const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
 
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
@@ -82,10 +82,13 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
     keyword,
     keyword,
   );
-  return { list: list.map(shownToClerk), pagination };
+  return { list: list.map(orderShownToClerk), pagination };
 });
 
-/** What was handed over and taken in since a day, at some stores, or by one of those who stand there. */
+/**
+ * The number of orders and card uses, and the money taken, since a day at some stores; only those of one clerk if
+ * `clerk` is given.
+ */
 function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
   const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
   const count = (what: string, from: string) =>
@@ -95,8 +98,8 @@ function figuresSince(day: string, stores: string, clerk: number | null): Counte
     cards: count('sum(number)', `mall_card_uses WHERE ${where}`),
     money: centsText(
       count(
-        // Cash stays in the till: what goes back of it goes to the buyer's balance.
-        `sum(iif(pay_type = 2, total, ${spentOn}))`,
+        // Cash that was paid stays in the till, as refunds go to the buyer's balance.
+        `sum(iif(pay_type = 2, total, ${SPENT_SQL}))`,
         `mall_orders WHERE (cancel_status <> 1 OR pay_type = 2)
          AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,
       ),

@@ -47,7 +47,7 @@ const [DONGCHENG, XICHENG, HAIDIAN] = ['110101', '110102', '110108'];
 const standing = async ({ askMall }: MallBuyer) =>
   ((await askMall(regionStatus, undefined)) as { region: RegionAgent }).region;
 
-/** Has the mall sell something to a county; answers the order. */
+/** The buyer orders something of the mall to a region; answers the order's id. */
 async function buyFor(buyer: MallBuyer, region: string, kind = ours) {
   run('UPDATE mall_addresses SET district_id = ? WHERE account = ?', region, buyer.id);
   await buyer.pay(await buyer.order([buyer.shop(kind, 3, { send_type: 'express' })]));
@@ -58,7 +58,7 @@ function finish(order: number) {
   finishOrder(order);
 }
 
-test('one applies once, as a distributor, and hears from the office why not', async () => {
+test('distributors can apply once, and the office tells them why it refuses', async () => {
   const stranger = await newBuyer();
   expect(await stranger.askMall(bonusApply, who)).toBe('成为分销商后才能申请');
   for (const [wrong, why] of [
@@ -66,8 +66,8 @@ test('one applies once, as a distributor, and hears from the office why not', as
     [{ ...who, mobile: '139' }, '请输入正确的手机号'],
   ] as const)
     expect(await me.askMall(bonusApply, wrong)).toBe(why);
-  const told = (await often(() => me.askMall(bonusApply, { ...who, name: '林' }))) as string[];
-  expect(told.filter((one) => one === '申请已提交，请等待审核')).toHaveLength(1);
+  const answers = (await often(() => me.askMall(bonusApply, { ...who, name: '林' }))) as string[];
+  expect(answers.filter((one) => one === '申请已提交，请等待审核')).toHaveLength(1);
   expect(await me.askMall(bonusStatus, undefined)).toMatchObject({ captain: { status: 0 } });
   officeWorks();
   const refused = { status: 2, reason: '请填写真实姓名' };
@@ -82,7 +82,7 @@ test('one applies once, as a distributor, and hears from the office why not', as
   ]);
 });
 
-test('a region has one agent, who can grow to its city and no further', async () => {
+test('a region has one agent, who can rise to the agent of its city and no further', async () => {
   expect(await me.askMall(regionApply, { ...who, region: '1101' })).toBe('请选择代理区域');
   for (const one of [me, neighbour]) await one.askMall(regionApply, { ...who, region: DONGCHENG! });
   officeWorks();
@@ -114,7 +114,7 @@ test('a region has one agent, who can grow to its city and no further', async ()
   expect(await standing(third)).toMatchObject({ status: 1, region: '北京市东城区' });
 });
 
-test('agents of a county and of its city each earn on what goes there, and only as distributors', async () => {
+test('the agents of a county and of its city each earn on orders sent there, as long as they are distributors', async () => {
   await me.askMall(regionApply, { ...who, region: XICHENG! });
   await neighbour.askMall(regionApply, { ...who, region: HAIDIAN! });
   officeWorks();
@@ -139,7 +139,7 @@ test('agents of a county and of its city each earn on what goes there, and only 
   });
 });
 
-test('an area without counties has an agent, too, who makes room once they are no distributor', async () => {
+test('an area without counties can have an agent, who loses it when they aren’t a distributor any more', async () => {
   const DONGCHENG_STREET = '441900003';
   await me.askMall(regionApply, { ...who, region: DONGCHENG_STREET });
   officeWorks();
@@ -157,7 +157,7 @@ test('an area without counties has an agent, too, who makes room once they are n
 
 const rule = (condition: string) => ownServer.request(`/local/share?condition=${condition}`);
 
-test('while nobody earns as a distributor, agents don’t either', async () => {
+test('while the distributors’ scheme is closed, agents don’t earn either', async () => {
   await closeNow();
   await me.askMall(regionApply, { ...who, region: XICHENG! });
   await me.askMall(stockApply, who);
@@ -170,7 +170,7 @@ test('while nobody earns as a distributor, agents don’t either', async () => {
     expect(earnedBy(as, me.id)).toMatchObject({ pending: 0, free: 0 });
 });
 
-test('a captain sees the own team and its orders, nobody else’s', async () => {
+test('a captain sees only their own team and its orders', async () => {
   await me.askMall(bonusApply, who);
   officeWorks();
   const [near, far] = [await newBuyer(), await newBuyer()];
@@ -199,7 +199,7 @@ test('a captain sees the own team and its orders, nobody else’s', async () => 
 
 const closeNow = async () => (await ownServer.request('/local/stock', { method: 'POST' })).json();
 
-test('shareholders of a level share a period equally, once, also after the servers were off', async () => {
+test('the shareholders of a level share a period’s bonus equally and once, also after the servers were off', async () => {
   await closeNow();
   const third = await newBuyer();
   distribute(third.id, 1);
@@ -212,7 +212,7 @@ test('shareholders of a level share a period equally, once, also after the serve
   deliver(returned);
   giveBackPieces(linesOf(returned)[0]!, 3);
   finishOrder(returned);
-  // What is finished while the scheme is closed brings nothing; what was before is still shared.
+  // Orders finished while the scheme is closed bring nothing; earlier ones are still shared out.
   await rule('0');
   finish(await buyFor(await newBuyer(), HAIDIAN!));
   await rule('2');
@@ -223,7 +223,7 @@ test('shareholders of a level share a period equally, once, also after the serve
   expect(await closeNow()).toMatchObject({ order_num: 1, cents: 99_99 });
   await rule('2');
   expect(free()).toEqual([49, 49, 99]);
-  // A period without orders brings no record.
+  // A period without orders adds no record.
   await closeNow();
   expect(free()).toEqual([49, 49, 99]);
 
@@ -237,7 +237,7 @@ test('shareholders of a level share a period equally, once, also after the serve
   expect(row('SELECT count(*) AS running FROM mall_periods WHERE closed = 0')).toEqual({ running: 1 });
 });
 
-test('of two accounts that become one the better record counts, with one region', async () => {
+test('when two accounts become one, the better application counts, with one region', async () => {
   await me.askMall(regionApply, { ...who, region: DONGCHENG! });
   await neighbour.askMall(regionApply, { ...who, region: XICHENG! });
   await neighbour.askMall(bonusApply, { ...who, name: '林' });
@@ -254,7 +254,7 @@ test('of two accounts that become one the better record counts, with one region'
   expect(await standing(neighbour)).toMatchObject({ region: '北京市西城区', level_up_log: null });
 });
 
-test('an order that has brought something to two accounts is one, once they are', async () => {
+test('an order on which two accounts have earned shows once when they become one', async () => {
   for (const one of [me, neighbour]) await one.askMall(bonusApply, who);
   await me.askMall(regionApply, { ...who, region: XICHENG! });
   await neighbour.askMall(regionApply, { ...who, region: HAIDIAN! });

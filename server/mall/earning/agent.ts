@@ -14,16 +14,19 @@ import { centsText, timeChange } from '@/resources/base/format';
 import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
 import type { EarnedAs } from '@/resources/mall/earning/earning';
 
-/** "up" is a region's agent who wants the next larger one. */
+/** "up" is the application of a region's agent for the next larger region. */
 type AppliedAs = AgentAs | 'up';
 
-/** Captains of a team, agents of a region, and shareholders. `status` 0 waits for the office, 1 is one, 2 was refused. */
+/**
+ * A captain of a team, an agent of a region or a shareholder. `status` 0: the application waits for the office; 1:
+ * accepted; 2: refused.
+ */
 interface AgentRow {
   id: number;
   earned_as: AppliedAs;
   account: number;
   status: 0 | 1 | 2;
-  /** By its official code. */
+  /** The official code of the region; 0 for captains and shareholders. */
   region: number;
   name: string;
   mobile: string;
@@ -57,8 +60,8 @@ table(
   },
 );
 
-// Of two records of one person the accepted one counts, then the one that waits. A region brings the application for a
-// larger one along.
+// When two accounts become one, an accepted record counts before one that waits, and that before a refused one. The
+// record of a region takes along the application for a larger one.
 onJoin((from, into) => {
   run(
     `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
@@ -75,32 +78,38 @@ onJoin((from, into) => {
 export const applicationOf = (as: AppliedAs, account: number) =>
   row<AgentRow>('SELECT * FROM mall_agents WHERE earned_as = ? AND account = ?', as, account);
 
-/** For queries: whoever isn't a distributor any more is no agent either. */
-const agents = `(
+/** Accepted agents, as a table in SQL. Those who aren't distributors any more don't count. */
+const AGENTS_SQL = `(
   SELECT mall_agents.*, distributor.level FROM mall_agents
   JOIN mall_distributors AS distributor ON distributor.account = mall_agents.account
   WHERE mall_agents.status = 1 AND distributor.status = 1
 )`;
 
-/** Those of a kind who earn: all of them, or the ones whose `key` is among some, of whom an order asks. */
+/** The agents of one type who earn: all of them, or those whose `key` is `among` some values, for one order. */
 export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
-  // What was finished before the scheme closed is still shared.
+  // After the scheme was closed, new orders bring nothing, while shareholders still share what earlier ones brought.
   if (key && isClosed()) return [];
   const [wanted, ...values] = key
     ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
     : ['TRUE'];
   return rows<{ account: number; level: number }>(
-    `SELECT account, level FROM ${agents} WHERE earned_as = ? AND ${wanted}`,
+    `SELECT account, level FROM ${AGENTS_SQL} WHERE earned_as = ? AND ${wanted}`,
     as,
     ...values,
   );
 }
 
-/** Somebody else has it. */
+/** Whether another agent has the region. */
 export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'>) =>
-  row(`SELECT 1 FROM ${agents} WHERE earned_as = 'region' AND region = ? AND account <> ?`, region, account);
-/** Who had a region before, and isn't an agent any more, has it no longer. */
-const freeRegion = ({ region, account }: AgentRow) =>
+  row(
+    `SELECT 1 FROM ${AGENTS_SQL} WHERE earned_as = 'region' AND region = ? AND account <> ?`,
+    region,
+    account,
+  );
+/**
+ * Deletes the records of former agents of a region, who aren't distributors any more, so that it can have a new one.
+ */
+const releaseRegion = ({ region, account }: AgentRow) =>
   run(
     `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
        SELECT account FROM mall_agents WHERE earned_as = 'region' AND status = 1 AND region = ? AND account <> ?
@@ -112,7 +121,7 @@ const TAKEN = '该区域已有代理';
 
 export const applicant = { name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的手机号') };
 
-/** Somebody wants to be one; the office answers. */
+/** Sends an application to become an agent to the office. */
 export const apply = (as: AppliedAs, account: number, who: { name: string; mobile: string }, region = 0) =>
   transaction(() => {
     const before = applicationOf(as, account);
@@ -127,14 +136,14 @@ export const apply = (as: AppliedAs, account: number, who: { name: string; mobil
     return '申请已提交，请等待审核';
   });
 
-function whyNot(one: AgentRow) {
-  if ([...one.name].length < 2) return '请填写真实姓名';
-  if (distributorOf(one.account)?.status !== 1) return '您已不是分销商';
-  return one.region && isTaken(one) ? TAKEN : '';
+function refusalFor(application: AgentRow) {
+  if ([...application.name].length < 2) return '请填写真实姓名';
+  if (distributorOf(application.account)?.status !== 1) return '您已不是分销商';
+  return application.region && isTaken(application) ? TAKEN : '';
 }
 
-/** What somebody wants, and the page that tells what has come of it. */
-const asked: Record<AppliedAs, [what: string, page: string]> = {
+/** For the office's answer: what the user has applied for, and the page that tells more. */
+const answerTexts: Record<AppliedAs, [what: string, page: string]> = {
   bonus: ['成为队长', '/plugins/bonus/index/index'],
   region: ['成为区域代理', '/plugins/region/index/index'],
   stock: ['成为股东', '/plugins/stock/index/index'],
@@ -142,28 +151,28 @@ const asked: Record<AppliedAs, [what: string, page: string]> = {
 };
 
 const review = officeForAll('mall agent answered', (id) => {
-  const one = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
-  if (!one) return;
-  const reason = whyNot(one);
-  if (one.region && !reason) freeRegion(one);
+  const application = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
+  if (!application) return;
+  const reason = refusalFor(application);
+  if (application.region && !reason) releaseRegion(application);
   run(
     'UPDATE mall_agents SET status = ?, reason = ?, answered_at = ? WHERE id = ?',
     reason ? 2 : 1,
     reason,
     timeChange(Date.now()),
-    one.id,
+    application.id,
   );
-  if (one.earned_as === 'up' && !reason)
+  if (application.earned_as === 'up' && !reason)
     run(
       `UPDATE mall_agents SET region = ? WHERE earned_as = 'region' AND account = ?`,
-      one.region,
-      one.account,
+      application.region,
+      application.account,
     );
-  const [what, page] = asked[one.earned_as];
-  tellAnswer(one.account, what, reason, page);
+  const [what, page] = answerTexts[application.earned_as];
+  tellAnswer(application.account, what, reason, page);
 });
 
-/** What somebody has earned, in yuan. */
+/** The sums that a user has earned, in yuan. */
 export function bonusOf(as: EarnedAs, account: number) {
   const { free, pending, held, paid } = earnedBy(as, account);
   return {
@@ -175,7 +184,7 @@ export function bonusOf(as: EarnedAs, account: number) {
   };
 }
 
-/** How somebody stands as one; visitors have never applied. */
+/** A user's application and earnings as an agent; visitors have none. */
 export function standingOf(
   as: AgentAs,
   user: AccountRow | undefined,
@@ -183,22 +192,22 @@ export function standingOf(
 ): Agent {
   const account = user?.id ?? 0;
   const distributor = distributorOf(account);
-  const one = applicationOf(as, account);
+  const application = applicationOf(as, account);
   const { all_bonus: _all, ...bonus } = bonusOf(as, account);
   return {
-    status: one?.status ?? -1,
+    status: application?.status ?? -1,
     is_share: distributor?.status === 1,
-    name: one?.name ?? distributor?.name ?? '',
-    mobile: one?.mobile ?? distributor?.mobile ?? '',
-    level_name: one?.status === 1 ? level(account) : '',
-    apply_at: one?.applied_at ?? '',
-    answer_at: one?.answered_at ?? '',
-    reason: one?.reason ?? '',
+    name: application?.name ?? distributor?.name ?? '',
+    mobile: application?.mobile ?? distributor?.mobile ?? '',
+    level_name: application?.status === 1 ? level(account) : '',
+    apply_at: application?.applied_at ?? '',
+    answer_at: application?.answered_at ?? '',
+    reason: application?.reason ?? '',
     ...bonus,
   };
 }
 
-/** What the mall says of them, and how this person can have their money. */
+/** The settings of a type of agents, with the ways in which the user can cash out. */
 export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
   ...cashSetting(as, user?.id ?? 0),
   agreement_title: title,
@@ -206,4 +215,4 @@ export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: str
   form: {},
 });
 
-export const applying = v.object(applicant);
+export const applicationForm = v.object(applicant);

@@ -22,7 +22,7 @@ beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
 let phones = 0;
-/** Somebody who has earned so much. */
+/** A user who has earned `cents`. */
 function earner(cents: number, as: EarnedAs = 'share') {
   const phone = `137${String(++phones).padStart(8, '0')}`;
   const { id, askMall, ask, heard } = person(phone);
@@ -45,7 +45,7 @@ function earner(cents: number, as: EarnedAs = 'share') {
 const SENT = '提现申请已提交';
 
 test.each(['0', '-5', '0.001', '1e3', '', 'NaN', '１０', '0x10', '+5', 'Infinity'])(
-  '%j yuan are refused in words',
+  'an amount of %j yuan is refused with a reason',
   async (price) => {
     const me = earner(80_00);
     expect(await me.asks(price)).toMatch(price ? /^提现金额应大于0/ : '请输入提现金额');
@@ -53,14 +53,14 @@ test.each(['0', '-5', '0.001', '1e3', '', 'NaN', '１０', '0x10', '+5', 'Infini
   },
 );
 
-test('never more than there is, nor than the day allows; what is refused counts no more', async () => {
+test('a cash-out can’t exceed the earnings or the daily limit; refused ones don’t count towards it', async () => {
   const poor = earner(80_00);
-  expect((await often(() => poor.asks('80.00'))).filter((told) => told === SENT)).toHaveLength(1);
+  expect((await often(() => poor.asks('80.00'))).filter((answer) => answer === SENT)).toHaveLength(1);
   expect(poor.has()).toMatchObject({ free: 0, held: 80_00 });
 
   const rich = earner(1500_00);
   expect(await rich.asks('500.01')).toBe('今日还可提现500.00元');
-  expect((await often(() => rich.asks('150'))).filter((told) => told === SENT)).toHaveLength(3);
+  expect((await often(() => rich.asks('150'))).filter((answer) => answer === SENT)).toHaveLength(3);
   expect(await rich.setting()).toMatchObject({ surplusCash: '50.00', cash_max_day: '500.00' });
   expect(await rich.asks('50')).toBe(SENT);
   expect(await rich.setting()).toMatchObject({ surplusCash: '0.00' });
@@ -71,7 +71,7 @@ test('never more than there is, nor than the day allows; what is refused counts 
   expect(await rich.asks('500')).toBe(SENT);
 });
 
-test('an application whose answer got lost is one, however often it is sent', async () => {
+test('a cash-out whose answer was lost is stored once, however often it is sent', async () => {
   const me = earner(80_00);
   expect(new Set(await often(() => me.asks('20', { key: 'k1' })))).toEqual(new Set([SENT]));
   expect(me.has()).toMatchObject({ free: 60_00, held: 20_00 });
@@ -81,7 +81,7 @@ test.each([
   ['auto', 1, 0],
   ['wechat', 2, 0],
   ['balance', 2, 99_99],
-] as const)('the office passes and pays %s in %i steps', async (type, steps, gained) => {
+] as const)('the office approves and pays %s in %i steps', async (type, steps, gained) => {
   const me = earner(100_00);
   await me.asks('99.99', { type, name: '小梅', mobile: 'linxiaomei' });
   expect(await me.records(0)).toHaveLength(1);
@@ -98,7 +98,7 @@ test.each([
   expect(paid!.cash).toEqual({ price: '99.99', service_charge, actual_price });
 });
 
-test('money goes by itself only to an account at WeChat or Alipay', async () => {
+test('automatic payouts need an account tied to WeChat or Alipay', async () => {
   const me = earner(80_00);
   expect((await me.setting()).pay_type).toContain('auto');
   run('DELETE FROM outside_accounts WHERE account = ?', me.id);
@@ -107,7 +107,7 @@ test('money goes by itself only to an account at WeChat or Alipay', async () => 
   expect(me.has()).toMatchObject({ free: 80_00, held: 0 });
 });
 
-test('a new password stops what is on its way out of the mall, also to where it was paid before, and forms forget the cards', async () => {
+test('a new password stops all pending payouts, also to earlier payees, and forms forget the cards', async () => {
   const me = earner(80_00);
   const mobile = '6222021234567890123';
   const card = { type: 'bank', name: '林晓梅', bank_name: '工商银行', mobile } as const;
@@ -126,17 +126,17 @@ test('a new password stops what is on its way out of the mall, also to where it 
     expect.stringMatching('30.00元没有通过审核（设置了新密码，为了资金安全已退回），可以重新申请'),
   ]);
   expect(cashSetting('share', me.id).last_cash_list).toEqual({});
-  // The login has ended, too.
+  // The new password has also ended the login.
   await person(me.phone).askMall(askForCash.share, { price: '1', ...card });
   expect(cashSetting('share', me.id).last_cash_list).toMatchObject({ bank: { extra: { mobile } } });
 });
 
-test('a wrong card is refused with the reason, and the money is free again', async () => {
+test('a wrong card number is refused with the reason, and the money can be cashed out again', async () => {
   const me = earner(80_00, 'region');
   const card = { type: 'bank', name: '林晓梅', bank_name: '工商银行' } as const;
   await me.asks('30', { ...card, mobile: '6222 0212 3456' });
   officeWorks();
-  // Only a digit may be wrong.
+  // The number is offered again, as perhaps only a digit is wrong.
   expect(cashSetting('region', me.id).last_cash_list.bank!.extra.mobile).toBe('622202123456');
   await me.asks('20', { ...card, mobile: '6222 0212 3456 7890 123' });
   officeWorks(2);
@@ -154,7 +154,7 @@ test('a wrong card is refused with the reason, and the money is free again', asy
   ]);
 });
 
-test('whom people serve waits for them, and each of their steps happens once', async () => {
+test('users served by people wait for them, and each of their steps happens once', async () => {
   const me = earner(80_00);
   await me.ask('/local/office', { phone: me.phone });
   await me.asks('30', { type: 'balance' });
@@ -172,7 +172,7 @@ test('whom people serve waits for them, and each of their steps happens once', a
   expect(mallMoney.balance(me.id)).toBe(30_00);
 });
 
-test('the simulated office overturns nobody’s decision', async () => {
+test('the simulated office doesn’t change a person’s decision', async () => {
   const me = earner(80_00);
   await me.asks('30', { type: 'bank', name: '林晓梅', bank_name: '工商银行', mobile: '6222' });
   const [cash] = await me.records();
@@ -181,7 +181,7 @@ test('the simulated office overturns nobody’s decision', async () => {
   expect(me.has()).toEqual({ pending: 0, free: 50_00, held: 0, paid: 30_00 });
 });
 
-test('two accounts that become one keep every cent, and what was asked for goes on', async () => {
+test('two accounts that become one keep every cent, and their open cash-outs go on', async () => {
   const [old, me] = [earner(80_00), earner(50_00)];
   await old.asks('30', { type: 'balance' });
   await me.asks('10', { type: 'balance' });
@@ -192,7 +192,7 @@ test('two accounts that become one keep every cent, and what was asked for goes 
   expect(await me.records(2)).toHaveLength(2);
 });
 
-test('by hand, money goes to a payee who is known, and nobody else learns of them', async () => {
+test('the office pays by hand to a complete payee, whom no other user can read', async () => {
   const [me, other] = [earner(80_00), earner(80_00)];
   const picture = new File([Buffer.from('\x89PNG\r\n\x1a\n0000', 'latin1')], 'code.png');
   const qrcode = await keepPicture(picture);
@@ -213,7 +213,7 @@ test('by hand, money goes to a payee who is known, and nobody else learns of the
   expect(await me.askMall(cashRecords.community, { status: -1, model: 'community' })).toEqual({ list: [] });
 });
 
-test('a day goes on with the next page', async () => {
+test('the cash-outs of a day can continue on the next page', async () => {
   const me = earner(80_00);
   for (let cents = 1; cents < 13; cents++) await me.asks(`0.${String(cents).padStart(2, '0')}`);
   const pages = await Promise.all(

@@ -35,6 +35,7 @@ import {
 } from '@/resources/mall/earning/cashOut';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 
+/** A cash-out: a user's request to have earnings paid out. */
 export interface CashRow {
   id: number;
   earned_as: Earning;
@@ -42,15 +43,15 @@ export interface CashRow {
   cents: number;
   fee: number;
   way: PayWay;
-  /** As JSON. */
+  /** The `Payee` as JSON. */
   payee: string;
   status: CashStatus;
-  /** What it was before. */
+  /** The status before the present one. */
   came_from: CashStatus;
-  /** Why it was refused. */
+  /** Why the office has refused it. */
   reason: string;
   asked_at: string;
-  /** 1 as long as forms offer the payee again. */
+  /** 1: forms offer the payee again. */
   offered: 0 | 1;
 }
 
@@ -67,11 +68,11 @@ table(
 );
 
 const ways = Object.keys(payWays) as PayWay[];
-/** By itself money goes only to an account that the mall knows. */
+/** Automatic payouts need an account that is tied to WeChat or Alipay. */
 const waysFor = (account: number) =>
   outsideOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
 
-const mostADay = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
+const dailyLimit = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
 
 function limitsOf(as: Earning, account: number) {
   const { asked } = row<{ asked: number }>(
@@ -82,14 +83,14 @@ function limitsOf(as: Earning, account: number) {
     dateText(new Date()),
   )!;
   return {
-    surplusCash: centsText(Math.max(0, mostADay(as) - asked)),
-    cash_max_day: centsText(mostADay(as)),
+    surplusCash: centsText(Math.max(0, dailyLimit(as) - asked)),
+    cash_max_day: centsText(dailyLimit(as)),
   };
 }
 
-/** How somebody can have paid out what they earn, what is left for today, and to whom it went last. */
+/** The ways in which a user can cash out, the limits left for today, and the last payees. */
 export function cashSetting(as: Earning, account: number) {
-  // Of each way, that with the highest id.
+  // The latest payee of each way: SQLite takes the other columns from the row with the highest id.
   const last = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
      WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND offered GROUP BY way`,
@@ -118,7 +119,7 @@ const accountOf = (id: number) => findCash(id).account;
 const moveCash = ({ id, earned_as, account, cents }: CashRow, to: 'free' | 'paid') =>
   moveEarned(earned_as, account, cents, ['held', to], `cash ${id}`);
 
-/** Holds so much for somebody until the office has answered. */
+/** Adds a cash-out, and holds its amount until the office has answered. */
 export function holdCash(as: Earning, account: number, price: string, way: PayWay, payee: Payee) {
   return transaction(() => {
     const free = centsText(earnedBy(as, account).free);
@@ -139,8 +140,8 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
   });
 }
 
-/** Takes a cash-out on, if it still stands where the step begins. */
-const move = (id: number, from: string, status: CashStatus, reason = '') =>
+/** Changes the status of a cash-out if its present one is among `from`; answers the row if it did. */
+const changeStatus = (id: number, from: string, status: CashStatus, reason = '') =>
   rows<CashRow>(
     `UPDATE mall_cash SET came_from = status, status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
     status,
@@ -148,47 +149,47 @@ const move = (id: number, from: string, status: CashStatus, reason = '') =>
     id,
   )[0];
 
-/** Its owner hears what has become of the money. */
-function tellOf({ account, earned_as, cents }: CashRow, then: string) {
-  const said = words`您申请提现的${centsText(cents)}元${then}。`;
-  tell(account, 'system', `${said}<a href="/${cashPage(earned_as)}">查看详情</a>`);
+/** Tells the user how their cash-out stands. */
+function notifyOwner({ account, earned_as, cents }: CashRow, then: string) {
+  const text = words`您申请提现的${centsText(cents)}元${then}。`;
+  tell(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
 }
 
-/** The office's three steps answer whether they were still to be taken. */
+/** The office's three steps each answer whether they were still to be taken. */
 export const passCash = (id: number) =>
   transaction(() => {
-    const passed = move(id, '0', 1);
+    const passed = changeStatus(id, '0', 1);
     if (passed?.way === 'auto') payCash(id);
-    else if (passed) payment(id);
+    else if (passed) payLater(id);
     return Boolean(passed);
   });
 
-/** What has been passed can be refused as well until it is paid. */
+/** A cash-out can be refused until it is paid, even after it was approved. */
 export const refuseCash = (id: number, reason: string) =>
   transaction(() => {
-    const refused = move(id, '0, 1', 3, reason);
+    const refused = changeStatus(id, '0, 1', 3, reason);
     if (refused) {
       moveCash(refused, 'free');
-      tellOf(refused, `没有通过审核（${reason}），可以重新申请`);
+      notifyOwner(refused, `没有通过审核（${reason}），可以重新申请`);
     }
     return Boolean(refused);
   });
 
 export const payCash = (id: number) =>
   transaction(() => {
-    const paid = move(id, '1', 2);
+    const paid = changeStatus(id, '1', 2);
     if (!paid) return false;
     moveCash(paid, 'paid');
     if (paid.way === 'balance')
       mallMoney.change(paid.account, paid.cents - paid.fee, payWays.balance, `cash ${id}`);
-    tellOf(paid, paid.fee ? `已打款，扣除手续费后是${centsText(paid.cents - paid.fee)}元` : '已打款');
+    notifyOwner(paid, paid.fee ? `已打款，扣除手续费后是${centsText(paid.cents - paid.fee)}元` : '已打款');
     return true;
   });
 
 /**
- * Whoever had the old password may have asked for money to a card of their own, and may have been paid there before: what
- * the office hasn't passed yet goes back, and forms offer no payee from before. With the password of a shop that is what the
- * shop has earned.
+ * Follows a new password: a thief with the old one may have asked for money to a card of their own. Cash-outs that the
+ * office hasn't approved yet are refused, and forms offer no earlier payee. With the password of a shop, this concerns
+ * only what the shop has earned.
  */
 export function distrustPayees(account: number, as: Earning | '%' = '%') {
   run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, as);
@@ -201,7 +202,7 @@ export function distrustPayees(account: number, as: Earning | '%' = '%') {
 }
 
 onNewPassword((account) => {
-  // WeChat and Alipay are tied no more.
+  // A new password unties WeChat and Alipay.
   rows<Pick<CashRow, 'id'>>(
     `SELECT id FROM mall_cash WHERE account = ? AND status = 0 AND way = 'auto'`,
     account,
@@ -211,13 +212,13 @@ onNewPassword((account) => {
 
 const review = office('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
-  // A person has decided meanwhile.
+  // A person may have decided meanwhile.
   if (status) return;
   const { mobile } = JSON.parse(payee) as Payee;
   if (way === 'bank' && !/^\d{16,19}$/.test(mobile)) refuseCash(id, '银行卡号应为16到19位数字');
   else passCash(id);
 });
-const payment = office('pay cash', accountOf, payCash);
+const payLater = office('pay cash', accountOf, payCash);
 
 export const cashForm = v.object({
   price: text(12),
@@ -233,7 +234,7 @@ export const cashForm = v.object({
   qrcode: maybe(text()),
 });
 
-/** Somebody asks for what they have earned; the office hears of it. */
+/** Requests a cash-out, and has the office review it. */
 export function submitCash(
   as: Earning,
   account: number,
@@ -241,15 +242,15 @@ export function submitCash(
 ) {
   if (!waysFor(account).includes(type)) throw new Refusal('您的账号没有绑定微信或支付宝，请选择其他提现方式');
   const byCode = use_qrcode === '1' && type !== 'bank';
-  const said = {
+  const enteredPayee = {
     ...given,
     qrcode: uploadedPicture(given.qrcode) ?? '',
-    // Card numbers are printed in groups.
+    // Card numbers are often typed in groups of digits.
     mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
   };
-  const missing = payeeFault(type, said, byCode);
+  const missing = payeeFault(type, enteredPayee, byCode);
   if (missing) throw new Refusal(missing);
-  const payee = { ...nobody, ...payeeFor(type, said, byCode) };
+  const payee = { ...nobody, ...payeeFor(type, enteredPayee, byCode) };
   transaction(() => review(holdCash(as, account, price, type, payee)));
   return CASH_SENT;
 }
@@ -284,7 +285,7 @@ export function shownCash({
   };
 }
 
-/** What somebody has asked for in a month, newest first. */
+/** A user's cash-outs of a month, the latest first. */
 export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageAsked & { date: string }) =>
   rows<CashRow>(
     `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND asked_at LIKE ? || '%'
@@ -295,7 +296,7 @@ export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageA
     ...limitOf(asked),
   );
 
-const PAGE = 10;
+const PAGE_SIZE = 10;
 const asked = v.object({ status: text(2), page: maybe(paging.page) });
 
 for (const [as, call] of Object.entries(cashRecords))
@@ -307,7 +308,7 @@ for (const [as, call] of Object.entries(cashRecords))
       as,
       status,
       status,
-      ...limitOf({ page, size: PAGE }),
+      ...limitOf({ page, size: PAGE_SIZE }),
     );
     return {
       list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shownCash(cash)] }))),

@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import { bonusOf } from './agent';
-import { applyAs, distributorOf, isClosed, shareSetting } from './distributor';
+import { applyAsDistributor, distributorOf, isClosed, shareSetting } from './distributor';
 import { brokerageOf } from './team';
-import { doneBy, largest, LISTED, listedCategories, purchasesOf, spent } from './tasks';
+import { fulfilledTask, largest, REQUIRED_GOODS_SQL, requiredCategories, purchasesOf, spent } from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
 import { ownFiles } from '../ownFiles';
-import { peopleBelow } from '../people/referral';
+import { REFERRED_SQL } from '../people/referral';
 import { join } from '../plugins';
 import { shareAgreement as agreement } from '../seeds/shareAgreement';
 import type { AccountRow } from '../../base/accountRecords';
@@ -40,11 +40,13 @@ join({
   ],
 });
 
-/** How far somebody is; visitors are at the beginning. */
+/**
+ * A user's way to becoming a distributor: their status, and the purchases that count; visitors are at the beginning.
+ */
 function standingOf(user?: AccountRow) {
   const record = user && distributorOf(user.id);
   const purchases = user ? purchasesOf(user.id) : [];
-  const becomeCondition = doneBy(purchases);
+  const becomeCondition = fulfilledTask(purchases);
   const first = becomeCondition ? shareStatus.mayApply : shareStatus.before;
   const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? first);
   return { status, record, purchases, becomeCondition };
@@ -70,14 +72,16 @@ answerAll(shareStatusNow, ({ user }) => {
     },
     orderPrice: purchases.length ? centsText(largest(purchases)) : null,
     totalOrderPrice: purchases.length ? centsText(spent(purchases)) : null,
-    goodsList: share_goods_status === 2 ? shownGoods(findGoods(LISTED), user) : [],
+    goodsList: share_goods_status === 2 ? shownGoods(findGoods(REQUIRED_GOODS_SQL), user) : [],
     catList:
-      share_goods_status === 3 ? listedCategories().map(({ id, name: label }) => ({ label, value: id })) : [],
+      share_goods_status === 3
+        ? requiredCategories().map(({ id, name: label }) => ({ label, value: id }))
+        : [],
     is_can_apply: mayTryAgain(status) && Boolean(becomeCondition),
   };
 });
 
-/** Why somebody can't apply now. */
+/** Why a user with this status can't apply; empty if they can. */
 const whyNot: Record<ShareStatus, string> = {
   [shareStatus.waiting]: '您的申请正在审核中，请耐心等待',
   [shareStatus.distributor]: '您已经是分销商了',
@@ -97,27 +101,27 @@ answer(
     agree: maybe(whole()),
     form: v.optional(list(form)),
   }),
-  ({ asked: { name, mobile, agree, form: said }, user }) => {
+  ({ asked: { name, mobile, agree, form: answers }, user }) => {
     const { status, becomeCondition } = standingOf(user);
     if (whyNot[status]) throw new Refusal(whyNot[status]);
     if (!becomeCondition) throw new Refusal('还没有达到申请条件');
     const setting = shareSetting();
     let entries = '[]';
     if (asksForm(setting)) {
-      if (!said?.length) throw new Refusal(FORM_MISSING);
-      const checked = checkForm(setting.form, ownFiles(setting.form, valuesFrom(setting.form, said)));
+      if (!answers?.length) throw new Refusal(FORM_MISSING);
+      const checked = checkForm(setting.form, ownFiles(setting.form, valuesFrom(setting.form, answers)));
       if (checked.first !== undefined) throw new Refusal(checked.faults.get(checked.first)!);
       if (!agree) throw new Refusal('请先查看分销协议并同意');
       if (!isMobile(mobile)) throw new Refusal('请输入正确的手机号码');
       entries = JSON.stringify(checked.entries);
     }
-    applyAs({ account: user.id, name, mobile, form: entries });
+    applyAsDistributor({ account: user.id, name, mobile, form: entries });
     return distributorOf(user.id)!.status ? '您已成为分销商' : '申请已提交，请等待审核';
   },
 );
 
 answer(shareIndex, ({ user: { id } }) => {
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${peopleBelow}`, id)!;
+  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${REFERRED_SQL}`, id)!;
   const way = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
   return {
     list: {

@@ -28,7 +28,7 @@ const distribute = (account: number, level = 0) =>
 const follow = (who: MallBuyer, sharer: MallBuyer) => who.askMall(mallUser, undefined, String(sharer.id));
 const shareOf = ({ id }: MallBuyer) => earnedBy('share', id);
 
-/** The buyer, and who is above them, the nearest first; all but the second are distributors. */
+/** A buyer and the three referrers above them, the nearest first; all but the second are distributors. */
 async function chain() {
   const [buyer, first, second, third] = await Promise.all([newBuyer(), newBuyer(), newBuyer(), newBuyer()]);
   await follow(second, third);
@@ -40,7 +40,7 @@ async function chain() {
   return { buyer, first, second, third };
 }
 
-test('an order brings each level its part, free when it is finished; merchants’ goods bring nothing', async () => {
+test('an order brings each level its commission, which is free once the order is finished; merchants’ goods bring none', async () => {
   const { buyer, first, second, third } = await chain();
   await buyer.pay(await buyer.order([buyer.shop(ours, 2), buyer.shop(rice, 1)]));
   expect(shareOf(first)).toEqual({ pending: Math.floor(66_66 * 0.07), free: 0, held: 0, paid: 0 });
@@ -54,7 +54,7 @@ test('an order brings each level its part, free when it is finished; merchants�
   expect(shareOf(first)).toEqual({ pending: 0, free: Math.floor(66_66 * 0.07), held: 0, paid: 0 });
 });
 
-test('what is given back takes exactly its part of everybody’s commission with it', async () => {
+test('a refund takes back exactly its part of everybody’s commission', async () => {
   const { buyer, first, third } = await chain();
   const other = stock('抱抱熊', 59_99);
   const both = [ours, other].flatMap((kind) => buyer.shop(kind, 1).goods_list);
@@ -77,7 +77,7 @@ test('what is given back takes exactly its part of everybody’s commission with
   expect(shareOf(third).pending).toBe(59);
 });
 
-test('a whole order that is called off leaves nothing', async () => {
+test('a cancelled order leaves no commission', async () => {
   const { buyer, first, third } = await chain();
   await buyer.pay(await buyer.order([buyer.shop(ours, 1)]));
   expect(shareOf(first).pending).toBeGreaterThan(0);

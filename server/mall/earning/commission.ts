@@ -10,11 +10,11 @@ import type { PageAsked } from '@/resources/base/call';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 import { merchantIncome } from '@/resources/mall/earning/rates';
 
-/** Somebody who earns on an order, and how much of what is paid for it, in hundredths of a percent. */
+/** A user who earns on an order, and the share of its price that they get, in hundredths of a percent. */
 export interface Earner {
   account: number;
   rate: number;
-  /** The line of which it is, where each has a rate of its own. */
+  /** The line from which the user earns, if each has a rate of its own. */
   line?: number | null;
 }
 
@@ -25,8 +25,8 @@ interface CommissionRow extends Earner {
 }
 
 /**
- * What orders have brought to whom, less what was given back: as it was agreed when they were paid. `spent` is what is
- * still paid for all of the order. For merchants `rate` is the mall's share, in thousandths.
+ * The commissions of orders, at the rates that held when they were paid, and less refunds. `spent` is what was paid for
+ * the whole order and not refunded. For merchants, `rate` is the mall's share, in thousandths.
  */
 table(
   `CREATE TABLE mall_commissions (
@@ -38,37 +38,46 @@ table(
   CREATE INDEX mall_commissions_of ON mall_commissions (account, earned_as, order_id, is_free, cents, spent);`,
 );
 
-/** For queries: the orders that have brought somebody money, whose id it takes. One line each, also where two accounts became one. */
-export const broughtBy = (as: EarnedAs) => `(
+/**
+ * The orders on which a user has earned, as a table in SQL; its parameter is the user's id. Each order is one row, even
+ * if two accounts with commissions on it have become one.
+ */
+export const commissionsAs = (as: EarnedAs) => `(
   SELECT order_id, max(is_free) AS is_free, sum(cents) AS cents, max(spent) AS spent FROM mall_commissions
   WHERE account = ? AND earned_as = '${as}' GROUP BY order_id
 )`;
 
 type Rule = (order: OrderRow) => Earner[];
 const rules = new Map<EarnedAs, Rule>();
-/** Who earns on an order of the mall's own goods; asked once, when it is paid. */
+/**
+ * Registers the rule that finds the users who earn on an order of the mall's own goods. It is applied once, when the
+ * order is paid.
+ */
 export const earnOn = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
 
-const share = (lines: { line: LineRow; paid: number }[], { rate, line: own }: Omit<Earner, 'account'>) =>
+const commissionOn = (
+  lines: { line: LineRow; paid: number }[],
+  { rate, line: own }: Omit<Earner, 'account'>,
+) =>
   sumOf(lines, ({ line, paid }) =>
     (own && own !== line.id) || saleOf(line.sign).brings === 'nothing'
       ? 0
       : Math.floor((paid * rate) / 10_000),
   );
 
-/** The freight that a shop asks for this order's way of delivery, whatever it has asked this buyer. */
+/** The shop's usual freight for this way of delivery, whatever this buyer has paid. */
 const usualFreight = ({ mch, send_type }: OrderRow) =>
   (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
 
-/** What an order that isn't paid yet would bring somebody. */
-export function wouldEarn(as: EarnedAs, account: number, order: OrderRow) {
+/** Cents that a user would earn on an order once it is paid. */
+export function expectedCommission(as: EarnedAs, account: number, order: OrderRow) {
   if (order.mch) return 0;
   const lines = linesOf(order.id).map((line) => ({ line, paid: line.paid }));
   const own = rules.get(as)!(order).filter((earner) => earner.account === account);
-  return sumOf(own, (earner) => share(lines, earner));
+  return sumOf(own, (earner) => commissionOn(lines, earner));
 }
 
-// A merchant earns on each order of their own shop, by the rate that holds now.
+// A merchant earns on each order of their own shop, at the present rate.
 onOrder('paid', (order) => {
   const { id: order_id, mch, total } = order;
   const { owner, transfer_rate } = shopOf(mch);
@@ -78,41 +87,42 @@ onOrder('paid', (order) => {
   if (!mch)
     for (const [as, rule] of rules)
       for (const earner of rule(order))
-        if (share(lines, earner)) insert('mall_commissions', { order_id, earned_as: as, ...earner });
-  reckon(order, '商城订单');
+        if (commissionOn(lines, earner)) insert('mall_commissions', { order_id, earned_as: as, ...earner });
+  adjustCommissions(order, '商城订单');
 });
 
-/** What an order counts for where people earn on many together, in cents. */
-export const countsFor = ({ id, mch }: OrderRow) => (mch ? 0 : share(keptLines(id), { rate: 10_000 }));
+/** Cents of an order that count towards bonuses on the sales of a whole period. */
+export const bonusBaseOf = ({ id, mch }: OrderRow) =>
+  mch ? 0 : commissionOn(keptLines(id), { rate: 10_000 });
 
-const waiting = (order: number) =>
+const unsettledCommissions = (order: number) =>
   rows<CommissionRow>('SELECT * FROM mall_commissions WHERE order_id = ? AND is_free = 0', order);
 
-/** Has everybody earn on what is still paid for an order. */
-function reckon(order: OrderRow, why: string) {
+/** Adjusts all commissions of an order to what is paid for it and not refunded. */
+function adjustCommissions(order: OrderRow, why: string) {
   const { id, freight } = order;
   const lines = keptLines(id);
   const spent = lines.length && sumOf(lines, ({ paid }) => paid, freight);
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
-  for (const earner of waiting(id)) {
+  for (const earner of unsettledCommissions(id)) {
     const { id: commission, earned_as, account, rate, cents } = earner;
     const now = earned_as.startsWith('mch')
       ? merchantIncome(spent, Math.min(freight, usualFreight(order)), rate)
-      : share(lines, earner);
+      : commissionOn(lines, earner);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
     earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);
   }
 }
-onOrder('refunded', (order) => reckon(order, '商城订单退款'));
+onOrder('refunded', (order) => adjustCommissions(order, '商城订单退款'));
 
 onOrder('finished', ({ id }) => {
-  for (const { earned_as, account, cents } of waiting(id))
+  for (const { earned_as, account, cents } of unsettledCommissions(id))
     moveEarned(earned_as, account, cents, ['pending', 'free'], `order ${id}`);
   run('UPDATE mall_commissions SET is_free = 1 WHERE order_id = ?', id);
 });
 
-/** What the orders of a shop have brought its owner, or will: the newest first. */
+/** The income of a shop's owner from its orders, the latest first. */
 export const incomesOf = (mch: number, { is_free, ...asked }: PageAsked & { is_free: number }) =>
   rows<{ id: number; no: string; created_at: string; spent: number; cents: number }>(
     `SELECT mall_orders.id, no, created_at, spent, cents

@@ -27,8 +27,8 @@ beforeAll(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-const rule = async (told: Record<string, string>) =>
-  (await ownServer.request('/local/share', { method: 'POST', body: new URLSearchParams(told) })).json();
+const rule = async (settings: Record<string, string>) =>
+  (await ownServer.request('/local/share', { method: 'POST', body: new URLSearchParams(settings) })).json();
 
 type Who = Pick<MallBuyer, 'id' | 'askMall'>;
 const standing = (who: Who): Promise<ShareTold> => who.askMall(shareStatusNow, undefined);
@@ -50,7 +50,7 @@ async function newShopper(pieces = 1) {
   return { ...me, payment };
 }
 
-test('the payment that does the first task invites its buyer; what is given back counts no more', async () => {
+test('the payment that fulfils the first task invites its buyer; refunded ones don’t count', async () => {
   const newcomer = await newBuyer();
   for (const who of [newcomer, { id: 0, askMall }])
     expect(await standing(who)).toMatchObject({ status: 3, orderPrice: null, becomeCondition: '' });
@@ -88,14 +88,14 @@ test.each([
   ['请输入正确的手机号码', { mobile: '1390000123' }],
   ['请输入正确的手机号码', { mobile: '139000012345' }],
   ['申请已提交，请等待审核', { mobile: '013900001234' }],
-])('an application is answered with %s', async (said, more) => {
+])('an application is answered with the text %s', async (said, more) => {
   expect(await apply(await newShopper(), more)).toBe(said);
 });
 
-test('the office refuses a name of one letter, accepts whoever tries again, and can remove them', async () => {
+test('the office refuses a name of one letter, accepts a corrected application, and can remove distributors', async () => {
   const me = await newShopper();
-  const told = await often(() => apply(me, { name: '林' }));
-  expect(told.filter((said) => said === '申请已提交，请等待审核')).toHaveLength(1);
+  const answers = await often(() => apply(me, { name: '林' }));
+  expect(answers.filter((answer) => answer === '申请已提交，请等待审核')).toHaveLength(1);
   officeWorks();
   expect(await standing(me)).toMatchObject({ status: 4, is_can_apply: true });
   expect((await standing(me)).share).toMatchObject({ reason: '姓名不完整，请填写真实姓名', deleted_at: '' });
@@ -126,7 +126,7 @@ test('the office refuses a name of one letter, accepts whoever tries again, and 
   });
 });
 
-test('the simulated office answers those whom people serve as well', async () => {
+test('the simulated office also answers users who are served by people', async () => {
   const me = await newShopper();
   await ownServer.request(`/local/office?phone=${me.phone}`);
   await apply(me);
@@ -134,7 +134,7 @@ test('the simulated office answers those whom people serve as well', async () =>
   expect(await statusOf(me)).toBe(1);
 });
 
-test('the mall decides how people become distributors, and whether at all', async () => {
+test('the mall decides how users become distributors, and whether they can', async () => {
   const me = await newShopper();
   const tap = (who: Who) => who.askMall(applyToShare, { name: '居民', mobile: '' });
   await rule({ condition: '5' });
@@ -155,18 +155,22 @@ test('the mall decides how people become distributors, and whether at all', asyn
   expect(await rule({ phone: '13700009999', state: '1' })).toMatchObject({ message: '用户不存在' });
 });
 
-// What two accounts are, and what one person is then, also after the office has been at work.
+// The status of two accounts, and that of the joined one, also after the office has answered.
 test.each([
   [1, 4, 1],
   [4, 1, 1],
   [0, 4, 1],
   [5, 0, 5],
-])('of two accounts the better standing counts: %i and %i', async (from, into, becomes) => {
-  const phones = [from, into].map((state, at) => `1330000${from}${into}${state}${at}`);
-  const people = phones.map(person);
-  for (const [at, state] of [from, into].entries()) await rule({ phone: phones[at]!, state: String(state) });
-  joinAccounts(people[0]!.id, people[1]!.id);
-  officeWorks();
-  expect(distributorOf(people[1]!.id)?.status).toBe(becomes);
-  expect(rows('SELECT * FROM mall_distributors WHERE account = ?', people[0]!.id)).toEqual([]);
-});
+])(
+  'when accounts with the status %i and %i become one, the better status counts',
+  async (from, into, becomes) => {
+    const phones = [from, into].map((state, at) => `1330000${from}${into}${state}${at}`);
+    const people = phones.map(person);
+    for (const [at, state] of [from, into].entries())
+      await rule({ phone: phones[at]!, state: String(state) });
+    joinAccounts(people[0]!.id, people[1]!.id);
+    officeWorks();
+    expect(distributorOf(people[1]!.id)?.status).toBe(becomes);
+    expect(rows('SELECT * FROM mall_distributors WHERE account = ?', people[0]!.id)).toEqual([]);
+  },
+);

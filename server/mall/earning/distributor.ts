@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { earnOn } from './commission';
 import { officeForAll } from '../simulatedOffice';
-import { peopleAbove } from '../people/referral';
+import { referrersOf } from '../people/referral';
 import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -18,18 +18,21 @@ import {
 import { lettersOf } from '@/resources/mall/pages/formField';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
-/** `status` is that of `shareApplyStatus`: 0 waits for the office, 1 is a distributor, 4 was refused, 5 removed. */
+/**
+ * A distributor, who earns commission on what users they have brought buy, or an application to become one. `status` 0:
+ * waits for the office; 1: accepted; 4: refused; 5: removed.
+ */
 interface DistributorRow {
   account: number;
   status: 0 | 1 | 4 | 5;
-  /** The place of theirs among the levels. */
+  /** The index of the distributor's level. */
   level: number;
   name: string;
   mobile: string;
   /** The answers to the mall's form, as JSON. */
   form: string;
   applied_at: string;
-  /** When the office has answered, or has removed them, and why. */
+  /** When the office has answered the application, or removed the distributor, and why. */
   answered_at: string;
   reason: string;
 }
@@ -53,9 +56,9 @@ table(
 export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
-/** How residents become distributors at the moment, and what they have to buy for it. */
+/** How users become distributors at present, and what they have to buy for it. */
 const rule = { share_condition: '2', share_goods_status: 2 };
-/** Nobody becomes one then, and nobody earns as one. */
+/** Whether the scheme is closed: then nobody can become a distributor, or earn as one. */
 export const isClosed = () => rule.share_condition === '0';
 
 export const shareSetting = (): ShareSetting => ({
@@ -82,24 +85,24 @@ export const shareSetting = (): ShareSetting => ({
   ],
 });
 
-/** What somebody earns at present on each level below them; nothing where they aren't a distributor. */
+/** A user's rates for the three levels of users below them; empty if the user isn't a distributor. */
 export function shareRates(account: number) {
   const distributor = distributorOf(account);
   if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
   return distributorRates[distributor.level]!.rates;
 }
 
-/** Whoever stands between them and isn't one earns nothing, and the others keep their places. */
+/** A referrer who isn't a distributor earns nothing, but still counts as a level. */
 earnOn('share', ({ account }) =>
-  peopleAbove(account).flatMap((above, at) => {
+  referrersOf(account).flatMap((above, at) => {
     const rate = shareRates(above)[at];
     return rate ? { account: above, rate } : [];
   }),
 );
 
 const { waiting, distributor, refused, removed } = shareStatus;
-/** A step of the office; answers whether there was something to do. */
-const step =
+/** Makes a step of the office, which answers whether the status was still to be changed. */
+const officeStep =
   (from: DistributorRow['status'], to: DistributorRow['status']) =>
   (account: number, reason = '') =>
     run(
@@ -110,9 +113,9 @@ const step =
       account,
       from,
     ).changes > 0;
-export const acceptDistributor = step(waiting, distributor);
-export const refuseDistributor = step(waiting, refused);
-export const removeDistributor = step(distributor, removed);
+export const acceptDistributor = officeStep(waiting, distributor);
+export const refuseDistributor = officeStep(waiting, refused);
+export const removeDistributor = officeStep(distributor, removed);
 
 const review = officeForAll('distributor', (account) => {
   const name = distributorOf(account)?.name ?? '';
@@ -127,15 +130,15 @@ function apply(application: Application) {
   run('DELETE FROM mall_distributors WHERE account = ?', application.account);
   insert('mall_distributors', { ...application, status: waiting, applied_at: timeChange(Date.now()) });
 }
-/** An application for the office, unless the mall takes everybody who may apply. */
-export const applyAs = (application: Application) =>
+/** Sends an application to the office, unless the mall accepts all who may apply. */
+export const applyAsDistributor = (application: Application) =>
   transaction(() => {
     apply(application);
     if (rule.share_condition === '3') acceptDistributor(application.account);
     else review(application.account);
   });
 
-/** Of two who become one the better standing counts. */
+/** When two accounts become one, the better status counts. */
 onJoin((from, into) => {
   const [best, other] = rows<DistributorRow>(
     `SELECT * FROM mall_distributors WHERE account IN (?, ?)
@@ -149,10 +152,10 @@ onJoin((from, into) => {
 });
 
 /**
- * Stands for the mall's operator. `curl -d condition=3 …/local/share` sets how residents become distributors: 2 by a form,
- * 3 at once, others with one tap, 0 not at all; `goods` what they have to buy for it: 1 anything, 2 some goods, 3 those of
- * some categories. With `phone` and `state` somebody is a distributor (1), waits for the office (0), was refused (4) or
- * removed (5), or begins anew (2).
+ * Lets a developer act as the mall's operator: `curl -d condition=3 …/local/share` sets how users become distributors
+ * (2: by a form, 3: at once, 0: not at all, others: with one tap), and `goods` what they have to buy for it (1:
+ * anything, 2: some goods, 3: goods of some categories). With `phone` and `state` a user becomes a distributor (1),
+ * waits for the office (0), is refused (4) or removed (5), or begins anew (2).
  */
 local(
   '/local/share',

@@ -1,7 +1,7 @@
 import { earnedBy } from './ledger';
-import { distributorFor } from './team';
+import { requireDistributor } from './team';
 import { spentBy } from '../refundRecords';
-import { peopleBelow } from '../people/referral';
+import { REFERRED_SQL } from '../people/referral';
 import { answer, Refusal } from '../../base/answer';
 import { row, run, transaction } from '../../base/database';
 import { centsText } from '@/resources/base/format';
@@ -13,21 +13,21 @@ import {
 } from '@/resources/mall/earning/distributorLevel';
 import { distributorRates as levels } from '@/resources/mall/earning/rates';
 
-/** What distributors have done for the mall: people are counted, and money is in cents. */
-type Done = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;
+/** What a distributor has achieved: numbers of users, or sums in cents. */
+type Achievements = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;
 
-/** What it takes to reach each of the levels. */
-const needed: Partial<Done>[] = [
+/** What is needed to reach each level. */
+const needed: Partial<Achievements>[] = [
   {},
   { 下线用户数: 10, 累计佣金: 200_00, 累计消费: 3000_00 },
   { 下线用户数: 100, 累计佣金: 5000_00, 已提现佣金: 3000_00, 下线分销商人数: 10 },
 ];
 
-function doneBy(account: number): Done {
+function achievementsOf(account: number): Achievements {
   const { free, held, paid } = earnedBy('share', account);
   const team = row<{ people: number; distributors: number }>(
     `SELECT count(*) AS people, count(status) AS distributors
-     FROM ${peopleBelow} AS below LEFT JOIN mall_distributors AS other ON other.account = below.account AND status = 1`,
+     FROM ${REFERRED_SQL} AS below LEFT JOIN mall_distributors AS other ON other.account = below.account AND status = 1`,
     account,
   )!;
   return {
@@ -39,9 +39,9 @@ function doneBy(account: number): Done {
   };
 }
 
-/** The conditions of a level, the one that is nearest first. */
-const conditionsOf = (level: number, done: Done) =>
-  (Object.entries(needed[level] ?? {}) as [keyof Done, number][])
+/** The conditions of a level, the one closest to being met first. */
+const conditionsOf = (level: number, done: Achievements) =>
+  (Object.entries(needed[level] ?? {}) as [keyof Achievements, number][])
     .map(([key, value]) => ({ key, value, now: done[key] }))
     .toSorted((one, other) => other.now / other.value - one.now / one.value);
 
@@ -55,8 +55,8 @@ const ruleOf = (level: Level, own: Level) =>
   `成为${level.name}后，一级、二级、三级成员购买商城自营商品，分别为您带来${ratesOf(level)}的佣金，您现在是${ratesOf(own)}。升级前已付款的订单仍按原来的比例计算。\n以前在商城买过东西，或先通过别人的链接来的邻居，不算您的成员。`;
 
 answer(distributorLevels, ({ user }) => {
-  const { level: own } = distributorFor(user.id);
-  const done = doneBy(user.id);
+  const { level: own } = requireDistributor(user.id);
+  const done = achievementsOf(user.id);
   const list = levels.map((level, at): DistributorLevel => ({
     name: level.name,
     rule: ruleOf(level, levels[own]!),
@@ -71,10 +71,10 @@ answer(distributorLevels, ({ user }) => {
 
 answer(levelUp, ({ user }) =>
   transaction((): LevelUp => {
-    const { level: own } = distributorFor(user.id);
+    const { level: own } = requireDistributor(user.id);
     if (own === levels.length - 1) throw new Refusal('您已是最高等级');
-    const done = doneBy(user.id);
-    // One condition is enough, and levels in between are passed over.
+    const done = achievementsOf(user.id);
+    // One condition is enough, and levels can be skipped.
     const reached = levels.findLastIndex((_, level) =>
       conditionsOf(level, done).some(({ now, value }) => now >= value),
     );

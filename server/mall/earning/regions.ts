@@ -3,15 +3,15 @@ import {
   applicant,
   applicationOf,
   apply,
-  applying,
+  applicationForm,
   bonusOf,
   earningAgents,
   isTaken,
   settingOf,
   standingOf,
 } from './agent';
-import { broughtBy, earnOn } from './commission';
-import { spentOn } from '../refundRecords';
+import { commissionsAs, earnOn } from './commission';
+import { SPENT_SQL } from '../refundRecords';
 import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
@@ -29,10 +29,10 @@ import {
 } from '@/resources/mall/earning/agent';
 import { REGION_RATE } from '@/resources/mall/earning/rates';
 
-/** The code of a region begins with those of the regions that it lies in. */
+/** The code of a region begins with the codes of all larger regions around it. */
 earnOn('region', ({ region }) => {
-  const around = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
-  return earningAgents('region', 'region', around).map(({ account }) => ({
+  const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
+  return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
     account,
     rate: REGION_RATE * 100,
   }));
@@ -87,7 +87,7 @@ answer(regionApply, v.object({ ...applicant, region: text(9) }), ({ asked: { reg
   return apply('region', user.id, who, Number(region));
 });
 
-answer(regionLevelUp, applying, ({ asked, user }) => {
+answer(regionLevelUp, applicationForm, ({ asked, user }) => {
   const one = applicationOf('region', user.id);
   if (one?.status !== 1) throw new Refusal('成为区域代理后才能升级');
   const next = nextAfter(one.region);
@@ -101,8 +101,8 @@ answer(clearLevelUp, ({ user }) => {
 
 answer(regionInfo, ({ user }) => {
   const { count, cents } = row<{ count: number; cents: number }>(
-    `SELECT count(*) AS count, coalesce(sum(${spentOn} - freight), 0) AS cents
-     FROM ${broughtBy('region')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1`,
+    `SELECT count(*) AS count, coalesce(sum(${SPENT_SQL} - freight), 0) AS cents
+     FROM ${commissionsAs('region')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1`,
     user.id,
   )!;
   return { ...bonusOf('region', user.id), order_num: count, order_price: centsText(cents) };

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
-import { apply, applying, earningAgents, settingOf, standingOf } from './agent';
-import { countsFor } from './commission';
+import { apply, applicationForm, earningAgents, settingOf, standingOf } from './agent';
+import { bonusBaseOf } from './commission';
 import { distributorOf, isClosed } from './distributor';
 import { earned } from './ledger';
 import { onOrder } from '../orderEvents';
@@ -16,10 +16,16 @@ import { DAY } from '@/resources/base/time';
 import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources/mall/earning/agent';
 import { SHAREHOLDER_RATE } from '@/resources/mall/earning/rates';
 
-/** Shareholders rise as distributors do. Those of each level share as much as those of another, in percent. */
+/**
+ * Shareholders have the level of their distributor's record. The shareholders of each level share the same percentage
+ * of the sales.
+ */
 const levels = ['普通股东', '银牌股东', '金牌股东'];
 
-/** A week or a month in which finished orders are counted. One runs; the next begins where it ends. */
+/**
+ * A week or a month whose finished orders bring shareholders a bonus. One period is running at a time; the next begins
+ * where it ends.
+ */
 interface PeriodRow {
   id: number;
   /** 1: a week. 2: a month. */
@@ -28,7 +34,7 @@ interface PeriodRow {
   end_time: string;
   closed: 0 | 1;
   order_num: number;
-  /** What they count for. */
+  /** The sum of the orders that counts for the bonus. */
   cents: number;
 }
 
@@ -43,12 +49,12 @@ table(
     account INTEGER NOT NULL REFERENCES accounts, level INTEGER NOT NULL, rate REAL NOT NULL, cents INTEGER NOT NULL
   );
   CREATE INDEX mall_period_shares_of ON mall_period_shares (account, id);`,
-  () => begin(1, Date.now()),
+  () => beginPeriod(1, Date.now()),
 );
 
 const running = () => row<PeriodRow>('SELECT * FROM mall_periods WHERE closed = 0')!;
 
-/** Weeks end with their Sunday, months with their last day. */
+/** The end of the week (Sunday) or month in which `since` lies. */
 function endOf(type: PeriodRow['type'], since: number) {
   const day = new Date(since);
   const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
@@ -57,27 +63,27 @@ function endOf(type: PeriodRow['type'], since: number) {
     : new Date(year, month + 1, 1);
 }
 
-const CLOSES = 'mall period closes';
-function begin(type: PeriodRow['type'], since: number) {
-  // Where the servers were off for long, nothing was finished meanwhile.
+const PERIOD_CLOSES = 'mall period closes';
+function beginPeriod(type: PeriodRow['type'], since: number) {
+  // After a long stop of the servers, the period ends in the future: no order was finished during the stop.
   const end = endOf(type, Math.max(since, Date.now())).getTime();
   const id = insert('mall_periods', { type, start_time: timeChange(since), end_time: timeChange(end) });
-  dueIn(end - Date.now(), CLOSES, id);
+  dueIn(end - Date.now(), PERIOD_CLOSES, id);
 }
 
-function count(order: OrderRow) {
-  const cents = isClosed() ? 0 : countsFor(order);
+function countOrder(order: OrderRow) {
+  const cents = isClosed() ? 0 : bonusBaseOf(order);
   if (cents)
     run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
 }
-onOrder('finished', count);
+onOrder('finished', countOrder);
 
-/** Has the shareholders share what the running period has brought; the next begins. */
-const close = (end: number, next = running().type) =>
+/** Closes the running period, pays the shareholders their bonus, and begins the next period. */
+const closePeriod = (end: number, next = running().type) =>
   transaction(() => {
     const { id, cents, order_num } = running();
     const until = timeChange(end);
-    cancelDue(CLOSES, id);
+    cancelDue(PERIOD_CLOSES, id);
     run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', until, id);
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
@@ -86,29 +92,32 @@ const close = (end: number, next = running().type) =>
       insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: part });
       if (part) earned('stock', 'free').change(account, part, '股东分红', `period ${id}`, until);
     }
-    begin(next, end);
+    beginPeriod(next, end);
     return id;
   });
-onDue(CLOSES, (id) => {
+onDue(PERIOD_CLOSES, (id) => {
   const { id: now, end_time } = running();
-  if (now === Number(id)) close(timeOf(end_time));
+  if (now === Number(id)) closePeriod(timeOf(end_time));
 });
 
 /**
- * Closes the running period: `curl -X POST …/local/stock`. With `-d type=2` they are months from then on, with 1 weeks
- * again. Answers what the period has brought.
+ * Closes the running period: `curl -X POST …/local/stock`. With `-d type=2` periods are months from then on, with
+ * `type=1` weeks. Answers the closed period.
  */
 local(
   '/local/stock',
   v.object({ type: whole('可选的周期：1 按周，2 按月', 0, 2) }),
   ({ type }) => {
-    const period = close(Date.now(), (type || undefined) as PeriodRow['type'] | undefined);
+    const period = closePeriod(Date.now(), (type || undefined) as PeriodRow['type'] | undefined);
     return row('SELECT start_time, end_time, order_num, cents FROM mall_periods WHERE id = ?', period);
   },
   { bare: true },
 );
 
-/** For seeds: what has been finished so far counts for the time in which it was ordered, first in months, then in weeks. */
+/**
+ * Makes up past periods at the first start, first months, then weeks. Finished orders count for the period in which
+ * they were placed.
+ */
 export function pastPeriods() {
   const today = new Date();
   let since = new Date(today.getFullYear(), today.getMonth() - 2, 1).getTime();
@@ -119,9 +128,9 @@ export function pastPeriods() {
   for (;;) {
     const end = endOf(running().type, since).getTime();
     const isIn = (at: number) => at >= since && at < end;
-    finished.filter(({ created_at }) => isIn(timeOf(created_at))).forEach(count);
+    finished.filter(({ created_at }) => isIn(timeOf(created_at))).forEach(countOrder);
     if (end > Date.now()) return;
-    close(end, end > Date.now() - 42 * DAY ? 1 : 2);
+    closePeriod(end, end > Date.now() - 42 * DAY ? 1 : 2);
     since = end;
   }
 }
@@ -141,9 +150,9 @@ answerAll(stockSetting, ({ user }) => ({
 answerAll(stockStatus, ({ user }) => ({
   stock: standingOf('stock', user, (id) => levels[distributorOf(id)?.level ?? 0]!),
 }));
-answer(stockApply, applying, ({ asked, user }) => apply('stock', user.id, asked));
+answer(stockApply, applicationForm, ({ asked, user }) => apply('stock', user.id, asked));
 
-/** The day on which a period ends, if it is just over at midnight. */
+/** The last day of a period that ends at midnight. */
 const lastDay = (end: string) => timeChange(timeOf(end) - 1000).slice(0, 10);
 
 answer(bonusPeriods, v.object(paging), ({ asked, user }) => {

@@ -1,32 +1,33 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
 import { standIn } from '../goods/shelves';
 import { sold, sumOf } from '../orderRecords';
-import { spentOn } from '../refundRecords';
+import { SPENT_SQL } from '../refundRecords';
 import { rows } from '../../base/database';
 import type { PayResult } from '@/resources/mall/orders/checkout';
 import type { ShareTask } from '@/resources/mall/earning/distributor';
 
 /**
- * What has to be bought for a task, where not anything counts: some goods, or those of some categories. None of them is
- * bought for small change: the invitation would lie over what a first purchase has brought.
+ * The goods that users have to buy to become distributors, if not any goods count: some goods, or those of some
+ * categories. None is cheap: otherwise a small first purchase would already bring up the invitation, in front of the
+ * rewards on the result page.
  */
-export const LISTED = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
+export const REQUIRED_GOODS_SQL = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
   .map((name) => `name LIKE '${name}%'`)
   .join(' OR ')})`;
-export const listedCategories = () =>
+export const requiredCategories = () =>
   rows<{ id: number; name: string }>(
     'SELECT id, name FROM mall_categories WHERE mch = 0 AND parent IS NULL ORDER BY id LIMIT 4',
   );
 
-function countingGoods() {
+function countingLinesSql() {
   const { share_goods_status } = shareSetting();
   if (share_goods_status === 1) return 'TRUE';
-  if (share_goods_status === 2) return `goods IN (SELECT id FROM mall_goods WHERE ${LISTED})`;
-  const categories = listedCategories().map(({ id }) => id);
+  if (share_goods_status === 2) return `goods IN (SELECT id FROM mall_goods WHERE ${REQUIRED_GOODS_SQL})`;
+  const categories = requiredCategories().map(({ id }) => id);
   return `goods IN (SELECT id FROM mall_goods WHERE ${standIn(...categories)})`;
 }
 
-/** What somebody has paid for at once and kept, in cents, and whether goods that count are among it. */
+/** A payment of a user: the cents that weren't refunded, and whether it includes goods that count. */
 interface Purchase {
   payment: number;
   cents: number;
@@ -35,8 +36,8 @@ interface Purchase {
 
 export const purchasesOf = (account: number) =>
   rows<Purchase>(
-    `SELECT payment, sum(${spentOn}) AS cents, max(EXISTS (
-       SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND ${countingGoods()}
+    `SELECT payment, sum(${SPENT_SQL}) AS cents, max(EXISTS (
+       SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND ${countingLinesSql()}
        AND paid > gone_paid + (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE line = line.id AND is_refund = 1)
      )) AS counts
      FROM mall_orders WHERE account = ? AND ${sold} GROUP BY payment`,
@@ -46,8 +47,8 @@ export const purchasesOf = (account: number) =>
 export const largest = (purchases: Purchase[]) => Math.max(0, ...purchases.map(({ cents }) => cents));
 export const spent = (purchases: Purchase[]) => sumOf(purchases, ({ cents }) => cents);
 
-/** The first task that is done by some purchases. */
-export function doneBy(purchases: Purchase[]): ShareTask | '' {
+/** The first task that some purchases fulfil; empty if there is none. */
+export function fulfilledTask(purchases: Purchase[]): ShareTask | '' {
   const { new_become_condition, auto_share_val, total_consume } = shareSetting();
   const done: Record<ShareTask, boolean> = {
     one_consume: largest(purchases) >= Number(auto_share_val) * 100,
@@ -59,7 +60,7 @@ export function doneBy(purchases: Purchase[]): ShareTask | '' {
   );
 }
 
-/** Invites somebody to become a distributor, right after the payment that has done the first task. */
+/** Invites a user to become a distributor, right after the payment that has fulfilled a task. */
 export function invitationFor(
   account: number,
   payment: number,
@@ -67,7 +68,7 @@ export function invitationFor(
   const none = { shareCheck: false, becomeCondition: '' };
   if (isClosed() || distributorOf(account)) return none;
   const purchases = purchasesOf(account);
-  const becomeCondition = doneBy(purchases);
+  const becomeCondition = fulfilledTask(purchases);
   const before = purchases.filter((purchase) => purchase.payment !== payment);
-  return becomeCondition && !doneBy(before) ? { shareCheck: true, becomeCondition } : none;
+  return becomeCondition && !fulfilledTask(before) ? { shareCheck: true, becomeCondition } : none;
 }

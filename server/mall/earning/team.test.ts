@@ -43,7 +43,7 @@ const distribute = (account: number, status = 1) =>
 const follow = (who: MallBuyer, sharer: MallBuyer) => who.askMall(mallUser, undefined, String(sharer.id));
 const restock = () => run('UPDATE mall_attrs SET stock = 99 WHERE id IN (?, ?)', ours.id, rice.id);
 
-/** A distributor, and a neighbour whom they have just brought. */
+/** A distributor, and a neighbour just brought by them. */
 async function pair() {
   const [sharer, neighbour] = await Promise.all([newBuyer(), newBuyer()]);
   distribute(sharer.id);
@@ -53,7 +53,7 @@ async function pair() {
 }
 const ordersOf = async (who: MallBuyer, status = 0): Promise<ShareOrder[]> =>
   (await who.askMall(shareOrders, { status })).list;
-/** What each of the tabs has, by state and commission. */
+/** The orders of each tab: status, whether settled, and commission. */
 const tabsOf = (who: MallBuyer) =>
   Promise.all(
     [0, 1, 2, 3].map(async (tab) =>
@@ -62,7 +62,7 @@ const tabsOf = (who: MallBuyer) =>
   );
 const earnings = async (who: MallBuyer) => (await who.askMall(brokerage, undefined)).list;
 
-test('whoever comes by a link stands in the team at once, and what they buy goes from tab to tab', async () => {
+test('a user who comes by a link is in the team at once, and their orders move from tab to tab', async () => {
   const { sharer, neighbour } = await pair();
   const team = () => sharer.askMall(teamMembers, { status: 1 });
   expect(await team()).toMatchObject({
@@ -97,7 +97,7 @@ test('whoever comes by a link stands in the team at once, and what they buy goes
   ]);
 });
 
-test('what goes back is gone from the orders, the team and the sums; a whole order stays as returned', async () => {
+test('returned goods disappear from the orders, the team and the sums; a completely returned order is shown as such', async () => {
   const { sharer, neighbour } = await pair();
   const bear = stock('抱抱熊', 59_99);
   const both = [ours, bear].flatMap((kind) => neighbour.shop(kind, 1).goods_list);
@@ -132,7 +132,7 @@ test('what goes back is gone from the orders, the team and the sums; a whole ord
   expect(list).toMatchObject([{ order_count: 1, share_money: '3.59', goods: [{ id: bear.goods }] }]);
 });
 
-test('a team and its orders are the distributor’s own; who is none any more expects nothing new', async () => {
+test('only the distributor sees their team and its orders; a former distributor expects no new commission', async () => {
   const { sharer, neighbour } = await pair();
   const stranger = await newBuyer();
   await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
@@ -158,7 +158,7 @@ test('a team and its orders are the distributor’s own; who is none any more ex
     expect(await sharer.askMall(call, { status } as never)).toEqual(expect.any(String));
 });
 
-test('what would bring nothing isn’t waited for, and still counts as bought', async () => {
+test('unpaid orders that would bring nothing aren’t listed, and still count as bought', async () => {
   const { sharer, neighbour } = await pair();
   const card = { ...stock('甜甜下午茶', 68_00), mch: 0 };
   const payment = await neighbour.order([neighbour.shop(card, 1)], {}, 'exchange');
@@ -177,7 +177,7 @@ test('what would bring nothing isn’t waited for, and still counts as bought', 
   expect(await ordersOf(sharer)).toMatchObject([{ share_money: '1.99' }]);
 });
 
-test('when two accounts become one, an order that has brought something to both is there once', async () => {
+test('an order on which two accounts have earned shows once when they become one', async () => {
   const { sharer, neighbour } = await pair();
   const other = await newBuyer();
   distribute(other.id);
@@ -188,7 +188,7 @@ test('when two accounts become one, an order that has brought something to both 
   expect(await earnings(sharer)).toMatchObject({ order_money_un: '2.98', order_money: '41.33' });
 });
 
-test('one condition is enough, and one rises to the highest level that it reaches, once', async () => {
+test('one condition is enough to rise to the highest level reached, once', async () => {
   const { sharer } = await pair();
   const names = async () =>
     (await sharer.askMall(distributorLevels, undefined)).list.map(({ name }: { name: string }) => name);
@@ -210,12 +210,12 @@ test('one condition is enough, and one rises to the highest level that it reache
   expect(await names()).toEqual([]);
   expect(await up()).toBe('您已是最高等级');
 
-  // The answer got lost.
+  // A repeated request, as after a lost answer, gets the same result.
   run('UPDATE mall_distributors SET level = 0 WHERE account = ?', sharer.id);
   expect([await up('k1'), await up('k1')]).toEqual([rise, rise]);
 });
 
-/** More orders like one that is there, by people on two levels, of whom one buys more than all others together. */
+/** Copies an order `count` times for users on two levels, one of whom has more orders than all others together. */
 function multiply({ sharer, neighbour }: Awaited<ReturnType<typeof pair>>, count: number) {
   const copy = (table: string, where: string, id: number, change: Record<string, number>) => {
     const {
@@ -239,7 +239,7 @@ function multiply({ sharer, neighbour }: Awaited<ReturnType<typeof pair>>, count
   }
 }
 
-test('5,000 orders in a team open as fifty do', async () => {
+test('a team with 5,000 orders opens as fast as one with fifty', async () => {
   const people = await pair();
   const { sharer, neighbour } = people;
   await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
@@ -252,7 +252,7 @@ test('5,000 orders in a team open as fifty do', async () => {
   ]) {
     const times: number[] = [];
     for (let at = 0; at < 5; at++) times.push(await workFor(ask));
-    // Fifty take two.
+    // In milliseconds; fifty orders take two.
     expect(Math.min(...times)).toBeLessThan(40);
   }
 });

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
-import { broughtBy, wouldEarn } from './commission';
+import { commissionsAs, expectedCommission } from './commission';
 import { distributorOf, shareRates, shareWording } from './distributor';
 import { earnedBy } from './ledger';
 import { shopOf } from '../goods/shops';
 import { orderedGoods, type LineRow, type OrderRow } from '../orderRecords';
 import { hasStayed } from '../refundRecords';
-import { peopleBelow } from '../people/referral';
+import { REFERRED_SQL } from '../people/referral';
 import { sharedPoster } from '../posters/poster';
-import { bringingNothing } from '../sale';
+import { salesWithoutRewards } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
@@ -25,14 +25,14 @@ import {
   type TeamMember,
 } from '@/resources/mall/earning/team';
 
-/** Few orders wait for their money at a time, however many there are. */
+/** An index of unpaid orders, of which there are always few. */
 table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');
 
-/** All that somebody has earned as a distributor, as the center and its commission page tell it. */
+/** A user's earnings as a distributor. */
 export function brokerageOf(account: number): Required<Brokerage> {
   const { pending, free, held, paid } = earnedBy('share', account);
   const { spent } = row<{ spent: number }>(
-    `SELECT coalesce(sum(spent), 0) AS spent FROM ${broughtBy('share')}`,
+    `SELECT coalesce(sum(spent), 0) AS spent FROM ${commissionsAs('share')}`,
     account,
   )!;
   return {
@@ -46,10 +46,10 @@ export function brokerageOf(account: number): Required<Brokerage> {
 }
 answer(brokerage, ({ user }) => ({ list: brokerageOf(user.id) }));
 
-/** Rows of a page. */
-const SIZE = 10;
+const PAGE_SIZE = 10;
 
-interface Share {
+/** A user's commission on one order. */
+interface CommissionRow {
   order_id: number;
   /** Null before the payment. */
   cents: number | null;
@@ -57,28 +57,29 @@ interface Share {
   is_free: 0 | 1;
 }
 
-interface Shared extends OrderRow {
+/** An order with its buyer, and how many levels that buyer is below the user. */
+interface SharedOrder extends OrderRow {
   buyer: string;
   headerimg: string | null;
   level: 1 | 2 | 3 | null;
 }
 
-const brought = `SELECT order_id, is_free, cents, spent FROM ${broughtBy('share')}`;
-const awaited = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
-  FROM ${peopleBelow} AS below JOIN mall_orders ON mall_orders.account = below.account
+const EARNED_ORDERS = `SELECT order_id, is_free, cents, spent FROM ${commissionsAs('share')}`;
+const UNPAID_ORDERS = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
+  FROM ${REFERRED_SQL} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (
     SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id
       AND paid * (? ->> (level - 1)) >= 10000 AND line.sign NOT IN (SELECT value FROM json_each(?))
   )`;
-/** What each tab has. Once all its money has gone back, an order stands among all of them alone. */
+/** The queries of the tabs: all, unpaid, paid, settled. Completely refunded orders only show under "all". */
 const tabs = [
-  `${brought} UNION ALL ${awaited}`,
-  awaited,
-  `${brought} WHERE spent AND NOT is_free`,
-  `${brought} WHERE spent AND is_free`,
+  `${EARNED_ORDERS} UNION ALL ${UNPAID_ORDERS}`,
+  UNPAID_ORDERS,
+  `${EARNED_ORDERS} WHERE spent AND NOT is_free`,
+  `${EARNED_ORDERS} WHERE spent AND is_free`,
 ];
 
-function statusOf({ cents, spent, is_free }: Share) {
+function statusOf({ cents, spent, is_free }: CommissionRow) {
   if (cents === null) return shareOrderTabs[1]!;
   return spent ? shareOrderTabs[is_free ? 3 : 2]! : '已退款';
 }
@@ -88,15 +89,15 @@ answer(
   v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
     const tab = tabs[status]!;
-    // For `awaited`: whose, what they earn on each level, and the sales that bring nothing.
-    const expects = [id, JSON.stringify(shareRates(id)), JSON.stringify(bringingNothing())];
+    // Parameters of `UNPAID_ORDERS`: the user, their rates for each level, and the sales without commission.
+    const expects = [id, JSON.stringify(shareRates(id)), JSON.stringify(salesWithoutRewards())];
     const whose = [[id, ...expects], expects, [id], [id]][status]!;
-    const { list: shares, pagination } = mallPageOfRows<Share>(
-      { page, size: SIZE },
+    const { list: shares, pagination } = mallPageOfRows<CommissionRow>(
+      { page, size: PAGE_SIZE },
       `${tab} ORDER BY order_id DESC`,
       ...whose,
     );
-    const orders = rows<Shared>(
+    const orders = rows<SharedOrder>(
       `SELECT mall_orders.*, accounts.name AS buyer, headerimg,
          CASE ? WHEN first.referrer THEN 1 WHEN second.referrer THEN 2 WHEN third.referrer THEN 3 END AS level
        FROM mall_orders JOIN accounts ON accounts.id = mall_orders.account
@@ -122,7 +123,7 @@ answer(
       nickname: order.buyer,
       share_status: order.level ? teamLevel(order.level, shareWording.words) : '',
       is_sale: order.cents !== null && !order.spent ? 1 : order.is_free,
-      share_money: centsText(order.cents ?? wouldEarn('share', id, order)),
+      share_money: centsText(order.cents ?? expectedCommission('share', id, order)),
       detail: lines
         .filter((line) => line.order_id === order.id)
         .map((line) => {
@@ -134,18 +135,18 @@ answer(
   },
 );
 
-/** So many lines of each member are looked at for what they have bought last. */
-const LAST = 9;
+/** The number of latest lines of each member among which goods are shown. */
+const RECENT_LINES = 9;
 
-/** For queries of lines as `sold`, with their orders: somebody has bought and kept them, in whichever shop. */
-const bought = `is_pay = 1 AND (cost OR sold.integral) AND ${hasStayed}`;
+/** Condition in SQL for lines under the alias `sold`, with their orders: paid, not a gift, and not returned. */
+const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${hasStayed}`;
 
-/** What some people have bought last: the newest first, each goods once. */
-function boughtBy(people: number[]) {
+/** The latest purchases of some users, the newest first, each goods once. */
+function latestPurchasesOf(people: number[]) {
   const lines = rows<LineRow & { buyer: number }>(
     `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
        SELECT sold.id FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
-       WHERE mall_orders.account = value AND ${bought} ORDER BY created_at DESC, sold.id DESC LIMIT ${LAST}
+       WHERE mall_orders.account = value AND ${BOUGHT_SQL} ORDER BY created_at DESC, sold.id DESC LIMIT ${RECENT_LINES}
      ) ORDER BY line.id`,
     JSON.stringify(people),
   );
@@ -164,15 +165,15 @@ answer(
   teamMembers,
   v.object({ status: whole('没有这一级', 1, 3), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
-    distributorFor(id);
+    requireDistributor(id);
     const [counted] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
       `SELECT count(*) FILTER (WHERE level = 1) AS first_count, count(*) FILTER (WHERE level = 2) AS second_count,
-         count(*) FILTER (WHERE level = 3) AS third_count FROM ${peopleBelow}`,
+         count(*) FILTER (WHERE level = 3) AS third_count FROM ${REFERRED_SQL}`,
       id,
     );
     const { list: members, pagination } = mallPageOfRows<{ account: number; since: string }>(
-      { page, size: SIZE },
-      `SELECT account, since FROM ${peopleBelow} WHERE level = ? ORDER BY since DESC, account DESC`,
+      { page, size: PAGE_SIZE },
+      `SELECT account, since FROM ${REFERRED_SQL} WHERE level = ? ORDER BY since DESC, account DESC`,
       id,
       status,
     );
@@ -181,7 +182,7 @@ answer(
     >(
       `SELECT accounts.id, name, headerimg, member.value ->> 'since' AS since, (
          SELECT count(DISTINCT order_id) FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
-         WHERE mall_orders.account = accounts.id AND ${bought}
+         WHERE mall_orders.account = accounts.id AND ${BOUGHT_SQL}
        ) AS orders, (
          SELECT coalesce(sum(cents), 0) FROM mall_orders JOIN mall_commissions AS earned ON order_id = mall_orders.id
          WHERE mall_orders.account = accounts.id AND earned.account = ? AND earned_as = 'share'
@@ -190,7 +191,7 @@ answer(
       id,
       JSON.stringify(members),
     );
-    const goodsOf = boughtBy(found.map((member) => member.id));
+    const goodsOf = latestPurchasesOf(found.map((member) => member.id));
     const list = found.map((member): TeamMember => ({
       id: member.id,
       nickname: member.name,
@@ -204,15 +205,15 @@ answer(
   },
 );
 
-/** Refuses what only distributors can do. */
-export function distributorFor(account: number) {
+/** The user's record as a distributor; refuses all others. */
+export function requireDistributor(account: number) {
   const distributor = distributorOf(account);
   if (distributor?.status !== 1) throw new Refusal('您还不是分销商，请先到分销中心申请');
   return distributor;
 }
 
 answer(sharePoster, ({ user, root }) => {
-  distributorFor(user.id);
+  requireDistributor(user.id);
   const shared = {
     says: '邀请你来逛逛',
     goods_name: `${shopOf(0).name}，邻居们都在这里买`,

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
-import { apply, applying, earningAgents, settingOf, standingOf } from './agent';
-import { broughtBy, earnOn } from './commission';
-import { distributorFor } from './team';
-import { spentOn } from '../refundRecords';
-import { peopleAbove, peopleBelow } from '../people/referral';
+import { apply, applicationForm, earningAgents, settingOf, standingOf } from './agent';
+import { commissionsAs, earnOn } from './commission';
+import { requireDistributor } from './team';
+import { SPENT_SQL } from '../refundRecords';
+import { referrersOf, REFERRED_SQL } from '../people/referral';
 import { answer, answerAll } from '../../base/answer';
 import { row } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
@@ -23,7 +23,7 @@ import { teamCaptainRates as levels } from '@/resources/mall/earning/rates';
 
 function levelOf(account: number) {
   const { count } = row<{ count: number }>(
-    `SELECT count(*) AS count FROM ${peopleBelow} AS below
+    `SELECT count(*) AS count FROM ${REFERRED_SQL} AS below
      JOIN mall_distributors AS distributor ON distributor.account = below.account AND status = 1`,
     account,
   )!;
@@ -31,7 +31,7 @@ function levelOf(account: number) {
 }
 
 earnOn('bonus', ({ account }) =>
-  earningAgents('bonus', 'account', peopleAbove(account)).map((captain) => ({
+  earningAgents('bonus', 'account', referrersOf(account)).map((captain) => ({
     account: captain.account,
     rate: levelOf(captain.account).rate * 100,
   })),
@@ -54,21 +54,21 @@ answerAll(bonusSetting, ({ user }) => ({
 }));
 answerAll(bonusStatus, ({ user }) => ({ captain: standingOf('bonus', user, (id) => levelOf(id).name) }));
 answerAll(captainLevels, () => ({ list: levels }));
-answer(bonusApply, applying, ({ asked, user }) => apply('bonus', user.id, asked));
+answer(bonusApply, applicationForm, ({ asked, user }) => apply('bonus', user.id, asked));
 
-/** What a captain has had of orders, with their buyers: it takes the captain's id. */
-const brought = `(
-  SELECT mall_orders.*, cents, ${spentOn} - freight AS goods_paid
-  FROM ${broughtBy('bonus')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1
+/** The orders on which a captain has earned, as a table in SQL; its parameter is the captain's id. */
+const EARNED_ORDERS = `(
+  SELECT mall_orders.*, cents, ${SPENT_SQL} - freight AS goods_paid
+  FROM ${commissionsAs('bonus')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1
 )`;
 
-const person = "accounts.name AS nickname, coalesce(headerimg, '') AS avatar";
+const USER_COLUMNS = "accounts.name AS nickname, coalesce(headerimg, '') AS avatar";
 
 answer(
   teamMembers,
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
-    distributorFor(user.id);
+    requireDistributor(user.id);
     const { list, pagination } = mallPageOfRows<{
       id: number;
       nickname: string;
@@ -76,9 +76,9 @@ answer(
       cents: number;
     }>(
       { page, size },
-      `SELECT accounts.id, ${person}, coalesce(sums.cents, 0) AS cents FROM ${peopleBelow} AS below
+      `SELECT accounts.id, ${USER_COLUMNS}, coalesce(sums.cents, 0) AS cents FROM ${REFERRED_SQL} AS below
        JOIN accounts ON accounts.id = below.account
-       LEFT JOIN (SELECT account, sum(cents) AS cents FROM ${brought} GROUP BY account) AS sums
+       LEFT JOIN (SELECT account, sum(cents) AS cents FROM ${EARNED_ORDERS} GROUP BY account) AS sums
          ON sums.account = below.account
        WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id`,
       user.id,
@@ -108,8 +108,8 @@ answer(
   ({ asked: { keyword, status, page, size }, user }) => {
     const { list, pagination } = mallPageOfRows<BroughtRow>(
       { page, size },
-      `SELECT orders.id, no, is_sale, cents, goods_paid, ${person}
-       FROM ${brought} AS orders JOIN accounts ON accounts.id = orders.account
+      `SELECT orders.id, no, is_sale, cents, goods_paid, ${USER_COLUMNS}
+       FROM ${EARNED_ORDERS} AS orders JOIN accounts ON accounts.id = orders.account
        WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${['0, 1', '0', '1'][status]})
        ORDER BY created_at DESC, orders.id DESC`,
       user.id,

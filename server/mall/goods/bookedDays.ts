@@ -4,6 +4,7 @@ import { row, rows, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 import { dayFactor, DAYS_AHEAD, type BookableDay, type FormGoods } from '@/resources/mall/goods/bookedDays';
 
+/** Pieces that orders have booked, by day. */
 table(
   `CREATE TABLE mall_booked (
     order_id INTEGER NOT NULL REFERENCES mall_orders, attr INTEGER NOT NULL REFERENCES mall_attrs, day TEXT NOT NULL,
@@ -12,8 +13,8 @@ table(
   CREATE INDEX mall_booked_on ON mall_booked (attr, day);`,
 );
 
-/** How some goods are booked: always from today on. */
-export function formOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
+/** How some goods are booked, with the days from today on; undefined for goods that aren't booked. */
+export function bookingFormOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
   if (!form) return;
   const dayIn = (days: number) => {
     const day = new Date();
@@ -23,7 +24,7 @@ export function formOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined 
   return { ...JSON.parse(form), calendar_start: dayIn(0), calendar_end: dayIn(DAYS_AHEAD) };
 }
 
-/** An order takes some pieces of each of these days; belongs into the transaction that makes it. */
+/** Books `num` pieces on each of these days. Has to be called within the transaction that places the order. */
 export function bookDays(order_id: number, attr: number, days: string[], num: number) {
   for (const day of days) {
     run(
@@ -42,12 +43,12 @@ export function bookDays(order_id: number, attr: number, days: string[], num: nu
     if (left < 0) throw new Refusal('库存不足');
   }
 }
-/** Answers whether these pieces had taken days. */
-export const freePieces = (order: number, attr: number, num: number) =>
+/** Releases booked pieces; answers whether the order had booked any. */
+export const releasePieces = (order: number, attr: number, num: number) =>
   run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
-export const freeDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
+export const releaseDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
-/** What each day has and costs. */
+/** The stock and the price of each day that can be booked. */
 export function bookableDays(
   { calendar_start }: FormGoods,
   of: { id: number; price: number; member: number; stock: number },
@@ -66,7 +67,7 @@ export function bookableDays(
     const yuan = (cents: number) => (Math.round(cents * factor) / 100).toFixed(2);
     return {
       date: { year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate(), value: dateText(day) },
-      // Twice a month the estate's own guests have taken all.
+      // To try the app: on two days of a month nothing is free.
       value: {
         stock: [10, 20].includes(day.getDate()) ? 0 : of.stock - (booked.get(dateText(day)) ?? 0),
         member_price: yuan(of.member),

@@ -3,7 +3,7 @@ import './category';
 import '../pages/quick';
 import '../pages/search';
 import { findGoods } from './goods';
-import { categoryNamed, shelve } from './shelves';
+import { categoryNamed, addToCategories } from './shelves';
 import '../people/favourite';
 import '../seeds/shopGoods';
 import { askMall, person } from '../../../tests/person';
@@ -24,7 +24,7 @@ beforeAll(openDatabase);
 const namesOf = (list: Category[]): string[] => list.flatMap(({ name, child }) => [name, ...namesOf(child)]);
 const treeOf = async (mch_id: number): Promise<Category[]> =>
   (await askMall(shopCategories, { mch_id: String(mch_id), cat_id: 0 })).list;
-/** The goods on the page that a category leads to. */
+/** The goods on the page to which a category links. */
 const behind = async ({ page_url }: { page_url: string }): Promise<MallGoods[]> => {
   const query = Object.fromEntries(new URLSearchParams(page_url.split('?')[1]));
   return (await askMall(goodsList, { page: 1, size: 100, ...query })).list;
@@ -46,7 +46,7 @@ test.each([
   expect(await behind({ page_url: `?mch_id=${mch}&cat_id=${first.id}` })).toEqual([]);
 });
 
-test('the mall shows its own categories alone, also for what somebody has kept', async () => {
+test('the mall shows only its own categories, also for favourites', async () => {
   const [{ list }, { cats_list }] = [
     await askMall(categoryList, { cat_id: '', select_cat_id: '' }),
     await askMall(quickIndex, undefined),
@@ -65,17 +65,17 @@ test('the mall shows its own categories alone, also for what somebody has kept',
   expect(kept.cat_list.map(({ name }: { name: string }) => name)).toEqual(['水果生鲜']);
 });
 
-test('goods stand once in each of their categories, and once in what is above several', async () => {
+test('goods are listed once in each of their categories, and once in those above', async () => {
   const [goods] = findGoods('mch = 3 ORDER BY id LIMIT 1');
   const more = [categoryNamed('茶壶杯子'), categoryNamed('蛋奶水产'), categoryNamed('橙汁', 3)];
-  shelve(goods!.id, more);
+  addToCategories(goods!.id, more);
   for (const category of [...more, categoryNamed('水果生鲜'), categoryNamed('厨房好物')]) {
     const found = await behind({ page_url: `?cat_id=${category}` });
     expect(found.filter(({ id }) => id === goods!.id)).toHaveLength(1);
   }
 });
 
-test('a store that is not there has no categories', async () => {
+test('an unknown shop has no categories', async () => {
   expect(await askMall(shopCategories, { mch_id: '99', cat_id: 0 })).toBe('店铺不存在');
   expect(await askMall(shopCategoryStyle, { mch_id: '99' })).toBe('店铺不存在');
 });

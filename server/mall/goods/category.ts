@@ -15,8 +15,8 @@ import {
   type CategoryGroup,
 } from '@/resources/mall/goods/category';
 
-/** All that is below a category. */
-const below = (all: CategoryRow[], parent: number | null): Category[] =>
+/** The tree of categories below a parent. */
+const childrenOf = (all: CategoryRow[], parent: number | null): Category[] =>
   all
     .filter((category) => category.parent === parent)
     .map(({ id, mch, name, picture, wide, advert, link }) => {
@@ -25,7 +25,7 @@ const below = (all: CategoryRow[], parent: number | null): Category[] =>
         id,
         name,
         active: false,
-        child: below(all, id),
+        child: childrenOf(all, id),
         page_url,
         pic_url: picture,
         big_pic_url: wide,
@@ -37,7 +37,7 @@ const below = (all: CategoryRow[], parent: number | null): Category[] =>
       };
     });
 
-const treeOf = (mch: number) => below(categoriesOwnedBy(mch), null);
+const treeOf = (mch: number) => childrenOf(categoriesOwnedBy(mch), null);
 
 answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ asked }) => {
   const list = treeOf(0);
@@ -48,7 +48,7 @@ answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ aske
   return { list };
 });
 
-/** As many goods as one answer brings. */
+/** The most goods in one answer. */
 const MOST = 10;
 
 answerAll(

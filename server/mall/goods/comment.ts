@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import '../orderRecords';
-import { saidOfAll, saidOfCategory, saidOfGoods, saidOfParcels } from './commentSeeds';
+import { commonComments, categoryComments, goodsComments, parcelComments } from './commentSeeds';
 import { findGoods, goodsToPick, type Counted } from './goods';
-import { namesOf } from './shelves';
+import { categoryNamesOf } from './shelves';
 import { waysOf } from './shops';
 import { masked } from '../member';
 import { answerAll } from '../../base/answer';
@@ -14,7 +14,7 @@ import { daysAgo } from '../../base/days';
 import { dateText } from '@/resources/base/format';
 import { mallComments, type MallComment } from '@/resources/mall/goods/comment';
 
-/** With the names of who has written it. */
+/** A comment on goods, with the name and picture of its author. */
 export interface CommentRow {
   id: number;
   goods: number;
@@ -44,18 +44,18 @@ table(
   () => commentOn(findGoods('1 ORDER BY mall_goods.id')),
 );
 
-/** What neighbours have said of some goods before the first start. */
+/** Adds made-up comments of neighbours on some goods. */
 export function commentOn(some: Counted[]) {
   const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
   for (const goods of some) {
     const own =
-      Object.entries(saidOfGoods).find(([start]) => goods.name.startsWith(start))?.[1] ??
-      namesOf(goods.id)
-        .map((name) => saidOfCategory[name])
+      Object.entries(goodsComments).find(([start]) => goods.name.startsWith(start))?.[1] ??
+      categoryNamesOf(goods.id)
+        .map((name) => categoryComments[name])
         .find(Boolean);
     if (!own) continue;
-    const usual = waysOf(goods).includes('express') ? [...saidOfAll, ...saidOfParcels] : saidOfAll;
-    // What stands in the front of the window is what everybody talks about.
+    const usual = waysOf(goods).includes('express') ? [...commonComments, ...parcelComments] : commonComments;
+    // The mall's first goods get all common comments, others up to three.
     const more =
       goods.type === 'goods' && !goods.negotiable ? (goods.id === 1 ? usual.length : goods.id % 4) : 0;
     const others = Array.from({ length: more }, (_, n) => usual[(goods.id * 3 + n) % usual.length]!);
@@ -80,7 +80,7 @@ export function commentOn(some: Counted[]) {
   }
 }
 
-/** The lists in which comments are shown; a list's `index` is its place. */
+/** The tabs of the comment list, with their conditions in SQL; a tab's `index` is its position. */
 const tabs = [
   ['全部', '1'],
   ['好评', 'stars > 3'],
@@ -89,13 +89,13 @@ const tabs = [
   ['有图', "pictures <> '[]'"],
 ] as const;
 
-/** "12-20", with its year as soon as that is over. */
+/** "12-20"; with the year if it isn't this one. */
 function shortDate(at: string) {
   const date = at.slice(0, 10);
   return date.slice(0, 4) === dateText(new Date()).slice(0, 4) ? date.slice(5) : date;
 }
 
-/** Comments by a condition of ours, which names their order and a limit as well. */
+/** Finds comments by a condition in SQL, which also has their order and a limit. */
 export const findComments = (where: string, ...values: (string | number)[]) =>
   rows<CommentRow>(
     `SELECT mall_comments.*, name, headerimg AS avatar FROM mall_comments JOIN accounts ON accounts.id = account
@@ -103,16 +103,16 @@ export const findComments = (where: string, ...values: (string | number)[]) =>
     ...values,
   );
 
-/** As shoppers read it. */
-export const shownComment = ({ id, name, avatar, anonymous, ...said }: CommentRow): MallComment => ({
+/** A comment as shoppers see it. */
+export const shownComment = ({ id, name, avatar, anonymous, ...comment }: CommentRow): MallComment => ({
   id,
   avatar: anonymous ? '' : (avatar ?? ''),
   nickname: anonymous ? '匿名用户' : masked(name),
-  time: shortDate(said.at),
-  attr_name: said.options,
-  content: said.content,
-  pic_url: JSON.parse(said.pictures) as string[],
-  reply_content: said.answer ?? '',
+  time: shortDate(comment.at),
+  attr_name: comment.options,
+  content: comment.content,
+  pic_url: JSON.parse(comment.pictures) as string[],
+  reply_content: comment.answer ?? '',
 });
 
 answerAll(

@@ -1,8 +1,8 @@
-/** What a neighbour says; plain words stand for five stars without anything else. */
-type Said = string | { said: string; stars?: 1 | 2 | 3 | 4; photos?: number; answer?: string };
+/** A made-up comment; a plain text has five stars, and neither pictures nor an answer. */
+type SeedComment = string | { said: string; stars?: 1 | 2 | 3 | 4; photos?: number; answer?: string };
 
-/** Of some goods alone, by how their names begin: what is said of their category doesn't fit them. */
-export const saidOfGoods: Record<string, Said[]> = {
+/** Comments on single goods, by the beginning of their names. They take the place of the comments on their category. */
+export const goodsComments: Record<string, SeedComment[]> = {
   黄柠檬: [
     { said: '切片泡水，一个喝一下午，皮上没有蜡味。', photos: 1 },
     '蒸鱼挤两滴，腥味就没了。',
@@ -37,8 +37,8 @@ export const saidOfGoods: Record<string, Said[]> = {
   ],
 };
 
-/** Of goods in one of the last categories. Where none is named, nobody has said anything yet. */
-export const saidOfCategory: Record<string, Said[]> = {
+/** Comments on goods of a category without further ones below it. Goods of other categories have none. */
+export const categoryComments: Record<string, SeedComment[]> = {
   柑橘苹果: [
     { said: '孩子一天吃三个，汁水多得要垫张纸。', photos: 1 },
     '一打开箱子就闻到香味，个个都新鲜。',
@@ -363,8 +363,8 @@ export const saidOfCategory: Record<string, Said[]> = {
   ],
 };
 
-/** Of anything. */
-export const saidOfAll: Said[] = [
+/** Comments that fit all goods. */
+export const commonComments: SeedComment[] = [
   '第二次买了，这次是替对门的阿姨带的。',
   { said: '和图片上一样，挑不出毛病。', photos: 1 },
   '邻居群里有人推荐才买的，现在换我推荐给别人。',
@@ -380,8 +380,8 @@ export const saidOfAll: Said[] = [
   { said: '我觉得一般，家里人喜欢，那就给四星吧。', stars: 4 },
 ];
 
-/** Of what comes as a parcel. */
-export const saidOfParcels: Said[] = [
+/** Comments that fit goods sent as a parcel. */
+export const parcelComments: SeedComment[] = [
   '包装结实，一点没磕着。',
   { said: '东西没问题，比说的晚到了半天。', stars: 3, answer: '前几天大雪封路，谢谢您一直等着。' },
   { said: '盒子破了一个角，里面完好。', stars: 4, answer: '已经提醒快递轻拿轻放，谢谢体谅。' },

@@ -7,7 +7,7 @@ const read = (blocks: unknown) => {
   return issues ? issues[0].message : output;
 };
 
-test('a description keeps what each kind of block has, and only pictures that lie here', () => {
+test('a description keeps the fields of each block’s type, and only pictures uploaded here', () => {
   const blocks = [
     { type: 'text', text: '第一行\n<b>第二行</b>', pic_url: 'x' },
     { type: 'line', height: 3 },
@@ -23,7 +23,7 @@ test('a description keeps what each kind of block has, and only pictures that li
     expect(read([{ type: 'img', pic_url }])).toBe('商品描述里有图片无法使用，请重新上传');
 });
 
-test('shoppers read texts as they were typed, between pictures and dividers', () => {
+test('texts are shown as they were typed, between pictures and dividers', () => {
   expect(
     richText([
       { type: 'text', text: '甜 & 脆\n<img src=x>' },

@@ -4,18 +4,18 @@ import { list, maybe, oneOf, text } from '../../base/shapes';
 import { pictureHere } from '../../base/upload';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 
-const LETTERS = 100_000;
-const BLOCKS = 500;
+const MAX_LETTERS = 100_000;
+const MAX_BLOCKS = 500;
 
-/** A description as an office sends it: each block with what its kind has, and nothing else. */
+/** Reads a description of goods as an office sends it; of each block only the fields of its type are kept. */
 export const description = v.pipe(
   list(
     v.object({
       type: oneOf(['line', 'img', 'text'], '商品描述有误'),
       pic_url: maybe(text(500)),
-      text: maybe(text(LETTERS)),
+      text: maybe(text(MAX_LETTERS)),
     }),
-    BLOCKS,
+    MAX_BLOCKS,
   ),
   v.transform((blocks) =>
     blocks.flatMap(({ type, pic_url, text }): DetailBlock[] => {
@@ -27,7 +27,7 @@ export const description = v.pipe(
   v.check((blocks) => blocks.every((block) => block.pic_url !== ''), '商品描述里有图片无法使用，请重新上传'),
 );
 
-/** The blocks as rich text, in which nothing that was typed is markup. */
+/** The blocks as HTML; text is escaped. */
 export const richText = (blocks: DetailBlock[]) =>
   blocks
     .map(({ type, pic_url = '', text = '' }) => {

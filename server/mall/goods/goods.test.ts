@@ -35,7 +35,7 @@ const visitor: Asker = { askMall };
 const pageOf = async (who: Asker, id: number): Promise<GoodsDetail> =>
   (await who.askMall(goodsDetail, { id })).goods;
 
-test('members pay their price, and partners get nothing that is for residents', async () => {
+test('members pay their own price, and partners can’t buy goods for residents', async () => {
   const [goods] = findGoods('member = 1 AND subsidised = 1');
   const [price, less] = [1, 0.98].map((part) => centsText(Math.round(goods!.cheapest * part)));
   const people = {
@@ -57,7 +57,7 @@ test('members pay their price, and partners get nothing that is for residents', 
   }
 });
 
-test('a favourite counts once, however often it is sent', async () => {
+test('goods are added to the favourites once, however often the request is sent', async () => {
   const me = person('13900000031');
   for (const [call, favorite] of [
     [addMallFavourite, true],
@@ -69,7 +69,7 @@ test('a favourite counts once, however often it is sent', async () => {
   expect(await me.askMall(addMallFavourite, { goods_id: 99999 })).toBe('商品不存在');
 });
 
-test('the pages of a list hold all goods on the shelf once, also several pages at once', async () => {
+test('the pages of a list have all goods on the shelf once, also when loaded in parallel', async () => {
   const page = (page: number, size: number, cat_id = 0) => askMall(goodsList, { page, size, cat_id });
   const ids = ({ list }: { list: MallGoods[] }) => list.map(({ id }) => id);
   const { pagination } = await page(1, 3);
@@ -79,13 +79,13 @@ test('the pages of a list hold all goods on the shelf once, also several pages a
   expect(ids(await page(1, 9))).toEqual(all.slice(0, 9));
   expect(ids(await page(pagination.page_count + 1, 3))).toEqual([]);
 
-  // The first category has goods two levels below it.
+  // The first category's goods are two levels below it.
   const some = ids(await page(1, 1000, 1));
   expect(some.length).toBeGreaterThan(0);
   expect(some.length).toBeLessThan(all.length);
 });
 
-test('goods are never recommended beside themselves nor off the shelf, and sold out ones stand last', async () => {
+test('neither the goods themselves nor goods off the shelf are recommended, and sold-out ones come last', async () => {
   for (const { id } of findGoods('1 ORDER BY sold DESC LIMIT 10')) {
     const { list } = await askMall(recommendedGoods, { goods_id: id, type: 'goods' });
     const ids = (list as MallGoods[]).map((goods) => goods.id);
@@ -102,7 +102,7 @@ test('goods are never recommended beside themselves nor off the shelf, and sold 
   expect(now.at(-1)!.goods_stock).toBe(0);
 });
 
-test('whoever asked for it is told before a sale starts; a day later the next lot is announced', async () => {
+test('users who asked for it are reminded before a sale starts; a day later the next lot is announced', async () => {
   const log = vi.spyOn(console, 'log').mockImplementation(() => {});
   const me = person('13900000032');
   const { id, name } = findGoods('sellAt > 0')[0]!;
@@ -121,7 +121,7 @@ test('whoever asked for it is told before a sale starts; a day later the next lo
   expect(await left()).toBe(60);
 });
 
-test('what sales say of goods: one runs, one comes, and bundles save something', async () => {
+test('goods show a running sale, a coming one, and what bundles save', async () => {
   const pages = await Promise.all(findGoods('onShelf = 1').map(({ id }) => pageOf(visitor, id)));
   const flashed = pages.filter(({ plugin_extra }) => plugin_extra?.flash_sale);
   const flash = flashed.flatMap(({ plugin_extra }) => plugin_extra?.flash_sale ?? []);
@@ -130,7 +130,7 @@ test('what sales say of goods: one runs, one comes, and bundles save something',
     expect(Date.parse(start_at) > Date.now()).toBe(time_status === 1);
     expect(Date.parse(end_at)).toBeGreaterThan(Date.now());
   }
-  // Where their price is another one, nothing promises that.
+  // In a sale with its own price, no other sale is announced.
   const gifts = flashed.map(({ id }) => goodsPageOf(id, undefined, { sign: 'gift' }));
   expect(gifts.flatMap(({ plugin_extra }) => plugin_extra?.flash_sale ?? [])).toEqual([]);
   const bundles = pages.flatMap(({ plugin_extra }) => plugin_extra?.composition?.list ?? []);
@@ -138,11 +138,11 @@ test('what sales say of goods: one runs, one comes, and bundles save something',
   expect(pages.some(({ goods_activity }) => goods_activity?.full_reduce)).toBe(true);
 });
 
-test('what is ordered from pages of its own has none among the goods', async () => {
+test('goods that are ordered from pages of their own have no goods page', async () => {
   for (const name of ['超级会员卡', '邻里客厅'])
     expect(await askMall(goodsDetail, findGoods('name = ?', name)[0]!)).toBe('商品不存在');
 });
 
-test('a call that two files answer stops the start', () => {
+test('the server doesn’t start if two files answer the same call', () => {
   expect(() => answerAll(hotGoods, () => ({ list: [] }))).toThrow('Two files');
 });

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { bookableDays, formOf } from './bookedDays';
+import { bookableDays, bookingFormOf } from './bookedDays';
 import { isReminded } from './sellTime';
 import './shelves';
 import { isPartner, memberPricesOf } from '../member';
 import { boughtBy } from '../refundRecords';
-import { hadElsewhere, marksFor } from '../plugins';
+import { piecesHadElsewhere, marksFor } from '../plugins';
 import { offerOf, pageIn, saleOf, type Own } from '../sale';
 import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accountRecords';
@@ -28,56 +28,61 @@ import {
 } from '@/resources/mall/goods/goods';
 import type { SaleMarks, Sign } from '@/resources/mall/sale';
 
+/** Goods of the mall or of a shop. Their kinds, such as colours and sizes, are `AttrRow`s. */
 export interface GoodsRow {
   id: number;
-  /** 0 stands for the mall itself. */
+  /** The id of their shop; 0 for the mall itself. */
   mch: number;
   type: GoodsType;
   name: string;
-  /** What the mall's programmes know them by, whatever their shop calls them since; empty for most. */
+  /**
+   * The first name of the goods, by which the mall's sales and pages find them even if their shop renames them; empty
+   * for most.
+   */
   called: string;
   unit: string;
   cover: string;
-  /** Empty without one. */
+  /** The path of a video; empty if there is none. */
   video: string;
-  /** In cents; struck through. */
+  /** The price that is shown struck through, in cents. */
   original: number;
   sold: number;
-  /** The price has to be asked for. */
+  /** 1: there is no fixed price, buyers have to ask for it. */
   negotiable: 0 | 1;
-  /** Members pay less for them, each as their level says. */
+  /** 1: members pay less, according to their level. */
   member: 0 | 1;
-  /** What a holder of the member card pays, in tenths; empty without one. */
+  /** The price for holders of the paid member card, in tenths of the usual one; empty if it is the same. */
   vip: string;
   /** 1: the mall has closed their shop. */
   shut: 0 | 1;
-  /** 1: their shop has deleted them. Carts and orders still know them. */
+  /** 1: the shop has deleted the goods. Carts and orders still refer to them. */
   gone: 0 | 1;
-  /** Their shop offers them, and it isn't shut. */
+  /** 1: the goods can be bought: their shop offers them, and isn't shut. */
   onShelf: 0 | 1;
-  /** How far the mall is with letting a merchant offer them. */
+  /** Whether the mall has approved the goods of a merchant. */
   approval: Approval;
-  /** Counts how often their shop has saved them. */
+  /** The number of times that the shop has saved the goods. */
   edition: number;
-  /** Until then nobody can buy them; 0 for now. */
+  /** When the sale of the goods begins, in milliseconds since 1970; 0 if it has begun. */
   sellAt: number;
-  /** The fewest and the most pieces that one person can have; 0 for as many as they like. */
+  /** The fewest and the most pieces that a user can buy; 0 for no limit. */
   least: number;
   most: number;
-  /** Nothing for partners: what residents get cheaper is for residents. */
+  /** 1: subsidised for residents, so that partners can't buy the goods. */
   subsidised: 0 | 1;
   /** The option groups as JSON. */
   groups: string;
-  /** How they are booked, as JSON. */
+  /** How the goods are booked by the day, as JSON; null for other goods. */
   form: string | null;
-  /** The ways in which they can be had, separated by commas; null for all that their shop has. */
+  /** The ways of delivery, separated by commas; null for all that the shop has. */
   ways: string | null;
-  /** What one gets for buying them, as the JSON of a `Reward`. */
+  /** The `Reward` for buying the goods, as JSON. */
   award: string;
-  /** What the page says besides, as JSON. */
+  /** The `PageText` of the goods, as JSON. */
   page: string;
 }
 
+/** A kind of goods: one combination of their options. */
 interface AttrRow {
   id: number;
   goods: number;
@@ -86,18 +91,18 @@ interface AttrRow {
   stock: number;
   /** In cents. */
   price: number;
-  /** What was chosen, as JSON, of a kind that the goods have no more; null for all others. */
+  /** For a deleted kind, its options as JSON; null for all others. */
   gone: string | null;
 }
 
-/** What a goods page says that nothing has to be worked out for. */
+/** The fixed texts of a goods page. */
 export type PageText = Pick<
   Whole<GoodsDetail>,
   | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
   | ('param_name' | 'param_content' | 'express')
 > & { limit: string; detail: DetailBlock[] };
 
-// The long texts stand last: whoever looks for goods doesn't read that far.
+// The long texts are the last columns, so that a search for goods needn't read them.
 table(
   `CREATE TABLE mall_goods (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL DEFAULT 0, type TEXT NOT NULL DEFAULT 'goods', name TEXT NOT NULL,
@@ -121,10 +126,10 @@ table(
   fillShelves,
 );
 
-/** Some goods, with what all their kinds come to. */
+/** Goods with the total stock and the lowest price of their kinds. */
 export type Counted = GoodsRow & { stock: number; cheapest: number };
 
-const counted = (ids: number[], where = 'TRUE') =>
+const readGoods = (ids: number[], where = 'TRUE') =>
   rows<Counted>(
     `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
      FROM json_each(?) AS found JOIN mall_goods ON mall_goods.id = found.value
@@ -133,56 +138,63 @@ const counted = (ids: number[], where = 'TRUE') =>
     JSON.stringify(ids),
   );
 
-const listed = (found: { id: number }[]) =>
-  counted(
+const readListedGoods = (found: { id: number }[]) =>
+  readGoods(
     found.map(({ id }) => id),
     'mall_goods.gone = 0',
   );
 
-/** Adds goods that stand among all others just to be ordered, from pages of their own (`beside` of a plugin). */
+/**
+ * Adds goods that exist only so that something can be ordered from a page of its own, such as a card (see `beside` of a
+ * plugin).
+ */
 export const addBeside = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
   insert('mall_goods', goods);
 
 /**
- * Goods by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. Only
- * the goods that are found are read whole and counted, however many there are. Deleted ones are in no list.
+ * Finds goods by a condition in SQL, which can also have an order and a limit. Pass input from outside in `values`.
+ * Deleted goods are never found. Stock and prices are only read for the goods found.
  */
 export function findGoods(where: string, ...values: (string | number | null)[]) {
-  return listed(rows(`SELECT id FROM mall_goods WHERE ${where}`, ...values));
+  return readListedGoods(rows(`SELECT id FROM mall_goods WHERE ${where}`, ...values));
 }
 
-/** One page of them. */
+/** Finds one page of goods. */
 export function pageOfGoods(asked: PageAsked, where: string, ...values: (string | number | null)[]) {
   const sql = `SELECT id FROM mall_goods WHERE ${where}`;
   const { list, pagination } = mallPageOfRows<{ id: number }>(asked, sql, ...values);
-  return { list: listed(list), pagination };
+  return { list: readListedGoods(list), pagination };
 }
 
-/** Some goods by their number, also when they have been deleted: orders and carts hold them. */
+/** Goods by their id, also deleted ones, as orders and carts refer to them. */
 export function goodsOf(id: number) {
-  const [goods] = counted([id]);
+  const [goods] = readGoods([id]);
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
 }
 
-/** The goods that a programme of the mall means by the beginning of their first name; an operator may have none such. */
+/** The goods whose first name begins with `start`; an operator may have none such. */
 export const idCalled = (start: string) =>
   row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', start)?.id;
 export const goodsCalled = (start: string) => goodsOf(idCalled(start)!);
 
-/** Where goods are sold: in which sale, and what a line of theirs carries for it. */
-export interface Within {
+/** The sale in which goods are shown, and the sale's own data on their line. */
+export interface SaleContext {
   sign: string;
   own?: Own;
-  /** What the sale has put into the order. */
+  /** The sale's own fields of the order. */
   entry?: Record<string, unknown>;
-  /** A kind that somebody has already, in a cart or as a prize: it is there also when the goods have it no more. */
+  /** The id of a kind that the user already has in a cart or as a prize: it is included even if it was deleted. */
   kind?: number;
 }
-const ordinary: Within = { sign: '' };
+const ordinary: SaleContext = { sign: '' };
 
-/** All kinds of some goods, each with what a piece costs this person there. */
-function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = {}, entry, kind }: Within) {
+/** All kinds of some goods, each with the price of a piece for this user in the sale. */
+function kindsOf(
+  goods: GoodsRow[],
+  user: AccountRow | undefined,
+  { sign, own = {}, entry, kind }: SaleContext,
+) {
   const [sale, { pays }] = [saleOf(sign), memberPricesOf(user)];
   const byId = new Map(goods.map((one) => [one.id, one]));
   return rows<AttrRow>(
@@ -195,56 +207,53 @@ function kindsOf(goods: GoodsRow[], user: AccountRow | undefined, { sign, own = 
     const wanted = { goods: of, attr: attr.id, num: 1, usual: attr.price, own };
     const offer = offerOf(sale, wanted, { user, entry });
     const price = offer?.cents ?? attr.price;
-    const most = sale.stock ? MANY : attr.stock;
+    const most = sale.stock ? UNLIMITED_STOCK : attr.stock;
     return {
       ...attr,
       offer,
       price,
       member: sale.counts.member ? (offer?.member ?? pays(of, price)) : price,
-      stock: offer ? Math.min(most, offer.left ?? MANY) : 0,
+      stock: offer ? Math.min(most, offer.left ?? UNLIMITED_STOCK) : 0,
     };
   });
 }
 
 /**
- * The condition for those of some goods of which a sale still has a kind to offer: shops replace kinds and change prices
- * while it runs. The condition for all of them is ours.
+ * The condition in SQL for those goods among `where` of which a sale still offers a kind: shops can replace kinds and
+ * change prices while a sale runs.
  */
-export function offeredIn(sign: string, where: string, within: Omit<Within, 'sign'> = {}) {
+export function offeredIn(sign: string, where: string, within: Omit<SaleContext, 'sign'> = {}) {
   const found = findGoods(where);
   const kinds = kindsOf(found, undefined, { sign, ...within }).filter(({ offer }) => offer);
   return `mall_goods.id IN (${[...new Set(kinds.map(({ goods }) => goods))].join()})`;
 }
 
-/** Of what takes no pieces from the stock there are always enough. */
-const MANY = 9999;
+/** The stock of goods that don't take pieces from the mall's stock. */
+const UNLIMITED_STOCK = 9999;
 
 const noCard = { discount: '', is_vip_card_user: 0 } as const;
 
-/** What lists don't say of goods: nobody has begun to choose there. */
+/** Fields that only matter when a user chooses a kind, and that lists leave out. */
 type NotInLists<Goods> = Goods extends GoodsToPick ? never : 'is_finish_sell' | 'limit_buy' | 'goods_num';
-/** All that holds for goods is said here, whatever else other servers leave out. */
+/** Goods with all fields that this server fills in; other servers may leave some out. */
 export type Whole<Goods extends MallGoods> = Goods &
   Required<Omit<Goods, keyof SaleMarks | 'form_goods' | 'extra_quick_share' | NotInLists<Goods>>>;
 
-/**
- * As this person's lists have them; those of a sale name the least that one of their kinds costs in it. `within` is what
- * else is known of that.
- */
+/** Goods as lists show them to this user. In a sale, the price is that of the cheapest kind. */
 export const shownGoods = (
   found: Counted[],
   user?: AccountRow,
   sign = '',
-  within: Omit<Within, 'sign'> = {},
+  within: Omit<SaleContext, 'sign'> = {},
 ) => shownWith(found, user, { sign, ...within }, sign ? kindsOf(found, user, { sign, ...within }) : []);
 
 const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integral ?? 0;
 
-/** The same, where a sale has been asked for its `kinds` already. */
+/** Like `shownGoods`, with the sale's `kinds` already known. */
 function shownWith(
   found: Counted[],
   user: AccountRow | undefined,
-  { sign, entry }: Within,
+  { sign, entry }: SaleContext,
   kinds: ReturnType<typeof kindsOf>,
 ) {
   const [{ isMember, pays }, partner, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
@@ -282,7 +291,7 @@ function shownWith(
   });
 }
 
-/** What a kind of some goods is: an option of each group. */
+/** The options of a kind, one of each group. */
 function chosenIn(groups: AttrGroup[], { options, gone }: Pick<AttrRow, 'options' | 'gone'>) {
   if (gone) return JSON.parse(gone) as GoodsAttr['attr_list'];
   const chosen = JSON.parse(options) as number[];
@@ -292,27 +301,27 @@ function chosenIn(groups: AttrGroup[], { options, gone }: Pick<AttrRow, 'options
   });
 }
 
-/** What can be chosen where not all kinds are there. */
+/** The option groups, reduced to the options of some `kinds`. */
 function groupsWith(groups: AttrGroup[], kinds: Pick<AttrRow, 'options'>[]) {
-  const there = new Set(kinds.flatMap(({ options }) => JSON.parse(options) as number[]));
+  const optionIds = new Set(kinds.flatMap(({ options }) => JSON.parse(options) as number[]));
   return groups.map(({ attr_list, ...group }) => ({
     ...group,
-    attr_list: attr_list.filter(({ attr_id }) => there.has(attr_id)),
+    attr_list: attr_list.filter(({ attr_id }) => optionIds.has(attr_id)),
   }));
 }
 
-/** The same by its number, also when the goods have it no more. */
+/** The options of a kind by its id, also of a deleted one. */
 export function optionsOf(kind: number) {
   const attr = row<AttrRow>('SELECT * FROM mall_attrs WHERE id = ?', kind)!;
   return chosenIn(JSON.parse(goodsOf(attr.goods).groups), attr);
 }
 
-/** What somebody needs to choose of some goods, and what the rules ask. */
+/** Goods with all that the app needs to let this user choose a kind and a number: kinds, prices, stock and limits. */
 export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): Whole<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
   const { counts, replaces = [] } = saleOf(within.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
-  const form = formOf(goods);
+  const form = bookingFormOf(goods);
   const all = kindsOf([goods], user, within);
   const onOffer = all.filter(({ offer }) => offer);
   // A kind without an offer isn't in the sale.
@@ -340,7 +349,8 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const own = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
   const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
   const most = own?.most ?? (replaces.includes('most') ? 0 : goods.most);
-  const bought = user && most && !own ? boughtBy(user.id, goods.id) + hadElsewhere(user.id, goods.id) : 0;
+  const bought =
+    user && most && !own ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
@@ -370,7 +380,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   };
 }
 
-/** Some goods as somebody finds them when they want to buy. */
+/** Goods by their id, for this user to choose from. */
 export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
 answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }), ({ asked, user }) => {
@@ -386,21 +396,19 @@ answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }
   return goodsToPick(goodsOf(asked.id), user, within);
 });
 
+/** The number of recommended goods. */
 const RECOMMENDED = 8;
-/** Goods that share a category with others. */
-const NEIGHBOURS = `SELECT goods FROM mall_goods_categories
+/** The ids of goods that share a category with the goods ?1, in SQL. */
+const RELATED_GOODS = `SELECT goods FROM mall_goods_categories
   WHERE category IN (SELECT category FROM mall_goods_categories WHERE goods = ?1)`;
 const bestSelling = (where: string, goods: number, most: number) =>
   findGoods(
-    `onShelf = 1 AND id ${where} (${NEIGHBOURS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
+    `onShelf = 1 AND id ${where} (${RELATED_GOODS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
     goods,
     most,
   );
 
-/**
- * The neighbours of some goods first: what sells best of their categories, then of all others. What is sold out stands
- * at the end.
- */
+/** Recommends best-selling goods: first those of the same categories, then others. Sold-out goods come last. */
 answerAll(
   recommendedGoods,
   v.object({ goods_id: maybe(id()), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),

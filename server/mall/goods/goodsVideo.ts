@@ -6,12 +6,12 @@ import { settings } from '../../base/settings';
 import { id } from '../../base/shapes';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
-/** Videos of goods that were published, and when that was asked for. */
+/** Published videos of goods, and when the publication was requested. */
 table(`CREATE TABLE mall_articles (
   id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, at INTEGER NOT NULL
 );`);
 
-// Publishing takes a while, as with any channel outside; what is out already stays out.
+// Publishing takes a while, as with a real video platform. A published video isn't published again.
 answerAll(addMaterial, v.object({ goods_id: id() }), ({ asked: { goods_id } }) => {
   const { video } = goodsOf(goods_id);
   if (!video) throw new Refusal('该商品暂无视频');
@@ -25,6 +25,6 @@ answerAll(articleUrl, v.object({ media_id: id() }), ({ asked, root }) => {
     asked.media_id,
   );
   if (!article) throw new Refusal('视频不存在，请重新获取');
-  const isOut = Date.now() - article.at >= settings.operatorDelay;
-  return { url: isOut ? `${root}/#/pages/goods/video?goods_id=${article.goods}` : '' };
+  const isPublished = Date.now() - article.at >= settings.operatorDelay;
+  return { url: isPublished ? `${root}/#/pages/goods/video?goods_id=${article.goods}` : '' };
 });

@@ -6,17 +6,18 @@ import { id } from '../../base/shapes';
 import { clockText } from '@/resources/base/format';
 import { REMINDED_AHEAD, remindOf } from '@/resources/mall/goods/sellTime';
 
+/** In seconds. */
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
-/** Some goods can be bought in so many seconds. After a day their next lot is announced, an hour ahead. */
+/** Opens the sale of some goods `seconds` from now. A day later the next lot is announced, an hour ahead. */
 export function planSale(goods: number, seconds: number) {
   run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + seconds * 1000, goods);
   dueIn((seconds + DAY) * 1000, 'next lot', goods);
 }
 onDue('next lot', (goods) => planSale(Number(goods), HOUR));
 
-/** Whom to tell that the sale of some goods is about to start. */
+/** Users who want an SMS shortly before the sale of some goods begins. */
 table(
   'CREATE TABLE reminders (account INTEGER REFERENCES accounts, goods INTEGER, PRIMARY KEY (account, goods));',
 );
@@ -36,12 +37,12 @@ answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =
 );
 
 onDue('reminder', (goods) => {
-  const told = rows<{ phone: string; name: string; sellAt: number }>(
+  const subscribers = rows<{ phone: string; name: string; sellAt: number }>(
     `SELECT phone, mall_goods.name, sellAt FROM reminders JOIN accounts ON accounts.id = account
      JOIN mall_goods ON mall_goods.id = goods WHERE goods = ? AND phone IS NOT NULL`,
     Number(goods),
   );
-  for (const { phone, name, sellAt } of told)
+  for (const { phone, name, sellAt } of subscribers)
     console.log(`SMS to ${phone}: 您关注的“${name}”${clockText(new Date(sellAt))}开售。`);
   run('DELETE FROM reminders WHERE goods = ?', Number(goods));
 });

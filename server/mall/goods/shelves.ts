@@ -5,18 +5,18 @@ import type { Category } from '@/resources/mall/goods/category';
 /** A category of the mall, or of one of its shops. */
 export interface CategoryRow {
   id: number;
-  /** Whose it is; 0 stands for the mall itself. */
+  /** The id of its shop; 0 for the mall itself. */
   mch: number;
   parent: number | null;
   name: string;
-  /** Smaller ones stand first. */
+  /** Categories with a smaller number come first. */
   sort: number;
   picture: string;
-  /** The same where there is room, with the name in it. */
+  /** A wide picture, which includes the name. */
   wide: string;
-  /** Stands above what it holds; empty without one. */
+  /** The picture above the category's goods; empty if there is none. */
   advert: string;
-  /** An `AdvertLink` as JSON; empty where it leads to the category's own goods. */
+  /** The `AdvertLink` of that picture as JSON; empty if it leads to the category's own goods. */
   link: string;
   /** 0: no goods can be put into it. */
   status: 0 | 1;
@@ -26,8 +26,8 @@ export interface CategoryRow {
 
 export type AdvertLink = Pick<Category, 'advert_url' | 'advert_open_type' | 'advert_params'>;
 
-// Goods stand in as many categories as one would look for them in, of the mall and of their shop. Pages and sales that
-// were planned with a category know it by `first_name`, whatever it is called now.
+// Goods can be in several categories, of the mall and of their shop. Pages and sales find a category by its
+// `first_name`, even after it was renamed.
 table(
   `CREATE TABLE mall_categories (
     id INTEGER PRIMARY KEY AUTOINCREMENT, mch INTEGER NOT NULL, parent INTEGER REFERENCES mall_categories, name TEXT NOT NULL,
@@ -44,8 +44,8 @@ table(
   CREATE INDEX mall_goods_categories_of ON mall_goods_categories (goods);`,
 );
 
-/** Those of a shop, or with 0 of the mall, that are switched on; one that isn't takes along what is below it. */
-const switchedOn = (mch: number, by: 'is_show' | 'status') =>
+/** The categories of a shop (0: the mall) that are switched on, and whose parents are, too. */
+const enabledCategories = (mch: number, by: 'is_show' | 'status') =>
   rows<CategoryRow>(
     `WITH RECURSIVE found(id) AS (
        SELECT id FROM mall_categories WHERE mch = ? AND parent IS NULL AND ${by} = 1
@@ -55,7 +55,7 @@ const switchedOn = (mch: number, by: 'is_show' | 'status') =>
   );
 
 /** The categories that shoppers see. */
-export const categoriesOwnedBy = (mch: number) => switchedOn(mch, 'is_show');
+export const categoriesOwnedBy = (mch: number) => enabledCategories(mch, 'is_show');
 
 /** A category of the mall, or one of a shop, by its first name; 0 once it has been deleted. */
 export const categoryNamed = (name: string, mch = 0) =>
@@ -65,13 +65,13 @@ export const categoryNamed = (name: string, mch = 0) =>
     name,
   )?.id ?? 0;
 
-export function shelve(goods: number, categories: number[]) {
+export function addToCategories(goods: number, categories: number[]) {
   for (const category of new Set(categories)) insert('mall_goods_categories', { category, goods });
 }
 
 /**
- * Puts some goods into these categories of the mall and of their shop, and out of all others. Where they stand already
- * they can stay, also when nothing else comes in any more.
+ * Puts goods into these categories of the mall and of their shop, and takes them out of all others. Disabled categories
+ * are refused, unless the goods are in them already.
  */
 export function placeIn(goods: number, categories: { mall: number[]; own: number[] }, mch: number) {
   const before = rows<{ id: number; mch: number }>(
@@ -80,7 +80,7 @@ export function placeIn(goods: number, categories: { mall: number[]; own: number
   );
   const check = (chosen: number[], of: number) => {
     const free = new Set(
-      [...switchedOn(of, 'status'), ...before.filter((one) => one.mch === of)].map(({ id }) => id),
+      [...enabledCategories(of, 'status'), ...before.filter((one) => one.mch === of)].map(({ id }) => id),
     );
     if (chosen.some((id) => !free.has(id))) throw new Refusal('所选的分类已停用或删除，请重新选择');
     return chosen;
@@ -88,11 +88,11 @@ export function placeIn(goods: number, categories: { mall: number[]; own: number
   const chosen = [...check(categories.mall, 0), ...(mch ? check(categories.own, mch) : [])];
   transaction(() => {
     run('DELETE FROM mall_goods_categories WHERE goods = ?', goods);
-    shelve(goods, chosen);
+    addToCategories(goods, chosen);
   });
 }
 
-/** A category with all that is below it. */
+/** The ids of a category and all below it. */
 export const categoriesBelow = (category: number) =>
   rows<{ id: number }>(
     `WITH RECURSIVE below(id) AS (
@@ -101,11 +101,11 @@ export const categoriesBelow = (category: number) =>
     category,
   ).map(({ id }) => id);
 
-/** The condition for goods that stand in one of some categories, or below. */
+/** The condition in SQL for goods in one of some categories, or in those below. */
 export const standIn = (...categories: number[]) =>
   `id IN (SELECT goods FROM mall_goods_categories WHERE category IN (${categories.flatMap(categoriesBelow).join()}))`;
 
-/** The categories that some goods stand in, and those above. */
+/** The ids of the categories of some goods, and of those above. */
 export const categoriesOf = ({ id }: { id: number }) =>
   rows<{ id: number }>(
     `WITH RECURSIVE above(id) AS (
@@ -115,8 +115,8 @@ export const categoriesOf = ({ id }: { id: number }) =>
     id,
   ).map(({ id }) => id);
 
-/** What the mall calls them. */
-export const namesOf = (goods: number) =>
+/** The names of the mall's categories of some goods. */
+export const categoryNamesOf = (goods: number) =>
   rows<{ name: string }>(
     `SELECT name FROM mall_categories JOIN mall_goods_categories ON id = category
      WHERE goods = ? AND mch = 0 ORDER BY id`,

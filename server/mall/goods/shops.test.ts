@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers());
 
 const RICE = 1;
 
-test('a shop sells in its hours alone, and says when it opens again', async () => {
+test('a shop only sells in its opening hours, and tells when it opens again', async () => {
   const me = await newBuyer();
   const kind = stock('当季新米', 60_00);
   const opening = { hours: [['08:00:00', '20:00:00']], closed_until: '' };
@@ -31,7 +31,7 @@ test('a shop sells in its hours alone, and says when it opens again', async () =
   expect(await me.submit(form)).toMatchObject({ token: expect.anything() });
 });
 
-test('nobody is offered to pick something up where the shop has no store', async () => {
+test('pickup isn’t offered for a shop without a store', async () => {
   const me = await newBuyer();
   const kind = stock('高山脐橙', 20_00);
   const ways = async () =>

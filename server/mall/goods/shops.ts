@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { findGoods, shownGoods, type GoodsRow } from './goods';
 import { storesNear } from './store';
 import { noteVisit } from './visits';
-import { goOnFor } from '../simulatedOffice';
+import { resumeSteps } from '../simulatedOffice';
 import { seededReturnAddresses, seededShops } from '../seeds/shops';
 import { accountByPhone, type AccountRow } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
@@ -16,26 +16,26 @@ import type { StoreFace } from '@/resources/mall/pages/storePage';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
-/** In cents: what each way costs, and from which amount on it costs nothing. */
+/** The ways of delivery of a shop, with the freight in cents, and the price from which on delivery is free. */
 export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
 
-/** What a shop says of itself; ways to ask it are empty where it has none. */
+/** A shop's description of itself; its contacts are empty if it has none. */
 export type Face = Pick<
   StoreFace,
   'cover_url' | 'description' | 'place' | 'service_mobile' | 'web_service_url' | 'wechat'
 >;
 
-/** Somebody who sells here, with the ways in which they hand things over. */
+/** A shop: the mall itself, or a merchant. */
 export interface Shop extends ShopStatus {
-  /** The account whose it is; the mall runs all others itself. */
+  /** The account of its owner; the mall runs all other shops itself. */
   owner: number | null;
-  /** 1: the mall has closed it. Nobody finds it any more; what was paid there is the mall's to see to. */
+  /** 1: the mall has closed the shop. It isn't shown any more, and the mall's office takes over its orders. */
   shut: 0 | 1;
-  /** What the mall keeps of its sales, in thousandths of what was paid for the goods. */
+  /** The mall's share of the shop's sales, in thousandths of the price of the goods. */
   transfer_rate: number;
-  /** The layout of its categories, 1 to 11; empty where it follows their levels. */
+  /** The layout of its category page, 1 to 11; if empty, it depends on the levels of categories. */
   cat_style: string;
-  /** 1: the mall has to agree before it offers some goods. */
+  /** 1: the mall has to approve its goods before they are sold. */
   is_goods_audit: 0 | 1;
   ways: Ways;
   face: Face;
@@ -50,14 +50,14 @@ interface ShopRow extends Pick<
   id: number;
   /** An `Opening`, as JSON. */
   opening: string;
-  /** Both as JSON. */
+  /** `Ways` and `Face`, as JSON. */
   ways: string;
   face: string;
-  /** Hashed, of its office; shops that the mall runs have none. */
+  /** The hashed password of its office; null for shops that the mall runs. */
   password: string | null;
 }
 
-// What goes back has addresses of the office that sees to it: 0 for the mall's.
+// Addresses for returned goods belong to the office that handles the return: 0 for the mall's.
 table(
   `CREATE TABLE mall_shops (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, owner INTEGER REFERENCES accounts, opening TEXT NOT NULL,
@@ -87,11 +87,11 @@ table(
   },
 );
 
-/** Where the mall's own riders set out. */
+/** The place from which the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
-function read({ id: mch_id, opening: said, ways, face, password: _secret, ...shop }: ShopRow): Shop {
-  const opening = JSON.parse(said) as Opening;
+function toShop({ id: mch_id, opening: openingJson, ways, face, password: _secret, ...shop }: ShopRow): Shop {
+  const opening = JSON.parse(openingJson) as Opening;
   return {
     mch_id,
     ...shop,
@@ -102,41 +102,46 @@ function read({ id: mch_id, opening: said, ways, face, password: _secret, ...sho
   };
 }
 
-/** The mall itself comes first. */
-export const shops = () => rows<ShopRow>('SELECT * FROM mall_shops ORDER BY id').map(read);
+/** All shops, the mall itself first. */
+export const shops = () => rows<ShopRow>('SELECT * FROM mall_shops ORDER BY id').map(toShop);
 
 export function shopOf(id: number) {
   const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);
   if (!shop) throw new Refusal('店铺不存在', 404);
-  return read(shop);
+  return toShop(shop);
 }
 
-/** A merchant's shop, for whoever comes to look around; with the `visitor` it is one of their pages that is seen. */
+/**
+ * A merchant's shop that a user or visitor wants to see; refuses closed ones. With a `visitor`, the visit is counted.
+ */
 export function shopToVisit(id: number, visitor?: AccountRow) {
   const shop = row<ShopRow>('SELECT * FROM mall_shops WHERE id = ?', id);
   if (!shop?.id) throw new Refusal('店铺不存在', 404);
   if (shop.shut) throw new Refusal(`${shop.name}已关闭`);
   if (visitor) noteVisit(id, visitor);
-  return read(shop);
+  return toShop(shop);
 }
 
-/** Those of merchants that can be visited, with those that are open before the others. */
+/** The merchants' shops that aren't closed by the mall; those open now come first. */
 export const shopsToVisit = () =>
   shops()
     .filter(({ mch_id, shut }) => mch_id && !shut)
     .sort((one, other) => one.is_open - other.is_open);
 
-/** Closes a shop in the mall's name, or opens it again: all lists follow, and the mall's office has its orders then. */
-function shut(shop: number, shut: 0 | 1) {
+/**
+ * Closes a shop in the mall's name, or opens it again. All lists hide its goods then, and the mall's office takes over
+ * its orders.
+ */
+function setShut(shop: number, shut: 0 | 1) {
   run('UPDATE mall_shops SET shut = ? WHERE id = ?', shut, shop);
   run('UPDATE mall_goods SET shut = ? WHERE mch = ?', shut, shop);
-  if (shut) goOnFor('mch', shop);
+  if (shut) resumeSteps('mch', shop);
 }
 
 /**
- * Stands for the mall's operator who closes a merchant's shop: `curl -d id=3 -d shut=1 …/local/shop`, or opens it again
- * with `shut=0`. `cat_style=5` chooses the layout of its categories; with `is_goods_audit=1` the mall looks at its goods
- * before they are on the shelf. Answers how the shop is now.
+ * Lets a developer act as the mall's operator: `curl -d id=3 -d shut=1 …/local/shop` closes a merchant's shop, `shut=0`
+ * opens it again, `cat_style=5` chooses the layout of its categories, and with `is_goods_audit=1` the mall has to
+ * approve its goods. Answers the shop's state.
  */
 local(
   '/local/shop',
@@ -150,7 +155,7 @@ local(
     transaction(() => {
       const { mch_id } = shopOf(asked.id);
       if (!mch_id) throw new Refusal('店铺不存在', 404);
-      if (asked.shut !== undefined) shut(mch_id, asked.shut ? 1 : 0);
+      if (asked.shut !== undefined) setShut(mch_id, asked.shut ? 1 : 0);
       if (asked.cat_style)
         run('UPDATE mall_shops SET cat_style = ? WHERE id = ?', String(asked.cat_style), mch_id);
       if (asked.is_goods_audit !== undefined)
@@ -161,20 +166,23 @@ local(
   { bare: true },
 );
 
-/** The shop whose office does a shop's work: its own where it has an owner, unless the mall has closed it; else the mall's. */
+/**
+ * The id of the shop whose office handles a shop's orders: its own if it has an owner and isn't closed by the mall;
+ * else 0, the mall's.
+ */
 export function officeOf(shop: number) {
   const { owner, shut } = shopOf(shop);
   return owner && !shut ? shop : 0;
 }
 
-/** For queries of goods and orders: the condition for those of an office, whose number it takes. */
+/** The condition in SQL for the goods or orders of an office; its parameter is the office's id. */
 export const ofOffice =
   'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
 
-/** Where a buyer sends something back to. */
+/** The address to which a buyer returns goods. */
 export type BackTo = Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>;
 
-/** Where the goods of a shop go back to: the address that its office has chosen, or its first. */
+/** The return address of a shop: the `chosen` one, or the first of its office. */
 export function returnAddressFor(shop: number, chosen = 0) {
   const found = row<BackTo>(
     `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
@@ -187,11 +195,11 @@ export function returnAddressFor(shop: number, chosen = 0) {
   return found ?? { refund_name: '', refund_mobile: '', refund_address: '', refund_remark: '' };
 }
 
-/** A shop window has nothing that is sold out. */
+/** The condition in SQL for goods that can be bought and are in stock. */
 export const inStock =
   'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL AND stock > 0)';
 
-/** As lists have them, each with what sells best in it. */
+/** Shops as lists show them, each with its best-selling goods. */
 export const shownShops = (some: Shop[], user?: AccountRow) =>
   some.map(({ mch_id, name, is_open }): ShopRecord => {
     const goods = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
@@ -209,22 +217,22 @@ export function whyClosed({ is_open, name, shut }: Shop) {
   return is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
 }
 
-/** The ways that an office has chosen for some goods, as far as their shop has them. */
+/** The ways of delivery that an office has chosen for some goods, among those of their shop. */
 export function chosenWays({ mch, ways }: Pick<GoodsRow, 'mch' | 'ways'>) {
   const all = Object.keys(shopOf(mch).ways) as SendType[];
   return ways === null ? all : all.filter((way) => ways.split(',').includes(way));
 }
 
-/** How some goods can come to whoever buys them: without a store nobody picks them up. */
+/** The possible ways of delivery of some goods; pickup only if their shop has a store. */
 export const waysOf = (goods: Pick<GoodsRow, 'mch' | 'ways'>) =>
   chosenWays(goods).filter((way) => way !== 'offline' || storesNear(undefined, goods.mch).length);
 
-/** Nothing that is booked is sent. */
+/** Names of the ways of delivery for bookings, which aren't sent. */
 const bookedWays: Partial<Record<SendType, string>> = { city: '上门服务', offline: '到店使用' };
 export const wayName = (way: SendType, type: GoodsType) =>
   (type === 'form-goods' && bookedWays[way]) || sendTypes[way];
 
-/** What the page of some goods says of them; `free` is why this person has them brought for nothing. */
+/** The ways of delivery as the page of some goods describes them; `free` is why this user pays no freight. */
 export function waysText(goods: GoodsRow, free?: string): { shipping: string; pickup: string } {
   const ways = goods.type === 'goods' ? waysOf(goods) : [];
   const sent = ways.find((way) => way !== 'offline');

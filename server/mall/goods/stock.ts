@@ -1,9 +1,9 @@
-import { bookDays, freePieces } from './bookedDays';
+import { bookDays, releasePieces } from './bookedDays';
 import { Refusal } from '../../base/answer';
 import { run } from '../../base/database';
 import type { Sale } from '../sale';
 
-/** Pieces leave the stock, for an order or for what comes before one: a prize, a code. */
+/** Takes pieces out of the stock, for an order, or before one for a prize or a code. */
 export function putAside(kind: number, num: number, name = '') {
   const sql = 'UPDATE mall_attrs SET stock = stock - ? WHERE id = ? AND stock >= ?';
   if (!run(sql, num, kind, num).changes) throw new Refusal(`${name && `${name}：`}库存不足`);
@@ -11,17 +11,19 @@ export function putAside(kind: number, num: number, name = '') {
 export const putBack = (kind: number, num: number) =>
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', num, kind);
 
-/** What orders take from: pieces, or days of what is booked. */
+/** The stock of ordinary goods: pieces, or days of goods that are booked. */
 export const shelf: NonNullable<Sale['stock']> = {
   take({ goods, attr, days, num }, order) {
     if (days.length) bookDays(order, attr.id, days, num);
-    // An order can have the same kind from several sales, each of which has enough.
+    // Several sales in one order may each have enough of a kind, and the stock too little for all.
     else putAside(attr.id, num, goods.name);
   },
   giveBack({ order_id, attr }, num) {
-    if (!freePieces(order_id, attr, num)) putBack(attr, num);
+    if (!releasePieces(order_id, attr, num)) putBack(attr, num);
   },
 };
 
-/** For what was put aside before it was ordered: it belongs to the prize or the code until that is over. */
+/**
+ * The stock of orders whose pieces were taken out before, for a prize or a code: the order takes and returns nothing.
+ */
 export const aside: NonNullable<Sale['stock']> = { take() {}, giveBack() {} };

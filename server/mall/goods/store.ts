@@ -10,14 +10,18 @@ import { addressAt, positionOf, type Position } from '../../town/town';
 import { distanceText } from '@/resources/base/distance';
 import { storeDetail, type StoreRecord } from '@/resources/mall/goods/store';
 
+/** A store: the place where orders are picked up. */
 interface StoreRow extends Position {
   id: number;
-  /** 0 stands for the mall itself. */
+  /** The id of its shop; 0 for the mall itself. */
   mch: number;
-  /** The neighbour at whose door it is: nothing is had there but what a group has bought together. */
+  /**
+   * For a captain's pickup point, the captain's account: there only orders of the neighbours' group buy are handed
+   * over.
+   */
   captain: number | null;
   name: string;
-  /** As JSON; the first is the cover. */
+  /** Paths as JSON; the first is the cover. */
   pictures: string;
   score: number;
   hours: string;
@@ -51,7 +55,7 @@ table(
   },
 );
 
-const shown = (store: StoreRow, from?: Position): StoreRecord => {
+const shownStore = (store: StoreRow, from?: Position): StoreRecord => {
   const pictures = JSON.parse(store.pictures) as string[];
   const { id, name, score, address, description } = store;
   return {
@@ -70,10 +74,7 @@ const shown = (store: StoreRow, from?: Position): StoreRecord => {
   };
 };
 
-/**
- * All stores but those of shops that the mall has closed, or those of one shop; the nearest first where it is known from
- * where somebody asks.
- */
+/** The stores of a shop, or those of all shops that the mall hasn't closed. With a position, the nearest come first. */
 export function storesNear(from?: Position, mch?: number) {
   const all = rows<StoreRow>(
     `SELECT * FROM mall_stores
@@ -81,10 +82,13 @@ export function storesNear(from?: Position, mch?: number) {
     ...(mch === undefined ? [] : [mch]),
   );
   if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));
-  return all.map((store) => shown(store, from));
+  return all.map((store) => shownStore(store, from));
 }
 
-/** The stores that have all of some goods of one shop. Most goods are had at each of its stores, others at some. */
+/**
+ * The stores where all of some goods of one shop can be picked up. Most goods can be at each store of their shop, some
+ * only at certain ones.
+ */
 export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Position) {
   const own = goods.map(({ id }) =>
     rows<{ store: number }>('SELECT store FROM mall_goods_stores WHERE goods = ?', id),
@@ -94,13 +98,16 @@ export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Positio
   );
 }
 
-/** Where somebody's order is handed over. What was paid at a shop is had there also once the mall has closed it. */
+/** A store by its id, also that of a shop that was closed since. */
 export function storeOf(id: number | null) {
   const store = row<StoreRow>('SELECT * FROM mall_stores WHERE id = ?', id);
-  return store && shown(store);
+  return store && shownStore(store);
 }
 
-/** Whether the neighbour at whose door a store is hands over there. For who can't log in, the simulated office does. */
+/**
+ * Whether the captain of a pickup point can log in, and hand over orders there; for the others the simulated office
+ * does.
+ */
 export const captainCanLogIn = (id: number | null) =>
   Boolean(
     row(

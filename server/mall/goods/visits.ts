@@ -1,7 +1,7 @@
 import { run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 
-// Who has come to look around, at the pages of a shop or of its goods: once for each person and day.
+// Visits to the pages of a shop or its goods, once for each user and day.
 table(
   `CREATE TABLE mall_visits (
     mch INTEGER NOT NULL, day TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,

@@ -4,7 +4,7 @@ import { shown } from './order';
 import { isWithout } from './orderPayment';
 import { orderOf, type OrderRow } from '../orderRecords';
 import { askToCallOff, keepOrder } from './orderSteps';
-import { explanation, kept } from './refund';
+import { applicationFields, uploadedPaths } from './refund';
 import { saleOf } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
@@ -13,7 +13,7 @@ import { canCallOff, sentNote } from '@/resources/mall/orders/order';
 import { callOff, causes, withdrawCallOff, type CallOff } from '@/resources/mall/orders/refund';
 import { saleEntry } from '@/resources/mall/sale';
 
-/** What its buyer reads who can't call an order off; whether they can is its record's to say. */
+/** The message for a buyer who can't cancel the order. */
 function refusalFor(order: OrderRow) {
   const { id, sign, status, cancel_status, is_send } = order;
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
@@ -26,15 +26,15 @@ function refusalFor(order: OrderRow) {
 
 answer(
   callOff,
-  v.object({ ...explanation, cause: text(100, '请选择退款原因') }),
+  v.object({ ...applicationFields, cause: text(100, '请选择退款原因') }),
   ({ asked: { id, pic_list, ...why }, user }) =>
     transaction(() => {
       if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
       const order = orderOf(user, id);
-      // Whoever asks again may not have heard that it has come through.
+      // The first request may have got through while its answer was lost: a repeated one isn't refused.
       if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CallOff>).cause) return;
       if (!canCallOff(shown(order)) || isWithout(id, 'callOff')) throw new Refusal(refusalFor(order));
-      askToCallOff(id, { ...why, image_list: kept(pic_list) });
+      askToCallOff(id, { ...why, image_list: uploadedPaths(pic_list) });
     }),
 );
 

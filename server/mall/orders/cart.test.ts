@@ -18,7 +18,7 @@ beforeAll(() => {
   me = person('13900000021');
 });
 
-/** Some goods that can go into a cart, without a limit. */
+/** Goods that can be put into a cart, without a limit. */
 const ORDINARY = `type = 'goods' AND negotiable = 0 AND onShelf = 1 AND subsidised = 0 AND most = 0`;
 const first = (where: string) => pickable(findGoods(where)[0]!.id);
 const inStock = (where: string) =>
@@ -29,7 +29,7 @@ const add = (goods: { id: number }, attr: { id: number }, num: number, who = me)
   who.askMall(addToMallCart, { goods_id: goods.id, attr: attr.id, num });
 const nums = async () => (await me.askMall(cartNums, undefined)).nums;
 
-test('what is refused leaves the cart as it is', async () => {
+test('a refused change leaves the cart as it is', async () => {
   const goods = inStock(ORDINARY);
   const [one, two] = goods.attr.filter(({ stock }) => stock > 5);
   expect(await add(goods, one!, 2)).toBe('加入购物车成功');
@@ -37,7 +37,7 @@ test('what is refused leaves the cart as it is', async () => {
 
   const other = first(`${ORDINARY} AND id <> ${goods.id}`);
   for (const num of [0, -1, 1.5, NaN]) expect(await add(goods, one!, num)).toBe('商品数量有误');
-  // Together with the two that are there already.
+  // The cart has two of them already.
   expect(await add(goods, one!, one!.stock - 1)).toBe('库存不足');
   expect(await add(goods, other.attr[0]!, 1)).toBe('请先选规格');
   const refused = {
@@ -56,7 +56,7 @@ test('what is refused leaves the cart as it is', async () => {
   expect(await nums()).toBe(3);
 });
 
-test('what one person may have counts over all kinds of some goods', async () => {
+test('the limit for a user counts over all kinds of some goods', async () => {
   const goods = inStock(`${ORDINARY} ORDER BY id DESC`);
   run('UPDATE mall_goods SET most = 2 WHERE id = ?', goods.id);
   const [one, two] = goods.attr.filter(({ stock }) => stock > 5);
@@ -68,7 +68,7 @@ test('what one person may have counts over all kinds of some goods', async () =>
   expect(await nums()).toBe(before + 2);
 });
 
-test('what isn’t on sale yet says how long that takes', async () => {
+test('goods whose sale hasn’t begun tell how long that takes', async () => {
   const goods = first(`${ORDINARY} ORDER BY id LIMIT 1 OFFSET 20`);
   await add(goods, goods.attr[0]!, 1);
   const line = async () =>
@@ -80,7 +80,7 @@ test('what isn’t on sale yet says how long that takes', async () => {
   expect(await line()).toMatchObject({ invalid: '该商品尚未开售', changes_in: expect.closeTo(90, -1) });
 });
 
-test('the id of a line that has gone is never that of another', async () => {
+test('the id of a deleted line is never used again', async () => {
   const goods = inStock(ORDINARY);
   const who = person('13900000022');
   const newLine = async () => {
@@ -97,7 +97,7 @@ test('the id of a line that has gone is never that of another', async () => {
   expect(await newLine()).toBeLessThan(await newLine());
 });
 
-test('goods whose answer got lost are added once', async () => {
+test('goods are added once if the answer was lost and the request repeated', async () => {
   const goods = inStock(`${ORDINARY} AND id <> 1`);
   const before = await nums();
   const sent = {

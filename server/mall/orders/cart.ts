@@ -28,15 +28,18 @@ import {
 } from '@/resources/mall/orders/cart';
 import { mostOf, priceOf, whyNot } from '@/resources/mall/goods/goods';
 
-// A line that a sale has put there carries its sign and what else that needs, and is bought in it. Phones remember lines by their ids: none is
-// given out again.
+// A line that belongs to a sale has its name (`sign`) and the sale's own data (`own`), and is ordered in that sale.
+// Phones remember lines by their ids, so no id is used twice.
 table(`CREATE TABLE mall_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL CHECK (num > 0),
   sign TEXT NOT NULL DEFAULT '', own TEXT NOT NULL DEFAULT '{}', UNIQUE (account, attr, sign, own)
 );`);
 
-/** Pieces that two accounts of one person have put aside lie together; `place` has the columns that keep them apart. */
+/**
+ * Adds up the pieces in the carts of two accounts when they become one; `place` names the columns that tell lines
+ * apart.
+ */
 export const joinPieces = (cart: string, place: string) =>
   onJoin((from, into) =>
     run(
@@ -48,18 +51,18 @@ export const joinPieces = (cart: string, place: string) =>
   );
 joinPieces('mall_cart', 'attr, sign, own');
 
-/** How many pieces lie in somebody's cart. */
+/** The number of pieces in a user's cart. */
 export const piecesOf = (account: number) =>
   row<{ nums: number }>('SELECT coalesce(sum(num), 0) AS nums FROM mall_cart WHERE account = ?', account)!
     .nums;
 
 answerAll(cartNums, ({ user }) => ({ nums: user ? piecesOf(user.id) : 0 }));
 
-/** Where pieces lie in a cart: those of a sale apart, and those of its hours or days as well. */
+/** Tells lines of one kind apart: by their sale, and by its own data, such as an hour or a day. */
 type Place = Pick<CartRow, 'sign' | 'own'>;
 const ordinary: Place = { sign: '', own: '{}' };
 
-/** The pieces of some goods in somebody's cart, by their kind. */
+/** The number of pieces of some goods in a user's cart, by their kind. */
 export const kindsInCart = (account: number, goods: number, { sign, own } = ordinary) =>
   new Map(
     rows<{ attr: number; num: number }>(
@@ -71,9 +74,10 @@ export const kindsInCart = (account: number, goods: number, { sign, own } = ordi
       own,
     ).map(({ attr, num }) => [attr, num]),
   );
-export const sum = (kinds: Map<number, number>) => [...kinds.values()].reduce((all, num) => all + num, 0);
+export const sumPieces = (kinds: Map<number, number>) =>
+  [...kinds.values()].reduce((all, num) => all + num, 0);
 
-/** Refuses more pieces of a kind than this person can have, beside those of other kinds that lie there. */
+/** Refuses a line with more pieces than the user can buy; `others` are the pieces of other kinds in the cart. */
 function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number) {
   const { goods: id, attr: kind, num, sign, own } = line;
   const found = goodsOf(id);
@@ -82,23 +86,26 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number
   const goods = goodsToPick(found, user, { sign, own: JSON.parse(own), kind });
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
-  // A line stays within its stock; what one person may have counts over all kinds.
+  // The stock limits one kind, the most that a user can buy all kinds together.
   const reason = whyNot(goods, attr, num, true) ?? whyNot(goods, { stock: Infinity }, others + num, true);
   if (reason) throw new Refusal(reason);
 }
 
-/** From now on, what `count` makes of the pieces of a kind lies in somebody's cart. Fewer are never refused. */
+/**
+ * Changes the number of pieces of a kind in a user's cart: `count` is given the present number, and answers the new
+ * one. Fewer pieces are never refused.
+ */
 export function changeCart(
   user: AccountRow,
   { goods_id: goods, attr }: { goods_id: number; attr: number },
-  count: (has: number) => number,
+  count: (before: number) => number,
   place = ordinary,
 ) {
   const { sign, own } = place;
   const kinds = kindsInCart(user.id, goods, place);
-  const has = kinds.get(attr) ?? 0;
-  const num = count(has);
-  if (num > has) checkPieces(user, { goods, attr, num, sign, own }, sum(kinds) - has);
+  const before = kinds.get(attr) ?? 0;
+  const num = count(before);
+  if (num > before) checkPieces(user, { goods, attr, num, sign, own }, sumPieces(kinds) - before);
   if (num)
     run(
       `INSERT INTO mall_cart (account, attr, num, sign, own) VALUES (?, ?, ?, ?, ?)
@@ -122,7 +129,7 @@ export function changeCart(
 export const pieces = whole('商品数量有误', 1, 9999);
 const shape = v.object({ goods_id: id(), attr: id(), num: pieces });
 answer(addToMallCart, shape, ({ asked, user }) => {
-  changeCart(user, asked, (has) => has + asked.num);
+  changeCart(user, asked, (before) => before + asked.num);
   return '加入购物车成功';
 });
 
@@ -142,8 +149,8 @@ const linesIn = (account: number, where = 'TRUE') =>
     account,
   );
 
-/** What a sale sells together, it also prices together. */
-function shown(user: AccountRow, found: CartRow[]) {
+/** The lines of a cart as the app shows them. Lines of one sale are priced together, as they will be ordered. */
+function shownLines(user: AccountRow, found: CartRow[]) {
   const picks: Picks = new Map();
   const lines = found.map(({ id, goods, attr, num, sign, own }) =>
     lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own), picks }),
@@ -153,8 +160,8 @@ function shown(user: AccountRow, found: CartRow[]) {
   const reasons = new Map<Line, string | undefined>();
   const changes = new Map<Line, Date | undefined>();
   for (const { sale, sold: some } of bySale(sold)) {
-    // The page counts what is ticked by itself.
-    const each = whyNotLines(
+    // The limits are checked for one piece: the page itself checks the number of selected pieces.
+    const lineReasons = whyNotLines(
       { ...some, lines: some.lines.map((line) => ({ ...line, num: 1 })) },
       (goods) => some.lines.find((line) => line.goods.id === goods)!.pick.min_number,
     );
@@ -162,12 +169,12 @@ function shown(user: AccountRow, found: CartRow[]) {
     some.lines.forEach((line, at) => {
       changes.set(line, offers?.[at]?.begins ?? offers?.[at]?.ends);
       const closed = whyClosed(shopOf(line.goods.mch));
-      reasons.set(line, closed ?? each[at] ?? sale.whyNot?.({ ...some, lines: [line] }));
+      reasons.set(line, closed ?? lineReasons[at] ?? sale.whyNot?.({ ...some, lines: [line] }));
     });
   }
   return lines.map((line, at): CartLine & { mch: number } => {
     const { goods, pick, attr, num, sign } = line;
-    const change = Math.min(
+    const changesAt = Math.min(
       changes.get(line)?.getTime() ?? Infinity,
       pick.sell_time ? Date.now() + pick.sell_time * 1000 : Infinity,
     );
@@ -190,14 +197,14 @@ function shown(user: AccountRow, found: CartRow[]) {
       min_number: pick.min_number,
       send_types: waysOf(goods),
       invalid: reasons.get(line) ?? '',
-      ...(change < Infinity && { changes_in: Math.ceil((change - Date.now()) / 1000) }),
+      ...(changesAt < Infinity && { changes_in: Math.ceil((changesAt - Date.now()) / 1000) }),
     };
   });
 }
 
-/** What can't be bought any more stands last. */
+/** Lines that can't be ordered any more come last. */
 answerAll(cartList, ({ user }) => {
-  const lines = user ? shown(user, linesIn(user.id)) : [];
+  const lines = user ? shownLines(user, linesIn(user.id)) : [];
   return {
     list: [...new Set(lines.map(({ mch }) => mch))].map((mch): CartShop => {
       const { mch_id, name, is_open, shut } = shopOf(mch);
@@ -214,12 +221,12 @@ answer(editCart, v.object({ id: id(), num: pieces, attr: maybe(id()) }), ({ aske
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
     const kinds = kindsInCart(user.id, line.goods, line);
     const attr = asked.attr || line.attr;
-    // Another kind may lie there already: both become one line.
-    const there = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);
-    const num = asked.num + there;
+    // If the cart has a line of the new kind already, both become one.
+    const merged = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);
+    const num = asked.num + merged;
     if (attr !== line.attr || num > line.num)
-      checkPieces(user, { ...line, attr, num }, sum(kinds) - line.num - there);
-    if (there)
+      checkPieces(user, { ...line, attr, num }, sumPieces(kinds) - line.num - merged);
+    if (merged)
       run(
         'DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?',
         user.id,

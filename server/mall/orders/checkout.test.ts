@@ -43,14 +43,14 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('what is shown is what is paid, for two shops at once', async () => {
+test('the amount shown is the amount paid, for two shops at once', async () => {
   const list = [
     me.shop(ours, 3, { user_coupon_id: me.coupon, use_integral: 1 }),
     me.shop(rice, 1, { send_type: 'offline' }),
   ];
   const before = me.has();
   const shown = await me.preview(list);
-  // 99.99 less 10 by the coupon and 5 by the points; rice is picked up, which costs nothing.
+  // 99.99 less 10 by the coupon and 5 by the points; rice is picked up without freight.
   expect(shown.mch_list.map(({ total_price }) => total_price)).toEqual(['84.99', '60.00']);
   expect(shown.total_price).toBe('144.99');
   expect(me.has()).toEqual(before);
@@ -76,7 +76,7 @@ test('what is shown is what is paid, for two shops at once', async () => {
   expect(await (await newBuyer()).result(payment)).toBe('订单不存在');
 });
 
-test('an order goes where the page has said, and to nobody else', async () => {
+test('an order goes to the receiver and address that the page has shown', async () => {
   const { address } = await me.preview([me.shop(ours, 1)]);
   const receiver = receiverText(addressOf({ address })!);
   run('UPDATE mall_addresses SET mobile = ? WHERE id = ?', '13900002468', me.address);
@@ -85,7 +85,7 @@ test('an order goes where the page has said, and to nobody else', async () => {
   const pickup = [me.shop(ours, 1, { send_type: 'offline' })];
   expect(await me.submit(pickup, { receiver })).toBe(changed);
   expect(me.orders()).toEqual([]);
-  // Who picks it up has been typed.
+  // The buyer has typed who picks the order up.
   await me.order(pickup, { receiver, name: '周小满', mobile: '13912345678' });
   await me.order([me.shop(ours, 1)], { receiver: receiver.replace(me.phone, '13900002468') });
   expect(me.orders()).toHaveLength(2);
@@ -98,29 +98,29 @@ test('a form that is sent ten times is one order, and takes its lines out of the
   const cart_id = lines.find(({ goods_attr_id }) => goods_attr_id === ours.id)!.id;
   const entry = me.shop(ours, 1);
   Object.assign(entry.goods_list[0]!, { cart_id });
-  const told = await Promise.all(
+  const answers = await Promise.all(
     Array.from({ length: 10 }, () => me.submit([entry], { key: `form of ${me.id}` })),
   );
-  expect(new Set(told.map(({ token }) => token)).size).toBe(1);
+  expect(new Set(answers.map(({ token }) => token)).size).toBe(1);
   expect(me.has()).toMatchObject({ ours: 2, orders: 1, cart: [{ attr: rice.id, num: 1 }] });
-  // What another phone has ordered is gone from the cart of this one.
+  // Lines ordered on another phone are no longer in the cart of this one.
   expect(await me.submit([entry])).toBe('购物车有变动，请查看购物车或订单');
 });
 
-test('two people want the last piece, and one gets it', async () => {
+test('when two users order the last piece, one gets it', async () => {
   run('UPDATE mall_attrs SET stock = 1 WHERE id = ?', ours.id);
   const buyers = [me, await newBuyer()];
-  const told = await Promise.all(buyers.map((buyer) => buyer.submit([buyer.shop(ours, 1)])));
-  expect(told.filter(({ token }) => token)).toHaveLength(1);
+  const answers = await Promise.all(buyers.map((buyer) => buyer.submit([buyer.shop(ours, 1)])));
+  expect(answers.filter(({ token }) => token)).toHaveLength(1);
   expect(left(ours)).toBe(0);
 });
 
-test('of two payments for the same orders one counts, and none for an order that is closed', async () => {
+test('of two payments for the same orders one succeeds, and none for a closed order', async () => {
   const first = await me.order([me.shop(ours, 1), me.shop(rice, 1)]);
-  // As the order list opens one for what isn't paid yet.
+  // The order list opens such a payment for an unpaid order.
   const again = paymentFor(me.id, me.orders(), 33_33 + 8_00 + 60_00 + 12_00).id;
-  const told = await Promise.all([first, again].map(me.pay));
-  expect(told).toEqual(['', '订单已支付']);
+  const answers = await Promise.all([first, again].map(me.pay));
+  expect(answers).toEqual(['', '订单已支付']);
   expect(closeOrder(me.orders()[0]!)).toBe(false);
 
   const late = await me.order([me.shop(ours, 1), me.shop(rice, 1)]);
@@ -135,7 +135,7 @@ test('of two payments for the same orders one counts, and none for an order that
 test.each([
   ['its buyer closes them', () => [...me.orders(), ...me.orders()].forEach((id) => closeOrder(id))],
   ['their time runs out while the server is off', () => sleep(30 * MINUTE)],
-])('orders give back all that they have taken once %s', async (_case, end) => {
+])('orders return all that they have taken once %s', async (_case, end) => {
   const before = me.has();
   await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon, use_integral: 1 }), me.shop(rice, 2)]);
   expect(me.has()).toMatchObject({ ours: 0, rice: 1, points: 0, coupons: 0 });
@@ -144,7 +144,7 @@ test.each([
 });
 
 const other = () => newBuyer();
-/** So many lines of the same kind. */
+/** An entry with `count` lines of the same kind. */
 function lines(count: number, num: number) {
   const entry = me.shop(ours, num);
   return { ...entry, goods_list: Array.from({ length: count }, () => entry.goods_list[0]!) };
@@ -230,20 +230,20 @@ test.each<[string, () => unknown, string | RegExp]>([
   expect(me.has()).toEqual(before);
 });
 
-test('what is cheaper for members, or in a sale, isn’t dearer with its way', async () => {
+test('with freight, a lower price for members or in a sale never costs more than the usual one', async () => {
   const { id, goods, mch } = stock('触屏针织手套', 60_00);
   run('UPDATE mall_goods SET member = 1 WHERE id = ?', goods);
   const priced = async () =>
     (await me.preview([me.shop({ id, goods, mch }, 1, { send_type: 'express' })])).total_price;
   expect(await priced()).toBe('60.00');
   giveLevel(me.id, 2);
-  // With 8 yuan for the way that would be 65.
+  // With 8 yuan for freight it would be 65.
   expect(await priced()).toBe('57.00');
   run('UPDATE mall_attrs SET price = 5500 WHERE id = ?', id);
   expect(await priced()).toBe('60.25');
 });
 
-test('each price line of an order adds up, and each line knows its share', async () => {
+test('the price of an order adds up, and each line has its share', async () => {
   const [gloves, socks] = [stock('触屏针织手套', 150_00), stock('加厚毛圈袜', 70_01)];
   const entry = me.shop(gloves, 1, { user_coupon_id: me.coupon, use_integral: 1 });
   entry.goods_list.push(...me.shop(socks, 1).goods_list);
@@ -268,12 +268,12 @@ test('each price line of an order adds up, and each line knows its share', async
 test.each([
   ['express', '货到付款'],
   ['offline', '到店付款'],
-] as const)('cash for what goes by %s is called %s', async (send_type, name) => {
+] as const)('paying cash for an order by %s is called %s', async (send_type, name) => {
   const id = await me.order([me.shop(ours, 1, { send_type })]);
   expect((await me.askMall(paymentMethods, { id })).list.at(-1)).toMatchObject({ key: 'huodao', name });
 });
 
-test('rewards come with the money, each once', async () => {
+test('rewards are paid out with the payment, each once', async () => {
   const basket = stock('年货礼篮', 168_00);
   const onDelivery = await me.order([me.shop(basket, 1)]);
   await me.askMall(payOnDelivery, { id: onDelivery });
@@ -292,7 +292,7 @@ test('rewards come with the money, each once', async () => {
   expect([points, money, coupons]).toEqual([before.points + 100, before.money - 326_00, before.coupons + 1]);
 });
 
-test('a coupon comes once for some goods, however many kinds of them are bought', async () => {
+test('goods bring their coupon once, however many kinds of them are bought', async () => {
   const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
   const [one, two] = pickable(goods!.id).attr.filter(({ stock }) => stock);
   const { id } = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '暖冬生鲜券'`)!;
@@ -306,14 +306,14 @@ test('a coupon comes once for some goods, however many kinds of them are bought'
   expect([send_data!.send_integral_num, user_coupon_list.length]).toEqual([10, 1]);
 });
 
-test('the paid member card takes its discount off ordinary goods, rounded once a piece', async () => {
+test('the paid member card reduces the price of ordinary goods, rounded once for each piece', async () => {
   run(`UPDATE mall_goods SET vip = '9.5' WHERE id = ?`, ours.goods);
   await me.askMall(addToMallCart, { goods_id: ours.goods, attr: ours.id, num: 3 });
   const price = async () => (await me.cart())[0]!.goods_list[0]!.price;
   expect(await price()).toBe('33.33');
   giveMemberDays(me.id, 1);
   expect(await price()).toBe('31.66');
-  // Members have a price of their own, from which the card takes its part.
+  // The card's discount is taken off the member's price.
   run('UPDATE mall_goods SET member = 1 WHERE id = ?', ours.goods);
   const shown = async () => (await me.preview([me.shop(ours, 3)])).mch_list[0]!;
   expect(await shown()).toMatchObject({
@@ -340,7 +340,7 @@ test('the paid member card takes its discount off ordinary goods, rounded once a
   run(`UPDATE mall_goods SET vip = '', member = 0 WHERE id = ?`, ours.goods);
 });
 
-test('booked days are taken for everybody, and come back', async () => {
+test('booked days are taken for all users, and free again when the order is closed', async () => {
   const goods = findGoods(`instr(name, '江畔民宿') = 1`)[0]!.id;
   const days = async () => {
     const { attr } = await me.askMall(goodsAttr, { id: goods });
@@ -380,14 +380,14 @@ test('booked days are taken for everybody, and come back', async () => {
   expect(await leftOn(first, second, leaving)).toEqual([3, 3, 3]);
 });
 
-test('a sale sells through the same calls with a price, a prize and a page of its own', async () => {
+test('a sale sells through the usual calls with its own price, stock and page', async () => {
   const { prize_id } = await me.askMall(samplePrize, undefined);
   const entry = me.shop(ours, 1, { prize_id, use_integral: 1 });
   const before = me.has();
   const { mch_list } = await me.preview([entry], {}, 'workshop');
   expect(mch_list[0]).toMatchObject({
     goods_list: [{ custom_currency: ['100积分'], total_original_price: '9.90' }],
-    // Of 500 points 100 are the price: the rest takes off 4 yuan.
+    // 100 of the 500 points are the price; the others take off 4 yuan.
     integral_deduction_price: '4.00',
     express_price: '8.00',
     total_price: '13.90',
@@ -404,7 +404,7 @@ test('a sale sells through the same calls with a price, a prize and a page of it
   expect(me.has()).toEqual({ ...before, ...bought });
 });
 
-test('a sale says how its goods come and when an order takes effect, also for lines of the cart', async () => {
+test('a sale decides on delivery and when an order takes effect, also for lines of the cart', async () => {
   join({
     sale: {
       sign: 'group',
@@ -435,7 +435,7 @@ test('a sale says how its goods come and when an order takes effect, also for li
   expect(await me.pay(paymentFor(me.id, [waiting], 31_00).id)).toBe('订单已支付');
 });
 
-test('a line of a sale lies apart in the cart, and the sale says why it can’t be bought', async () => {
+test('a line of a sale is separate in the cart, and the sale tells why it can’t be bought', async () => {
   join({
     sale: {
       sign: 'wholesale',
@@ -455,7 +455,7 @@ test('a line of a sale lies apart in the cart, and the sale says why it can’t 
   expect((await me.cart())[0]!.goods_list).toHaveLength(2);
 });
 
-test('a rider needs a place within the range, which holds for the whole order', async () => {
+test('a rider needs an address within the range, which is used for the whole order', async () => {
   const [near, far] = [communities[0]!, positionOf([0, 20])].map(({ latitude, longitude }) =>
     me.newAddress({ latitude, longitude }),
   );
@@ -463,18 +463,18 @@ test('a rider needs a place within the range, which holds for the whole order', 
     me.shop(rice, 1, { address_id }),
     me.shop(ours, 1, { send_type: 'city' }),
   ];
-  const told = async (address_id?: number) => {
+  const addressState = async (address_id?: number) => {
     const { address, address_enable, city, mch_list } = await me.preview(list(address_id));
     const { address_disabled } = mch_list[1]!.goods_list[0]!;
     return [addressOf({ address })!.id, address_enable, city!.errorCode, address_disabled];
   };
-  expect(await told()).toEqual([me.address, 0, 2, false]);
-  expect(await told(far)).toEqual([far, 0, 3, true]);
-  expect(await told(near)).toEqual([near, 1, 0, false]);
+  expect(await addressState()).toEqual([me.address, 0, 2, false]);
+  expect(await addressState(far)).toEqual([far, 0, 3, true]);
+  expect(await addressState(near)).toEqual([near, 1, 0, false]);
   expect(await me.submit(list(far))).toBe('收货地址不在配送范围内，请重新选择');
   expect((await me.submit(list(near))).token).toBeTruthy();
 
-  // Who comes to clean brings no parcel.
+  // A cleaner also needs an address within the range.
   const cleaning = findGoods(`instr(name, '上门深度保洁') = 1`)[0]!.id;
   const { id, date } = (await me.askMall(goodsAttr, { id: cleaning })).attr[0];
   const day = date.findLast(({ value }: { value: { stock: number } }) => value.stock).date.value;
@@ -484,7 +484,7 @@ test('a rider needs a place within the range, which holds for the whole order', 
   expect(await why(far!)).toBe('不在服务范围内');
 });
 
-test('what one person may have counts over their orders, and purchases are told of', async () => {
+test('the limit for a user counts over all their orders, and purchases are announced', async () => {
   run('UPDATE mall_goods SET most = 2 WHERE id = ?', ours.goods);
   const rest = async () => (await me.askMall(goodsAttr, { id: ours.goods })).limit_buy.rest_number;
   const { sold } = findGoods('id = ?', ours.goods)[0]!;
@@ -497,7 +497,7 @@ test('what one person may have counts over their orders, and purchases are told 
   run('UPDATE mall_goods SET most = 0 WHERE id = ?', ours.goods);
 });
 
-test('a cart keeps what can’t be bought any more, and says why', async () => {
+test('a cart keeps lines that can’t be bought any more, and says why', async () => {
   const flowers = stock('今日花束', 88_00);
   const add = ({ id, goods }: Kind) => me.askMall(addToMallCart, { goods_id: goods, attr: id, num: 2 });
   expect(await add(flowers)).toBe('江畔花坊已打烊，暂时不能购买');
@@ -531,7 +531,7 @@ test('a cart keeps what can’t be bought any more, and says why', async () => {
   expect((await said()).slice(0, 1)).toEqual([['邻里商城', [3, '']]]);
 });
 
-test('the best coupon comes first; all others that somebody holds are listed apart', async () => {
+test('the best coupon comes first; those that can’t be used are listed apart', async () => {
   const kind = (name: string) => row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', name)!.id;
   giveCoupon(me.id, kind('邻里满减券'));
   giveCoupon(me.id, kind('年货满减券'));

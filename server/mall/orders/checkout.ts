@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { heldText, useCoupon } from '../people/coupon';
-import { orderForm, workOut, type OrderedForm, type Part } from './checkoutForm';
+import { orderForm, priceOrder, type OrderedForm, type Part } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
 import { itemsOf, readShopForm, shopItems } from './goodsForm';
 import { planDeliveries } from '../deliveries';
@@ -27,7 +27,7 @@ import {
   type PreviewShop,
 } from '@/resources/mall/orders/checkout';
 
-/** A line as its order shows it, now and later. */
+/** The fields of a line's goods that its order stores. */
 const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
   name: pick.name,
   cover_pic: pick.cover_pic,
@@ -40,9 +40,9 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
   },
 });
 
-/** What an order would be. */
+/** The data of the checkout page: what the order would cost, and how the goods can be delivered. */
 export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
-  const { parts, address = null, city, total } = workOut(user, form, sale);
+  const { parts, address = null, city, total } = priceOrder(user, form, sale);
   const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
     id: line.goods.id,
     cart_id: line.cart,
@@ -97,19 +97,19 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
   };
 }
 
-/** Refuses an address that says something else by now than the page. */
-function compareReceiver({ receiver }: OrderedForm, address: Worked['address']) {
+/** Refuses an address that was changed after the checkout page had shown it. */
+function compareReceiver({ receiver }: OrderedForm, address: PricedOrder['address']) {
   if (receiver && address && receiver !== receiverText(address))
     throw new Refusal('收货地址有变动，请确认后再提交');
 }
 
-/** Who gets a shop's part, and where; refuses as long as that isn't known. */
+/** The receiver and address of one shop's part; refuses the order if they are missing. */
 function receiverOf(
   { way, store, lines, to, form: { send_type, store_id } }: Part,
   form: OrderedForm,
-  worked: Worked,
+  priced: PricedOrder,
 ) {
-  const { address, city } = worked;
+  const { address, city } = priced;
   if (send_type && send_type !== way) throw new Refusal('配送方式有变动，请重新选择');
   if (way === 'express' || way === 'city') {
     if (!address) throw new Refusal('请选择收货地址');
@@ -133,9 +133,9 @@ function receiverOf(
   if (!phoneReg(mobile)) throw new Refusal(`请填写正确的${who}电话`);
   return { store: store.id, name, mobile, ...nowhere };
 }
-type Worked = ReturnType<typeof workOut>;
+type PricedOrder = ReturnType<typeof priceOrder>;
 
-/** Writes one shop's order down, with all that it takes. */
+/** Stores one shop's order, and takes its goods out of the stock and the cart, its coupon and its points. */
 function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof receiverOf>) {
   const { shop, form, sold, lines, priced, prepaid, way } = part;
   const sales = bySale(sold);
@@ -179,9 +179,9 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
       form_id: line.form_id,
       form_data: JSON.stringify(line.form_data),
     });
-    // More of them may have come into the cart on another phone.
-    const left = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';
-    if (line.cart && !run(left, line.num, line.cart, line.num).changes)
+    // The user may have added more pieces to the line on another phone: those stay in the cart.
+    const keepRest = 'UPDATE mall_cart SET num = num - ? WHERE id = ? AND num > ?';
+    if (line.cart && !run(keepRest, line.num, line.cart, line.num).changes)
       run('DELETE FROM mall_cart WHERE id = ?', line.cart);
   });
   for (const line of lines) (saleOf(line.sign).stock ?? shelf).take(line, order);
@@ -191,40 +191,40 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
   }
   for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
   if (part.coupon) useCoupon(part.coupon.id, order);
-  // Points that a sale asks aren't taken off a price.
+  // Points that a sale asks for beside money aren't a discount.
   const why = integral > priced.points ? '兑换商品' : '商城订单抵扣';
   if (integral) mallPoints.change(user.id, -integral, why, `order ${order}`);
   closeLater(order);
   return order;
 }
 
-/** Orders what a form says, one order for each shop, and opens one payment for all of them. */
+/** Places an order for each shop in a form, and opens one payment for all of them. */
 export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
   transaction(() => {
-    const worked = workOut(user, form, sale);
-    const all = worked.parts.flatMap(({ lines }) => lines);
+    const priced = priceOrder(user, form, sale);
+    const all = priced.parts.flatMap(({ lines }) => lines);
     const integral = sumOf(all, (line) => line.integral);
-    const isOther = (shown: string, now: number) => shown && Number(shown) !== now;
-    if (isOther(form.total_price, worked.total / 100) || isOther(form.total_integral, integral))
+    const hasChanged = (shown: string, now: number) => shown && Number(shown) !== now;
+    if (hasChanged(form.total_price, priced.total / 100) || hasChanged(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
-    // Days are counted by this clock, and the phone's may be slow.
+    // The page has shown the first day of delivery by the phone's clock, which may be slow.
     const days = firstDays(all.map((line) => saleOf(line.sign).tells?.(line) ?? {}));
     if (days && form.days && form.days !== days) throw new Refusal(`${FIRST_DAY}有变动，请确认后再提交`);
-    for (const { shop, form: said, lines, asks } of worked.parts) {
+    for (const { shop, form: entry, lines, asks } of priced.parts) {
       if (!asks) continue;
       const fault =
-        readShopForm(shop.mch_id, said.order_form).fault ?? lines.find((line) => line.fault)?.fault;
+        readShopForm(shop.mch_id, entry.order_form).fault ?? lines.find((line) => line.fault)?.fault;
       if (fault) throw new Refusal(fault);
     }
-    const receivers = worked.parts.map((part) => receiverOf(part, form, worked));
-    const orders = worked.parts.map((part, at) => addOrder(user, part, receivers[at]!));
-    return paymentFor(user.id, orders, worked.total);
+    const receivers = priced.parts.map((part) => receiverOf(part, form, priced));
+    const orders = priced.parts.map((part, at) => addOrder(user, part, receivers[at]!));
+    return paymentFor(user.id, orders, priced.total);
   });
 
 const sent = v.object({ form_data: record(orderForm) });
 
 const signs = new Map<string, string>();
-/** The sale that the calls of some name sell in. */
+/** The name of the sale in which the calls named `name` sell. */
 export const signFor = (name: string) => signs.get(name) ?? name;
 
 /** Answers the calls by which goods are ordered in a sale. */
@@ -237,5 +237,5 @@ export function sell(sale: string, sign = sale) {
   );
 }
 sell('');
-// Days are booked in the ordinary way, by calls of their own.
+// Bookings by the day are ordinary orders with calls of their own.
 sell('form_order', '');

@@ -16,7 +16,11 @@ import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resource
 
 const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type Asked = v.InferOutput<typeof forShop>;
-const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
+/**
+ * The user's coupons that take something off an order, the largest discount first; or those that don't
+ * (`is_cant_use_list`).
+ */
+const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
   refuseLines(sold);
   const costs = costsOf(sold);
@@ -26,20 +30,20 @@ const usable = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked,
 };
 answer(usableCoupons, forShop, ({ asked, user }) => {
   const sign = signFor(asked.sign);
-  return usable(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
+  return couponsFor(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
 });
-/** The same for a sale that asks by a call of its own. */
+/** Answers the call by which a sale asks for usable coupons, where it has one of its own. */
 export const offerCoupons = (sale: string) =>
-  answer(callsOf(sale).coupons, forShop, ({ asked, user }) => usable(user, asked, signFor(sale)));
+  answer(callsOf(sale).coupons, forShop, ({ asked, user }) => couponsFor(user, asked, signFor(sale)));
 
-const place = v.object({
+const storeSearch = v.object({
   goods_id: id(),
   store_ids: maybe(text()),
   latitude: text(),
   longitude: text(),
   keyword: maybe(text()),
 });
-answerAll(pickupStores, place, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
+answerAll(pickupStores, storeSearch, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
   const from = readPosition(position);
   const among = store_ids.split(',').map(Number);
   const all = store_ids

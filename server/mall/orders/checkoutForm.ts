@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { addressOf } from '../people/address';
-import { couponsOf, offBy, type Held } from '../people/coupon';
+import { couponsOf, offBy, type HeldCoupon } from '../people/coupon';
 import type { GoodsRow } from '../goods/goods';
 import {
   bySale,
@@ -40,13 +40,14 @@ export const orderForm = v.object({
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 
+/** An order as the server's own code describes it. */
 interface Ordered {
   list: { goods_list: object[]; [more: string]: unknown }[];
   name?: string | null;
   mobile?: string | null;
   total_price?: string;
 }
-/** An order that the server makes by itself: it names only what isn't empty. */
+/** The form of an order that the server places by itself; fields that aren't given are empty. */
 export function orderFormOf({ list, ...form }: Ordered) {
   const entries = list.map((entry) => ({
     ...emptyOf(shopForm),
@@ -56,33 +57,36 @@ export function orderFormOf({ list, ...form }: Ordered) {
   return v.parse(orderForm, { ...emptyOf(orderForm), ...form, list: entries });
 }
 
-/** One shop's part of an order, priced from the records. */
+/** One shop's part of an order, with prices from the records. */
 export interface Part {
   shop: Shop;
   form: ShopForm;
   sold: Sold;
   lines: (Line & Cost)[];
   priced: Priced;
-  /** What was paid for it before it was ordered, and what is left to pay. */
+  /** Payments made before the order, such as a deposit, and the cents still `due`. */
   prepaid: { payment: number; cents: number }[];
   due: number;
-  /** The shop and the goods have their forms filled in. */
+  /** The checkout page shows the forms of the shop and of the goods. */
   asks: boolean;
-  /** Who gets it, where the sale knows. */
+  /** The receiver, if the sale has asked for one before. */
   to?: { name: string; mobile: string };
-  coupon?: Held;
-  /** The points that can take something off here, whether or not they do. */
+  coupon?: HeldCoupon;
+  /** The points that the user can pay with here, whether or not they choose to. */
   points: number;
   ways: SendType[];
   way: SendType | '';
-  /** Why this person has it for nothing, where others pay for it. */
+  /** Why this user pays no freight: "会员卡免运费"; undefined if nobody would pay any. */
   free?: string;
   store?: StoreRecord;
-  /** All stores where it can be picked up. */
+  /** All stores where the goods can be picked up. */
   stores: StoreRecord[];
 }
 
-/** What comes off for whoever buys enough. A sale with a reduction of its own is ordered by itself. */
+/**
+ * The promotion for these lines: that of their sale, or else the mall's. Goods of a sale with its own promotion are
+ * ordered alone.
+ */
 function reductionFor(sold: Sold): Reduction | undefined {
   const sales = sold.lines.map(({ sign }) => saleOf(sign));
   const steps = sales[0]!.reduction?.(sold);
@@ -93,25 +97,25 @@ function reductionFor(sold: Sold): Reduction | undefined {
 
 const prepaidFor = (sold: Sold) => bySale(sold).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
 
-/** What some goods of one shop cost, once the promotion and a coupon are off, as far as these count in their sales. */
+/** Prices some lines of one shop after promotion, coupon and points, as far as their sales allow these. */
 export function priceWith(
   sold: Sold,
   costs: Cost[],
-  coupon?: Held,
+  coupon?: HeldCoupon,
   more: { points?: number; freight?: number } = {},
 ) {
   const { lines } = sold;
   const goods = lines.map((line) => line.goods);
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
   const off = coupon && offBy(coupon, goods);
-  const takes = lines.map(({ sign }, line) => {
+  const appliesTo = lines.map(({ sign }, line) => {
     const { coupon: one } = counts[line]!;
     return coupon?.sale === saleOfCoupons(sign) && (typeof one === 'function' ? one(coupon) : one);
   });
   return price({
     costs: costs.map(({ cents }) => cents),
     reduction: reductionFor(sold),
-    coupon: off && { ...off, holds: (line) => Boolean(takes[line]) && off.holds(line) },
+    coupon: off && { ...off, holds: (line) => Boolean(appliesTo[line]) && off.holds(line) },
     takesPoints: (line) => counts[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
     ...more,
@@ -119,10 +123,10 @@ export function priceWith(
 }
 
 /**
- * Works out an order from the records: only what is wanted comes from the caller. Changes nothing, and refuses what
- * can't be bought.
+ * Prices an order from the records, whatever prices the caller names. Refuses goods that can't be bought, and changes
+ * nothing.
  */
-export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
+export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
   const shops = new Set(form.list.map(({ mch_id }) => mch_id));
   if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
@@ -145,13 +149,13 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
     return send_type && ways[at]!.includes(send_type) ? send_type : (ways[at]![0] ?? '');
   };
   const byRider = sold.find((_, at) => wayOf(at) === 'city')?.lines[0]!.goods;
-  // A rider needs a place on the map. That address holds for all shops, and stands with the first.
+  // Riders need an address with a position. The user chooses one for all shops; it comes with the first shop's entry.
   const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
 
   const parts = sold.map((some, at): Part => {
     const [entry, way, cost] = [form.list[at]!, wayOf(at), costs[at]!];
     const shop = shopOf(entry.mch_id);
-    // One coupon serves one shop.
+    // A coupon can be used for one shop only.
     const held = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
     const [coupon] = held < 0 ? [] : coupons.splice(held, 1);
     const { freight, free } = freightOf(some, shop, way, cost);
@@ -183,13 +187,13 @@ export function workOut(user: AccountRow, form: OrderedForm, sale: string) {
   return {
     parts,
     address,
-    city: whyNoRider(byRider, address),
+    city: riderFault(byRider, address),
     total: sumOf(parts, ({ due }) => due),
   };
 }
 
-/** Why no rider finds the way; another address helps. */
-function whyNoRider(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
+/** Why no rider can deliver to the address; the user can choose another. */
+function riderFault(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
   if (!goods) return { errorCode: 0, error: '' };
   if (address?.type !== 1) return { errorCode: 2, error: '请在地图上点出您的小区' };
   if (inRange(address)) return { errorCode: 0, error: '' };

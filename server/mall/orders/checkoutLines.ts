@@ -16,47 +16,47 @@ import { bookingOf, daysAfter, openDays, type PricedDays } from '@/resources/mal
 import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { eachOrAll } from '@/resources/mall/orders/pricing';
 
-/** Some pieces of one kind that somebody wants, with what the records say of them. */
+/** Pieces of one kind that a user orders, with their data from the records. */
 export interface Line {
   goods: GoodsRow;
-  /** As this person finds them. */
+  /** The goods as this user sees them, with their own prices and limits. */
   pick: Whole<GoodsToPick>;
-  /** Of what is booked it has the price and the stock of the chosen days. */
+  /** The kind. For bookings, price and stock are those of the chosen days. */
   attr: GoodsAttr;
   num: number;
-  /** The line of the cart that they come from; 0 without one. */
+  /** The id of the line in the cart; 0 if the goods aren't from there. */
   cart: number;
-  /** The sale in which they are sold, and what the line carries for it; empty for ordinary goods. */
+  /** The name of the sale, and its own data on the line; empty for ordinary goods. */
   sign: string;
   own: Own;
-  /** What a piece costs everybody outside of sales, in cents. */
+  /** The price of a piece outside of sales, in cents, without the user's discounts. */
   usual: number;
-  /** The days that are taken, and how they are written. */
+  /** The booked days, and how pages write them. */
   days: string[];
   day: string;
-  /** What each of them costs. */
+  /** The price of each booked day. */
   dayPrices?: PricedDays;
-  /** What the goods ask, what was answered, and why that won't do. */
+  /** The id of the goods' form, the user's answers, and what is wrong with them. */
   form_id: number;
   form_data: unknown[];
   fault?: string;
-  /** What the answers make all of it cost, in cents. */
+  /** The price of the whole line in cents, if the form computes it from the answers. */
   byForm?: number;
 }
 
-/** The picture of a kind, if it has one of its own. */
+/** The picture of a kind; empty if it has none of its own. */
 export const pictureOf = ({ attr_groups: [first] }: GoodsToPick, { attr_list: [chosen] }: GoodsAttr) =>
   first?.attr_list.find(({ attr_id }) => attr_id === chosen?.attr_id)?.pic_url ?? '';
 
-/** A record that forms carry as its JSON text. */
+/** The schema for a record that may come as JSON text. */
 export const record = <T extends v.GenericSchema>(of: T) =>
   v.pipe(
     v.unknown(),
-    v.transform((said) => (typeof said === 'string' ? readJson(said) : said)),
+    v.transform((value) => (typeof value === 'string' ? readJson(value) : value)),
     of,
   );
 
-/** Keys that aren't named here are the sale's. */
+/** A line of an order form. Sales can add fields. */
 export const lineForm = v.looseObject({
   id: id(),
   goods_attr_id: id(),
@@ -66,7 +66,7 @@ export const lineForm = v.looseObject({
   form_data: maybe(list(v.unknown())),
 });
 
-/** What is ordered of one shop; keys that aren't named here are the sale's. */
+/** One shop's part of an order form. Sales can add fields. */
 export const shopForm = v.looseObject({
   mch_id: id(),
   goods_list: list(lineForm),
@@ -82,31 +82,31 @@ export type ShopForm = v.InferOutput<typeof shopForm>;
 
 const booked = v.object({ before: text(), after: text() });
 
-/** The chosen days of what is booked, with what they cost together. */
+/** The days chosen for a booking, and their price; undefined for goods that aren't booked by the day. */
 function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: unknown) {
   if (form?.form_mode_type !== 'calendar') return;
   const { success, output } = v.safeParse(record(booked), date);
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
   const open = openDays(form, attr.date, dateText(new Date()));
-  const there = open.has(before) && open.has(after);
-  const days = there ? (form.is_alone ? [before] : daysAfter(form, [before], after)) : [];
+  const isOpen = open.has(before) && open.has(after);
+  const days = isOpen ? (form.is_alone ? [before] : daysAfter(form, [before], after)) : [];
   const booking = bookingOf(form, open, days);
   if (!booking) throw new Refusal('所选日期已不可预约，请重新选择');
   const { price, stock } = booking;
   return {
     dayPrices: booking.date.data,
     attr: { ...attr, price, price_member: price, stock },
-    // On the day of leaving somebody else can come.
+    // On the day of departure the next guest can arrive.
     days: !form.is_alone && form.has_kuatian ? days.slice(0, -1) : days,
     day: form.is_alone ? before : `${before} 至 ${after}`,
   };
 }
 
-/** Goods as somebody finds them in a sale: those of many lines are looked up once. */
+/** Caches the goods as a user sees them in a sale, for several lines of the same goods. */
 export type Picks = Map<string, Whole<GoodsToPick>>;
 
-/** Some pieces of one kind of some goods, as this person finds them in that sale. */
+/** Builds a line with the goods as this user sees them in its sale. */
 export function lineOf(
   user: AccountRow,
   goods: Counted,
@@ -127,30 +127,30 @@ export function lineOf(
   return { goods, pick, attr, usual, days: [], day: '', form_id: 0, form_data: [], ...more };
 }
 
-/** What a line says for its sale; other keys are nobody's. */
-function ownOf(sign: string, said: unknown): Own {
+/** Reads a sale's own data on a line; other fields are dropped. */
+function ownOf(sign: string, fields: unknown): Own {
   const { own } = saleOf(sign);
   if (!own) return {};
-  const { success, output } = v.safeParse(own, said);
+  const { success, output } = v.safeParse(own, fields);
   if (!success) throw new Refusal('填写的内容有误');
   return output;
 }
 
-/** The lines that one shop's part of an order names. `sale` is the one whose call it is. */
+/** The lines of one shop's part of an order form; `sale` is the one whose call has sent it. */
 export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const { mch_id, goods_list, date } = entry;
   const shop = shopOf(mch_id);
-  // Somebody stands there already.
-  const isThere = saleOf(sale).replaces?.includes('opening hours');
-  const closed = whyClosed(isThere ? { ...shop, is_open: 1 } : shop);
+  // Some sales sell at the counter: then the shop counts as open.
+  const isAtCounter = saleOf(sale).replaces?.includes('opening hours');
+  const closed = whyClosed(isAtCounter ? { ...shop, is_open: 1 } : shop);
   if (closed) throw new Refusal([closed, shop.auto_open_text].filter(Boolean).join('。'));
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
   const picks: Picks = new Map();
-  return goods_list.map((said): Line => {
-    const { id, goods_attr_id, cart_id, form_id, form_data } = said;
+  return goods_list.map((entryLine): Line => {
+    const { id, goods_attr_id, cart_id, form_id, form_data } = entryLine;
     const goods = goodsOf(id);
     if (goods.mch !== mch_id) throw new Refusal('商品不存在', 404);
-    // The lines of a sale's own cart are its own business.
+    // A sale with a cart of its own looks after that itself.
     const cart = sale ? 0 : cart_id;
     const inCart = row<{ sign: string; own: string }>(
       'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
@@ -159,25 +159,34 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
       goods_attr_id,
     );
     if (cart && !inCart) throw new Refusal('购物车有变动，请查看购物车或订单');
-    const of = inCart
+    const inSale = inCart
       ? { sign: inCart.sign, own: JSON.parse(inCart.own) as Own }
-      : { sign: sale, own: ownOf(sale, said) };
-    const num = saleOf(of.sign).num?.({ user, entry }) ?? said.num;
-    const line = lineOf(user, goods, goods_attr_id, { ...of, num, cart, form_id, form_data, entry, picks });
+      : { sign: sale, own: ownOf(sale, entryLine) };
+    const num = saleOf(inSale.sign).num?.({ user, entry }) ?? entryLine.num;
+    const line = lineOf(user, goods, goods_attr_id, {
+      ...inSale,
+      num,
+      cart,
+      form_id,
+      form_data,
+      entry,
+      picks,
+    });
     return withForm({ ...line, ...bookingFor(line.pick, line.attr, date) });
   });
 }
 
-/** What the goods ask was answered; it may decide what the line costs. */
+/** Adds the checked answers to the goods' form, which may decide the price of the line. */
 function withForm(line: Line): Line {
   const { goods, attr, num } = line;
   const { cost, ...form } = readGoodsForm(goods, line.form_data, Number(attr.price) * num);
-  // That of what is booked comes first; others stand on the checkout page itself.
+  // The form of a booking has a page before the checkout; other forms are on the checkout page, which shows what is
+  // wrong.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
   return { ...line, ...form, byForm: cost === undefined ? undefined : centsOf(cost) };
 }
 
-/** The lines of each sale: it answers for all of its own together. */
+/** Groups lines by their sale, as each sale decides on all its lines together. */
 export function bySale({ lines, ...buyer }: Sold) {
   const signs = new Set(lines.map(({ sign }) => sign));
   return [...signs].map((sign) => {
@@ -186,7 +195,7 @@ export function bySale({ lines, ...buyer }: Sold) {
   });
 }
 
-/** What the sale of some lines says to all of them together; ordinary goods have no offer. */
+/** The offers of a sale for some of its lines; undefined for ordinary goods. */
 export function offersFor({ lines, ...buyer }: Sold) {
   const { offer } = saleOf(lines[0]!.sign);
   return offer?.(
@@ -195,15 +204,18 @@ export function offersFor({ lines, ...buyer }: Sold) {
   );
 }
 
-/** Why some lines of one sale can't be bought; `all` counts the pieces of some goods in it. Nothing where they can. */
+/**
+ * Why each of some lines of one sale can't be bought; undefined for those that can. `all` answers the number of pieces
+ * ordered of some goods.
+ */
 export function whyNotLines(sold: Sold, all: (goods: number) => number) {
   const offers = offersFor(sold);
-  const isSame = (one: Line, other: Line) =>
+  const isSameKind = (one: Line, other: Line) =>
     one.attr.id === other.attr.id && JSON.stringify(one.own) === JSON.stringify(other.own);
   return sold.lines.map((line, at) => {
     const { goods, pick, attr } = line;
-    // An order can name the same pieces twice.
-    const num = sumOf(sold.lines, (one) => (isSame(one, line) ? one.num : 0));
+    // An order can have two lines of the same kind.
+    const num = sumOf(sold.lines, (one) => (isSameKind(one, line) ? one.num : 0));
     const offer = offers?.[at];
     if (attr.gone) return '该规格已下架';
     if (offers && !offer) return '活动已结束';
@@ -214,7 +226,7 @@ export function whyNotLines(sold: Sold, all: (goods: number) => number) {
   });
 }
 
-/** Refuses what can't be bought, `among` all lines that are ordered together. */
+/** Refuses lines that can't be bought; `among` are all lines that are ordered together. */
 export function refuseLines(sold: Sold, among = sold.lines) {
   const all = (goods: number, sign: string) =>
     sumOf(among, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
@@ -227,18 +239,21 @@ export function refuseLines(sold: Sold, among = sold.lines) {
   }
 }
 
-/** What a line costs everybody, and what it costs this person; points come beside the money. */
+/**
+ * The price of a line in cents, for everybody (`original`) and for this user (`cents`), and the points to be paid
+ * beside it.
+ */
 export interface Cost {
   original: number;
   cents: number;
   integral: number;
-  /** What was chosen, where that isn't a kind of the goods. */
+  /** The chosen options, if they aren't a kind of the goods. */
   options?: PreviewLine['attr_list'];
-  /** What makes the difference, in cents below 0. */
+  /** The user's discounts, in cents below 0. */
   discounts: { name: string; cents: number }[];
 }
 
-/** What lines cost, each with all of its pieces: as their sale says, else as the goods page shows it to this person. */
+/** The cost of each line with all its pieces: the sale's price, or else the one that the goods page shows this user. */
 export function costsOf(sold: Sold) {
   const { user } = sold;
   const { pays } = memberPricesOf(user);
@@ -252,19 +267,19 @@ export function costsOf(sold: Sold) {
       const { integral = 0, options } = offer ?? {};
       const original = offer?.cents ?? byForm ?? centsOf(attr.price) * num;
       const isFixed = options || (!offer && byForm !== undefined);
-      // What is booked has its member's price in that of its days.
-      const asMember = isMemberPrice(pick) && !isFixed && !line.day;
-      const asUsual = () => eachOrAll(original, num, (price) => pays(goods, price));
-      const member = asMember ? (offer?.member ?? asUsual()) : original;
+      // The price of a booking is already the member's.
+      const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
+      const usualMemberPrice = () => eachOrAll(original, num, (price) => pays(goods, price));
+      const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
       const card = counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
-      const now = card ? eachOrAll(member, num, card.pays) : member;
+      const discounted = card ? eachOrAll(member, num, card.pays) : member;
       const discounts = [
         { name: '会员价', cents: member - original },
-        ...(card ? [{ name: card.name, cents: now - member }] : []),
+        ...(card ? [{ name: card.name, cents: discounted - member }] : []),
       ];
       costs.set(line, {
         original,
-        cents: now,
+        cents: discounted,
         integral,
         options,
         discounts: discounts.filter(({ cents }) => cents < 0),

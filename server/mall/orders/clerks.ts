@@ -8,8 +8,8 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 
 /**
- * Who stands at the counter of a store. Besides those who are named here, owners do at the stores of their shop, and the
- * mall's admins at all others. Their rights end at its door. A captain's point has its captain, and nobody else.
+ * Clerks named for a store: they hand over orders at its counter. Owners are also clerks at the stores of their shop,
+ * and the mall's admins at all other stores. At a captain's pickup point only the captain is.
  */
 table(
   `CREATE TABLE mall_clerks (
@@ -32,30 +32,30 @@ table(
   },
 );
 
-/** Where those stand just now who stand at several stores, as they have said themselves. */
+/** The store where a clerk of several stores is working now, as the clerk has chosen. */
 table(`CREATE TABLE mall_stands (
   account INTEGER PRIMARY KEY REFERENCES accounts, store INTEGER NOT NULL REFERENCES mall_stores
 );`);
 
-/** The shops that an owner runs; all others are the mall's. */
-const owned = 'SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0';
+/** The shops run by an owner, in SQL; all others are the mall's. */
+const OWNED_SHOPS_SQL = 'SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0';
 
-interface Served {
+interface ServedStore {
   id: number;
   mch: number;
   name: string;
-  /** 1: they have said that they are there. */
+  /** 1: the clerk has chosen this store as the one where they are working now. */
   isHere: 0 | 1;
 }
 
-/** The stores where somebody stands at the counter: first where they are, then those for which they were named. */
+/** The stores where a user is a clerk: first the chosen one, then those for which the user was named. */
 export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
-  rows<Served>(
+  rows<ServedStore>(
     `SELECT mall_stores.id, mch, name, mall_stores.id IS (SELECT store FROM mall_stands WHERE account = ?) AS isHere
      FROM mall_stores
      LEFT JOIN mall_clerks ON store = mall_stores.id AND account = ?
      WHERE captain IS NULL AND (
-       account IS NOT NULL OR mch IN (${owned} AND owner = ?) OR (? AND mch NOT IN (${owned}))
+       account IS NOT NULL OR mch IN (${OWNED_SHOPS_SQL} AND owner = ?) OR (? AND mch NOT IN (${OWNED_SHOPS_SQL}))
      ) ORDER BY isHere DESC, account IS NULL, mall_stores.id`,
     user.id,
     user.id,
@@ -65,12 +65,12 @@ export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
 
 export const isClerk = (user?: Pick<AccountRow, 'id'>) => Boolean(user && storesServedBy(user).length);
 
-/** Whether somebody can hand over what is picked up at a store. */
+/** Whether a user may hand over orders at a store, as its clerk or captain. */
 export const handsOverAt = (user: Pick<AccountRow, 'id'>, store: number | null) =>
   storesServedBy(user).some(({ id }) => id === store) ||
   Boolean(row('SELECT 1 FROM mall_stores WHERE id = ? AND captain = ?', store, user.id));
 
-/** All who can, for an office that hands over in somebody's name. */
+/** All users who may hand over orders at a store; an office names one of them when it does so itself. */
 export const clerksAt = (store: number) =>
   rows<AccountRow>(
     `SELECT * FROM accounts WHERE id IN (
@@ -83,22 +83,22 @@ export const clerksAt = (store: number) =>
     store,
   ).filter((one) => handsOverAt(one, store));
 
-/** Refuses whoever has nothing to do with a store, before they read anything of what is had there. */
-export function refuseStranger(user: Pick<AccountRow, 'id'>, store: number | null) {
+/** Refuses users who may not hand over orders at a store, before they read anything about its orders. */
+export function refuseUnlessClerk(user: Pick<AccountRow, 'id'>, store: number | null) {
   if (handsOverAt(user, store)) return;
   if (!isClerk(user)) throw new Refusal('您不是核销员，不能核销', 403);
   throw new Refusal(`这是${storeOf(store)?.name ?? '其他门店'}的，您没有该门店的核销权限`, 403);
 }
 
-/** An order that somebody is to hand over. */
+/** An order that the user may hand over. */
 export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   const order = findOrder(id);
   if (!order) throw new Refusal('订单不存在', 404);
-  refuseStranger(user, order.store);
+  refuseUnlessClerk(user, order.store);
   return order;
 }
 
-/** Nobody confirms the money for an order of their own. */
+/** Refuses clerks who would confirm the payment of their own order. */
 export function refuseOwn({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
   if (clerks.includes(account)) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
 }

@@ -9,7 +9,7 @@ import { id } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { ecardGuide } from '@/resources/mall/orders/order';
 
-// Each piece of what is bought as a code has its own.
+// Card numbers and passwords of goods that are sold as codes (`ecard`), one for each piece.
 table(`CREATE TABLE mall_ecards (
   id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, no TEXT NOT NULL, password TEXT NOT NULL
 );

@@ -3,23 +3,23 @@ import type { GoodsRow } from '../goods/goods';
 import { storeOf, storesWith } from '../goods/store';
 import { waysOf, type Shop } from '../goods/shops';
 import { sumOf } from '../orderRecords';
-import { freeFor } from '../plugins';
+import { freeDeliveryReason } from '../plugins';
 import type { Sold } from '../sale';
 import { Refusal } from '../../base/answer';
 import type { SendType } from '@/resources/mall/orders/checkout';
 
-/** What the sales of some lines say of how these are handed over. */
+/** How the sales of some lines have them delivered. */
 export const deliveryBySale = (sold: Sold) =>
   bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
 
-/** What is only picked up can't be bought while there is no store. */
+/** The ways of delivery of some goods. Refuses goods that can only be picked up while no store is open. */
 function waysFor(goods: GoodsRow) {
   const ways = waysOf(goods);
   if (!ways.length) throw new Refusal(`目前没有门店，暂时不能购买${goods.name}`);
   return ways;
 }
 
-/** The ways that all lines have in common; what comes as a code has none, and needs none. */
+/** The ways of delivery that all lines have in common; codes (`ecard`) need none. */
 export function commonWays(sold: Sold) {
   const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
   const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
@@ -32,7 +32,7 @@ export function commonWays(sold: Sold) {
   return common;
 }
 
-/** Where all of it can be picked up. */
+/** The stores where all lines can be picked up. */
 export function storesFor(sold: Sold) {
   const own = deliveryBySale(sold).flatMap(({ stores }) => (stores ? [stores] : []));
   if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
@@ -40,18 +40,19 @@ export function storesFor(sold: Sold) {
   return common.flatMap((id) => storeOf(id) ?? []);
 }
 
-/** What the way costs, and why that is less than for others. */
+/** The freight in cents, and why this user pays none, if others would. */
 export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
   const rate = way && ways[way];
-  const free = freeFor(
+  const free = freeDeliveryReason(
     sold.user,
     sold.lines.map(({ goods }) => goods),
   );
-  let saved = false;
+  let hasSaved = false;
   function usual(cents: number, others = cents) {
     if (!rate || cents >= rate.free) return 0;
-    if (free) saved = true;
-    // Whoever pays less for goods that go free to others never pays more than these in all.
+    if (free) hasSaved = true;
+    // Above a certain price (`rate.free`) delivery is free. A discount can take an order below it: then freight is only
+    // added if the total stays within the price without the discount.
     const isDearer = others >= rate.free && cents + rate.freight > others;
     return free || isDearer ? 0 : rate.freight;
   }
@@ -64,5 +65,5 @@ export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs:
         sumOf(costs, ({ cents }) => cents),
         sumOf(sold.lines, (line) => line.usual * line.num),
       );
-  return { freight, free: saved ? free : undefined };
+  return { freight, free: hasSaved ? free : undefined };
 }

@@ -25,16 +25,16 @@ table(
     ),
 );
 
-/** What some goods ask whoever buys them; 0 stands for nothing. */
+/** The id of the form that buyers of some goods fill in; 0 if there is none. */
 const formOf = (goods: number) =>
   row<{ form: number }>('SELECT form FROM mall_goods_forms WHERE goods = ?', goods)?.form ?? 0;
 
-/** The condition for goods whose answers never change what they cost. */
+/** Condition in SQL for goods whose form never changes their price. */
 export const withoutFormula = `id NOT IN (SELECT goods FROM mall_goods_forms WHERE form IN (${goodsForms
   .flatMap(({ form_data }, at) => (form_data.some(({ id }) => id === 'calc') ? at + 1 : []))
   .join()}))`;
 
-/** The items that stand on the checkout page itself; what is booked has a page for its form before. */
+/** The fields of the goods' form that the checkout page shows; a booking has its form on a page before. */
 export function itemsOf({ id, type }: Pick<GoodsRow, 'id' | 'type'>) {
   const form = formOf(id);
   return form && type !== 'form-goods' ? goodsForms[form - 1]!.form_data : undefined;
@@ -43,13 +43,16 @@ export const shopItems = (mch: number) => shopForms[mch];
 
 export interface Answers {
   entries: FormEntry[];
-  /** Why it can't be ordered like that. */
+  /** Why the goods can't be ordered with these answers. */
   fault?: string;
 }
 
-/** What somebody answers, as the form has it. */
-function read(items: FormItem[], rules: FormRule[], said: unknown[], price?: number) {
-  const entries = said.map((entry) => {
+/**
+ * Checks a user's answers against the form, and computes its formula (`result`) if it has one; `price` is that without
+ * the form.
+ */
+function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], price?: number) {
+  const entries = answers.map((entry) => {
     const { key, label, value } = Object(entry) as FormEntry;
     return { key: String(key), label: String(label), value };
   });
@@ -59,15 +62,18 @@ function read(items: FormItem[], rules: FormRule[], said: unknown[], price?: num
   return { entries: kept, fault: first === undefined ? undefined : faults.get(first), result };
 }
 
-export const readShopForm = (mch: number, said: unknown[]): Answers =>
-  shopForms[mch] ? read(shopForms[mch], [], said) : { entries: [] };
+export const readShopForm = (mch: number, answers: unknown[]): Answers =>
+  shopForms[mch] ? readAnswers(shopForms[mch], [], answers) : { entries: [] };
 
-/** The form of a line, and what that makes it cost, in yuan, where it has a formula; `price` is without the form. */
-export function readGoodsForm(goods: GoodsRow, said: unknown[], price: number) {
+/**
+ * The user's answers to the goods' form, and the price of the line in yuan if the form computes one; `price` is that
+ * without the form.
+ */
+export function readGoodsForm(goods: GoodsRow, answers: unknown[], price: number) {
   const form_id = formOf(goods.id);
   if (!form_id) return { form_id, form_data: [] };
   const { form_data: items, logic_data } = goodsForms[form_id - 1]!;
-  const { entries, fault, result } = read(items, logic_data, said, price);
+  const { entries, fault, result } = readAnswers(items, logic_data, answers, price);
   return { form_id, form_data: entries, fault, cost: result };
 }
 
@@ -78,7 +84,7 @@ answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
   return { customization_data: { form_data, logic_data, name } };
 });
 
-/** What was filled in with a line of an order, for those whom `check` lets read that order. */
+/** The answers to the form of an ordered line; `check` refuses users who may not read the order. */
 export function answersOf(id: number, check: (order: number) => unknown): FormSubmission {
   const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
   check(line?.order_id ?? 0);
@@ -86,7 +92,7 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
   const { data: booked } = (select_date ?? {}) as { data?: PricedDays };
-  // What is booked costs what its days cost; the form may have added to that.
+  // A booking costs the sum of its days; the form may have added to that.
   const days = sumOf(booked ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(days || cost / num);
   const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};

@@ -4,27 +4,28 @@ import { insert, rows, table } from '../../base/database';
 import { dateText, timeChange } from '@/resources/base/format';
 import { bookedText } from '@/resources/mall/goods/bookedDays';
 
-/** Who has handed something over at a counter, and what they say of it. */
+/** The clerk who hands an order over, and a note on it. */
 export interface HandedBy {
   clerk: number;
   remark?: string;
 }
 
+/** One handing over at a counter. */
 interface HandoverRow {
   id: number;
   order_id: number;
-  /** Of what comes several times: which one it was; else 0. */
+  /** The number of the delivery, if the order has several; else 0. */
   number: number;
-  /** The store where it was; null for what is nothing but a code. */
+  /** The store; null for codes, which need no counter. */
   store: number | null;
-  /** Nobody where the simulated office has done it. */
+  /** Null if the simulated office has handed the order over. */
   clerk: number | null;
   remark: string;
   at: string;
 }
 
-/** The same with the names of both; empty for nobody. */
-interface Handed extends HandoverRow {
+/** A handover with the names of clerk and store; empty if there is none. */
+interface NamedHandover extends HandoverRow {
   clerk_name: string;
   store_name: string;
 }
@@ -48,16 +49,16 @@ export const noteHandover = ({ id, store }: OrderRow, number: number, by?: Hande
     at: timeChange(Date.now()),
   });
 
-/** All handing over of an order, the latest first. */
+/** The handovers of an order, the latest first. */
 export const handoversOf = (order: number) =>
-  rows<Handed>(
+  rows<NamedHandover>(
     `SELECT mall_handovers.*, coalesce(accounts.name, '') AS clerk_name, coalesce(mall_stores.name, '') AS store_name
      FROM mall_handovers LEFT JOIN accounts ON accounts.id = clerk LEFT JOIN mall_stores ON mall_stores.id = store
      WHERE order_id = ? ORDER BY mall_handovers.id DESC`,
     order,
   );
 
-/** Why nobody can get an order at the counter now, in words for both sides of it. */
+/** Why an order can't be handed over now, as a message for the buyer and the clerk; undefined if it can. */
 export function whyNotHandOver({ status, waits, send_type, is_send, cancel_status }: OrderRow) {
   if (send_type !== 'offline') return '该订单不在门店提货';
   if (cancel_status === 1) return '订单已关闭';
@@ -68,19 +69,19 @@ export function whyNotHandOver({ status, waits, send_type, is_send, cancel_statu
 }
 
 /**
- * What has a day is handed over once that has come. Of what comes several times that is the next one: whoever means another
- * is late.
+ * Why an order, or its delivery `number`, can't be handed over today; undefined if it can. Bookings and deliveries have
+ * a day before which they can't, and deliveries are handed over in their order.
  */
 export function whyNotToday(order: number, number = nextDelivery(order)?.number) {
   const next = nextDelivery(order);
   if (!next) {
-    const [from] = linesOf(order).flatMap(
+    const [firstDay] = linesOf(order).flatMap(
       (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, 10) || [],
     );
-    return from && from > dateText(new Date()) ? `${from}起可以使用` : undefined;
+    return firstDay && firstDay > dateText(new Date()) ? `${firstDay}起可以使用` : undefined;
   }
-  const meant = deliveriesOf(order).find((one) => one.number === number);
-  if (meant?.is_send) return `第${number}期已核销`;
-  if (meant?.id !== next.id) return `现在可以核销的是第${next.number}期`;
+  const delivery = deliveriesOf(order).find((one) => one.number === number);
+  if (delivery?.is_send) return `第${number}期已核销`;
+  if (delivery?.id !== next.id) return `现在可以核销的是第${next.number}期`;
   if (next.day > dateText(new Date())) return `第${number}期${next.day}起可以提货`;
 }

@@ -68,7 +68,7 @@ const bundle = () => {
   return entry;
 };
 
-test('two lines leave in two parcels, are received together, and finish seven days later', async () => {
+test('two lines are sent in two parcels, received together, and finished seven days later', async () => {
   await me.pay(await me.order([bundle()]));
   expect(await me.detail()).toMatchObject({ status_text: '待发货', is_send: 0, detailExpress: [] });
   expect(await me.askMall(confirmOrder, { id: me.last() })).toBe('该订单还未发货，无法确认收货');
@@ -100,7 +100,7 @@ test('two lines leave in two parcels, are received together, and finish seven da
   const { id } = await me.askMall(applyForRefund, { ...form, id: one });
   run('DELETE FROM due WHERE kind = ?', 'mall refund moves on');
   sleep(settings.afterSales);
-  // As long as that is being talked about it goes on.
+  // An open application keeps the order from finishing.
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
   await me.askMall(withdrawRefund, { id });
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
@@ -109,31 +109,31 @@ test('two lines leave in two parcels, are received together, and finish seven da
   expect(await me.askMall(applyForRefund, { ...form, id: other })).toBe('该商品现在不能申请售后');
 });
 
-test('an order is paid once, by itself or with those that were made with it', async () => {
+test('an order is paid once, alone or with those placed together with it', async () => {
   const common = await me.order([me.shop(ours, 1), me.shop(rice, 1)]);
   const [one, other] = me.orders() as [number, number];
   const { money } = me.has();
   const payments = await often(async () => (await me.askMall(payOneOrder, { id: one })).id as number);
-  expect((await Promise.all(payments.map(me.pay))).filter((told) => !told)).toHaveLength(1);
+  expect((await Promise.all(payments.map(me.pay))).filter((answer) => !answer)).toHaveLength(1);
   expect(me.has().money).toBe(money - findOrder(one)!.total);
   expect(await me.pay(common)).toBe('订单已支付');
   expect(await me.askMall(payOneOrder, { id: one })).toBe('订单已支付');
   expect(await me.askMall(cancelOrder, { id: one })).toBe('订单已支付，无法取消');
   expect(await me.detail(other)).toMatchObject({ status_text: '待付款', is_pay: 0 });
 
-  // The other is cancelled while it is being paid: one of both counts.
+  // The other order is cancelled while it is being paid: only one of both succeeds.
   const { id } = await me.askMall(payOneOrder, { id: other });
   const before = me.has();
-  const told = await Promise.all([
+  const answers = await Promise.all([
     ...Array.from({ length: 20 }, () => me.askMall(cancelOrder, { id: other })),
     me.pay(id),
   ]);
-  expect(told.at(-1)).toBe('订单已关闭');
+  expect(answers.at(-1)).toBe('订单已关闭');
   expect(await me.askMall(payOneOrder, { id: other })).toBe('订单已关闭');
   expect(me.has()).toEqual({ ...before, rice: before.rice + 1 });
 });
 
-test('cash on delivery is there once whoever brings it says so, and its order can only be called off', async () => {
+test('cash on delivery counts as paid once the courier confirms it, and such an order can only be cancelled through the shop', async () => {
   const order = async () => me.askMall(payOnDelivery, { id: await me.order([me.shop(ours, 1)]) });
   await order();
   expect(await me.detail()).toMatchObject({ status: 1, is_pay: 0, pay_type: 2, refund_price_text: '0.00' });
@@ -142,14 +142,14 @@ test('cash on delivery is there once whoever brings it says so, and its order ca
   const [line] = linesOf(me.last());
   expect(await me.detail()).toMatchObject({ is_send: 1, is_pay: 0, cancel_status: 0 });
   expect(await me.askMall(refundable, { id: line!.id })).toBe('该商品现在不能申请售后');
-  // Whoever says that it has come has not paid by that.
+  // Confirming the receipt doesn't confirm the payment.
   await me.askMall(confirmOrder, { id: me.last() });
   const open = { status_text: '货款待确认', is_pay: 0, detail: [{ is_show_apply_refund: false }] };
   expect(await me.detail()).toMatchObject(open);
   sleep(14 * settings.operatorDelay);
   expect(await me.detail()).toMatchObject({ is_pay: 1, detail: [{ is_show_apply_refund: true }] });
 
-  // Where people bring it, everything waits for them.
+  // With people in place of the simulated office, everything waits for them.
   await me.ask('/local/office', { phone: me.phone });
   await order();
   sendLines(me.last(), [linesOf(me.last())[0]!.id], { express: '四季物流', express_no: 'SJ2041' });
@@ -170,7 +170,7 @@ test('cash on delivery is there once whoever brings it says so, and its order ca
   expect(me.has()).toEqual({ ...before, orders: 3 });
 });
 
-test('however long the shop takes, a coupon has the time that it had when its order was to be called off', async () => {
+test('the time that a shop takes to cancel an order doesn’t shorten the validity of its coupon', async () => {
   run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + DAY), me.coupon);
   await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })]));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - DAY), me.last());
@@ -180,7 +180,7 @@ test('however long the shop takes, a coupon has the time that it had when its or
   expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(MINUTE);
 });
 
-test('a pickup is handed over for its code, once, and whoever scans that again finds the order', async () => {
+test('a pickup is handed over once by its code, which still opens the order afterwards', async () => {
   await me.pay(await me.order([me.shop(ours, 1, { send_type: 'offline' })]));
   officeWorks(3);
   expect(await me.detail()).toMatchObject({ status_text: '待自提', is_send: 0 });
@@ -197,7 +197,7 @@ test('a pickup is handed over for its code, once, and whoever scans that again f
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('订单已核销');
 });
 
-test('codes come with their payment, and never go back', async () => {
+test('codes are sent once they are paid, and can’t be returned', async () => {
   await me.pay(await me.order([me.shop(stock('江畔影院观影券', 39_00), 2)]));
   expect(await me.detail()).toMatchObject({
     is_send: 1,
@@ -208,7 +208,7 @@ test('codes come with their payment, and never go back', async () => {
   expect(await me.askMall(refundable, { id: linesOf(me.last())[0]!.id })).toBe('该商品现在不能申请售后');
   expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
 
-  // With something that is sent they come when that leaves.
+  // Ordered along with goods that are sent, codes are sent with these.
   const entry = me.shop(stock('江畔影院观影券', 39_00), 1);
   entry.goods_list.push(...me.shop(ours, 1).goods_list);
   await me.pay(await me.order([entry]));
@@ -218,7 +218,7 @@ test('codes come with their payment, and never go back', async () => {
   expect((await me.detail()).detail.map((line) => line.is_show_apply_refund)).toEqual([false, true]);
 });
 
-test('an order of a sale waits until that lets it go, and gives back what it has taken', async () => {
+test('an order waits until its sale starts it, and returns all that it has taken when cancelled', async () => {
   const given: number[] = [];
   join({
     sale: { sign: 'group', counts: all, paid: () => 'waits', frees: (order) => void given.push(order) },
@@ -230,7 +230,7 @@ test('an order of a sale waits until that lets it go, and gives back what it has
   for (const call of [callOff, cancelOrder, confirmOrder, payOneOrder] as Call<object, unknown>[])
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
-  // Its group is there.
+  // The group is full.
   startOrder(me.last());
   const { ours: pieces, money } = me.has();
   await me.askMall(callOff, { id: me.last(), ...unwanted });
@@ -239,7 +239,7 @@ test('an order of a sale waits until that lets it go, and gives back what it has
   expect(me.has()).toMatchObject({ ours: pieces + 1, money: money + findOrder(me.last())!.total });
 });
 
-test('nobody else gets at an order, its parcels, its codes or its applications', async () => {
+test('other users can’t read or change an order, its parcels, codes or refund applications', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   const sent = me.last();
@@ -289,7 +289,7 @@ test('nobody else gets at an order, its parcels, its codes or its applications',
   expect(records()).toBe(before);
 });
 
-test('booked days are free again once their order is called off, or they are given back', async () => {
+test('booked days are free again once their order is cancelled or refunded', async () => {
   const home = stock('江畔民宿', 200_00);
   const days = async () =>
     (await me.askMall(goodsAttr, { id: home.goods })).attr[0].date.map(

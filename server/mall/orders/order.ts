@@ -4,7 +4,7 @@ import { orderServedBy } from './clerks';
 import { goodsOf } from '../goods/goods';
 import { handoversOf, whyNotHandOver, whyNotToday } from './handover';
 import { onOrder, tell } from '../orderEvents';
-import { dueOf, isWithout, payable, paymentFor } from './orderPayment';
+import { dueOf, isWithout, paymentInfo, paymentFor } from './orderPayment';
 import { saleOf, type SaidOfOrder } from '../sale';
 import {
   isOver,
@@ -12,10 +12,10 @@ import {
   orderedGoods,
   orderOf,
   over,
-  partOf,
-  returnedFor,
+  shareOfFirst,
+  refundedFor,
   sumOf,
-  unpaid,
+  UNPAID_SQL,
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
@@ -23,10 +23,10 @@ import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
 import { canApply, lastRefundOf, shownRefund, stateOf } from './refund';
-import { refundOf, type RefundRow } from '../refundRecords';
+import { activeRefundOf, type RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
-import { codeFor, endCode } from '../scene';
+import { codeFor, invalidateCode } from '../scene';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal, type Given } from '../../base/answer';
 import { row } from '../../base/database';
@@ -81,7 +81,7 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
     total_original_price: centsText(line.cost),
     form_id: line.form_id,
     form_data: JSON.parse(line.form_data),
-    is_show_apply_refund: !refundOf(line.id) && canApply(order, line, type),
+    is_show_apply_refund: !activeRefundOf(line.id) && canApply(order, line, type),
     ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
     goods: { goodsWarehouse: { name, cover_pic } },
   };
@@ -105,23 +105,23 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
   };
 }
 
-/** What its sale says of an order now, else what it has kept. */
-const saidOf = (order: OrderRow): SaidOfOrder =>
+/** The sale's fields of an order: as the sale computes them now, or else as the order has stored them. */
+const saleFieldsOf = (order: OrderRow): SaidOfOrder =>
   saleOf(order.sign).says?.(order) ?? JSON.parse(order.plugin_data);
 
-/** What comes back to whoever calls an order off; once that is done, what has come. */
-function moneyBack({ id, is_pay, cancel_status, total }: OrderRow, lines: LineRow[]) {
+/** Cents that the buyer gets back by cancelling the order; for a cancelled one, the cents refunded. */
+function refundOnCancel({ id, is_pay, cancel_status, total }: OrderRow, lines: LineRow[]) {
   if (!is_pay) return 0;
-  return cancel_status === 1 ? returnedFor(id) : total - sumOf(lines, ({ gone_paid }) => gone_paid);
+  return cancel_status === 1 ? refundedFor(id) : total - sumOf(lines, ({ gone_paid }) => gone_paid);
 }
 
-/** As its buyer sees it. */
+/** An order as its buyer sees it. */
 export function shown(order: OrderRow): OrderInFull {
   const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
   const lines = linesOf(id);
   const detail = lines.map((line) => shownLine(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
-  // Codes can be bought along with what is sent.
+  // An order can have codes (`ecard`) beside goods that are sent: then it is shown as the latter.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
   const {
     composition_list = [],
@@ -129,7 +129,7 @@ export function shown(order: OrderRow): OrderInFull {
     status_text,
     goods_type = type,
     ...plugin_data
-  } = saidOf(order);
+  } = saleFieldsOf(order);
   const isBooked = type === 'form-goods';
   const [rider] = detailExpress;
   return {
@@ -191,8 +191,8 @@ export function shown(order: OrderRow): OrderInFull {
       })),
     ),
     refund_points:
-      order.integral - sumOf(lines, (line) => partOf(line, line.points + line.integral, line.gone)),
-    refund_price_text: centsText(moneyBack(order, lines)),
+      order.integral - sumOf(lines, (line) => shareOfFirst(line, line.points + line.integral, line.gone)),
+    refund_price_text: centsText(refundOnCancel(order, lines)),
     cause_list: causes,
     cancel_data: {
       cause: '',
@@ -205,7 +205,7 @@ export function shown(order: OrderRow): OrderInFull {
   };
 }
 
-/** As all others read it: whoever knows a code, or the number of a gift, can have what it is worth. */
+/** An order as all others see it, without codes and gift numbers: whoever knows these can use them. */
 export function shownToOthers(order: OrderRow): OrderInFull {
   const record = shown(order);
   return {
@@ -216,16 +216,16 @@ export function shownToOthers(order: OrderRow): OrderInFull {
   };
 }
 
-/** Stands for whoever has handed something over without being named. */
+/** The id of the clerk on orders that were handed over without naming one. */
 const UNNAMED = 1e9;
 
-/** As the clerks of its store read it: what was bought, who gets it, and what has been done at the counter. */
-export function shownToClerk(order: OrderRow): ClerkOrder {
+/** An order as the clerks of its store see it, with its handovers. */
+export function orderShownToClerk(order: OrderRow): ClerkOrder {
   const handed = handoversOf(order.id);
   const record = shownToOthers(order);
   return {
     ...record,
-    // Where they live is the buyer's alone.
+    // Clerks don't need the buyer's address.
     address: '',
     clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
     refund: order.cancel_status === 2 ? record.status_text : '',
@@ -241,10 +241,13 @@ export function shownToClerk(order: OrderRow): ClerkOrder {
   };
 }
 
-/** What each tab has; a pickup waits for its buyer once it is there, and what others get waits for nobody. */
+/**
+ * Conditions in SQL for the tabs of the order list: all, to pay, to send, to receive, done. Orders for pickup are "to
+ * receive" once the goods are at the store.
+ */
 const tabs = [
   '1',
-  unpaid,
+  UNPAID_SQL,
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
    AND NOT ${over}`,
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
@@ -252,15 +255,15 @@ const tabs = [
   `(is_confirm = 1 OR is_sale = 1) AND NOT ${over}`,
 ];
 
-/** How many orders of somebody a tab has. */
-export const ordersIn = (status: number, account: number) =>
+/** The number of a user's orders in a tab. */
+export const countOrders = (status: number, account: number) =>
   row<{ count: number }>(
     `SELECT count(*) AS count FROM mall_orders WHERE account = ? AND ${tabs[status]}`,
     account,
   )!.count;
 
-/** The condition for what somebody looks for among their orders, and its values. */
-function searched({ keyword, start, end }: Required<OrderSearch>) {
+/** The condition in SQL for a search among orders, and its values. */
+function searchCondition({ keyword, start, end }: Required<OrderSearch>) {
   const where = `(? = '' OR instr(no, ?) OR instr(mall_orders.name, ?) OR EXISTS (
       SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id AND instr(goods_info ->> 'name', ?)
     )) AND created_at >= ? AND substr(created_at, 1, 10) <= ?`;
@@ -276,7 +279,7 @@ const searchFor = v.object({
 });
 
 answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
-  const { where, values } = searched(search);
+  const { where, values } = searchCondition(search);
   const of = `account = ? AND ${where}`;
   const paged = <T>(sql: string, shownAs: (found: T) => unknown) => {
     const { list, total, lastPage } = pageOfRows<T>({ page, size }, sql, user.id, ...values);
@@ -297,12 +300,12 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
   );
 });
 
-const one = v.object({ id: id() });
+const byId = v.object({ id: id() });
 answer(
   orderDetail,
   v.object({ id: id(), action_type: maybe(id()) }),
   ({ asked: { id, action_type }, user }) => ({
-    detail: action_type === 1 ? shownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
+    detail: action_type === 1 ? orderShownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
   }),
 );
 
@@ -310,37 +313,37 @@ answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: shownToOthers(orderToRead(user, asked.order_id)),
 }));
 
-answer(payOneOrder, one, ({ asked, user }) => {
+answer(payOneOrder, byId, ({ asked, user }) => {
   const order = orderOf(user, asked.id);
   const { id, status, is_pay, pay_type, cancel_status } = order;
   if (cancel_status) throw new Refusal('订单已关闭');
   if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
-  return payable(paymentFor(user.id, [id], dueOf(order)).id, [order]);
+  return paymentInfo(paymentFor(user.id, [id], dueOf(order)).id, [order]);
 });
 
-answer(cancelOrder, one, ({ asked, user }) => {
+answer(cancelOrder, byId, ({ asked, user }) => {
   const { id, cancel_status } = orderOf(user, asked.id);
-  // Whoever asks again may not have heard that it is.
+  // The order may be cancelled already, by a request whose answer was lost: a repeated one isn't refused.
   if (!closeOrder(id, '已取消') && cancel_status !== 1) throw new Refusal('订单已支付，无法取消');
 });
 
-answer(confirmOrder, one, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
+answer(confirmOrder, byId, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
 
-/** The page on which a store hands an order over. */
-const handsOver = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
+/** The page on which a clerk hands an order over: its code opens this. */
+const handoverPage = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
 
-// After the handover it stays: whoever scans it again reads when that was, and who has done it.
-const dropCode = ({ id }: Pick<OrderRow, 'id'>) => void endCode(handsOver(id));
+// The code stays valid after the handover: a clerk who scans it again sees when and by whom the order was handed over.
+const dropCode = ({ id }: Pick<OrderRow, 'id'>) => void invalidateCode(handoverPage(id));
 onOrder('callOff', dropCode);
-// It is sent after all.
+// The shop may send an order that was to be picked up.
 onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
 
-/** A picture of the code for which somebody's order is handed over. */
+/** The picture of the code that the buyer shows at the counter to get the order. */
 export function showCode({ asked, user, root }: Given<AccountRow> & { asked: { id: number } }) {
   const order = orderOf(user, asked.id);
   const why = whyNotHandOver(order);
   if (why) throw new Refusal(why);
   tell('codeShown', order.id);
-  return { file_path: codeFor(root, handsOver(order.id)) };
+  return { file_path: codeFor(root, handoverPage(order.id)) };
 }
-answer(pickupCode, one, showCode);
+answer(pickupCode, byId, showCode);

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { cardOffer } from '../people/card';
 import { invitationFor } from '../earning/tasks';
 import { chancesOf, orderChances } from '../people/gameChances';
-import { chargeLess, couponGiven, hasLostCoupon, returnCharge } from '../people/coupon';
+import { reduceCharge, couponGiven, hasLostCoupon, releaseCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { tell } from '../orderEvents';
@@ -17,7 +17,7 @@ import {
   type OrderRow,
 } from '../orderRecords';
 import { saleOf, type Sale } from '../sale';
-import { causeOf, rewardsFor, takeBack, type Reward } from '../people/rewards';
+import { causeOf, rewardsFor, takeBackRewards, type Reward } from '../people/rewards';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
@@ -45,16 +45,19 @@ import {
 
 const KIND = 'mall order';
 
-/** What is left to pay for an order. */
+/** Cents still to be paid for an order. */
 export const dueOf = ({ id, total }: OrderRow) => total - paidFor(id);
 
-/** An order is brought or picked up, and can be paid for then: not at a merchant's, who alone would say that they have. */
+/**
+ * Whether an order can be paid in cash on delivery or pickup. Not at a merchant's shop: there only the merchant could
+ * say whether the buyer has paid.
+ */
 function takesCash(id: number) {
   const { send_type, mch } = findOrder(id)!;
   return send_type && !shopOf(mch).owner;
 }
 
-/** One payment for some orders of one person. */
+/** Opens one payment for some orders of a user. */
 export function paymentFor(account: number, orders: number[], amount: number) {
   const lines = orders.flatMap(linesOf);
   const atDoor =
@@ -65,15 +68,23 @@ export function paymentFor(account: number, orders: number[], amount: number) {
   return newPayment({ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) });
 }
 
-/** Real servers take a while until a payment is there; `curl -d ms=3000 …/local/pay-data` makes this one do so. */
-let wait = 0;
-local('/local/pay-data', v.object({ ms: whole('等待的毫秒数', 0, 600_000) }), ({ ms }) => (wait = ms), {
-  bare: true,
-});
+/** Milliseconds until a new payment can be read, as real servers take a while: `curl -d ms=3000 …/local/pay-data` */
+let payDataDelay = 0;
+local(
+  '/local/pay-data',
+  v.object({ ms: whole('等待的毫秒数', 0, 600_000) }),
+  ({ ms }) => (payDataDelay = ms),
+  {
+    bare: true,
+  },
+);
 
 export const submitted = v.object({ token: text() });
 
-/** The payment of what somebody has submitted; `says` is what a sale tells of its orders besides. */
+/**
+ * The payment for the orders that a user has just placed; empty until it is ready. `says` adds a sale's fields of the
+ * orders.
+ */
 export function paymentTold(
   user: AccountRow,
   { token }: Submitted,
@@ -82,36 +93,36 @@ export function paymentTold(
   const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', token, KIND);
   if (payment?.account !== user.id) throw new Refusal('订单不存在', 404);
   const orders = ordersOf(payment);
-  if (Date.now() < timeOf(orders[0]!.created_at) + wait) return {};
-  return { ...payable(payment.id, orders), ...salePage(orders), ...says?.(orders) };
+  if (Date.now() < timeOf(orders[0]!.created_at) + payDataDelay) return {};
+  return { ...paymentInfo(payment.id, orders), ...salePage(orders), ...says?.(orders) };
 }
 answer(payData, submitted, ({ asked, user }) => paymentTold(user, asked));
 
 export const ordersOf = ({ reference }: Pick<Payment, 'reference'>) =>
   (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
 
-/** Where a sale shows its orders, if it does so by itself. */
+/** The sale's own page with its orders, if it has one. */
 function salePage(orders: OrderRow[]) {
   const order_page_url = orders.map(({ sign }) => saleOf(sign).page).find(Boolean);
   return order_page_url ? { order_page_url } : {};
 }
 
-/** The page that tells what comes of a payment for some orders, where their sale has one. */
+/** The sale's own page with the result of a payment, if it has one. */
 function resultPage(payment: number, orders: OrderRow[]) {
   const result_page_url = orders.map(({ sign }) => saleOf(sign).resultPage?.(payment)).find(Boolean);
   return result_page_url ? { result_page_url } : null;
 }
-export const payable = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
+export const paymentInfo = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
 
 const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
 export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign }) => sign))].map(saleOf);
 
-/** Something that nobody can do with the orders of a sale. */
-export const isWithout = (order: number, what: NonNullable<Sale['without']>[number]) =>
-  salesOf(order).some(({ without }) => without?.includes(what));
+/** Whether an action isn't possible with an order, because of its sale. */
+export const isWithout = (order: number, action: NonNullable<Sale['without']>[number]) =>
+  salesOf(order).some(({ without }) => without?.includes(action));
 
-/** What is paid at the door may take effect later, and is accepted all the same. */
+/** Whether an order was paid, or is to be paid in cash on delivery. Such an order may take effect later (`status`). */
 const isAccepted = ({ status, is_pay, pay_type }: OrderRow) => status || is_pay || pay_type === 2;
 
 beforePaid(KIND, (payment) => {
@@ -123,7 +134,7 @@ beforePaid(KIND, (payment) => {
       .map((sale) => sale.whyNotPay?.(order))
       .concat(shut ? `${name}已关闭，请取消这家店的订单` : undefined)
       .find(Boolean);
-    // There the person also finds how to go on.
+    // The sale's result page also shows the user how to go on.
     if (reason) throw new Refusal(reason, 400, resultPage(payment.id, orders));
   }
   if (orders.some(({ cancel_status }) => cancel_status)) throw new Refusal('订单已关闭');
@@ -155,7 +166,7 @@ onPaid(KIND, (payment) => {
   }
 });
 
-/** What a paid order has waited for is there: from now on it can be sent. */
+/** Puts a paid order into effect once its sale allows it, such as when a group is full: now the shop can send it. */
 export function startOrder(id: number) {
   const waits = 'waits = 1 AND cancel_status <> 1';
   if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${waits}`, id).changes) return;
@@ -163,37 +174,37 @@ export function startOrder(id: number) {
 }
 
 /**
- * Gives some money of an order back: of its last payment first, and each by the road on which it came. The freight came
- * with that one, and stays there unless all of the order goes back.
+ * Refunds `cents` of an order, of its latest payment first, each through the channel by which it was paid. The freight
+ * belongs to the latest payment, and is only refunded if the whole order is cancelled.
  */
 function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: number, reference: string) {
   let left = cents;
-  let stays = cancel_status === 1 ? 0 : freight;
+  let keptFreight = cancel_status === 1 ? 0 : freight;
   for (const { payment, rest } of rows<{ payment: number; rest: number }>(
     'SELECT payment, cents - back AS rest FROM mall_order_money WHERE order_id = ? ORDER BY payment DESC',
     order,
   )) {
-    const now = Math.min(left, Math.max(0, rest - stays));
-    stays = Math.max(0, stays - rest);
-    if (!now) continue;
-    refund(payment, now, reference);
+    const amount = Math.min(left, Math.max(0, rest - keptFreight));
+    keptFreight = Math.max(0, keptFreight - rest);
+    if (!amount) continue;
+    refund(payment, amount, reference);
     run(
       'UPDATE mall_order_money SET back = back + ? WHERE order_id = ? AND payment = ?',
-      now,
+      amount,
       order,
       payment,
     );
-    left -= now;
+    left -= amount;
   }
   if (left) throw new Refusal('退款金额超过实付金额');
 }
 
 /**
- * Gives money for some lines of an order back by the road on which it came, once for each reference, and answers how much
- * is `refunded`: what buying them has brought goes back with it, and what is spent of that comes off. `part` is how much of
- * the lines it is for. `cents` is all that comes back, also what a lost coupon was charged with, and `kept` what is left of
- * it for spent gifts. Where a shop does that by itself, `byShop`, nobody pays for what they have given to others. Belongs into
- * the transaction of its cause.
+ * Refunds `cents` for some lines of an order through the channels by which they were paid, once for each `reference`.
+ * Takes back rewards that buying the lines has brought, in proportion to `part`, the share of the lines that is
+ * refunded. Rewards that are spent are deducted from the refund, but not those given to others if the shop refunds by
+ * itself (`byShop`). Answers the cents `refunded`; all `cents` that come back, with an earlier charge for a lost
+ * coupon; and the cents `kept` for spent rewards. Has to be called within the transaction of its cause.
  */
 export function payBack(
   order: OrderRow,
@@ -203,28 +214,28 @@ export function payBack(
   part = 1,
   byShop = false,
 ) {
-  const charged = returnCharge(order.id);
+  const charged = releaseCharge(order.id);
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
-  // Cash that hasn't come can't go back.
+  // Cash that wasn't collected can't be refunded.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, kept: 0 };
-  const taken = takeBack(order, lines, part, byShop);
-  const cards = taken.cards + order.owes;
-  const spent = taken.spent + cards;
+  const takenBack = takeBackRewards(order, lines, part, byShop);
+  const cards = takenBack.cards + order.owes;
+  const spent = takenBack.spent + cards;
   const back = Math.max(0, cents - spent);
-  // Where little money comes back, the points that do make up for it.
+  // If the refund is too small for the spent rewards, points are deducted, too.
   const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
-  const missing = Math.max(0, spent - cents - owed);
-  // Cards come off what goes back next.
-  const owes = Math.min(missing, cards);
+  const uncovered = Math.max(0, spent - cents - owed);
+  // The value of spent cards is deducted from the next refund.
+  const owes = Math.min(uncovered, cards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
-  if (missing > owes) chargeLess(causeOf(order.id), missing - owes);
+  if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
   returnMoney(order, back, reference);
   return { refunded: back, cents: back + charged, kept: cents - back };
 }
 
-/** The chances that a payment has brought, as far as there are some to play. */
-function chancesTold(account: number, rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
+/** Chances in a game that a payment has brought, if the user still has any. */
+function chancesWon(account: number, rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
   const { game: give_type } = orderChances;
   const brought = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
   const send_num = Math.min(brought, chancesOf(account, give_type));
@@ -238,11 +249,11 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
   if (!payment.road) throw new Refusal('订单未支付');
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
   const rewards = orders.flatMap(({ id }) => rewardsFor(id));
-  const there = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
-  const shop = there && orderedGoods(linesOf(there.id)[0]!).attr_list[0]!.attr_name;
+  const atCounterOrder = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
+  const shop = atCounterOrder && orderedGoods(linesOf(atCounterOrder.id)[0]!).attr_list[0]!.attr_name;
   return {
     total_pay_price: centsText(payment.amount),
-    // An old one, shown once more, doesn't pass for today's.
+    // With the time, an old result can't pass for today's at the counter.
     ...(shop && { paid_to: `${shop} ${minuteText(timeChange(payment.paid_at!))}` }),
     send_data: {
       send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),
@@ -250,7 +261,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     },
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
-    ...chancesTold(user.id, rewards),
+    ...chancesWon(user.id, rewards),
     ...invitationFor(user.id, payment.id),
     ...salePage(orders),
   };

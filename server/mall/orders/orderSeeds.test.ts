@@ -9,7 +9,7 @@ import { balanceLogDetail } from '@/resources/mall/people/balance';
 
 beforeAll(openDatabase);
 
-test('what the demo resident has paid from the balance are orders of theirs', async () => {
+test('each payment from the demo resident’s balance belongs to one of their orders', async () => {
   const resident = person(demo.resident);
   const orders = rows<{ no: string; total: number }>(
     'SELECT no, total FROM mall_orders WHERE account = ?',
@@ -20,12 +20,12 @@ test('what the demo resident has paid from the balance are orders of theirs', as
   for (const { id, cents } of spent) {
     const { detail } = await resident.askMall(balanceLogDetail, { id });
     expect(orders).toContainEqual({ no: detail.order_no, total: -cents });
-    // What was bought tells them apart.
+    // The goods in the description tell the payments apart.
     expect(detail.desc).toMatch(/^商城订单 ./);
   }
 });
 
-test('their room costs what its two nights cost', () => {
+test('the demo resident’s room costs the price of its two nights', () => {
   const [room] = rows<{ cost: number; goods_info: string }>(
     `SELECT cost, goods_info FROM mall_order_lines WHERE goods_info LIKE '%江畔民宿%'`,
   );

@@ -25,14 +25,14 @@ import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import { price } from '@/resources/mall/orders/pricing';
 
-/** How far an order has come. */
+/** The stages of an order, and its fields in each. */
 const stages = {
   unpaid: {},
   closed: { cancel_status: 1 },
   paid: { status: 1, is_pay: 1 },
   asked: { status: 1, is_pay: 1, cancel_status: 2 },
   returned: { status: 1, is_pay: 1, cancel_status: 1 },
-  /** By cash, which hasn't come yet. */
+  /** With cash on delivery, not paid yet. */
   toSend: { status: 1 },
   toPay: { status: 1, is_send: 1 },
   sent: { status: 1, is_pay: 1, is_send: 1 },
@@ -41,29 +41,29 @@ const stages = {
 } satisfies Record<string, Partial<OrderRow>>;
 
 export interface OrderSeed {
-  /** How many of each goods, by how their names begin. */
+  /** The number of pieces of each goods, by the beginning of their name. */
   goods: Record<string, number>;
   stage: keyof typeof stages;
-  /** How many days ago it was ordered. */
+  /** Days since the order was placed. */
   days: number;
   way?: SendType | '';
-  /** Where it is picked up, if that isn't the shop's first store. */
+  /** The store for pickup, if it isn't the shop's first. */
   store?: number;
   road?: Road;
-  /** What comes off, and what is added, in cents. */
+  /** In cents: what comes off by coupon and points, and the freight. */
   coupon?: number;
   points?: number;
   freight?: number;
   remark?: string;
-  /** How many are booked, more than a week ahead. */
+  /** The number of nights booked, more than a week ahead. */
   nights?: number;
   sign?: string;
-  /** What a piece of each costs in that sale, in cents, where that isn't the usual price. */
+  /** The price of a piece of each goods in the sale, in cents, if it isn't the usual one. */
   prices?: number[];
   keeps?: SaleOfOrder & Partial<Pick<MallOrder, 'exchange_code'>>;
-  /** What was asked when it was ordered, by line. */
+  /** The answers to the goods' forms, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
-  /** Each with the places of its lines. */
+  /** Each parcel with the indexes of its lines. */
   parcels?: [lines: number[], parcel?: NewParcel][];
   refund?: Partial<RefundRow>;
 }
@@ -223,7 +223,7 @@ function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights:
   }
 }
 
-/** Who has ordered something, and to whom it goes. */
+/** The buyer of a made-up order, and its address. */
 export interface SeedBuyer {
   account: number;
   name: string;
@@ -231,7 +231,7 @@ export interface SeedBuyer {
   door: string;
 }
 
-/** Adds an order as it stands: nothing more becomes of it by itself. Answers its id. */
+/** Adds an order in its stage; nothing more happens to it by itself. Answers its id. */
 export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedBuyer) {
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
   const at = Date.now() - seed.days * DAY;
@@ -392,7 +392,7 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
     });
 }
 
-// What the demo resident has bought stands still; only what isn't paid closes in its time.
+// The demo resident's orders. They stay in their stage, except that unpaid ones are closed after a while.
 table('', () => {
   const { id: account, name, phone } = accountByPhone(demo.resident)!;
   const resident = { account, name, mobile: phone!, door: '3号楼2单元1102室' };

@@ -24,16 +24,16 @@ beforeEach(async () => {
 });
 afterEach(() => void vi.useRealTimers());
 
-/** Pays for an order, waits for the shop, and answers what has left it. */
+/** Pays for an order, waits for the shop, and answers its parcels. */
 async function sent(way: object): Promise<Parcel[]> {
   await me.pay(await me.order([me.shop(ours, 1, way)]));
   officeWorks();
   return (await me.askMall(orderDetail, { id: me.last() })).detail.detailExpress;
 }
 
-test('a rider is further along each time one looks, until they are there', async () => {
+test('the rider’s position moves on until the parcel arrives', async () => {
   const address_id = me.newAddress(positionOf([2, 1]));
-  // The mall's own riders and those of companies take turns; only these tell where they are.
+  // The mall's own riders and courier companies take turns; only companies tell the rider's position.
   const rides = [];
   for (let orders = 0; orders < 4; orders++) {
     fillShelves();
@@ -60,12 +60,12 @@ test('a rider is further along each time one looks, until they are there', async
   expect(looks.map(({ status }) => status)).toEqual([301, 301, 301, 301, 302, 302]);
 
   expect(await neighbour.askMall(riderTrack, { express_id: parcel!.id })).toBe('订单不存在');
-  // A ride has no number, by which it could be taken for a parcel.
+  // A rider's parcel has no number, so it can't be found by an empty one.
   const { express, express_no, customer_name } = parcel!;
   expect(await me.askMall(parcelTrace, { express, express_no, customer_name })).toBe('请填写快递单号');
 });
 
-test('a trace grows with the way, and tells only its buyer', async () => {
+test('the tracking of a parcel grows on its way, and only its buyer can read it', async () => {
   const [parcel] = await sent({});
   const { express, express_no, customer_name } = parcel!;
   const asked = { express, express_no, customer_name };
@@ -78,6 +78,6 @@ test('a trace grows with the way, and tells only its buyer', async () => {
 
   expect(await neighbour.askMall(parcelTrace, asked)).toBe('运单不存在');
   expect(await neighbour.askMall(parcelsOf, { order_id: me.orders()[0]! })).toBe('订单不存在');
-  // Nobody rides with it.
+  // This parcel has no rider.
   expect(await me.askMall(riderTrack, { express_id: parcel!.id })).toBe('该包裹没有骑手位置');
 });

@@ -17,26 +17,26 @@ import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/par
 export interface ParcelRow extends Travel {
   id: number;
   order_id: number;
-  /** The application that it belongs to: goods on their way back, or the new piece. */
+  /** The refund application that the parcel belongs to: it has goods sent back, or the piece sent in exchange. */
   refund: number | null;
-  /** Which one of several deliveries it belongs to. */
+  /** The id of the delivery, if the order has several. */
   delivery: number | null;
   /**
-   * 1: by a company that tells where it is. 2: in another way, which `content` describes; in town, by a rider of the
-   * shop's own.
+   * 1: a courier company with tracking. 2: another way, described by `content`; within the town, a rider of the shop's
+   * own.
    */
   send_type: 1 | 2;
   express: string;
   express_no: string;
-  /** By which the company knows the sender, where it asks for that. */
+  /** The sender's name for companies that ask for it to show the tracking. */
   customer_name: string;
   code: string;
   remark: string;
   content: string;
-  /** Who rides with it. */
+  /** The rider. */
   city_name: string;
   city_mobile: string;
-  /** It goes to the shop. */
+  /** 1: the parcel goes back to the shop. */
   back: 0 | 1;
 }
 
@@ -63,7 +63,7 @@ export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
 
 export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 
-/** A parcel sets out; belongs into the transaction of its cause. */
+/** Adds a parcel that is sent now. Has to be called within the transaction of its cause. */
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   const id = insert('mall_parcels', {
     order_id: order,
@@ -75,7 +75,10 @@ export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   return id;
 }
 
-/** The lines of an order that aren't in a parcel yet, or in none of its next delivery; codes need no room in one. */
+/**
+ * The lines of an order that are still to be sent, or of its next delivery if there are several. Codes (`ecard`) aren't
+ * sent.
+ */
 export function linesToSend(order: number) {
   const next = nextDelivery(order);
   if (!next && deliveriesOf(order).length) return [];
@@ -93,13 +96,16 @@ export function linesToSend(order: number) {
 
 export const findParcel = (id: number) => row<ParcelRow>('SELECT * FROM mall_parcels WHERE id = ?', id);
 
-/** Those that bring an order, without what goes back of it. What comes several times has them by its deliveries. */
+/**
+ * The parcels that bring an order, without returns and exchanges. An order with several deliveries has none: see
+ * `parcelsOfDelivery`.
+ */
 export const parcelsIn = (order: number) =>
   rows<ParcelRow>(
     'SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL AND delivery IS NULL ORDER BY id',
     order,
   );
-/** Whether something has come to the buyer by this number. */
+/** Whether a parcel with this number was sent to the buyer. */
 export const hasBrought = (order: number, express_no: string) =>
   Boolean(
     row('SELECT 1 FROM mall_parcels WHERE order_id = ? AND express_no = ? AND back = 0', order, express_no),
@@ -107,7 +113,7 @@ export const hasBrought = (order: number, express_no: string) =>
 export const parcelsOfDelivery = (delivery: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE delivery = ? ORDER BY id', delivery);
 
-/** What an application has sent back, and what came in its place. */
+/** The parcels of a refund application: goods sent back, and the piece sent in exchange. */
 export const parcelsForRefund = (refund: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE refund = ? ORDER BY id', refund);
 
@@ -124,41 +130,49 @@ export const receiveParcels = (order: number, refund: number | null = null, at =
     refund,
   );
 
-const nextDoor = `${DISTRICT}网点`;
-const wayHere = (place: string): Station[] => [
+/**
+ * The stations of a simulated parcel on its way to the buyer and back to the shop. Each number counts `pace`s since the
+ * parcel was sent.
+ */
+const localOffice = `${DISTRICT}网点`;
+const stationsToBuyer = (place: string): Station[] => [
   [0, '待揽收', '商家已发货，等待快递员上门取件'],
   [1, '已揽收', '【临溪镇网点】已收件'],
   [2, '运输中', `快件已离开【临溪镇网点】，发往【城东转运中心】`],
   [4, '运输中', '快件已到达【城东转运中心】'],
-  [6, '运输中', `快件已离开【城东转运中心】，发往【${nextDoor}】`],
-  [8, '运输中', `快件已到达【${nextDoor}】`],
-  [10, '派送中', `【${nextDoor}】快递员已出发，正在送往${place}`],
+  [6, '运输中', `快件已离开【城东转运中心】，发往【${localOffice}】`],
+  [8, '运输中', `快件已到达【${localOffice}】`],
+  [10, '派送中', `【${localOffice}】快递员已出发，正在送往${place}`],
 ];
-const wayBack: Station[] = [
-  [0, '已揽收', `【${nextDoor}】已收件`],
-  [1, '运输中', `快件已离开【${nextDoor}】，发往【城东转运中心】`],
+const stationsToShop: Station[] = [
+  [0, '已揽收', `【${localOffice}】已收件`],
+  [1, '运输中', `快件已离开【${localOffice}】，发往【城东转运中心】`],
   [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
 ];
 
-/** How many paces a rider takes from the shop to the door. */
-const RIDE = 20;
+/** The time that riders and couriers take to the buyer, in units of a parcel's `pace`. */
+const RIDER_PACES = 20;
+const COURIER_PACES = 14;
 
-/** When a parcel is there, whoever confirms it. */
+/** When a parcel arrives, in milliseconds since 1970. */
 export const arrivalAt = ({ sent, pace, city_name }: Pick<ParcelRow, 'sent' | 'pace' | 'city_name'>) =>
-  sent + (city_name ? RIDE : 14) * pace;
+  sent + (city_name ? RIDER_PACES : COURIER_PACES) * pace;
 
-/** Nobody confirms a piece that comes in place of another: it is there in its time. */
+/**
+ * When a parcel was received; null until then. Buyers don't confirm a piece sent in exchange: it counts as received
+ * once it arrives.
+ */
 function arrivalOf({ received, refund, back, ...way }: ParcelRow) {
-  const there = arrivalAt(way);
-  return received ?? (refund && !back && there < Date.now() ? there : null);
+  const arrival = arrivalAt(way);
+  return received ?? (refund && !back && arrival < Date.now() ? arrival : null);
 }
 
 function traceOf(parcel: ParcelRow): Trace {
   const { address } = findOrder(parcel.order_id)!;
-  // Without the flat: couriers read it on the parcel.
+  // The tracking names the address without the flat.
   const way = parcel.back
-    ? wayBack
-    : wayHere(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
+    ? stationsToShop
+    : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
   const arrival: Station = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
   const list = passed(way, { ...parcel, received: arrivalOf(parcel) }, arrival);
   return {
@@ -171,30 +185,30 @@ function traceOf(parcel: ParcelRow): Trace {
   };
 }
 
-const named = v.object({
+const trackingQuery = v.object({
   express: text(40),
   customer_name: text(40),
   express_no: text(40, '请填写快递单号'),
 });
-/** The trace of a parcel by its number, for those whose order it may be. */
+/** The tracking of a parcel by its number; `isTheirs` tells whether the caller may read the order. */
 export function findTrace(
   { express, express_no }: Pick<ParcelRow, 'express' | 'express_no'>,
-  isTheirs: (order: OrderRow) => boolean,
+  mayRead: (order: OrderRow) => boolean,
 ) {
   const parcel = rows<ParcelRow>(
     'SELECT * FROM mall_parcels WHERE express_no = ? AND express = ? ORDER BY id DESC',
     express_no,
     express,
-  ).find(({ order_id }) => isTheirs(findOrder(order_id)!));
+  ).find(({ order_id }) => mayRead(findOrder(order_id)!));
   if (!parcel) throw new Refusal('运单不存在', 404);
   return traceOf(parcel);
 }
-answer(parcelTrace, named, ({ asked, user }) => {
+answer(parcelTrace, trackingQuery, ({ asked, user }) => {
   const trace = findTrace(asked, ({ account }) => account === user.id);
   return { ...trace, express: trace };
 });
 
-/** Where riders set out for somebody's order. */
+/** The place from which riders bring an order. */
 export const shopPlace = ({ mch }: OrderRow) => {
   const [store] = mch ? storesNear(undefined, mch) : [];
   return store ? { latitude: Number(store.latitude), longitude: Number(store.longitude) } : mallPlace;
@@ -205,12 +219,12 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, send_type, express, city_name, city_mobile } = parcel!;
   const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
-  // Only the companies know where their riders are.
+  // Only courier companies know the position of their riders.
   if (order.send_type !== 'city' || send_type !== 1 || order.latitude === null || !line)
     throw new Refusal('该包裹没有骑手位置');
 
   const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
-  const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDE * pace));
+  const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDER_PACES * pace));
   const between = (of: 'latitude' | 'longitude') => shop[of] + (home[of] - shop[of]) * part;
   const goods = orderedGoods(line);
   return {
@@ -227,7 +241,7 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
       goods_name: goods.name,
       goods_num: others.reduce((sum, { num }) => sum + num, line.num),
       ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),
-      estimate_time: `预计${clockText(new Date(sent + RIDE * pace))}送达`,
+      estimate_time: `预计${clockText(new Date(sent + RIDER_PACES * pace))}送达`,
       city_name,
       city_mobile,
     },

@@ -12,9 +12,10 @@ import { MINUTE } from '@/resources/base/time';
 import { recentPurchases } from '@/resources/mall/goods/goods';
 import { givenAway } from '@/resources/mall/sale';
 
+/** The number of purchases shown. */
 const SHOWN = 8;
 
-// Some neighbours have bought something in the hours before the first start.
+// Made-up purchases of neighbours in the hours before the first start.
 table('', () => {
   const buyers = rows<AccountRow>(
     'SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
@@ -38,7 +39,10 @@ table('', () => {
   });
 });
 
-/** What anybody can buy as well: a booking, a form, a donation or a present is nobody else's business. */
+/**
+ * The latest purchases of ordinary goods, which others can buy as well. Bookings, forms, donations and presents are
+ * private.
+ */
 answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(
     `SELECT accounts.name, headerimg AS avatar, created_at AS at, goods_info ->> 'name' AS goods

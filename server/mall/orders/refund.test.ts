@@ -52,16 +52,16 @@ afterEach(() => void vi.useRealTimers());
 const shownRefund = async (id: number): Promise<RefundRecord> =>
   (await me.askMall(refundDetail, { id })).detail;
 
-/** Asks something back for a line; answers the application, or why not. */
+/** Applies for a refund of a line; answers the id of the application, or the refusal. */
 async function apply(line: number, more: Partial<Record<keyof RefundForm, unknown>> = {}, who = me) {
   const form = { id: line, type: 3, goods_status: '已收到货', refund_price: '0.01', ...unwanted, ...more };
-  const told = await who.askMall(applyForRefund, form as RefundForm);
-  return (told.id ?? told) as number;
+  const answer = await who.askMall(applyForRefund, form as RefundForm);
+  return (answer.id ?? answer) as number;
 }
 const most = async (id: number): Promise<string> =>
   (await me.askMall(refundable, { id })).detail.refund_price_text;
 
-/** The goods are on their way back to the office. */
+/** The buyer sends the goods back to the office. */
 const send = (id: number, express_no = 'SQ20418837205', express = '风铃快递') =>
   me.askMall(sendBack, { id, express, express_no });
 
@@ -73,14 +73,14 @@ async function pay(payment: number, road: Road) {
   const no = new URLSearchParams(body).get('out_trade_no')!;
   await me.ask('/local/provider/pay', { no, provider: road });
 }
-/** What has come back by the provider, in cents. */
+/** Cents refunded through the payment provider. */
 const returned = () =>
   row<{ cents: number }>(
     `SELECT coalesce(sum(refunded), 0) AS cents FROM bills JOIN payments USING (no) WHERE account = ?`,
     me.id,
   )!.cents;
 
-/** Two lines that cost odd cents, with all that can come off, and freight. */
+/** Two lines with odd cents, all possible discounts, and freight. */
 function oddOrder() {
   const [gloves, socks] = [stock('触屏针织手套', 30_01), stock('加厚毛圈袜', 19_98)];
   giveCoupon(me.id, row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '新客立减券'`)!.id);
@@ -91,11 +91,11 @@ function oddOrder() {
 }
 
 test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
-  'by %s each line gives back exactly its share, and the freight stays',
+  'paid by %s, each line refunds exactly its share, and the freight isn’t refunded',
   async (road) => {
     const before = me.has();
     await pay(await me.order([oddOrder()]), road);
-    // The courier is there, and has the cash.
+    // The courier has arrived and collected the cash.
     officeWorks(16);
     await me.askMall(confirmOrder, { id: me.last() });
     const { total_pay_price, express_price } = await me.detail();
@@ -117,7 +117,7 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
     const back = 44_99 - 8_00;
     expect(me.has()).toMatchObject({
       points: before.points,
-      // Cash comes back to the balance.
+      // Cash is refunded to the balance.
       money: before.money + { balance: -8_00, alipay: 0, huodao: back }[road as 'balance'],
     });
     expect(returned()).toBe(road === 'alipay' ? back : 0);
@@ -128,7 +128,7 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
 );
 
 test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
-  'by %s two orders that were paid together give back all that they have taken, each once',
+  'paid by %s, two orders that were paid together return all that they have taken, each once',
   async (road) => {
     const entry = oddOrder();
     const before = me.has();
@@ -144,14 +144,14 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
     expect(returned()).toBe(road === 'alipay' ? 164_99 : 0);
     for (const id of me.orders()) {
       expect(await me.detail(id)).toMatchObject({ new_status: 2, detailExpress: [] });
-      // Whoever asks again may not have heard that it has come through.
+      // A repeated request, as after a lost answer, isn't refused.
       expect(await me.askMall(callOff, { id, ...unwanted })).toBe('');
       expect(await me.askMall(withdrawCallOff, { id })).toBe('商家已同意退款，无法撤销');
     }
   },
 );
 
-test('a line that points alone have paid gives these back', async () => {
+test('a line that was only paid with points returns these', async () => {
   await me.pay(await me.order([me.shop(stock('加厚毛圈袜', 4_00), 1, { use_integral: 1 })]));
   officeWorks();
   const line = linesOf(me.last())[0]!.id;
@@ -161,12 +161,12 @@ test('a line that points alone have paid gives these back', async () => {
   expect(me.has()).toMatchObject({ points: 500, money: 492_00 });
 });
 
-test('nothing is sent while an order is being called off, and it goes on once that has come to nothing', async () => {
+test('nothing is sent while the buyer asks to cancel an order, and it goes on if that is refused or withdrawn', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   await me.askMall(callOff, { id: me.last(), ...unwanted });
   await often(() => me.askMall(withdrawCallOff, { id: me.last() }));
   expect(await me.detail()).toMatchObject({ cancel_status: 0, cancel_data: { cause: '' } });
-  // Asked for again, without saying why, just as the parcel leaves.
+  // The buyer asks again, without a reason, just before the parcel is sent.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + settings.operatorDelay });
   await me.askMall(callOff, { id: me.last(), ...unwanted, cause: '其他' });
   sleep(settings.operatorDelay / 2);
@@ -179,8 +179,8 @@ test('nothing is sent while an order is being called off, and it goes on once th
   expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请在订单里申请售后');
 });
 
-test('what buying has given goes back in proportion, and comes off the money where it is spent', async () => {
-  // It gives 50 points and 5 yuan.
+test('rewards are taken back in proportion to a refund, and deducted from it if they are spent', async () => {
+  // Each basket brings 50 points and 5 yuan.
   const buy = async () => {
     const basket = stock('年货礼篮', 168_00);
     await me.pay(await me.order([me.shop(basket, 2)]));
@@ -205,7 +205,7 @@ test('what buying has given goes back in proportion, and comes off the money whe
   expect(await shownRefund(refund)).toMatchObject({ reality_refund_price: (price - 11).toFixed(2) });
 });
 
-test('goods go back in a parcel, and the money or another piece follows', async () => {
+test('goods are returned in a parcel, and the money or another piece follows', async () => {
   const before = me.has();
   const entry = me.shop(ours, 1);
   entry.goods_list.push(...me.shop(stock('触屏针织手套', 150_00), 1).goods_list);
@@ -234,12 +234,12 @@ test('goods go back in a parcel, and the money or another piece follows', async 
     merchant_express: '风铃快递',
     merchant_express_no: expect.stringMatching(/^YL\d+$/),
   });
-  // Only the kite is in stock again, and only its money back.
+  // Only the kite is back in stock, and only its money refunded.
   const spent = Number((await me.detail()).total_pay_price) - Number(price);
   expect(me.has()).toMatchObject({ ours: before.ours, money: before.money - Math.round(spent * 100) });
 });
 
-test('of three pieces as many come back as money is asked for, and the others stay with the buyer', async () => {
+test('the refunded amount decides how many of three pieces count as returned', async () => {
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 3)]));
   officeWorks();
@@ -254,7 +254,7 @@ test('of three pieces as many come back as money is asked for, and the others st
   expect(await me.detail()).toMatchObject({ new_status: 0 });
 });
 
-test('another piece can go back as long as the first one could', async () => {
+test('a piece sent in exchange can be returned for as long as the first one could', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   await me.askMall(confirmOrder, { id: me.last() });
@@ -275,38 +275,36 @@ test.each<[name: string, asks: number, ends: number, left: number]>([
   ['with a day left, for two days', 6, 8, 1],
   ['at once, for a day', 0, 1, 7],
   ['in the last hour', 6.99, 7.1, 1],
-])(
-  'a line’s first request takes nothing of the days in which one can ask: %s',
-  async (_, asks, ends, left) => {
-    await me.ask('/local/office', { phone: me.phone });
-    await me.pay(await me.order([me.shop(ours, 1)]));
-    deliver(me.last());
-    const [line] = linesOf(me.last());
-    const start = Date.now();
-    const until = (days: number) => sleep(start + days * DAY - Date.now());
-    const isOver = async () => (await me.detail()).is_sale;
+])('a line’s first application doesn’t shorten the after-sales period: %s', async (_, asks, ends, left) => {
+  await me.ask('/local/office', { phone: me.phone });
+  await me.pay(await me.order([me.shop(ours, 1)]));
+  deliver(me.last());
+  const [line] = linesOf(me.last());
+  const start = Date.now();
+  const until = (days: number) => sleep(start + days * DAY - Date.now());
+  const isOver = async () => (await me.detail()).is_sale;
 
-    until(asks);
-    const refused = await apply(line!.id);
-    until(ends);
-    refuseRefund(refused, '照片看不清');
-    const last = minuteText(timeChange(start + (ends + left) * DAY));
-    expect(me.heard().at(-1)).toMatch(`的售后申请被拒绝（照片看不清）。${last}前可以再次申请。`);
-    until(ends + left - 0.05);
-    expect(await isOver()).toBe(0);
+  until(asks);
+  const refused = await apply(line!.id);
+  until(ends);
+  refuseRefund(refused, '照片看不清');
+  const last = minuteText(timeChange(start + (ends + left) * DAY));
+  expect(me.heard().at(-1)).toMatch(`的售后申请被拒绝（照片看不清）。${last}前可以再次申请。`);
+  until(ends + left - 0.05);
+  expect(await isOver()).toBe(0);
 
-    // All others stop nothing: it is over with the next one, and its buyer is told so before.
-    const next = await apply(line!.id);
-    expect((await shownRefund(next)).is_last).toBe(0);
-    until(ends + left + 3);
-    expect([await isOver(), (await shownRefund(next)).is_last]).toEqual([0, 1]);
-    await me.askMall(withdrawRefund, { id: next });
-    expect(await isOver()).toBe(1);
-    expect((await me.detail()).detail[0]!.refund).toEqual({ id: refused, status_text: '商家已拒绝' });
-  },
-);
+  // A later application doesn't extend the period: the order finishes when that application ends, and the buyer is
+  // told so before.
+  const next = await apply(line!.id);
+  expect((await shownRefund(next)).is_last).toBe(0);
+  until(ends + left + 3);
+  expect([await isOver(), (await shownRefund(next)).is_last]).toEqual([0, 1]);
+  await me.askMall(withdrawRefund, { id: next });
+  expect(await isOver()).toBe(1);
+  expect((await me.detail()).detail[0]!.refund).toEqual({ id: refused, status_text: '商家已拒绝' });
+});
 
-test('nobody reads that they can ask again until a day that is past, while another request keeps the order open', async () => {
+test('no notice names a past day for another application, while an open one keeps the order from finishing', async () => {
   await me.ask('/local/office', { phone: me.phone });
   await me.pay(await me.order([oddOrder()]));
   deliver(me.last());
@@ -319,7 +317,7 @@ test('nobody reads that they can ask again until a day that is past, while anoth
   expect((await shownRefund(last)).is_last).toBe(1);
 });
 
-test('what isn’t sent back in time is closed, stays on the order’s page, and can be asked for again', async () => {
+test('a return that isn’t sent in time is closed, stays on the order’s page, and can be applied for again', async () => {
   await me.ask('/local/office', { phone: me.phone });
   await me.pay(await me.order([me.shop(ours, 1)]));
   deliver(me.last());
@@ -334,7 +332,7 @@ test('what isn’t sent back in time is closed, stays on the order’s page, and
     is_sale: 0,
     detail: [{ is_show_apply_refund: true, refund: { id: refund, status_text: '已关闭' } }],
   });
-  // It may be on its way without a word: there is a day to say so, however often.
+  // The goods may be on their way without a number: after each closed return, a day is left to apply again.
   const next = await apply(line, { type: 1 });
   agreeToRefund(next);
   sleep(2 * settings.afterSales);
@@ -344,14 +342,14 @@ test('what isn’t sent back in time is closed, stays on the order’s page, and
   expect(await me.detail()).toMatchObject({ is_sale: 1 });
 });
 
-test('a line has one application, and another one once that was withdrawn, refused or ended with another piece', async () => {
+test('a line has one application at a time, and another after it was withdrawn, refused or ended with an exchange', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   const line = linesOf(me.last())[0]!.id;
-  const told = await often(() => apply(line));
-  expect(told.filter(Number)).toHaveLength(1);
-  expect(new Set(told).size).toBe(2);
-  const id = told.find(Number)!;
+  const answers = await often(() => apply(line));
+  expect(answers.filter(Number)).toHaveLength(1);
+  expect(new Set(answers).size).toBe(2);
+  const id = answers.find(Number)!;
   await often(() => me.askMall(withdrawRefund, { id }));
   expect(await shownRefund(id)).toMatchObject({ status: 4, status_text: '已撤销' });
   const vague = await apply(line, { cause: '其他' });
@@ -378,7 +376,7 @@ test('a line has one application, and another one once that was withdrawn, refus
   ]);
 });
 
-test('odd values are refused, and leave the line free', async () => {
+test('invalid values are refused, and don’t block the line', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
   officeWorks();
   const line = linesOf(me.last())[0]!.id;
@@ -395,13 +393,13 @@ test('odd values are refused, and leave the line free', async () => {
     [{ mobile: '12' }, '联系方式有误，请填写手机号'],
     [{ id: 'x' }, '订单不存在'],
   ];
-  const told = [];
-  for (const [more] of cases) told.push([more, await apply(line, more)]);
-  expect(told).toEqual(cases);
+  const answers = [];
+  for (const [more] of cases) answers.push([more, await apply(line, more)]);
+  expect(answers).toEqual(cases);
   expect(await apply(line, { refund_price: '33.33' })).toEqual(expect.any(Number));
 });
 
-test('a prize comes back with the order that it was used for', async () => {
+test('a prize is returned with the order for which it was used', async () => {
   const { prize_id } = await me.askMall(samplePrize, undefined);
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 1, { prize_id })], {}, 'workshop'));
@@ -411,7 +409,7 @@ test('a prize comes back with the order that it was used for', async () => {
   expect(await me.submit([me.shop(ours, 1, { prize_id })], {}, 'workshop')).toHaveProperty('token');
 });
 
-test('the sums of the demo orders add up, and each of them can give its money back', async () => {
+test('the sums of the demo orders add up, and each of them can be refunded', async () => {
   const resident = person(demo.resident);
   const all = async (): Promise<MallOrder[]> =>
     (await resident.askMall(orderList, { status: 0, page: 1, size: 100 })).list;
@@ -420,10 +418,10 @@ test('the sums of the demo orders add up, and each of them can give its money ba
     const paid = order.detail.reduce((sum, line) => sum + Math.round(Number(line.total_price) * 100), 0);
     const freight = Math.round(Number(order.express_price) * 100);
     expect([order.order_no, (paid + freight) / 100]).toEqual([order.order_no, Number(order.total_pay_price)]);
-    const told = await resident.askMall(callOff, { id: order.id, ...unwanted });
-    expect([order.order_no, !told]).toEqual([order.order_no, canCallOff(order)]);
+    const answer = await resident.askMall(callOff, { id: order.id, ...unwanted });
+    expect([order.order_no, !answer]).toEqual([order.order_no, canCallOff(order)]);
     for (const line of order.detail)
-      // What cost nothing can only be exchanged.
+      // Goods that cost nothing can only be exchanged.
       if (line.is_show_apply_refund && Number(line.total_price))
         asked.push(
           await apply(line.id, { refund_price: line.total_price }, { ...me, askMall: resident.askMall }),
@@ -433,6 +431,6 @@ test('the sums of the demo orders add up, and each of them can give its money ba
   expect(asked.length).toBeGreaterThan(5);
   for (const id of asked)
     expect((await resident.askMall(refundDetail, { id })).detail).toMatchObject({ is_refund: 1 });
-  // Nothing has to be tried again.
+  // No step has failed and waits to be repeated.
   expect(rows(`SELECT * FROM due WHERE kind LIKE '%called off' OR kind LIKE '%moves on'`)).toEqual([]);
 });

@@ -8,15 +8,22 @@ import {
   linesOf,
   orderedGoods,
   orderOf,
-  partOf,
+  shareOfFirst,
   type LineRow,
   type OrderRow,
 } from '../orderRecords';
-import { beginAnew, finishInTime, goOn, isTimeOver, lastToAsk, returnPieces } from './orderSteps';
+import {
+  restartAfterSales,
+  finishInTime,
+  extendAfterSales,
+  isAfterSalesOver,
+  applyDeadlineOf,
+  returnPieces,
+} from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, hasBrought, receiveParcels, waybill, type NewParcel } from './parcel';
-import { closeReturned, refundOf, returnableOf, type RefundRow } from '../refundRecords';
-import { tellBuyer, tellHow } from './returned';
+import { closeReturned, activeRefundOf, returnableOf, type RefundRow } from '../refundRecords';
+import { tellBuyer, notifyBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
@@ -50,7 +57,10 @@ import {
   type RefundType,
 } from '@/resources/mall/orders/refund';
 
-/** What pages say of a line: how the last application stands that its buyer hasn't withdrawn. */
+/**
+ * The latest application for a line that pages show. Those that the buyer has withdrawn are left out; closed ones with
+ * a remark of the shop aren't.
+ */
 export const lastRefundOf = (line: number) =>
   row<RefundRow>(
     `SELECT * FROM mall_refunds WHERE line = ? AND (status <> 4 OR merchant_remark <> '') ORDER BY id DESC`,
@@ -58,8 +68,8 @@ export const lastRefundOf = (line: number) =>
   );
 
 /**
- * Something can be asked back of what has come: of what was paid at the door once it is paid, and not of what was never
- * sent, as it has gone back.
+ * Whether the buyer can apply for a refund of a line: it was sent and paid, isn't completely refunded, and the
+ * after-sales period isn't over.
  */
 export const canApply = (
   { id, is_send, is_pay, is_sale, cancel_status }: OrderRow,
@@ -71,23 +81,26 @@ export const canApply = (
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
 
-/** What is still paid for a line. */
+/** Cents paid for a line that weren't refunded. */
 const paidOf = ({ paid, gone_paid }: LineRow) => paid - gone_paid;
 
-/** The part of that for which something can still be asked back. */
-function shareOf(line: LineRow) {
+/** The share of a line that can still be returned: of several deliveries, the older ones can't. */
+function returnableShare(line: LineRow) {
   const { all, some } = returnableOf(line);
   return all ? some / all : 1;
 }
-export const mostFor = (line: LineRow) => Math.round(paidOf(line) * shareOf(line));
+/** The most cents that can be refunded for a line. */
+export const mostFor = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
 
-/** The points that somebody gets back with so much of the money. */
+/** Points that are returned with a refund of `price` cents. */
 function pointsFor(line: LineRow, price: number) {
   const [all, paid] = [line.points + line.integral, paidOf(line)];
-  return Math.round((all - partOf(line, all, line.gone)) * (paid ? price / paid : shareOf(line)));
+  return Math.round(
+    (all - shareOfFirst(line, all, line.gone)) * (paid ? price / paid : returnableShare(line)),
+  );
 }
 
-function whatCameBack(refund: RefundRow) {
+function refundedText(refund: RefundRow) {
   const { pay_type } = findOrder(refund.order_id)!;
   const points = pointsFor(lineOfRefund(refund), refund.price);
   return [refund.refunded && backText({ pay_type }), points && `${points}积分已退回`]
@@ -95,40 +108,40 @@ function whatCameBack(refund: RefundRow) {
     .join('，');
 }
 
-/** What wasn't sent isn't sent back. */
-function howItGoesBack({ order_id }: RefundRow) {
+/** Tells the buyer how the goods get back to the shop: only sent ones are sent back. */
+function returnHint({ order_id }: RefundRow) {
   const { send_type, store } = findOrder(order_id)!;
   if (send_type === 'express') return '商家收到商品后会尽快处理';
   if (send_type === 'city') return '骑手会联系您上门取回商品';
   return `请把商品带回${storeOf(store)?.name ?? '门店'}`;
 }
 
-/** The office has what is to be exchanged, though its buyer hasn't said by which parcel. */
+/** Whether the office has the goods to be exchanged, without the buyer having entered a parcel's number. */
 export const isTakenIn = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
   type === 2 && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
 
-/** Until when the goods have to be on their way back: "2026-12-24 08:05前"; empty where that never ends. */
-function untilSent({ id }: RefundRow) {
-  const left = timeUntil(LAPSES, id);
+/** Until when the buyer has to send the goods back: "2026-12-24 08:05前"; empty if there is no limit. */
+function sendBackDeadline({ id }: RefundRow) {
+  const left = timeUntil(RETURN_LAPSES, id);
   return left ? `${minuteText(timeChange(Date.now() + left))}前` : '';
 }
 
-/** How an application stands, and what comes next. */
+/** The status of an application, and its next step. */
 export function stateOf(refund: RefundRow): [status_text: string, hint_text: string] {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
   if (status === 3) return ['商家已拒绝', merchant_remark];
   if (status === 4) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
   if (!is_send) {
-    // There is room for two short lines.
-    const until = untilSent(refund).slice('2026-'.length);
+    // The page has little room, so the year is left out.
+    const until = sendBackDeadline(refund).slice('2026-'.length);
     return ['待寄回商品', `请${until && `在${until}`}寄回，并填写快递单号`];
   }
-  if (is_refund) return ['退款成功', whatCameBack(refund)];
+  if (is_refund) return ['退款成功', refundedText(refund)];
   if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
   if (isTakenIn(refund)) return ['待商家发货', '商家已收到商品，会尽快寄出换货商品'];
   return type !== 3 && !is_confirm
-    ? ['待商家收货', howItGoesBack(refund)]
+    ? ['待商家收货', returnHint(refund)]
     : ['待退款', toComeBackText(findOrder(refund.order_id)!)];
 }
 
@@ -138,7 +151,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
   const goods_info = orderedGoods(line);
   const [status_text, hint] = stateOf(refund);
   const { id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark } = refund;
-  // Why it was refused, or has ended, is the hint already.
+  // If the application was refused or closed, the hint already has the shop's remark.
   const words = status === 2 && merchant_remark && `商家留言：${merchant_remark}`;
   const hint_text = [hint, words].filter(Boolean).join('。');
   return {
@@ -151,7 +164,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     remark,
     mobile,
     merchant_remark,
-    is_last: !isFirst(refund) && isTimeOver(order.id) ? 1 : 0,
+    is_last: !isFirst(refund) && isAfterSalesOver(order.id) ? 1 : 0,
     order_id: order.id,
     order_no: order.no,
     sign: order.sign,
@@ -177,25 +190,25 @@ export function shownRefund(refund: RefundRow): RefundRecord {
   };
 }
 
-/** A line of one's own, with its order. */
-function lineOf(user: AccountRow, id: number) {
+/** A line of the user's own order, with the order. */
+function ownLine(user: AccountRow, id: number) {
   const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
   return { order: orderOf(user, line?.order_id ?? 0), line: line! };
 }
 
-function refuseUnless({ order, line }: ReturnType<typeof lineOf>) {
-  if (refundOf(line.id)) throw new Refusal('该商品已申请过售后');
+function refuseUnlessRefundable({ order, line }: ReturnType<typeof ownLine>) {
+  if (activeRefundOf(line.id)) throw new Refusal('该商品已申请过售后');
   if (canApply(order, line, goodsOf(line.goods).type)) return;
   const isComing = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
   throw new Refusal(isComing ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后');
 }
 
-const one = v.object({ id: id() });
+const byId = v.object({ id: id() });
 
-answer(refundable, one, ({ asked, user }) => {
-  const found = lineOf(user, asked.id);
-  const is_show_apply_refund = !refundOf(found.line.id);
-  if (is_show_apply_refund) refuseUnless(found);
+answer(refundable, byId, ({ asked, user }) => {
+  const found = ownLine(user, asked.id);
+  const is_show_apply_refund = !activeRefundOf(found.line.id);
+  if (is_show_apply_refund) refuseUnlessRefundable(found);
   const refund = lastRefundOf(found.line.id);
   const goods_info = orderedGoods(found.line);
   return {
@@ -216,14 +229,20 @@ answer(refundable, one, ({ asked, user }) => {
 
 const mobile = v.pipe(
   text(20),
-  v.check((said) => !said || phoneReg(said), '联系方式有误，请填写手机号'),
+  v.check((value) => !value || phoneReg(value), '联系方式有误，请填写手机号'),
 );
-/** What can be said besides why something is to come back. */
-export const explanation = { id: id(), remark: text(200), mobile, pic_list: list(text(), REFUND_PICTURES) };
-export const kept = (pictures: string[]) => pictures.flatMap((picture) => uploadedPath(picture) ?? []);
+/** Fields of an application beside its reason, also of one to cancel an order. */
+export const applicationFields = {
+  id: id(),
+  remark: text(200),
+  mobile,
+  pic_list: list(text(), REFUND_PICTURES),
+};
+export const uploadedPaths = (pictures: string[]) =>
+  pictures.flatMap((picture) => uploadedPath(picture) ?? []);
 
 const form = v.object({
-  ...explanation,
+  ...applicationFields,
   type: whole('请选择售后类型', 1, 3),
   goods_status: text(20),
   cause: text(100, '请填写原因'),
@@ -232,8 +251,8 @@ const form = v.object({
 
 answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user }) =>
   transaction(() => {
-    const found = lineOf(user, of);
-    refuseUnless(found);
+    const found = ownLine(user, of);
+    refuseUnlessRefundable(found);
     const type = asked.type as RefundType;
     if (type !== 2 && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
     if (type === 3 && !goodsStates.includes(asked.goods_status)) throw new Refusal('请选择货物状态');
@@ -253,7 +272,7 @@ answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user 
       goods_status: type === 3 ? asked.goods_status : '',
       remark: asked.remark,
       mobile: asked.mobile,
-      pic_list: JSON.stringify(kept(asked.pic_list)),
+      pic_list: JSON.stringify(uploadedPaths(asked.pic_list)),
       asked_at: timeChange(Date.now()),
     });
     tell('refund', found.order.id, refund);
@@ -269,38 +288,38 @@ function ownRefund(user: AccountRow, id: number) {
   return refund!;
 }
 
-answer(refundDetail, one, ({ asked, user }) => ({ detail: shownRefund(ownRefund(user, asked.id)) }));
+answer(refundDetail, byId, ({ asked, user }) => ({ detail: shownRefund(ownRefund(user, asked.id)) }));
 
-/** Moves an application on, if it still stands where the step begins. */
-const move = (id: number, from: string, changes: Partial<RefundRow>) =>
+/** Changes an open application if it meets the condition `from`; answers whether it did. */
+const updateIf = (id: number, from: string, changes: Partial<RefundRow>) =>
   update('mall_refunds', { ...changes }, `id = ? AND ended = 0 AND ${from}`, id) > 0;
 
-const waits = 'status = 1';
-const comesBack = 'status = 2 AND is_send = 0';
+const APPLIED_SQL = 'status = 1';
+const TO_SEND_BACK_SQL = 'status = 2 AND is_send = 0';
 
-/** Whether nothing was asked back for its line before. */
+/** Whether this is the first application for its line. */
 const isFirst = ({ line, id }: RefundRow) =>
   !row('SELECT 1 FROM mall_refunds WHERE line = ? AND id < ?', line, id);
 
 /**
- * Ends an application without money or another piece. Each line's first one has taken nothing of the time in which one can
- * ask; with all others nobody keeps an order open for ever. Where goods were to come back, they may be there or on their way:
- * their buyer can ask again all the same, or the shop would have them, and the money.
+ * Closes an application without refund or exchange. The first one for a line extends the after-sales period by the time
+ * that it took; later ones don't, else an order could be kept open for ever. If a return was already approved, at least
+ * a day is left to apply again: the shop may have the goods already, and would otherwise keep the money, too.
  */
-function end(id: number, from: string, status: 3 | 4, merchant_remark = '') {
-  if (!move(id, from, { status, ended: 1, merchant_remark })) return false;
+function closeUnpaid(id: number, from: string, status: 3 | 4, merchant_remark = '') {
+  if (!updateIf(id, from, { status, ended: 1, merchant_remark })) return false;
   const refund = findRefund(id)!;
-  const wasAgreed = refund.type !== 3 && from !== waits;
-  if (isFirst(refund)) goOn(refund.order_id, timeOf(refund.asked_at));
-  else if (wasAgreed) goOn(refund.order_id, Date.now());
+  const wasAgreed = refund.type !== 3 && from !== APPLIED_SQL;
+  if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
+  else if (wasAgreed) extendAfterSales(refund.order_id, Date.now());
   else finishInTime(refund.order_id);
   return true;
 }
 
-answer(withdrawRefund, one, ({ asked: { id }, user }) =>
+answer(withdrawRefund, byId, ({ asked: { id }, user }) =>
   transaction(() => {
     const refund = ownRefund(user, id);
-    if (canWithdraw(refund) && end(id, waits, 4)) return;
+    if (canWithdraw(refund) && closeUnpaid(id, APPLIED_SQL, 4)) return;
     if (refund.status !== 4) throw new Refusal('商家已处理，无法撤销');
   }),
 );
@@ -316,10 +335,10 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   transaction(() => {
     const { order_id, express_no: known } = ownRefund(user, id);
     if (!companies.includes(express)) throw new Refusal('请选择快递公司');
-    // An easy slip: the old label is on the same box, also of a piece that came in exchange.
+    // Buyers easily enter the number of the parcel in which the goods came, as its label is still on the box.
     if (hasBrought(order_id, express_no)) throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
-    if (!move(id, comesBack, { is_send: 1, express, express_no })) {
-      // Whoever sends it again may not have heard that it has come through.
+    if (!updateIf(id, TO_SEND_BACK_SQL, { is_send: 1, express, express_no })) {
+      // The number may be stored already, by a request whose answer was lost: a repeated one isn't refused.
       if (known === express_no) return;
       throw new Refusal('该申请现在不能填写快递单号');
     }
@@ -328,104 +347,115 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   }),
 );
 
-/** Tells whoever has asked what has become of that, with the way to it. */
-function tellAsker({ id, order_id, line: of }: RefundRow, how: string) {
+/** Tells the buyer how their application stands, with a link to it. */
+function notifyApplicant({ id, order_id, line: of }: RefundRow, how: string) {
   const line = linesOf(order_id).find((one) => one.id === of)!;
-  tellHow(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, orderedGoods(line).name);
+  notifyBuyer(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, orderedGoods(line).name);
 }
 
 /**
- * The office's steps. Each answers whether it was its turn: another person may have taken it before, or the simulated
- * office.
+ * The office's steps. Each answers whether it was still to be done: another clerk, or the simulated office, may have
+ * done it before.
  */
 
-/** Agrees to it: what came by post goes back to an address of the office. Nothing is sent back that wasn't sent. */
+/** Approves an application. The buyer sends goods back to the office's `address`, if they came by post. */
 export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } = {}) =>
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
     const { send_type, mch } = findOrder(order_id)!;
     const isSent = type !== 3 && send_type === 'express';
     const back_to = isSent ? JSON.stringify(returnAddressFor(mch, address)) : '';
-    if (!move(id, waits, { status: 2, is_send: isSent ? 0 : 1, back_to, merchant_remark })) return false;
-    if (isSent) dueIn(settings.afterSales, LAPSES, id);
+    if (!updateIf(id, APPLIED_SQL, { status: 2, is_send: isSent ? 0 : 1, back_to, merchant_remark }))
+      return false;
+    if (isSent) dueIn(settings.afterSales, RETURN_LAPSES, id);
     else tell('refund', order_id, id);
-    // Of money alone they hear when it comes.
-    if (type !== 3) tellAgreed(findRefund(id)!);
+    // For a refund without a return, the buyer is only told when the money comes.
+    if (type !== 3) notifyOfApproval(findRefund(id)!);
     return true;
   });
 
-function tellAgreed(refund: RefundRow) {
+function notifyOfApproval(refund: RefundRow) {
   const { type, is_send, merchant_remark } = refund;
-  const goes = is_send ? howItGoesBack(refund) : `请在${untilSent(refund)}寄回商品，并填写快递单号`;
-  const said = merchant_remark && `。商家留言：${merchant_remark}`;
-  tellAsker(refund, `的${type === 2 ? '换货' : '退货'}申请已通过，${goes}${said}`);
+  const goes = is_send ? returnHint(refund) : `请在${sendBackDeadline(refund)}寄回商品，并填写快递单号`;
+  const remark = merchant_remark && `。商家留言：${merchant_remark}`;
+  notifyApplicant(refund, `的${type === 2 ? '换货' : '退货'}申请已通过，${goes}${remark}`);
 }
 
-/** Ends it for its buyer, who hears why, and until when they can ask again. */
-function endForBuyer(id: number, from: string, status: 3 | 4, why: string) {
-  if (!end(id, from, status, why)) return false;
+/** Closes an application, and tells the buyer why, and until when they can apply again. */
+function closeAndNotify(id: number, from: string, status: 3 | 4, why: string) {
+  if (!closeUnpaid(id, from, status, why)) return false;
   const refund = findRefund(id)!;
-  const last = lastToAsk(refund.order_id);
+  const last = applyDeadlineOf(refund.order_id);
   const again = last && `。${last}前可以再次申请`;
-  tellAsker(refund, `的售后申请${status === 3 ? '被拒绝' : '已关闭'}（${why}）${again}`);
+  notifyApplicant(refund, `的售后申请${status === 3 ? '被拒绝' : '已关闭'}（${why}）${again}`);
   return true;
 }
 
-/** What was agreed to doesn't keep an order open for ever. */
-const LAPSES = 'mall return lapses';
-onDue(LAPSES, (id) => void endForBuyer(Number(id), comesBack, 4, '没有在期限内寄回商品并填写快递单号'));
+/** Closes an approved return after a while if the buyer doesn't send the goods back. */
+const RETURN_LAPSES = 'mall return lapses';
+onDue(
+  RETURN_LAPSES,
+  (id) => void closeAndNotify(Number(id), TO_SEND_BACK_SQL, 4, '没有在期限内寄回商品并填写快递单号'),
+);
 
-export const refuseRefund = (id: number, why: string) => transaction(() => endForBuyer(id, waits, 3, why));
+export const refuseRefund = (id: number, why: string) =>
+  transaction(() => closeAndNotify(id, APPLIED_SQL, 3, why));
 
-/** Nothing came back of what was agreed to, or something else. */
+/** Closes an approved application: the goods didn't come back, or others did. */
 export const cancelRefund = (id: number, why: string) =>
-  transaction(() => endForBuyer(id, 'status = 2', 4, why));
+  transaction(() => closeAndNotify(id, 'status = 2', 4, why));
 
-const isBack = 'status = 2 AND is_send = 1 AND is_confirm = 0';
+const SENT_BACK_SQL = 'status = 2 AND is_send = 1 AND is_confirm = 0';
 
 /**
- * The office has what came back, whether or not its buyer has said by which parcel. The money follows; another piece is
- * sent by `exchangePiece`.
+ * The office has received returned goods, whether or not the buyer has entered a parcel's number. The money follows by
+ * `payRefund`, a piece in exchange by `exchangePiece`.
  */
 export const receiveReturn = (id: number) =>
   transaction(() => {
     const { order_id } = findRefund(id)!;
     const isThere =
-      move(id, 'type = 1 AND status = 2 AND is_confirm = 0', { is_send: 1, is_confirm: 1 }) ||
-      move(id, `type = 2 AND ${comesBack}`, { is_send: 1 });
+      updateIf(id, 'type = 1 AND status = 2 AND is_confirm = 0', { is_send: 1, is_confirm: 1 }) ||
+      updateIf(id, `type = 2 AND ${TO_SEND_BACK_SQL}`, { is_send: 1 });
     if (!isThere) return false;
     receiveParcels(order_id, id);
     tell('refund', order_id, id);
     return true;
   });
 
-/** The office has what is to be exchanged, and gives another piece for it: in a parcel, where the first one came so. */
+/**
+ * The office has received goods to be exchanged, and gives the buyer another piece: in a parcel, if the first one was
+ * sent.
+ */
 export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
   transaction(() => {
     const { order_id } = findRefund(id)!;
     const { express = '', express_no = '', content = '' } = parcel;
     const sent = { merchant_express: express, merchant_express_no: express_no };
     const changes = { is_confirm: 1, ended: 1, ...sent, merchant_express_content: content } as const;
-    if (!move(id, `type = 2 AND ${isBack}`, changes)) return false;
+    if (!updateIf(id, `type = 2 AND ${SENT_BACK_SQL}`, changes)) return false;
     receiveParcels(order_id, id);
     if (express_no || content) addParcel(order_id, [], { refund: id, ...parcel });
-    beginAnew(order_id);
+    restartAfterSales(order_id);
     return true;
   });
 
-/** The money goes back, once the office has the goods that belong to it; in cents. */
+/** Refunds `price` cents for an approved application, after the office has received any goods to be returned. */
 export const payRefund = (id: number, price = findRefund(id)!.price, merchant_remark = '') =>
   transaction(() => {
     const from = 'status = 2 AND (type = 3 OR (type = 1 AND is_confirm = 1))';
-    const said = merchant_remark && { merchant_remark };
-    if (!move(id, from, { is_refund: 1, ended: 1, price, ...said })) return false;
+    const remark = merchant_remark && { merchant_remark };
+    if (!updateIf(id, from, { is_refund: 1, ended: 1, price, ...remark })) return false;
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
     finishInTime(refund.order_id);
     return true;
   });
 
-/** All that is left to do for what was agreed to, once it is the office's turn. */
+/**
+ * Completes an approved application once it is the office's turn: exchanges the piece, or receives the goods and
+ * refunds the money.
+ */
 export const endRefund = (id: number) =>
   transaction(() => {
     const { type, order_id, is_send } = findRefund(id)!;
@@ -438,17 +468,19 @@ export const endRefund = (id: number) =>
     }
   });
 
-/** Nobody says how many pieces come back: as many as money was asked for, whatever the shop has made of that. */
+/**
+ * The number of pieces returned: applications don't tell it, so it follows from the cents that the buyer `asked` for.
+ */
 function piecesFor(line: LineRow, asked: number) {
   const [all, most] = [line.num - line.gone, mostFor(line)];
   return most ? Math.max(1, Math.round((all * asked) / most)) : all;
 }
 
-/** The line's share of the money and of the points goes back, each as it came; the freight stays. */
+/** Refunds the money and points of an application; the freight isn't refunded. */
 function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, order: OrderRow) {
   const line = linesOf(order.id).find((one) => one.id === of)!;
   const paid = paidOf(line);
-  const part = paid ? price / paid : shareOf(line);
+  const part = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
   const { refunded, cents, kept } = payBack(order, [line], price, `refund ${id}`, part);

@@ -22,9 +22,9 @@ const paid = (payment: number) => me.pay(payment);
 const unpaid = () => {};
 const atDoor = (id: number) => me.askMall(payOnDelivery, { id });
 
-// Two kites cost 66.66 and the way; 500 points take five yuan off.
+// Two kites cost 66.66 and freight; 500 points take off five yuan.
 test.each<
-  [name: string, pay: (payment: number) => unknown, end: () => unknown, points: 0 | 1, told?: string]
+  [name: string, pay: (payment: number) => unknown, end: () => unknown, points: 0 | 1, notice?: string]
 >([
   [
     'paid, and closed by its shop',
@@ -53,13 +53,13 @@ test.each<
     1,
     '已取消，500积分已退回',
   ],
-])('of an order %s its buyer hears what has become of it', async (_name, pay, end, use_integral, told) => {
+])('the buyer of an order %s is told what was returned', async (_name, pay, end, use_integral, notice) => {
   const before = me.has();
   await pay(await me.order([me.shop(ours, 2, { use_integral })]));
   for (let times = 0; times < 2; times++) await end();
   expect(me.has()).toEqual({ ...before, orders: 1 });
   const page = `/pages/order/order-detail/order-detail?id=${me.last()}&sign=`;
   expect(me.heard()).toEqual(
-    told ? [`您的订单“彩虹风筝，三级风就能飞”${told}。<a href="${page}">查看详情</a>`] : [],
+    notice ? [`您的订单“彩虹风筝，三级风就能飞”${notice}。<a href="${page}">查看详情</a>`] : [],
   );
 });

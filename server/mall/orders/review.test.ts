@@ -36,7 +36,7 @@ const send = (appraiseData: object[], who: Pick<MallBuyer, 'askMall'> = me) =>
 const comments = async () =>
   (await me.askMall(mallComments, { goods_id: ours.goods, page: 1 })).comments as MallComment[];
 
-test('an order is reviewed once, however often and by whomever', async () => {
+test('an order is reviewed once, however often the request is sent, and only by its buyer', async () => {
   const other = await newBuyer();
   expect(await send([review], other)).toBe('订单不存在');
   expect(await often(() => send([review]))).toEqual(Array(20).fill(''));
@@ -58,7 +58,7 @@ test.each<[string, () => object[]]>([
 });
 
 test.each(['is_confirm = 0', 'cancel_status = 1', 'is_pay = 0'])(
-  'nobody reviews an order with %s',
+  'an order with %s can’t be reviewed',
   async (state) => {
     run(`UPDATE mall_orders SET ${state} WHERE id = ?`, id);
     expect(await send([review])).toMatch(/评价/);
@@ -66,7 +66,7 @@ test.each(['is_confirm = 0', 'cancel_status = 1', 'is_pay = 0'])(
   },
 );
 
-test('the grade becomes stars, foreign pictures stay out, and who wants it stays unknown', async () => {
+test('the grade becomes stars, pictures from elsewhere are dropped, and the name can be hidden', async () => {
   const png = Buffer.from('89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c489', 'hex');
   const own = await keepPicture(new File([png], 'photo.png'));
   const pic_list = [`http://vorn.test${own}`, 'https://elsewhere.test/track.png', '/uploads/gone.png'];
@@ -75,7 +75,7 @@ test('the grade becomes stars, foreign pictures stay out, and who wants it stays
   expect(await comments()).toMatchObject([{ nickname: '匿名用户', avatar: '', pic_url: [own] }]);
 });
 
-test('nobody says anything of what its shop has never sent', async () => {
+test('goods that were never sent can’t be reviewed', async () => {
   const entry = me.shop(stock('加厚毛圈袜', 20_00), 1);
   entry.goods_list.push(...me.shop(ours, 1).goods_list);
   await me.pay(await me.order([entry]));
@@ -93,7 +93,7 @@ test('nobody says anything of what its shop has never sent', async () => {
   });
 });
 
-test('what came and went back can be reviewed with the rest', async () => {
+test('returned goods can be reviewed with the rest', async () => {
   const entry = me.shop(stock('加厚毛圈袜', 20_00), 1);
   entry.goods_list.push(...me.shop(ours, 1).goods_list);
   await me.pay(await me.order([entry]));

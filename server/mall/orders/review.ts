@@ -22,7 +22,7 @@ const review = v.pipe(
     content: text(REVIEW_LENGTH),
     pic_list: list(text(), REVIEW_PICTURES),
     grade_level: whole('请选择评价', 1, 3),
-    // Whatever isn't a clear no hides the name.
+    // The name is only shown if the field is clearly false.
     is_anonymous: v.pipe(v.unknown(), v.transform(Boolean)),
   }),
   v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
@@ -34,8 +34,8 @@ const review = v.pipe(
   })),
 );
 
-/** What has been said of an order already, in the same words as what is sent. */
-const saidOf = (order: number) =>
+/** The stored reviews of an order, in the form of those that are sent. */
+const storedReviews = (order: number) =>
   rows(
     `SELECT line, stars, anonymous, content, pictures FROM mall_comments
      WHERE line IN (SELECT id FROM mall_order_lines WHERE order_id = ?) ORDER BY line`,
@@ -45,21 +45,22 @@ const saidOf = (order: number) =>
 answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({ asked, user }) =>
   transaction(() => {
     const order = orderOf(user, asked.order_id);
-    const said = asked.appraiseData.sort((one, other) => one.line - other.line);
-    const told = shown(order);
-    const reason = whyNoReview(told);
-    // Whoever sends the same again hasn't heard that it has come through.
-    if (reason && order.commented && JSON.stringify(saidOf(order.id)) === JSON.stringify(said)) return;
+    const reviews = asked.appraiseData.sort((one, other) => one.line - other.line);
+    const record = shown(order);
+    const reason = whyNoReview(record);
+    // The same reviews may be stored already, by a request whose answer was lost: a repeated one isn't refused.
+    if (reason && order.commented && JSON.stringify(storedReviews(order.id)) === JSON.stringify(reviews))
+      return;
     if (reason) throw new Refusal(reason);
 
-    const wanted = linesToReview(told).map(({ id }) => id);
+    const wanted = linesToReview(record).map(({ id }) => id);
     const lines = linesOf(order.id).filter(({ id }) => wanted.includes(id));
-    if (said.length !== lines.length || lines.some(({ id }, at) => id !== said[at]!.line))
+    if (reviews.length !== lines.length || lines.some(({ id }, at) => id !== reviews[at]!.line))
       throw new Refusal('评价的商品与订单不符');
     run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);
     lines.forEach((line, at) =>
       insert('mall_comments', {
-        ...said[at]!,
+        ...reviews[at]!,
         goods: line.goods,
         account: user.id,
         options: kindOf(orderedGoods(line)),

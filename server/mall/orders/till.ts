@@ -2,8 +2,8 @@ import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
 /**
- * What was paid at the counter of a store: with an order that is picked up there, by a member's pay code, or by the code
- * that hangs there, which needs no clerk. How much it was stands in the order.
+ * Payments at the counter of a store: for an order that is picked up there, by a member's pay code, or by the store's
+ * own code, which needs no clerk. The order has the amount.
  */
 table(
   `CREATE TABLE mall_taken (
@@ -13,5 +13,5 @@ table(
   CREATE INDEX mall_taken_at ON mall_taken (store, at);`,
 );
 
-export const noteTaken = (order_id: number, store: number, clerk: number | null) =>
+export const recordCounterPayment = (order_id: number, store: number, clerk: number | null) =>
   insert('mall_taken', { order_id, store, clerk, at: timeChange(Date.now()) });

@@ -4,10 +4,12 @@ import { plain } from '../../base/markup';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
-/** A part of an article as it is kept: goods by their ids, since what they cost changes. */
+/** A part of an article as it is stored: goods only by their ids, since their prices change. */
 type Part = DiyItem | { goods: number[] };
 
-/** For each word the goods that sell best of those whose names have it; of one shop alone where it is named. */
+/**
+ * For each word, the id of the best-selling goods with this word in their name; only of the shop `mch` if one is given.
+ */
 export const goodsNamed = (words: string[] = [], mch?: number) => [
   ...new Set(
     words.flatMap((word) =>
@@ -20,9 +22,9 @@ export const goodsNamed = (words: string[] = [], mch?: number) => [
 ];
 
 /**
- * The parts of an article from its text: a paragraph each line; "#" begins a heading. "[1]" is a picture, "[1 2]" are two
- * side by side. "@" is followed by words for goods; what isn't sold is left out. "[words](/pages/…)" leads to
- * a page, "[010-…](tel:010-…)" calls.
+ * Turns the text of an article into its parts. Each line is a paragraph; "#" begins a heading. "[1]" is a picture, "[1
+ * 2]" are two side by side. "@" is followed by words for goods, which are left out if they aren't sold.
+ * "[words](/pages/…)" links to a page, "[010-…](tel:010-…)" to a phone number.
  */
 export function bodyOf(text: string, pictures: string[], mch?: number) {
   const parts: Part[] = [];
@@ -50,22 +52,25 @@ export function bodyOf(text: string, pictures: string[], mch?: number) {
   return parts;
 }
 
-/** Goods by their ids, all looked up at once; those that are gone are left out. */
-export function shelf(all: number[], user?: AccountRow) {
+/**
+ * Looks up all these goods at once, and answers a function that finds some of them by their ids. Goods that can't be
+ * bought any more are left out.
+ */
+export function goodsFinder(all: number[], user?: AccountRow) {
   const found = findGoods('onShelf = 1 AND id IN (SELECT value FROM json_each(?))', JSON.stringify(all));
   const goods = new Map(shownGoods(found, user).map((one) => [one.id, one]));
   return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
 }
 
-/** Cards with one price have the one that their reader pays. */
+/** For cards that show a single price: the one that this user pays. */
 export const atOwnPrice = <Goods extends Pick<MallGoods, 'is_level' | 'level_price' | 'price'>>(
   goods: Goods,
 ) => (goods.is_level ? { ...goods, price: goods.level_price!, is_level: 0 as const } : goods);
 
-/** What `bodyOf` has made, as its reader sees it. */
+/** The parts of an article made by `bodyOf`, with goods at this user's prices. */
 export function shownBody(body: string, user?: AccountRow) {
   const parts = JSON.parse(body) as Part[];
-  const pick = shelf(
+  const pick = goodsFinder(
     parts.flatMap((part) => ('goods' in part ? part.goods : [])),
     user,
   );

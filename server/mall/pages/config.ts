@@ -10,7 +10,7 @@ import { mallConfig, themeOf, type MallNav } from '@/resources/mall/pages/config
 import { giftThemes } from '@/resources/mall/plugins/gift';
 import { mallStatus } from '@/resources/mall/pages/shop';
 
-/** The looks that the mall's operator can choose from: key, main colour, second colour. */
+/** The mall's themes: key, main colour, second colour. */
 const themes = {
   'classic-red': ['a', '#ff4544', '#f39800'],
   'fresh-green': ['b', '#0e8f50', '#f39800'],
@@ -19,11 +19,14 @@ type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
 export const themeNow = () => theme;
 
-/** That of gifts, by its number. */
+/** The theme of gifts, by its number. */
 let giftTheme = '2';
 export const giftThemeNow = () => Number(giftTheme);
 
-/** Stands for the operator who gives the mall another look, or by a number its gifts: `curl -d theme=fresh-green …/local/theme` */
+/**
+ * Changes the mall's theme as its operator would: `curl -d theme=fresh-green …/local/theme`; a number changes that of
+ * gifts.
+ */
 const names = Object.keys(themes) as ThemeName[];
 local(
   '/local/theme',
@@ -37,13 +40,13 @@ local(
   { bare: true },
 );
 
-let categories = 10;
+let categoryStyle = 10;
 
-/** Does the same for the layout of the categories: `curl -d style=5 …/local/categories` */
+/** Changes the layout of the category page: `curl -d style=5 …/local/categories` */
 local(
   '/local/categories',
   v.object({ style: whole('可选的样式：1 到 11', 1, 11) }),
-  ({ style }) => (categories = style),
+  ({ style }) => (categoryStyle = style),
   { bare: true },
 );
 
@@ -64,7 +67,7 @@ const tab = ([picture, text, url]: (typeof tabs)[number]): MallNav => ({
   active_icon: `/images/mall/tabs/${picture}-${theme}.png`,
 });
 
-/** What stands behind group buys of the neighbourhood, and the frames of their posters. */
+/** The background of the neighbours' group buys, and the frames of their posters. */
 export const communityPictures: Record<string, string> = {
   head: '/images/mall/community/head.png',
   ...Object.fromEntries(
@@ -78,7 +81,7 @@ const shopPlace = {
   address: mallPlace.address,
 };
 
-/** What the mall's operator has set up: the look, the bars' titles, the user center. */
+/** The settings of the mall's operator: the theme, the titles of pages, the tabs. */
 answerAll(mallConfig, () => ({
   theme,
   theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
@@ -115,7 +118,7 @@ answerAll(mallConfig, () => ({
       is_show_stock: '1',
       is_use_stock: '1',
       web_service_url: '/service/chat',
-      // Chat and home have their places on a goods page already.
+      // The goods page has its own links to the chat and to the mall's home.
       quick_navigation: {
         navSwitch: 1,
         navStyle: 1,
@@ -127,7 +130,7 @@ answerAll(mallConfig, () => ({
       current_customer_service: { name: `${appName}客服`, qrcode_url: '/images/mall/service.png' },
     },
   },
-  cat_style: { cat_style: String(categories) },
+  cat_style: { cat_style: String(categoryStyle) },
   navbar: {
     navs: tabs.map(tab),
     nav_style: '0',
@@ -209,12 +212,13 @@ answerAll(mallConfig, () => ({
 }));
 
 answerAll(mallStatus, v.object({ mch_id_list: maybe(list(id())) }), ({ asked: { mch_id_list: ids } }) => {
-  // Whoever asks for one shop stands at its door; of several, those that are gone are left out.
+  // A request for one shop comes from its own page, which has to say if it is closed. Of several, closed ones are left
+  // out.
   if (ids.length === 1 && ids[0]) shopToVisit(ids[0]);
   return (
     shops()
       .filter(({ mch_id, shut }) => !mch_id || (ids.includes(mch_id) && !shut))
-      // The app tells the mall itself from its merchants by this name.
+      // The app recognises the mall itself by this name.
       .map(({ mch_id, name, is_open, auto_open_text }) => ({
         mch_id,
         name: mch_id ? name : '商城',

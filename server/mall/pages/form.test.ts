@@ -49,7 +49,7 @@ const room = (num: unknown = 1, more: object = {}) => [
   say('agreement', '《邻里客厅使用须知》', { is_check: true }),
   say('button', '选择房间', { num }),
 ];
-/** What the page orders once the form is there. */
+/** The order form that the page sends after a form that has to be paid. */
 function orderOf(form_id: number) {
   const { id, attr_id } = (definitionOf(ROOM, 0).list.at(-1)!.data as FormButton).goods;
   return {
@@ -68,7 +68,7 @@ function orderOf(form_id: number) {
 const send = (form: number, form_data: unknown[], more: object = {}, who = me) =>
   who.askMall(sendForm, { form_list_id: form, page_id: pageOf(form), form_data, ...more } as never);
 
-test('a free form counts at once, and its thanks come once a person', async () => {
+test('a free form counts at once, and brings its reward once for each user', async () => {
   const sent = await send(OPINION, opinion, { key: 'my opinion' });
   expect(await send(OPINION, opinion, { key: 'my opinion' })).toEqual(sent);
   expect(await me.askMall(sentForms, { page: 1 })).toMatchObject({ list: [{ id: sent.form_id }] });
@@ -95,7 +95,7 @@ test('a free form counts at once, and its thanks come once a person', async () =
 });
 
 test.each(['one of them', 'both'])(
-  'two accounts that become one are thanked once for a free form that %s sent',
+  'when two accounts become one, a free form that %s sent has brought one reward',
   async (who) => {
     forms[OPINION]!.reward = { integral: 50, cards: [BAKING] };
     const other = next();
@@ -112,7 +112,7 @@ test.each(['one of them', 'both'])(
   },
 );
 
-test('what a form has brought stands on its result, and with what was sent', async () => {
+test('the reward of a form shows on the result page and with the sent form', async () => {
   const [coupon, card] = [1, BAKING];
   forms[OPINION]!.reward = { coupons: [coupon], cards: [card], level: 2 };
   const { form_id } = await send(OPINION, opinion);
@@ -150,7 +150,7 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   });
   const submitted = await me.askMall(callsOf('diy').submit, form);
   expect(await me.askMall(formResult, { form_id })).toBe('表单还未付款');
-  // One of the two rooms is taken, on its days alone, and the page says so.
+  // One of the two rooms is booked, only on these days, and the page shows that.
   const left = Object.fromEntries([3, 4, 5].map((days) => [dayIn(days), 1]));
   expect(definitionOf(ROOM, 0).list.at(-1)!.data.pay_price_list).toMatchObject([
     { stock_num: 2, left_on: left },
@@ -167,7 +167,7 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   await me.askMall(cancelOrder, { id: order.id });
   expect(await send(ROOM, room(2))).toMatchObject({ is_pay: 1 });
 
-  // Points take some of it off: the page names what was paid.
+  // Points take off a part: the page shows the amount paid.
   mallPoints.change(me.id, 500, '新会员注册赠送');
   Object.assign(entry, { use_integral: 1 });
   const again = await me.askMall(callsOf('diy').submit, form);
@@ -182,11 +182,11 @@ test('a room costs by the day, is ordered, and counts once it is paid', async ()
   const [paid] = (await me.askMall(orderList, { status: 4, page: 1 })).list;
   expect(paid).toMatchObject({ sign: 'diy', is_confirm: 1, plugin_data: { diy_form_id: form_id } });
   expect([paid.action_status.is_show_comment, paid.detail[0].is_show_apply_refund]).toEqual([0, false]);
-  const told: RecentPurchase[] = await me.askMall(recentPurchases, undefined);
-  expect(told.filter(({ content }) => content.includes(forms[ROOM]!.name))).toEqual([]);
+  const purchases: RecentPurchase[] = await me.askMall(recentPurchases, undefined);
+  expect(purchases.filter(({ content }) => content.includes(forms[ROOM]!.name))).toEqual([]);
 });
 
-test('after months a room can be had, and the course still takes names', async () => {
+test('made-up dates still fit after months: a room can be booked, and the course is open', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 100 * DAY });
   onTestFinished(() => void vi.useRealTimers());
   me = next();
@@ -194,7 +194,7 @@ test('after months a room can be had, and the course still takes names', async (
   expect(await send(COURSE, [])).toBe('请填写姓名');
 });
 
-test('two rooms are two pieces, and whoever pays reads what comes next', async () => {
+test('two rooms count as two pieces, and the result page names the next step', async () => {
   mallMoney.change(me.id, 1000_00, '余额充值');
   const { form_id } = await send(ROOM, room(2, { before: dayIn(8), after: dayIn(10) }));
   const form = { form_data: { address_id: 0, list: [orderOf(form_id)] } } as never;
@@ -203,7 +203,7 @@ test('two rooms are two pieces, and whoever pays reads what comes next', async (
   const payment = await me.askMall(payData, await me.askMall(callsOf('diy').submit, form));
   const [order] = (await me.askMall(orderList, { status: 1, page: 1 })).list;
   expect(order).toMatchObject({ total_pay_price: '900.00', detail: [{ num: 2 }] });
-  // Also whoever pays later, from the list.
+  // The same page follows a later payment from the order list.
   for (const { id, result_page_url } of [payment, await me.askMall(payOneOrder, { id: order.id })])
     expect(result_page_url).toBe(`/plugins/diy/form-success?token=${id}`);
 });
@@ -227,7 +227,7 @@ test.each<[string, () => unknown, string | RegExp]>([
   ['a price of one’s own', () => send(ROOM, room(), { new_price: 1 }), '价格不能修改'],
 ])('%s is refused', async (_, ask, reason) => expect(await ask()).toMatch(reason));
 
-test('a donation costs what the person writes, or what it says', async () => {
+test('a donation costs the amount that the user enters, or the suggested one', async () => {
   const price = async (new_price: unknown) => {
     const { form_id } = await send(DONATION, [say('button', '捐助金额', { num: 1 })], { new_price });
     return row<{ cents: number }>('SELECT cents FROM mall_submissions WHERE id = ?', form_id)!.cents;

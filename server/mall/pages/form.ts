@@ -50,28 +50,28 @@ import {
   type FormSubmission,
 } from '@/resources/mall/pages/submission';
 
-/** What somebody has sent. */
+/** A form that a user has filled in and sent. */
 export interface SubmissionRow {
   id: number;
   account: number;
   form: number;
   /** The entries as JSON. */
   form_data: string;
-  /** The place of the option, how many pieces of it, and what all of it costs, in cents. */
+  /** The index of the chosen option, the number of pieces, and their price in cents. */
   choice: number;
   pieces: number;
   cents: number;
-  /** 1: a free one, or one that is paid. */
+  /** 1: the form is free, or paid. It only counts then. */
   counts: 0 | 1;
-  /** 1: it has brought something. */
+  /** 1: it has brought a reward. */
   rewarded: 0 | 1;
-  /** By which it is paid. */
+  /** The order by which it is paid. */
   order_id: number | null;
   reply: string;
   created_at: string;
 }
 
-// What is sold with a form stands among the goods, where no list shows it.
+// Options sold with a form are goods in the records, as orders need them, but no list shows them.
 table(
   `CREATE TABLE mall_form_options (
     form INTEGER NOT NULL, choice INTEGER NOT NULL, stock INTEGER NOT NULL CHECK (stock >= 0),
@@ -122,8 +122,8 @@ table(
 
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 
-/** What is left of an option on the days on which somebody has some of it. */
-function leftOn(form: number, choice: number, all: number) {
+/** The pieces left of an option, for each day on which some are taken. */
+function stockByDay(form: number, choice: number, all: number) {
   const left: Record<string, number> = {};
   const today = dateText(new Date());
   for (const submission of rows<SubmissionRow>(
@@ -136,7 +136,7 @@ function leftOn(form: number, choice: number, all: number) {
   return left;
 }
 
-/** The button as it stands now: with what is left of each option. */
+/** The form's button with the present stock of each option. */
 function buttonOf(form: number): FormButton {
   const button = buttonIn(forms[form]!.list);
   const left = rows<{ choice: number; stock: number }>(
@@ -146,7 +146,7 @@ function buttonOf(form: number): FormButton {
   if (!left.length) return button;
   const stock = (at: number) => {
     const { stock: stock_num } = left.find(({ choice }) => choice === at)!;
-    return { stock_num, ...(isOn(button.has_calendar) && { left_on: leftOn(form, at, stock_num) }) };
+    return { stock_num, ...(isOn(button.has_calendar) && { left_on: stockByDay(form, at, stock_num) }) };
   };
   const sold = row<{ goods: number; attr: number }>('SELECT * FROM mall_form_goods WHERE form = ?', form)!;
   return {
@@ -158,7 +158,7 @@ function buttonOf(form: number): FormButton {
   };
 }
 
-/** A form for the page that holds it. */
+/** A form as the page that shows it needs it. */
 export const definitionOf = (form: number, page_id: number): FormDefinition => ({
   form_id: form,
   page_id,
@@ -166,15 +166,15 @@ export const definitionOf = (form: number, page_id: number): FormDefinition => (
   list: forms[form]!.list.map((item) => (item.id === 'button' ? { ...item, data: buttonOf(form) } : item)),
 });
 
-/** The page on which a form stands. */
+/** The index of the page that shows a form. */
 export const pageOf = (form: number) =>
   templates({ theme: themeNow(), category: () => 0 }).findIndex(({ tabs }) =>
     Object.values(tabs).some((parts) => parts.some(({ id, data }) => id === 'form' && data.form === form)),
   );
 
-/** The pieces of a form's entry. */
+/** An answer to one field of a form. */
 const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
-const sending = v.object({
+const submissionInput = v.object({
   form_list_id: id(),
   page_id: id(),
   form_data: list(entry, 300),
@@ -185,13 +185,13 @@ const sending = v.object({
 
 const entriesOf = ({ form_data }: SubmissionRow) => JSON.parse(form_data) as FormEntry[];
 
-/** The days for which something is taken; what isn't taken by the day has none. */
+/** The days booked by a submission; empty if the form isn't booked by the day. */
 const takenDays = (submission: SubmissionRow) =>
   daysIn(buttonIn(forms[submission.form]!.list), entriesOf(submission));
 
 /**
- * Takes pieces of what a submission has chosen, as far as there are; below 0 they come back. Those that are had by the
- * day are taken by the submission itself, once it counts or is ordered.
+ * Takes pieces of the option that a submission has chosen, and answers whether there were enough; with a number below
+ * 0, returns them. Options booked by the day need no stock: their submissions count themselves.
  */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
@@ -202,11 +202,17 @@ export function takeOptions(submission: SubmissionRow, pieces: number) {
   return run(sql, pieces, form, choice, pieces).changes > 0;
 }
 
-/** The pieces and the price of what is to be paid for; refuses what can't be had. */
-function wanted(button: FormButton, entries: FormEntry[], said: unknown, choice: number, price: string) {
+/** The chosen option, the number of pieces and their price; refuses what isn't available. */
+function chosenOption(
+  button: FormButton,
+  entries: FormEntry[],
+  buttonValue: unknown,
+  choice: number,
+  price: string,
+) {
   if (!isOn(button.is_pay)) return { choice: 0, pieces: 1, cents: 0 };
   if (button.pay_status === 'much' && !optionOf(button, choice)) throw new Refusal('请选择');
-  const num = isOn(button.has_stock) ? Number(Object(said).num) : 1;
+  const num = isOn(button.has_stock) ? Number(Object(buttonValue).num) : 1;
   if (!Number.isInteger(num) || num < 1 || num > 9999) throw new Refusal('数量有误');
   if (num > stockOf(button, choice)) throw new Refusal('库存不足');
   const changed = moneyTyped(price);
@@ -216,24 +222,24 @@ function wanted(button: FormButton, entries: FormEntry[], said: unknown, choice:
   return { choice, pieces: num, cents: formCents(button, { choice, pieces: num, days, changed }) };
 }
 
-answer({ ...sendForm, once: false }, sending, ({ asked, user }) =>
+answer({ ...sendForm, once: false }, submissionInput, ({ asked, user }) =>
   doOnce(
     user.id,
     asked,
-    () => keep(user, asked),
-    () => tryCodes(asked.form_data),
+    () => saveSubmission(user, asked),
+    () => checkCodes(asked.form_data),
   ),
 );
 
-function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
+function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submissionInput>) {
   const { form_list_id: form, page_id, form_data, new_price, new_index } = asked;
   const seed = forms[form];
   if (!seed || pageOf(form) !== page_id) throw new Refusal('表单不存在', 404);
   const button = buttonOf(form);
   if (isOn(button.time_status) && timeOf(button.time_at) < Date.now()) throw new Refusal('活动已结束');
-  const entries = filledIn(user, form, seed.list, form_data);
-  const said = form_data.find(({ key }) => key === 'button')?.value;
-  const { choice, pieces, cents } = wanted(button, entries, said, new_index, new_price);
+  const entries = checkAnswers(user, form, seed.list, form_data);
+  const buttonValue = form_data.find(({ key }) => key === 'button')?.value;
+  const { choice, pieces, cents } = chosenOption(button, entries, buttonValue, new_index, new_price);
   const option = optionOf(button, choice);
   const bought = {
     title: option?.title ?? button.pay_title,
@@ -254,7 +260,7 @@ function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
     created_at: timeChange(Date.now()),
   });
   if (!cents) {
-    // A free piece is one less, too; those that are paid for go with their order.
+    // Free options are taken from the stock now, paid ones with their order.
     if (isOn(button.is_pay) && !takeOptions(findSubmission(submission)!, pieces))
       throw new Refusal('库存不足');
     count(submission);
@@ -262,18 +268,18 @@ function keep(user: AccountRow, asked: v.InferOutput<typeof sending>) {
   return { form_id: submission, is_pay: cents ? (1 as const) : (0 as const) };
 }
 
-// Who has asked for which code: it logs nobody in, and is good for this form alone.
+// SMS codes that confirm a phone number in a form. They are valid for this form only, not for a login.
 table(`CREATE TABLE mall_form_codes (
   id TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, form INTEGER NOT NULL, mobile TEXT NOT NULL
 );`);
-const codeFor = (mobile: string) => `${mobile}#form`;
+const smsCodeKey = (mobile: string) => `${mobile}#form`;
 
 answer(
   sendFormCode,
   v.object({ mobile: phoneNumber(), form_id: id(), index: id() }),
   ({ asked: { mobile, form_id, index }, user }) => {
     if (forms[form_id]?.list[index]?.id !== 'phone') throw new Refusal('表单不存在', 404);
-    const refused = sendCode(codeFor(mobile));
+    const refused = sendCode(smsCodeKey(mobile));
     if (refused) throw new Refusal(refused, 429);
     const validate_code_id = randomUUID();
     insert('mall_form_codes', { id: validate_code_id, account: user.id, form: form_id, mobile });
@@ -281,16 +287,16 @@ answer(
   },
 );
 
-/** Refuses a wrong code before anything else is looked at: each one counts, whatever becomes of the form. */
-function tryCodes(said: Pick<FormEntry, 'key' | 'value'>[]) {
-  for (const { key, value } of said) {
+/** Refuses a wrong SMS code before the form is checked, so that each wrong guess is counted. */
+function checkCodes(answers: Pick<FormEntry, 'key' | 'value'>[]) {
+  for (const { key, value } of answers) {
     const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
-    const wrong = mobile && takeCode(codeFor(String(mobile)), String(check), true);
+    const wrong = mobile && takeCode(smsCodeKey(String(mobile)), String(check), true);
     if (wrong) throw new Refusal(wrong);
   }
 }
 
-/** Uses up the code that came to a number; where the form is refused after all, it stays good. */
+/** Uses up the SMS code of a phone number; if the form is refused afterwards, the code stays valid. */
 function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: PhoneValue) {
   const known = row(
     'SELECT 1 FROM mall_form_codes WHERE id = ? AND account = ? AND form = ? AND mobile = ?',
@@ -299,18 +305,18 @@ function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: Ph
     form,
     mobile,
   );
-  const wrong = known ? takeCode(codeFor(mobile), check) : '请重新获取验证码';
+  const wrong = known ? takeCode(smsCodeKey(mobile), check) : '请重新获取验证码';
   if (wrong) throw new Refusal(wrong);
 }
 
-/** What a form says, in the words and choices that it has; refuses with the same reasons as the page. */
-function filledIn(
+/** Checks a user's answers by the form's own fields and options; refuses them for the same reasons as the page. */
+function checkAnswers(
   user: AccountRow,
   form: number,
   items: FormItem[],
-  said: Pick<FormEntry, 'key' | 'label' | 'value'>[],
+  answers: Pick<FormEntry, 'key' | 'label' | 'value'>[],
 ) {
-  const { values, hidden } = fillIn(items, [], ownFiles(items, valuesFrom(items, said)));
+  const { values, hidden } = fillIn(items, [], ownFiles(items, valuesFrom(items, answers)));
   const { entries, faults, first } = checkForm(items, values, { hidden });
   if (first !== undefined) throw new Refusal(faults.get(first)!);
   for (const { key, value } of entries)
@@ -318,7 +324,7 @@ function filledIn(
   return entries;
 }
 
-/** What a submission has bought, as its order tells it. */
+/** The option and days that a submission has bought, as its order shows them. */
 export function boughtWith(submission: SubmissionRow) {
   const { form, choice } = submission;
   const button = buttonIn(forms[form]!.list);
@@ -336,7 +342,7 @@ export const findSubmission = (id: number) =>
 
 const causeOf = ({ id }: SubmissionRow) => `submission ${id}`;
 
-/** Whether a free form has brought somebody something: it does so once, or people could have it without end. */
+/** Whether the user has already got the reward of a free form: it is only given once. */
 const hasBrought = ({ form, cents }: SubmissionRow, account: number) =>
   !cents &&
   row(
@@ -345,7 +351,7 @@ const hasBrought = ({ form, cents }: SubmissionRow, account: number) =>
     account,
   );
 
-// Nor does it bring more to whoever had two accounts. Their purses are one by now.
+// When two accounts become one, a reward that both got is taken back once. Their balances are already joined here.
 onJoin((from, into) => {
   for (const sent of rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
@@ -357,9 +363,12 @@ onJoin((from, into) => {
   }
 });
 
-const REPLIES = 'mall form is answered';
+const OFFICE_REPLIES = 'mall form is answered';
 
-/** From now on it stands in the lists; belongs into the transaction of its cause. */
+/**
+ * Makes a submission count: it shows in lists, and brings its reward. Has to be called within the transaction of its
+ * cause.
+ */
 export function count(id: number) {
   if (!run('UPDATE mall_submissions SET counts = 1 WHERE id = ? AND counts = 0', id).changes) return;
   const submission = findSubmission(id)!;
@@ -370,9 +379,9 @@ export function count(id: number) {
     payOut(submission.account, causeOf(submission), '表单赠送', reward)
   )
     run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);
-  dueIn(settings.operatorDelay, REPLIES, id);
+  dueIn(settings.operatorDelay, OFFICE_REPLIES, id);
 }
-onDue(REPLIES, (id) => {
+onDue(OFFICE_REPLIES, (id) => {
   const { reply = '' } = forms[findSubmission(Number(id))!.form]!;
   run('UPDATE mall_submissions SET reply = ? WHERE id = ?', reply, Number(id));
 });
@@ -383,15 +392,15 @@ function ownSubmission(user: AccountRow, id: number) {
   return submission!;
 }
 
-const earned = (submission: SubmissionRow) => (submission.rewarded ? rewardFor(causeOf(submission)) : {});
+const rewardOf = (submission: SubmissionRow) => (submission.rewarded ? rewardFor(causeOf(submission)) : {});
 
-/** What was paid in the end: a coupon or points may have come off. */
+/** The amount paid in yuan, after coupons and points. */
 const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
   centsText(counts && order_id ? findOrder(order_id)!.total : counts ? cents : 0);
 
 const levelName = (reached = 0) => memberLevels.find(({ level }) => level === reached)?.name ?? '';
 
-/** What somebody got for a form, in rows. */
+/** The reward of a form, as rows of label and value. */
 function rewardRows({ integral, balance, coupons = [], cards = [], level, chances }: Reward) {
   return [
     ...(integral ? [{ label: '赠送积分', value: `${integral}积分` }] : []),
@@ -406,20 +415,20 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level, chance
 }
 
 answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id, token }, user }) => {
-  const submission = ownSubmission(user, form_id || paidBy(token));
+  const submission = ownSubmission(user, form_id || submissionPaidBy(token));
   if (!submission.counts) throw new Refusal('表单还未付款');
   const { said, next } = forms[submission.form]!;
   return {
     after_jump_link: next ? { url: next } : null,
-    send_data: rewardRows(earned(submission)),
+    send_data: rewardRows(rewardOf(submission)),
     place_text: said,
     pay_price: paidFor(submission),
     is_pay: submission.cents ? (1 as const) : (0 as const),
   };
 });
 
-/** The submission that a payment was for. */
-function paidBy(payment: number) {
+/** The id of the submission for which a payment was made. */
+function submissionPaidBy(payment: number) {
   const found = row<{ id: number }>(
     `SELECT mall_submissions.id FROM mall_submissions JOIN mall_orders ON mall_orders.id = order_id
      WHERE mall_orders.payment = ?`,
@@ -428,12 +437,12 @@ function paidBy(payment: number) {
   return found?.id ?? 0;
 }
 
-const SIZE = 20;
+const PAGE_SIZE = 20;
 answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) => ({
   list: rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND counts = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?',
     user.id,
-    ...limitOf({ page, size: SIZE }),
+    ...limitOf({ page, size: PAGE_SIZE }),
   ).map((submission) => ({
     id: submission.id,
     form_list_name: forms[submission.form]!.name,
@@ -445,7 +454,7 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 
 answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
-  const { integral = 0, balance = 0, coupons = [], cards = [], level, chances } = earned(submission);
+  const { integral = 0, balance = 0, coupons = [], cards = [], level, chances } = rewardOf(submission);
   const detail: FormSubmission = {
     form_list_name: forms[submission.form]!.name,
     reply: submission.reply,

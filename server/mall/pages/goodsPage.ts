@@ -4,8 +4,8 @@ import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { richText } from '../goods/description';
-import { goodsOf, goodsToPick, type PageText, type Whole, type Within } from '../goods/goods';
-import { freeFor, saidOf } from '../plugins';
+import { goodsOf, goodsToPick, type PageText, type Whole, type SaleContext } from '../goods/goods';
+import { freeDeliveryReason, saleNotesOf } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
 import { waysText } from '../goods/shops';
@@ -17,15 +17,18 @@ import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';
 import { short } from '@/resources/mall/goods/price';
 import type { Sign } from '@/resources/mall/sale';
 
-/** What the page of some goods says to whoever opens it; that of a sale promises what counts there. */
+/**
+ * The data of a goods page for a user or a visitor. Within a sale, only discounts and coupons that apply there are
+ * shown.
+ */
 export function goodsPageOf(
   id: number,
   user?: AccountRow,
-  within: Within = { sign: '' },
+  within: SaleContext = { sign: '' },
 ): Whole<GoodsDetail> {
   const { sign } = within;
   const goods = goodsOf(id);
-  // The member card and what forms sell are ordered from pages of their own.
+  // The paid member card and options sold by forms have pages of their own.
   if (goods.page === '{}') throw new Refusal('商品不存在', 404);
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
@@ -36,7 +39,7 @@ export function goodsPageOf(
   return {
     ...page,
     detail: richText(detail),
-    goods_marketing: { limit, ...waysText(goods, user && freeFor(user, [goods])) },
+    goods_marketing: { limit, ...waysText(goods, user && freeDeliveryReason(user, [goods])) },
     goods_marketing_award: {
       integral: integral ? String(integral) : '',
       balance: balance ? short(balance / 100) : '',
@@ -44,7 +47,7 @@ export function goodsPageOf(
       card: cards.map((id) => cardOffer(id).name),
     },
     ...goodsToPick(goods, user, within),
-    ...saidOf(goods, sign),
+    ...saleNotesOf(goods, sign),
     is_sales: 1,
     favorite: isFavourite(goods.id, user),
     goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],

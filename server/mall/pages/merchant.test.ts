@@ -26,7 +26,7 @@ beforeAll(() => {
 const [RICE, FRUIT] = [1, 3];
 const nowhere = { latitude: 0, longitude: 0 };
 
-test('a store tells what it comes to, and how far it is for whoever says where they are', async () => {
+test('a shop shows its figures, and its distance if the user’s position is known', async () => {
   const me = await newBuyer();
   const tell = (place: object): Promise<MerchantInFull> =>
     me.askMall(merchantDetail, { id: FRUIT, ...nowhere, ...place });
@@ -44,7 +44,7 @@ test('a store tells what it comes to, and how far it is for whoever says where t
   expect((await tell({ latitude: Number(latitude) + 0.01, longitude })).detail.distance).toBe('1.1km');
 });
 
-test('goods are had from their own shop alone, and from none that is gone', async () => {
+test('goods can only be opened in their own shop, and not in a closed one', async () => {
   const me = await newBuyer();
   const [pears] = findGoods("instr(name, '雪花香梨')");
   const goods_id = pears!.id;
@@ -74,7 +74,7 @@ test('goods are had from their own shop alone, and from none that is gone', asyn
   run('UPDATE mall_shops SET shut = 0 WHERE id = ?', FRUIT);
 });
 
-test('wherever a merchant’s goods are shown, they lead to the page with their store', async () => {
+test('a merchant’s goods always link to the page with their shop', async () => {
   const me = await newBuyer();
   const page_url = `/plugins/mch/goods/goods?id=${rice.goods}&mch_id=${rice.mch}`;
   await me.askMall(addToMallCart, { goods_id: rice.goods, attr: rice.id, num: 1 });
@@ -98,7 +98,7 @@ test('wherever a merchant’s goods are shown, they lead to the page with their 
   expect(shown.map((one) => one.page_url)).toEqual(shown.map(() => page_url));
 });
 
-test('one cart with goods of two stores and of the mall becomes three orders, which one payment pays', async () => {
+test('a cart with goods of two shops and of the mall becomes three orders with one payment', async () => {
   const me = await newBuyer();
   const pears = stock('雪花香梨', 22_00);
   for (const { goods, id } of [ours, rice, pears])
@@ -107,7 +107,7 @@ test('one cart with goods of two stores and of the mall becomes three orders, wh
   expect(cart.map(({ mch_id }) => mch_id).sort()).toEqual([0, RICE, FRUIT]);
   const entries = [ours, rice, pears].map((kind) => me.shop(kind, 1));
   const { mch_list, total_price } = await me.preview(entries);
-  // Each has its own freight, and costs the same as when it is bought from its own page.
+  // Each shop has its own freight, and its part costs the same as when ordered from its own page.
   for (const [at, shop] of mch_list.entries())
     expect((await me.preview([entries[at]!], {}, 'mch')).mch_list[0]).toEqual(shop);
   await me.pay(await me.order(entries, { total_price }));

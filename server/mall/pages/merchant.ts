@@ -22,7 +22,7 @@ import {
   type MerchantSetting,
 } from '@/resources/mall/pages/merchant';
 
-// Neighbours have found the stores that they like.
+// Made-up followers of the merchants' shops.
 table('', () => {
   run(
     `INSERT OR IGNORE INTO mall_shop_favourites
@@ -32,7 +32,7 @@ table('', () => {
   );
 });
 
-/** Goods of a shop that can be visited; those of another aren't there. */
+/** Refuses goods of another shop, and those of a closed one. */
 function checkGoods(goods: number, mch: number) {
   shopToVisit(mch);
   if (goodsOf(goods).mch !== mch) throw new Refusal('商品不存在', 404);
@@ -46,10 +46,10 @@ const countsOf = (mch: number) =>
     mch,
   )!;
 
-/** How far away a place is, in words; nothing where nobody knows from where. */
+/** The distance to a place: "300m"; undefined if the user's position is unknown. */
 function distanceTo(place: { latitude: string; longitude: string }, from: ReturnType<typeof readPosition>) {
-  const there = readPosition(place);
-  return from && there && distanceText(kilometres(from, there) * 1000);
+  const position = readPosition(place);
+  return from && position && distanceText(kilometres(from, position) * 1000);
 }
 
 answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
@@ -78,6 +78,7 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
   return { detail: goodsPageOf(id, user) };
 });
 
+/** The value of `sort` for the newest goods first. */
 const NEWEST = 2;
 const all = { ...sizedPaging, mch_id: id(), cat_id: id(), sort: unread, sort_type: id(), mch_status: unread };
 answerAll(merchantGoods, v.object(all), ({ asked, user }) => {
@@ -91,7 +92,7 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
   return { ...aboutLookOf(shop.mch_id), mch: faceOf(shop, user) };
 });
 
-// What merchants sell is ordered like everything else, and shared with its own page.
+// Merchants' goods are ordered as usual; their posters lead to the merchant's own goods page.
 sell('mch', '');
 drawPosters('mch', {
   sign: '',

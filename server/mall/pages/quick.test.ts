@@ -10,7 +10,7 @@ import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/
 type Person = ReturnType<typeof person>;
 type Answer<T> = Promise<T>;
 
-/** All goods that somebody's quick shop has. */
+/** All goods in a user's quick shop. */
 async function shelves(who: Person) {
   const { cats_list } = await (who.askMall(quickIndex, undefined) as Answer<{ cats_list: { id: number }[] }>);
   const all: QuickGoods[] = [];
@@ -49,18 +49,21 @@ const counts = async () => {
   return [one, other].map(({ id }) => all.find((goods) => goods.id === id)!.total_num);
 };
 
-test.each([demo.resident, demo.owner])('a cart takes whatever the quick shop of %s has', async (phone) => {
-  const who = person(phone);
-  const all = await shelves(who);
-  expect(all.length).toBeGreaterThan(20);
-  for (const { id, attr } of all) {
-    const had = attr.find(({ stock }) => stock > 0);
-    const answer = had && (await who.askMall(addToMallCart, { goods_id: id, attr: had.id, num: 1 }));
-    expect([id, answer ?? '加入购物车成功']).toEqual([id, '加入购物车成功']);
-  }
-});
+test.each([demo.resident, demo.owner])(
+  'all goods in the quick shop of %s can be put into the cart',
+  async (phone) => {
+    const who = person(phone);
+    const all = await shelves(who);
+    expect(all.length).toBeGreaterThan(20);
+    for (const { id, attr } of all) {
+      const had = attr.find(({ stock }) => stock > 0);
+      const answer = had && (await who.askMall(addToMallCart, { goods_id: id, attr: had.id, num: 1 }));
+      expect([id, answer ?? '加入购物车成功']).toEqual([id, '加入购物车成功']);
+    }
+  },
+);
 
-test('a count is what lies in the cart, however often it is sent', async () => {
+test('the number sent is the number in the cart, however often it is sent', async () => {
   await set([
     [one, 2, 0],
     [one, 1, 1],
@@ -76,14 +79,14 @@ test('a count is what lies in the cart, however often it is sent', async () => {
   expect(await counts()).toEqual([1, 0]);
 });
 
-test('what comes once more after its answer got lost takes nothing back', async () => {
+test('a request that is repeated because its answer was lost doesn’t undo later changes', async () => {
   await set([[other, 3]], 'lost');
   await set([[other, 1]]);
   await set([[other, 3]], 'lost');
   expect(await counts()).toEqual([0, 1]);
 });
 
-test('all lines are taken or none', async () => {
+test('either all lines of a request are stored or none', async () => {
   await set([[one, 1]]);
   expect(
     await set([
@@ -95,7 +98,7 @@ test('all lines are taken or none', async () => {
   expect(await counts()).toEqual([1, 0]);
 });
 
-test('what is taken out makes room for another kind, and is never refused', async () => {
+test('fewer pieces are never refused, and make room for another kind', async () => {
   run('UPDATE mall_goods SET most = 3 WHERE id = ?', one.id);
   await set([[one, 3]]);
   expect(await set([[one, 1, 1]])).toBe(pickable(one.id).limit_buy.text);

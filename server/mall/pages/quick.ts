@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { changeCart, kindsInCart, piecesOf, sum } from '../orders/cart';
+import { changeCart, kindsInCart, piecesOf, sumPieces } from '../orders/cart';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { shops } from '../goods/shops';
 import { categoriesOwnedBy, standIn } from '../goods/shelves';
@@ -11,8 +11,8 @@ import { limitOf } from '../../base/paging';
 import { id, list, paging, unread, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';
 
-/** The goods of a category that somebody's cart takes now. */
-function takenOf(category: number, user?: AccountRow) {
+/** The condition in SQL for the goods of a category that the user can put into the cart now. */
+function orderableIn(category: number, user?: AccountRow) {
   const open = shops().flatMap(({ mch_id, is_open }) => (is_open === 1 ? mch_id : []));
   return `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND mch IN (${open.join()}) AND ${standIn(category)}
     ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
@@ -21,16 +21,19 @@ function takenOf(category: number, user?: AccountRow) {
 answerAll(quickIndex, ({ user }) => ({
   count: user ? piecesOf(user.id) : 0,
   cats_list: categoriesOwnedBy(0)
-    .filter(({ id, parent }) => !parent && findGoods(`${takenOf(id, user)} LIMIT 1`).length)
+    .filter(({ id, parent }) => !parent && findGoods(`${orderableIn(id, user)} LIMIT 1`).length)
     .map(({ id, name }) => ({ id, name })),
 }));
 
 answerAll(quickGoods, v.object({ ...paging, cat_id: id(), is_sell_well: unread }), ({ asked, user }) => {
-  const found = findGoods(`${takenOf(asked.cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`, ...limitOf(asked));
+  const found = findGoods(
+    `${orderableIn(asked.cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`,
+    ...limitOf(asked),
+  );
   return {
     list: found.map((goods): QuickGoods => {
       const shown = goodsToPick(goods, user);
-      const total_num = user ? sum(kindsInCart(user.id, goods.id)) : 0;
+      const total_num = user ? sumPieces(kindsInCart(user.id, goods.id)) : 0;
       return { ...shown, total_num, use_attr: shown.attr.length > 1 ? 1 : 0 };
     }),
   };
@@ -39,9 +42,10 @@ answerAll(quickGoods, v.object({ ...paging, cat_id: id(), is_sell_well: unread }
 const line = v.object({ goods_id: id(), attr: id(), num: whole('商品数量有误', 0, 9999) });
 answer(quickCart, v.object({ list: list(line), key: unread }), ({ asked, user }) =>
   transaction(() => {
-    const has = ({ goods_id, attr }: (typeof asked.list)[0]) => kindsInCart(user.id, goods_id).get(attr) ?? 0;
-    // What is taken out makes room for others.
-    const changes = asked.list.map((line) => ({ line, more: line.num - has(line) }));
+    const piecesNow = ({ goods_id, attr }: (typeof asked.list)[0]) =>
+      kindsInCart(user.id, goods_id).get(attr) ?? 0;
+    // Lines with fewer pieces come first: they make room for the others within the limits.
+    const changes = asked.list.map((line) => ({ line, more: line.num - piecesNow(line) }));
     for (const { line } of changes.sort((one, other) => one.more - other.more))
       changeCart(user, line, () => line.num);
   }),

@@ -53,12 +53,12 @@ test.each([
   ['大米', '当季新米'],
   ['红豆', '红小豆'],
   ['樱桃', '车厘子'],
-])('who types %s finds %s', async (keyword, name) => {
+])('the search for %s finds %s', async (keyword, name) => {
   expect((await find({ keyword })).map((one) => one.name)).toContainEqual(expect.stringContaining(name));
 });
 
 test.each<GoodsFilter>([{ keyword: '没有这样的' }, { coupon_id: 999 }, { sign: 'toString' }])(
-  'nothing is found by %o',
+  'the search for %o finds nothing',
   async (filter) => expect(await find(filter)).toEqual([]),
 );
 
@@ -68,7 +68,7 @@ test.each<[GoodsFilter, (goods: MallGoods) => number]>([
   [{ sort: 3, sort_type: 0 }, ({ price }) => -Number(price)],
   [{ sort: 4, sort_type: 1 }, ({ sales }) => sales!],
   [{ sort: 4, sort_type: 0 }, ({ sales }) => -sales!],
-])('the order %o holds over all pages', async (sorting, by) => {
+])('the order %o continues over all pages', async (sorting, by) => {
   const all = await find(sorting);
   const isPriced = ({ is_negotiable }: MallGoods) => sorting.sort !== 3 || !is_negotiable;
   const figures = all.filter(isPriced).map(by);
@@ -78,7 +78,7 @@ test.each<[GoodsFilter, (goods: MallGoods) => number]>([
   expect(ids(pages.flat())).toEqual(ids(all.slice(0, 21)));
 });
 
-test('the ten most wanted, one below the other', async () => {
+test('the ten best-selling goods are numbered in their order', async () => {
   const { list: hot } = await askMall(hotGoods, undefined);
   expect(hot).toHaveLength(10);
   const [first] = findGoods('onShelf = 1 ORDER BY sold DESC LIMIT 1');

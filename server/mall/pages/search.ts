@@ -1,8 +1,8 @@
 import * as v from 'valibot';
-import { goodsWith } from '../people/coupon';
+import { goodsCondition } from '../people/coupon';
 import { findGoods, pageOfGoods, shownGoods } from '../goods/goods';
 import { standIn } from '../goods/shelves';
-import { goodsIn, isApart, shownIn } from '../plugins';
+import { listCondition, isApart, listRenderer } from '../plugins';
 import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
 import { id, maybe, paging, text } from '../../base/shapes';
@@ -20,38 +20,38 @@ export const goodsFilter = v.object({
   sort_type: maybe(id()),
 });
 
-/** The way that somebody has chosen; what is equal stands by age, so that no page repeats another's goods. */
-function orderOf({ sort, sort_type }: { sort: number; sort_type: number }) {
-  const way = sort_type === 1 ? '' : 'DESC';
+/** The chosen order in SQL. Equal goods are ordered by age, so that no page repeats goods of another. */
+function orderBy({ sort, sort_type }: { sort: number; sort_type: number }) {
+  const direction = sort_type === 1 ? '' : 'DESC';
   const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
-  // A price that has to be asked for is neither high nor low.
+  // Goods without a fixed price come last when sorted by price.
   const orders: Record<number, string> = {
     2: 'id DESC',
-    3: `negotiable, ${price} ${way}, id`,
-    4: `sold ${way}, id`,
+    3: `negotiable, ${price} ${direction}, id`,
+    4: `sold ${direction}, id`,
   };
   return orders[sort] ?? 'id';
 }
 
-/** The page of goods that a filter names. */
+/** One page of the goods that meet a filter. */
 export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const { keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
     isApart(sign) ? 'TRUE' : 'onShelf = 1',
     cat_id ? standIn(cat_id) : 'TRUE',
-    coupon_id ? goodsWith(coupon_id) : 'TRUE',
-    full_reduce ? goodsIn('full_reduce') : 'TRUE',
+    coupon_id ? goodsCondition(coupon_id) : 'TRUE',
+    full_reduce ? listCondition('full_reduce') : 'TRUE',
     mch_id ? `mch = ${mch_id}` : 'TRUE',
-    sign === 'mch' ? 'mch > 0' : sign ? goodsIn(sign) : 'TRUE',
+    sign === 'mch' ? 'mch > 0' : sign ? listCondition(sign) : 'TRUE',
     ...words.map(() => 'instr(lower(name), lower(?))'),
   ].join(' AND ');
-  return pageOfGoods(asked, `${where} ORDER BY ${orderOf(asked)}`, ...words);
+  return pageOfGoods(asked, `${where} ORDER BY ${orderBy(asked)}`, ...words);
 }
 
 answerAll(goodsList, v.object({ ...goodsFilter.entries, cat_id: id() }), ({ asked, user }) => {
   const { list, pagination } = searchGoods(asked);
-  return { list: (shownIn(asked.sign) ?? shownGoods)(list, user), pagination };
+  return { list: (listRenderer(asked.sign) ?? shownGoods)(list, user), pagination };
 });
 
 answerAll(hotGoods, () => ({

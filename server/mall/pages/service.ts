@@ -7,12 +7,12 @@ import { id } from '../../base/shapes';
 import { readDocument, webPage } from '../../base/webPages';
 import { customerService } from '@/resources/mall/pages/service';
 
-/** Each shop has a chat of its own. */
+/** Each shop has its own chat. */
 answerAll(customerService, v.object({ id: id() }), ({ asked }) => ({
   url: `/service/chat?groupid=${asked.id}`,
 }));
 
-/** That of a shop; nothing for those that leave it to the app's own service. */
+/** The page of a shop's chat; undefined for shops that use the app's own service. */
 function chatOf(shop: number) {
   const chat = shopChats[shop];
   if (!chat) return undefined;

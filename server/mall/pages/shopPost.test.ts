@@ -24,7 +24,7 @@ type Asked = Parameters<NonNullable<(typeof shopPosts)['types']>>[0];
 const found = async (asked: Partial<Asked> = {}): Promise<ShopPost[]> =>
   (await askMall(shopPosts, { mch_id: FRUIT, page: 1, ...asked })).list;
 
-test('posts come newest first, a page at a time, by word and tag together', async () => {
+test('posts are listed newest first, in pages, and filtered by word and tag together', async () => {
   const all = await found({ size: 100 });
   expect(all.length).toBeGreaterThan(10);
   expect(all.map(({ id }) => id)).toEqual(all.map(({ id }) => id).sort((one, other) => other - one));
@@ -39,7 +39,7 @@ test('posts come newest first, a page at a time, by word and tag together', asyn
   expect(both.map(({ title }) => title)).toEqual([expect.stringContaining('车厘子')]);
 });
 
-test('all goods that a post is about stand under it', async () => {
+test('a post shows all goods that it names', async () => {
   for (const [shop, { posts }] of Object.entries(seeds)) {
     const shown = await found({ mch_id: Number(shop), size: 100 });
     for (const { title, goods = [] } of posts) {
@@ -50,7 +50,7 @@ test('all goods that a post is about stand under it', async () => {
   }
 });
 
-test('a store has its own posts, tags and goods alone', async () => {
+test('a shop shows only its own posts, tags and goods', async () => {
   const [post] = await found();
   expect(await askMall(shopPost, { mch_id: RICE, id: post!.id })).toBe('动态不存在或已删除');
   const [{ id: tag_id }] = (await askMall(shopPostTags, { mch_id: RICE })).list;
@@ -60,7 +60,7 @@ test('a store has its own posts, tags and goods alone', async () => {
       for (const goods of goods_list!) expect(goods.mch_id).toBe(mch_id);
 });
 
-test('readers are people: who comes again, or with two accounts, is one', async () => {
+test('a reader counts once, also when they come again or had two accounts', async () => {
   const { id } = (await found())[0]!;
   const asked = { mch_id: FRUIT, id };
   const readers = async () => (await found())[0]!.read_number;
@@ -76,7 +76,7 @@ test('readers are people: who comes again, or with two accounts, is one', async 
   expect(await readers()).toBe(before + 2);
 });
 
-test('a poster is for who is logged in, and its code opens the page and says who shares it', async () => {
+test('only logged-in users get a poster, and its code opens the page and names the sharer', async () => {
   const { id } = (await found())[0]!;
   const me = person('13700000004');
   expect(await askMall(storePoster, { mch_id: FRUIT })).toBe('请先登录');
@@ -95,7 +95,7 @@ test('a poster is for who is logged in, and its code opens the page and says who
   expect(row('SELECT 1 FROM mall_scenes WHERE path = ?', 'plugins/mch/shop/shop')).toBeDefined();
 });
 
-test('a store that is not there, and one that the mall has closed, say so', async () => {
+test('an unknown shop and one that the mall has closed say so', async () => {
   const { id } = (await found({ mch_id: RICE }))[0]!;
   const me = person('13700000005');
   const answers = (mch_id: number) =>

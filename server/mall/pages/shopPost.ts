@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { atOwnPrice, bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
+import { atOwnPrice, bodyOf, goodsNamed, goodsFinder, shownBody } from './articleBody';
 import { codeFor } from '../scene';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { shopOf, shopToVisit } from '../goods/shops';
@@ -19,6 +19,7 @@ import {
   type ShopPost,
 } from '@/resources/mall/pages/shopPost';
 
+/** A post by which a shop tells its news. */
 interface PostRow {
   id: number;
   mch: number;
@@ -27,13 +28,13 @@ interface PostRow {
   title: string;
   abstract: string;
   readers: number;
-  /** As JSON. */
+  /** Paths as JSON. */
   pictures: string;
-  /** The ids of those under it, as JSON. */
+  /** The ids of the goods under the post, as JSON. */
   goods: string;
 }
 
-// `readers` are those from before there were accounts here.
+// `readers` counts made-up readers from before the first start.
 table(
   `CREATE TABLE mall_shop_tags (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, colour TEXT NOT NULL
@@ -51,7 +52,7 @@ table(
   );`,
 );
 
-/** What the stores have told so far; the goods that it is about have to be there. */
+/** Adds the made-up posts of the shops. Their goods have to exist already. */
 export function seedPosts() {
   for (const [shop, { tags, posts }] of Object.entries(seeds)) {
     const mch = Number(shop);
@@ -76,7 +77,7 @@ export function seedPosts() {
   }
 }
 
-/** Posts by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
+/** Finds posts by a condition in SQL, which can also have an order and a limit. Pass input from outside in `values`. */
 const findPosts = (where: string, ...values: (string | number)[]) =>
   rows<PostRow>(
     `SELECT posts.id, posts.mch, tags.name AS tag, colour, title, abstract, pictures, goods,
@@ -96,7 +97,7 @@ const picturesOf = ({ pictures }: PostRow) => JSON.parse(pictures) as string[];
 
 function shownPosts(found: PostRow[], user?: AccountRow) {
   const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
-  const pick = shelf(goodsOf.flat(), user);
+  const pick = goodsFinder(goodsOf.flat(), user);
   return found.map((post, at): ShopPost => {
     const { id, mch: mch_id, title, abstract, tag: name, colour: color, readers: read_number } = post;
     return {
@@ -143,7 +144,7 @@ answerAll(shopPostTags, v.object(ofStore), ({ asked: { mch_id } }) => {
   };
 });
 
-/** The page that a code opens; it says who shares it, if somebody does. */
+/** The page that a post's code opens, with the user who shares it. */
 const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
   path: 'plugins/mch/shop/weitao-detail',
   data: { id, mch_id, ...(user && { user_id: user.id }) },
@@ -165,22 +166,23 @@ answerAll(shopPost, ofPost, ({ asked, user, root }) => {
   };
 });
 
-/** So many pictures make a poster full; where there are fewer, it shows the first one alone. */
-const filled = (pics: string[], most: number) => (pics.length < most ? 1 : most);
+/** The layout of a poster: with fewer than `most` pictures it shows only the first. */
+const layoutFor = (pics: string[], most: number) => (pics.length < most ? 1 : most);
 
-/** What a store sells best, for posters that need more pictures. */
+/** The covers of a shop's best-selling goods, for posters that need more pictures. */
 const covers = (found: Pick<GoodsRow, 'cover'>[]) => found.map(({ cover }) => cover);
-const bestOf = (mch: number) => covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
+const bestSellingCovers = (mch: number) =>
+  covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
 
 answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
   const { name: goods_name } = shopToVisit(mch_id);
-  const pics = bestOf(mch_id);
+  const pics = bestSellingCovers(mch_id);
   return sharedPoster(
     root,
     user,
     { says: '常去的小店', goods_name, pics, price: '进店逛逛', note: '邻居开的店，就在身边' },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },
-    filled(pics, 4),
+    layoutFor(pics, 4),
   );
 });
 
@@ -188,14 +190,14 @@ answer(postPoster, ofPost, ({ asked, user, root }) => {
   const post = postOf(asked);
   const own = picturesOf(post);
   const linked = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
-  // One alone is wide: it has the upper half for itself.
+  // The layout depends on the post's own pictures: a single one fills the upper half.
   const most = [4, 3, 2][own.length] ?? 4;
-  const pics = [...new Set([...own, ...covers(linked), ...bestOf(post.mch)])].slice(0, most);
+  const pics = [...new Set([...own, ...covers(linked), ...bestSellingCovers(post.mch)])].slice(0, most);
   return sharedPoster(
     root,
     user,
     { says: '想给你看看', goods_name: post.title, pics, price: shopOf(post.mch).name, note: post.tag },
     pageOf(post, user),
-    filled(pics, most),
+    layoutFor(pics, most),
   );
 });

@@ -27,7 +27,7 @@ const ask = (mch_id: unknown, token = ''): Promise<{ data: DiyItem[]; mch: Store
   askMall(storePage, { mch_id: mch_id as string }, token);
 const setShop = async (said: string) => (await ownServer.request(`/local/shop?${said}`)).json();
 
-test('each store shows its own goods alone, and between them they have every kind of part', async () => {
+test('each shop shows only its own goods, and together they use every type of page part', async () => {
   const kinds = new Set<string>();
   for (const shop of [GRAIN, FLOWERS, FRUIT]) {
     const { data, mch } = await ask(shop);
@@ -64,7 +64,7 @@ test('each store shows its own goods alone, and between them they have every kin
   );
 });
 
-test('following counts once, whoever asks how often, and is the caller’s own', async () => {
+test('a user follows a shop once, however often the request is sent', async () => {
   const [me, neighbour] = [person('13900000081'), person('13900000082')];
   const followers = () =>
     row<{ count: number }>('SELECT count(*) AS count FROM mall_shop_favourites WHERE mch = ?', FRUIT)!.count;
@@ -81,7 +81,7 @@ test('following counts once, whoever asks how often, and is the caller’s own',
   expect([followers(), await state(me)]).toEqual([before, 0]);
 });
 
-test('a store that isn’t there is refused in words', async () => {
+test('an unknown shop is refused with a message', async () => {
   for (const mch_id of [0, 99, -1, 1.5, 'abc', '', '3 OR 1=1'])
     for (const call of [storePage, storeBar])
       expect(await askMall(call, { mch_id }), String(mch_id)).toBe('店铺不存在');
@@ -90,7 +90,7 @@ test('a store that isn’t there is refused in words', async () => {
   expect(await setShop('id=0&shut=1')).toMatchObject({ message: '店铺不存在' });
 });
 
-test('what the mall closes is gone, sells nothing, and is back as it was when it opens again', async () => {
+test('a shop that the mall closes disappears and sells nothing, and is back unchanged when it opens again', async () => {
   const me = await newBuyer();
   const kind = stock('雪花香梨', 22_00);
   const entry = [me.shop(kind, 1)];
@@ -127,7 +127,7 @@ test('what the mall closes is gone, sells nothing, and is back as it was when it
   expect([await me.preview(entry), await me.submit(entry)]).toEqual(Array(2).fill(`${closed}，不能购买`));
   expect(await me.pay(unpaid)).toBe(`${closed}，请取消这家店的订单`);
 
-  // What was paid there is the mall's to see to.
+  // The mall's office takes over the shop's paid orders.
   expect((await me.detail(pickup)).store).toMatchObject({ name: expect.stringContaining('橙子家') });
   expect([officeOf(FRUIT), returnAddressFor(FRUIT).refund_name]).toEqual([0, '邻里商城售后']);
 

@@ -12,7 +12,7 @@ import { hoursText } from '@/resources/mall/pages/shop';
 import { storeBar, storePage, type StoreFace } from '@/resources/mall/pages/storePage';
 import type { GoodsModule } from '@/resources/mall/pages/template';
 
-/** A shop as its own pages tell of it to this person. */
+/** The data of a shop for the pages about it. */
 export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreFace {
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
@@ -30,11 +30,11 @@ export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow)
   };
 }
 
-/** What a shop's parts of goods are filled with: its own goods alone. */
+/** The goods that a shop's page can show; all are the shop's own. */
 export interface Shelves {
-  /** What sells best. */
+  /** The best-selling goods. */
   best(most: number): Pick<GoodsModule, 'list'>;
-  /** That under a name, then each of its categories. */
+  /** The best-selling goods under the title `best`, followed by those of each category. */
   sorted(best: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
 }
 

@@ -25,7 +25,7 @@ const page = async (page_id?: number, who = visitor, place = {}): Promise<DiyPag
 const DEALS = 2;
 const GUIDE = 4;
 
-test('prices, the right to buy and coupons are those of whoever asks', async () => {
+test('prices, the right to buy and coupons are those of the user who asks', async () => {
   const find = async (who: Asker, id: number) => {
     const { catList } = settingsOf(await page(0, who), 'goods')!;
     return catList!.flatMap(({ goodsList }) => goodsList).find((goods) => goods.id === id);
@@ -44,7 +44,7 @@ test('prices, the right to buy and coupons are those of whoever asks', async () 
     expect((await coupons(who))[0]).toMatchObject({ id: coupon_id, is_receive });
 });
 
-test('a sale makes way for the next one on time, with its goods and prices', async () => {
+test('a sale is followed by the next one in time, with its goods and prices', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const at = async (day: number, hours: number, minutes = 0) => {
     vi.setSystemTime(new Date(2026, 11, day, hours, minutes));
@@ -81,7 +81,7 @@ test('a sale makes way for the next one on time, with its goods and prices', asy
   });
 });
 
-test('a page is asked for by its number; what is none is the home', async () => {
+test('a page is found by its id; without one, the home is sent', async () => {
   const home = '邻里商城';
   for (const [page_id, title] of [
     [undefined, home],
@@ -95,7 +95,7 @@ test('a page is asked for by its number; what is none is the home', async () => 
     expect(await visitor.askMall(pageTemplate, { page_id })).toBe('页面不存在');
 });
 
-test('a tile goes with its category, and the others share the room', async () => {
+test('a tile is left out with its category, and the others share the row', async () => {
   const tiles = async () => {
     const { navs } = await page();
     return navs[0]!.template.data.flatMap((item): (string | number)[] => {
@@ -108,7 +108,7 @@ test('a tile goes with its category, and the others share the room', async () =>
   expect(await tiles()).toEqual([9, '3 in style 3', '3 in style 3']);
 });
 
-test('stores are near to where somebody says that they are', async () => {
+test('stores are sorted by their distance from the user’s position', async () => {
   const nearest = async (place: object) => settingsOf(await page(0, visitor, place), 'store')!.list[0]!;
   expect((await nearest({})).distance).toBe('');
   expect((await nearest({ longitude: 'here', latitude: '91' })).distance).toBe('');
@@ -116,7 +116,7 @@ test('stores are near to where somebody says that they are', async () => {
   expect(await nearest({ longitude, latitude })).toMatchObject({ longitude, distance: '0m' });
 });
 
-test('the operator can have a home of open shops alone, each with its own goods', async () => {
+test('the operator can choose a home with open shops only, each with its own goods', async () => {
   const choose = (type: string) => ownServer.request(`/local/home?type=${type}`);
   const template = () => visitor.askMall(pageTemplate, { page_id: 0 });
   await choose('mall');
@@ -130,7 +130,7 @@ test('the operator can have a home of open shops alone, each with its own goods'
   expect(await template()).toMatchObject({ type: 'diy' });
 });
 
-test('a mall without stores and goods has no map, and no headings over nothing', async () => {
+test('a mall without stores and goods has neither a map nor empty sections', async () => {
   const parts = async (page_id: number) =>
     (await page(page_id)).navs[0]!.template.data.map((item) =>
       item.id === 'link' ? item.data.title : item.id,

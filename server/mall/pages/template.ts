@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { themeNow } from './config';
-import { couponsForMany } from '../people/coupon';
+import { generalCoupons } from '../people/coupon';
 import { definitionOf, pageOf } from './form';
 import { findGoods, shownGoods } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
@@ -20,9 +20,10 @@ import type { Sign } from '@/resources/mall/sale';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/pages/template';
 
+/** The user or visitor for whom a page is put together. */
 interface Reader {
   user?: AccountRow;
-  /** Where they are, if they say so. */
+  /** The reader's position, if known. */
   at?: Position;
   pages: Template[];
 }
@@ -32,7 +33,7 @@ function bestSelling(names: string[], user?: AccountRow) {
   return shownGoods(findGoods(`${inStock} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
-/** The goods of a sale. */
+/** The goods of a sale, for a part of the page. */
 function saleModule(sign: Sign, user?: AccountRow) {
   const shown = moduleOf(sign, 10);
   if (!shown) return { list: [] };
@@ -46,7 +47,7 @@ function saleModule(sign: Sign, user?: AccountRow) {
   return { ...times, list };
 }
 
-/** What is put into the parts that name it only. */
+/** Functions that fill those parts of a page whose template only says what they should show. */
 const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] | undefined } = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
@@ -61,7 +62,7 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   },
   'flash-sale': (look, { user }) => ({ ...look, ...saleModule('flash_sale', user) }),
   miaosha: (look, { user }) => ({ ...look, ...saleModule('miaosha', user) }),
-  coupon: (look, { user }) => ({ ...look, coupon_list: couponsForMany(user) }),
+  coupon: (look, { user }) => ({ ...look, coupon_list: generalCoupons(user) }),
   topic({ from = [], most = 10 }, { user }) {
     const order = 'ORDER BY readers DESC LIMIT ?';
     if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most), user) };
@@ -85,23 +86,24 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
 
 type Part = Template['tabs'][string][number];
 
-/** A part as pages have it; nothing where its list is empty, as in a new mall. */
-function filled({ id, data }: Part, reader: Reader) {
-  const put = fill[id as keyof Wishes] as ((wish: unknown, reader: Reader) => object | undefined) | undefined;
-  const told = put ? put(data, reader) : data;
-  const list = Object.values(told ?? {}).find(Array.isArray);
-  return told && list?.length !== 0 ? ({ id, data: told } as DiyItem) : undefined;
+/** A part of a page with its data; undefined if its list is empty, as in a new mall. */
+function fillPart({ id, data }: Part, reader: Reader) {
+  const filler = fill[id as keyof Wishes] as
+    ((wish: unknown, reader: Reader) => object | undefined) | undefined;
+  const shown = filler ? filler(data, reader) : data;
+  const list = Object.values(shown ?? {}).find(Array.isArray);
+  return shown && list?.length !== 0 ? ({ id, data: shown } as DiyItem) : undefined;
 }
 
-/** A heading goes with the part below it. */
+/** The parts of a page. A heading is left out if the part below it is. */
 const partsOf = (parts: Part[], reader: Reader) =>
   parts
-    .map((part) => filled(part, reader))
+    .map((part) => fillPart(part, reader))
     .flatMap((item, at, all) =>
       item && (item.id !== 'link' || at === all.length - 1 || all[at + 1]) ? [item] : [],
     );
 
-/** Stands for the operator who wants a home without a template: `curl -d type=mall …/local/home` */
+/** Switches the mall's home to one without a template, as its operator could: `curl -d type=mall …/local/home` */
 let home: 'diy' | 'mall' = 'diy';
 local(
   '/local/home',

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { atOwnPrice, bodyOf, goodsNamed, shelf, shownBody } from './articleBody';
+import { atOwnPrice, bodyOf, goodsNamed, goodsFinder, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
 import { codeBy, sharerOf } from '../posters/poster';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
@@ -20,6 +20,7 @@ import {
 } from '@/resources/mall/pages/topic';
 import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
 
+/** An article about some goods, such as recipes or gifts. */
 interface TopicRow {
   id: number;
   tag: number;
@@ -31,11 +32,11 @@ interface TopicRow {
   layout: TopicRecord['layout_type'];
   proportion: TopicRecord['proportion'];
   readers: number;
-  /** For whoever it is shared with. */
+  /** The picture shown when the topic is shared. */
   share: string;
-  /** As JSON. */
+  /** Paths as JSON. */
   pictures: string;
-  /** The ids of those under its card, as JSON. */
+  /** The ids of the goods under its card, as JSON. */
   goods: string;
 }
 
@@ -81,7 +82,9 @@ const fileOf = (name: string, which: number | string) => `/images/mall/topics/${
 const picturesOf = ([name, count]: TopicSeed['pictures']) =>
   Array.from({ length: count }, (_, at) => fileOf(name, at + 1));
 
-/** Topics by a condition of ours, which may name an order and a limit; what comes from outside stands in `values`. */
+/**
+ * Finds topics by a condition in SQL, which can also have an order and a limit. Pass input from outside in `values`.
+ */
 export const findTopics = (where: string, ...values: (string | number)[]) =>
   rows<TopicRow>(
     `SELECT mall_topics.id, tag, mall_topic_tags.name AS tagName, colour AS tagColour, title, author, abstract,
@@ -90,10 +93,10 @@ export const findTopics = (where: string, ...values: (string | number)[]) =>
     ...values,
   );
 
-/** As their cards have them. */
+/** Topics as their cards show them. */
 export function shownTopics(found: TopicRow[], user?: AccountRow) {
   const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
-  const pick = shelf(goodsOf.flat(), user);
+  const pick = goodsFinder(goodsOf.flat(), user);
   return found.map((topic, at): TopicRecord => {
     const { id, title, author, abstract, proportion, tagName, tagColour } = topic;
     return {

@@ -15,7 +15,7 @@ const [mp4, mov] = [film('isom'), film('qt  ')];
 
 async function upload(start: Buffer<ArrayBuffer>, size = 100) {
   const body = new FormData();
-  // Its name says nothing about what is in it.
+  // The file's name doesn't tell its format.
   body.set('file', new File([start, new Uint8Array(size - start.length)], 'holiday.mp4'));
   body.set('id', '');
   const headers = { 'X-Access-Token': newSession(accountByPhone(demo.resident)!.id) };
@@ -40,9 +40,9 @@ test.each([
   ['an iPhone’s picture, which begins like a video', film('heic'), 100, /^只能上传/],
   ['a text', head('hello'), 100, /^只能上传/],
   ['nothing', head(), 0, /^只能上传/],
-])('%s', async (_, start, size, told) => expect(await upload(start, size)).toMatch(told));
+])('%s', async (_, start, size, answer) => expect(await upload(start, size)).toMatch(answer));
 
-test('a player can ask for a piece of a video', async () => {
+test('a player can request a part of a video', async () => {
   const { pathname } = new URL(await upload(mp4));
   const piece = await ownServer.request(pathname, { headers: { range: 'bytes=4-7' } });
   expect([piece.status, piece.headers.get('content-type'), await piece.text()]).toEqual([

@@ -1,11 +1,11 @@
 import { cardsHeld } from '../people/card';
 import { piecesOf } from '../orders/cart';
 import { couponsHeld } from '../people/coupon';
-import { favouritesOf } from '../people/favourite';
-import { footprintsOf } from '../people/foot';
+import { countFavourites } from '../people/favourite';
+import { countFootprints } from '../people/foot';
 import { identityOf, isAdmin } from '../member';
 import { referrerOf } from '../people/referral';
-import { knownOf } from '../plugins';
+import { userInfoFromPlugins } from '../plugins';
 import { outsideOf } from '../../account/outsideLogin';
 import { answer } from '../../base/answer';
 import { hasPayPassword, mallMoney, mallPoints } from '../../base/payments';
@@ -24,8 +24,8 @@ answer(mallUser, ({ user }) => ({
   balance: centsText(mallMoney.balance(user.id)),
   coupon: couponsHeld(user.id),
   card: cardsHeld(user.id),
-  favorite: favouritesOf(user.id),
-  footprint: footprintsOf(user.id),
+  favorite: countFavourites(user.id),
+  footprint: countFootprints(user.id),
   is_vip_card_user: 0 as const,
   is_pay_password: hasPayPassword(user.id),
   identity: {
@@ -33,5 +33,5 @@ answer(mallUser, ({ user }) => ({
     ...identityOf(user),
     parent_name: referrerOf(user.id)?.name ?? '',
   },
-  ...knownOf(user),
+  ...userInfoFromPlugins(user),
 }));

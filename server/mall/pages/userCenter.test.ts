@@ -14,7 +14,7 @@ openDatabase();
 const centerOf = async (ask: typeof askMall | ReturnType<typeof person>['askMall']) =>
   (await ask(userCenterConfig, undefined)).config.user_center;
 
-test('the order bar counts what the tabs of the order list have, for whom they are', async () => {
+test('the order bar has the user’s counts from the tabs of the order list', async () => {
   const me = person(demo.resident);
   const orderBar = async (ask: Parameters<typeof centerOf>[0]): Promise<OrderEntry[]> =>
     (await centerOf(ask)).find(({ id }: { id: string }) => id === 'order').data.order_bar;
@@ -25,7 +25,7 @@ test('the order bar counts what the tabs of the order list have, for whom they a
   expect((await orderBar(askMall)).some(({ num }) => num)).toBe(false);
 });
 
-test('an operator can keep the older form, whose menu has the same order', async () => {
+test('an operator can keep the older format, with the menu in the same order', async () => {
   const spring = { name: '我的春季', picture: 'spring', page: '/plugins/spring/order/order' };
   join({ menu: () => [{ ...spring, group: 'sales', place: 0 }] });
   const change = (form: string) => ownServer.request(`/local/user-center?form=${form}`);

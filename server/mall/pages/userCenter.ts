@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { ordersIn } from '../orders/order';
+import { countOrders } from '../orders/order';
 import { join, menuFor } from '../plugins';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, local } from '../../base/answer';
@@ -11,7 +11,10 @@ import { usualCenter, usualEntries } from '@/resources/mall/pages/usualCenter';
 const forms = ['list', 'record'] as const;
 let form: (typeof forms)[number] = 'list';
 
-/** Stands for an operator who keeps the older form of the user center: `curl -d form=record …/local/user-center` */
+/**
+ * Switches the user center to its older format, which some operators still use: `curl -d form=record
+ * …/local/user-center`
+ */
 local(
   '/local/user-center',
   v.object({ form: oneOf(forms, `可选的形式：${forms.join('、')}`) }),
@@ -28,7 +31,7 @@ const navigate = (name: string, picture: string, link_url: string) => ({
 
 const LIST = '/pages/order/index/index';
 
-/** Only what waits for something has a count. */
+/** The tabs of a user's orders; only open ones have a count. */
 const orderBar = (user?: AccountRow) => [
   ...[
     ['待付款', 'unpaid'],
@@ -36,7 +39,7 @@ const orderBar = (user?: AccountRow) => [
     ['待收货', 'sent'],
   ].map(([name, picture], at) => ({
     ...navigate(name!, picture!, `${LIST}?status=${at + 1}`),
-    num: (user && ordersIn(at + 1, user.id)) || undefined,
+    num: (user && countOrders(at + 1, user.id)) || undefined,
   })),
   navigate('已完成', 'done', `${LIST}?status=4`),
   navigate('售后', 'refund', '/pages/order/refund/index'),
@@ -45,7 +48,7 @@ const orderBar = (user?: AccountRow) => [
 join({
   menu: () => [
     ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
-    // These stand apart from the mall's own orders.
+    // These orders aren't the mall's own.
     {
       name: '回收订单',
       picture: 'pickups',

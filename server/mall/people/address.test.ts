@@ -42,7 +42,7 @@ const defaults = async () =>
   ids((await book(0)).list.filter(({ is_default }: ShippingAddress) => is_default));
 const ids = (list: { id: number }[]) => list.map(({ id }) => id);
 
-test('the whole text has the region, the place and the door', async () => {
+test('the full address has the region, the place and the door', async () => {
   await save(plain);
   expect(addressOf(me.id, 0)!.address).toBe('北京市朝阳区建国路88号3号楼1102');
   const id = await save(located('滨江花园'));
@@ -58,7 +58,7 @@ test('there is one default as long as there is an address', async () => {
   expect(addressOf(me.id, 0)!.id).toBe(third);
 });
 
-test('of two people who become one, the book keeps one default', async () => {
+test('when two accounts become one, one default address remains', async () => {
   const other = me;
   const home = await save(plain);
   me = person('13688888888');
@@ -68,7 +68,7 @@ test('of two people who become one, the book keeps one default', async () => {
   expect([await defaults(), (await book(0)).list.length]).toEqual([[home], 3]);
 });
 
-test('a rider is offered what lies in the range, and hears of the rest', async () => {
+test('for delivery by a rider, addresses out of range are listed apart', async () => {
   const [near, far] = [await save(located('滨江花园')), await save(located('江南新城'))];
   const any = await save(plain);
   const { list, notInPointList } = await book(1);
@@ -76,7 +76,7 @@ test('a rider is offered what lies in the range, and hears of the rest', async (
   expect(ids((await book(0)).list)).toEqual([near, any, far]);
 });
 
-test('an answer that is lost leaves one address', async () => {
+test('an address whose answer was lost is stored once', async () => {
   const form = { ...plain, key: `lost by ${me.id}` };
   expect(await save(form)).toBe(await save(form));
   expect((await book(0)).list).toHaveLength(1);
@@ -91,7 +91,7 @@ test.each<[string, object, string]>([
   expect(await me.askMall(saveShippingAddress, { ...plain, ...wrong })).toBe(why);
 });
 
-test('the addresses of others are nobody’s', async () => {
+test('other users’ addresses can’t be read or changed', async () => {
   const id = await save(plain);
   const other = person('13699999999');
   for (const call of [shippingAddress, setDefaultShippingAddress, destroyShippingAddress])

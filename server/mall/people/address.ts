@@ -31,19 +31,19 @@ table(
     const { id, name, phone } = accountByPhone(demo.resident)!;
     const me = { name, mobile: phone, district_id: COUNTY };
     const placeOf = (housing: string) => {
-      const { address, latitude, longitude } = communities.find((one) => one.housingName === housing)!;
+      const { address, latitude, longitude } = communities.find((byId) => byId.housingName === housing)!;
       return { location: address + housing, latitude, longitude };
     };
     const [home, door] = [placeOf('滨江花园'), '3号楼2单元1102室'];
-    save(id, 0, { ...me, type: 0, detail: home.location + door });
-    save(id, 0, { ...me, ...home, type: 1, detail: door });
-    // Beyond the river, where no rider goes.
+    saveAddress(id, 0, { ...me, type: 0, detail: home.location + door });
+    saveAddress(id, 0, { ...me, ...home, type: 1, detail: door });
+    // An address that the mall's riders don't reach.
     const parents = { name: '林国强', mobile: '13900002468', ...placeOf('江南新城') };
-    save(id, 0, { ...me, ...parents, type: 1, detail: '16号楼801室' });
+    saveAddress(id, 0, { ...me, ...parents, type: 1, detail: '16号楼801室' });
   },
 );
 
-// A book has one default at most, and it is that of the one that remains.
+// Of two accounts that become one, the remaining one keeps its default address.
 onJoin((from, into) =>
   run(
     `UPDATE mall_addresses SET is_default = 0 WHERE account = ?
@@ -56,7 +56,7 @@ onJoin((from, into) =>
 const columns =
   'id, name, mobile, province_id, city_id, district_id, detail, address, type, location, latitude, longitude, is_default';
 
-/** Where an order of somebody's can go; 0 stands for their default. */
+/** An address to which a user's order can be sent; `id` 0 stands for the default one. */
 export const addressOf = (account: number, id: number) =>
   row<ShippingAddress & Position>(
     `SELECT ${columns} FROM mall_addresses WHERE account = ? AND iif(?, id = ?, is_default)`,
@@ -65,8 +65,8 @@ export const addressOf = (account: number, id: number) =>
     id,
   );
 
-/** One that is named; those of others are nobody's. */
-function known(account: number, id: number): ShippingAddress {
+/** One of the user's own addresses; refuses those of other users. */
+function ownAddress(account: number, id: number): ShippingAddress {
   const found = row<ShippingAddress>(
     `SELECT ${columns} FROM mall_addresses WHERE account = ? AND id = ?`,
     account,
@@ -77,7 +77,7 @@ function known(account: number, id: number): ShippingAddress {
 }
 
 let regions: Region[] | undefined;
-/** The same as the app's own. */
+/** The tree of provinces, cities and counties, from the app's own file. */
 export const regionTree = () =>
   (regions ??= JSON.parse(
     readFileSync(join(import.meta.dirname, '../../../src/data/regions.json'), 'utf8'),
@@ -94,7 +94,7 @@ interface Entry {
   longitude?: number | string;
 }
 
-/** The county of an address with all that lies above it, and their names in front of what was typed. */
+/** The codes of a county and the regions above it, and the full address: their names followed by `detail`. */
 export function inCounty(district_id: number, detail: string) {
   const county = countyAt(regionTree(), district_id);
   if (!county.length) throw new Refusal('请选择所在地区');
@@ -102,8 +102,8 @@ export function inCounty(district_id: number, detail: string) {
   return { province_id, city_id, district_id, address: regionText(county) + detail };
 }
 
-/** Writes an address down, as a new one without an id; the first one is the default. */
-function save(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
+/** Saves an address; `id` 0 adds one. A user's first address becomes the default. */
+function saveAddress(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
   const place = entry.type === 1 ? readPosition({ ...entry }) : undefined;
   const location = (place && entry.location) || '';
   if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
@@ -120,7 +120,7 @@ function save(account: number, id: number, { name, mobile, district_id, detail, 
     longitude: place?.longitude ?? null,
   };
   if (!id) {
-    const is_default = Number(!bookOf(account).length);
+    const is_default = Number(!addressesOf(account).length);
     return insert('mall_addresses', { account, ...record, is_default });
   }
   update('mall_addresses', record, 'id = ?', id);
@@ -130,7 +130,7 @@ function save(account: number, id: number, { name, mobile, district_id, detail, 
 const setDefault = (account: number, { id }: ShippingAddress) =>
   run('UPDATE mall_addresses SET is_default = (id = ?) WHERE account = ?', id, account);
 
-const bookOf = (account: number) =>
+const addressesOf = (account: number) =>
   rows<ShippingAddress & Position>(
     `SELECT ${columns} FROM mall_addresses WHERE account = ? ORDER BY is_default DESC, id DESC`,
     account,
@@ -139,17 +139,20 @@ const bookOf = (account: number) =>
 const list = v.object({ type: id(), page: id() });
 
 answer(shippingAddresses, list, ({ asked: { type, page }, user }) => {
-  const book = page > 1 ? [] : bookOf(user.id);
-  if (type !== 1) return { list: book, notInPointList: [] };
-  const isFound = (entry: ShippingAddress & Position) => entry.type === 1 && inRange(entry);
-  return { list: book.filter(isFound), notInPointList: book.filter((entry) => !isFound(entry)) };
+  const addresses = page > 1 ? [] : addressesOf(user.id);
+  if (type !== 1) return { list: addresses, notInPointList: [] };
+  const isReachable = (entry: ShippingAddress & Position) => entry.type === 1 && inRange(entry);
+  return {
+    list: addresses.filter(isReachable),
+    notInPointList: addresses.filter((entry) => !isReachable(entry)),
+  };
 });
 
 const one = v.object({ id: id() });
 
-answer(shippingAddress, one, ({ asked, user }) => known(user.id, asked.id));
+answer(shippingAddress, one, ({ asked, user }) => ownAddress(user.id, asked.id));
 
-/** What every address has. */
+/** The fields of every form for an address. */
 export const addressForm = {
   id: maybe(id()),
   district_id: id(),
@@ -173,17 +176,17 @@ const form = v.object({
   city_id: unread,
 });
 answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
-  id: save(user.id, id && known(user.id, id).id, entry),
+  id: saveAddress(user.id, id && ownAddress(user.id, id).id, entry),
 }));
 
 answer(setDefaultShippingAddress, one, ({ asked, user }) => {
-  setDefault(user.id, known(user.id, asked.id));
+  setDefault(user.id, ownAddress(user.id, asked.id));
 });
 
 answer(destroyShippingAddress, one, ({ asked, user }) => {
-  const { id, is_default } = known(user.id, asked.id);
+  const { id, is_default } = ownAddress(user.id, asked.id);
   run('DELETE FROM mall_addresses WHERE id = ?', id);
-  // The next one takes its place: an order without a chosen address goes to the default.
-  const [next] = bookOf(user.id);
+  // Orders without a chosen address go to the default one, so there has to be one.
+  const [next] = addressesOf(user.id);
   if (is_default && next) setDefault(user.id, next);
 });

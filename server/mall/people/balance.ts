@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { goodsText } from '../orderRecords';
+import { goodsSummary } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { rows } from '../../base/database';
 import { mallMoney } from '../../base/payments';
@@ -16,7 +16,7 @@ import {
 } from '@/resources/mall/people/balance';
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 
-/** What the mall's operator has set up. */
+/** The settings of the mall's operator for the balance. */
 export const setting: BalanceSetting = {
   status: 1,
   is_pay_password: 1,
@@ -35,7 +35,7 @@ export const setting: BalanceSetting = {
   ),
 };
 
-/** The game in which a recharge may bring chances. */
+/** The game for which a recharge can bring chances. */
 export const rechargeGame: Game = 'pond';
 
 answer(balanceIndex, ({ user }) => ({
@@ -48,10 +48,10 @@ answer(balanceIndex, ({ user }) => ({
   },
 }));
 
-/** The number of the payment that a change belongs to; empty without one. */
-const paymentIn = ({ reference }: PurseEntry) => /[0-9a-f]{32}/.exec(reference)?.[0] ?? '';
+/** The number of the payment behind a change of the balance; empty if there is none. */
+const paymentNoOf = ({ reference }: PurseEntry) => /[0-9a-f]{32}/.exec(reference)?.[0] ?? '';
 
-/** The orders of this person that a change was for. */
+/** The user's orders behind a change of the balance. */
 function ordersOf(account: number, entry: PurseEntry) {
   const [, order = 0] = /^order (\d+)$/.exec(entry.reference) ?? [];
   return rows<{ id: number; no: string }>(
@@ -59,20 +59,23 @@ function ordersOf(account: number, entry: PurseEntry) {
      WHERE account = ? AND (id = ? OR payment = (SELECT id FROM payments WHERE no = ?))`,
     account,
     order,
-    paymentIn(entry),
+    paymentNoOf(entry),
   );
 }
 
-/** Money that has come back: of what was paid together it may be for any part. */
+/**
+ * Whether a change is a refund. Several orders can be paid together, so a refund isn't shown with the goods of all of
+ * them.
+ */
 const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
 
-function shown(account: number, entry: PurseEntry): BalanceChange {
+function shownChange(account: number, entry: PurseEntry): BalanceChange {
   const { id, reason, at, cents } = entry;
   const orders = isRefund(entry) ? [] : ordersOf(account, entry);
-  const goods = goodsText(orders.map((order) => order.id));
+  const goods = goodsSummary(orders.map((order) => order.id));
   return {
     id,
-    // What is paid at a counter is called so itself.
+    // The reason of a payment at the counter already begins with the goods' name.
     desc: !goods || reason.startsWith(goods) ? reason : `${reason} ${goods}`,
     created_at: at,
     type: cents > 0 ? 1 : 2,
@@ -83,18 +86,20 @@ function shown(account: number, entry: PurseEntry): BalanceChange {
 const month = v.object({ month: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')) });
 
 answer(balanceLogs, month, ({ asked, user }) => ({
-  list: mallMoney.log(user.id, asked.month).map((entry) => shown(user.id, entry)),
+  list: mallMoney.log(user.id, asked.month).map((entry) => shownChange(user.id, entry)),
 }));
 
-/** The number by which people find again what a change was for: that of the order, or else of the payment. */
-const numberOf = (account: number, entry: PurseEntry) =>
+/** The numbers of the orders behind a change, or else of the payment. */
+const orderNosOf = (account: number, entry: PurseEntry) =>
   ordersOf(account, entry)
     .map(({ no }) => no)
-    .join('、') || paymentIn(entry);
+    .join('、') || paymentNoOf(entry);
 
 answer(balanceLogDetail, v.object({ id: id() }), ({ asked, user }) => {
   const entry = mallMoney.entry(user.id, asked.id);
   if (!entry) throw new Refusal('记录不存在', 404);
   const order_refund_no = isRefund(entry) ? entry.reference : '';
-  return { detail: { ...shown(user.id, entry), order_no: numberOf(user.id, entry), order_refund_no } };
+  return {
+    detail: { ...shownChange(user.id, entry), order_no: orderNosOf(user.id, entry), order_refund_no },
+  };
 });

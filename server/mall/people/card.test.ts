@@ -26,29 +26,29 @@ const take = (cardId: number, who: Person) => who.askMall(givenCard, { cardId, r
 const cards = async (who: Person, status = 1): Promise<MallCard[]> =>
   (await who.askMall(cardList, { status, page: 1 })).list;
 
-test('of twenty people who take a card at once one has it, and its giver sees that', async () => {
+test('of twenty users who take a card at once one gets it, and the giver sees that', async () => {
   const cardId = giveCard(me.id, TEA);
   run('UPDATE mall_cards_held SET uses = 4 WHERE id = ?', cardId);
   const friends = Array.from({ length: 20 }, next);
-  // Looking takes nothing.
+  // Opening the card doesn't take it.
   for (const friend of friends)
     expect(await friend.askMall(givenCard, { cardId })).toMatchObject({ type: 'give', is_may_use: 0 });
-  const told = await Promise.all(friends.map((friend) => take(cardId, friend)));
-  const winner = friends[told.findIndex((answer) => answer !== '该卡券已被领取')]!;
-  expect(told.filter((answer) => answer === '该卡券已被领取')).toHaveLength(19);
+  const answers = await Promise.all(friends.map((friend) => take(cardId, friend)));
+  const winner = friends[answers.findIndex((answer) => answer !== '该卡券已被领取')]!;
+  expect(answers.filter((answer) => answer === '该卡券已被领取')).toHaveLength(19);
 
   const [mine] = await cards(me);
   expect(mine).toMatchObject({ id: cardId, receive_id: winner.id, is_may_use: 0, is_allow_send: 0 });
   expect((await me.askMall(mallUser, undefined)).card).toBe(0);
   expect(await me.askMall(cardCode, { cardId })).toBe('该卡券已被领取');
 
-  // Asked again, because an answer got lost, it is the same card.
+  // A repeated request, as after a lost answer, gets the same card.
   const again = await often(() => take(cardId, winner));
   const [theirs, ...more] = await cards(winner);
   expect(more).toEqual([]);
   expect(again).toEqual(Array(20).fill({ ...theirs, type: 'own', reason: '' }));
   expect(theirs).toMatchObject({ surplus_number: 4, end_time: mine!.end_time, receive_id: 0, is_may_use: 1 });
-  // Those who had the link can't take it from its new owner.
+  // The card has a new id, so that others with the old link can't take it from its new holder.
   expect(theirs!.id).not.toBe(cardId);
   expect(await take(theirs!.id, me)).toMatchObject({ type: 'own' });
 });
@@ -65,13 +65,13 @@ test.each<[string, (card: number) => void, string]>([
     (card) => run(`UPDATE mall_cards_held SET card = ${STUDY} WHERE id = ?`, card),
     '卡券不存在',
   ],
-])('nobody takes a card that is %s', async (_, change, reason) => {
+])('a card that is %s can’t be taken', async (_, change, reason) => {
   const card = giveCard(me.id, TEA);
   change(card);
   expect(await take(card, next())).toBe(reason);
 });
 
-test('a card is its owner’s: neither they nor a visitor can take it, nor others look at it', async () => {
+test('only other logged-in users can take a card, and only its holder can open it', async () => {
   const cardId = giveCard(me.id, TEA);
   expect(await take(cardId, me)).toBe('这是您自己的卡券');
   expect(await askMall(givenCard, { cardId })).toMatchObject({ type: 'give' });
@@ -83,7 +83,7 @@ test('a card is its owner’s: neither they nor a visitor can take it, nor other
   expect((await me.askMall(cardDetail, { cardId })).card).toMatchObject({ id: cardId, is_allow_send: 1 });
 });
 
-test('a card that somebody has given to themselves stands there once, when two accounts become one', async () => {
+test('when two accounts become one, a card given from one to the other shows once', async () => {
   const friend = next();
   const [{ id }, other] = [await take(giveCard(me.id, TEA), friend), giveCard(me.id, BAKING)];
   await take(other, next());
@@ -94,7 +94,7 @@ test('a card that somebody has given to themselves stands there once, when two a
   ]);
 });
 
-test('cards that came with goods go back with them; what a friend has got stays, and its giver pays for it', async () => {
+test('cards that came with goods are taken back with them; one that was given away stays, and its giver is charged', async () => {
   const coat = stock('羊羔绒短外套', 239_00);
   run(
     `UPDATE mall_goods SET award = json_set(award, '$.cards', json_array(?, ?)) WHERE id = ?`,
@@ -128,11 +128,11 @@ test('cards that came with goods go back with them; what a friend has got stays,
   officeWorks();
   expect(await cards(friend)).toMatchObject([{ id, surplus_number: 3, is_may_use: 1 }]);
   expect((await cards(buyer)).map(({ id }) => id).sort()).toEqual([other, tea.id].sort());
-  // Five teas for 18 yuan.
+  // The friend's card is worth five teas at 18 yuan.
   expect(mallMoney.balance(buyer.id)).toBe(before - 90_00);
 });
 
-test('a list has all cards of its tab, page by page', async () => {
+test('the tabs list all their cards, in pages', async () => {
   const given = Array.from({ length: 13 }, () => giveCard(me.id, BAKING));
   run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', given[0]!);
   const pages = await Promise.all(

@@ -18,36 +18,37 @@ import {
   type GivenCard,
 } from '@/resources/mall/people/card';
 
+/** A kind of voucher card, which is good for a number of uses, such as ten breakfasts. */
 interface CardRow {
   id: number;
   name: string;
   picture: string;
-  /** How often it can be used, for how many days, and what a use is worth in cents. */
+  /** The number of uses, the days for which the card is valid, and the worth of a use in cents. */
   uses: number;
   days: number;
   worth: number;
   description: string;
   sendable: 0 | 1;
-  /** How many there are in all; -1 for no limit. */
+  /** The number of cards that can be given out; -1 for no limit. */
   count: number;
 }
 
-/** One that somebody holds, or has held: who gives it away sees it still. */
-export interface Held extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
+/** A card that a user has or had. After it was given away, its former holder still sees it. */
+export interface HeldCard extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
   id: number;
-  /** Its number at the counter: by the other one whoever reads it could take the card. */
+  /** The number shown at the counter. Not the `id`: anybody who knows that can take the card. */
   at_counter: number;
   card: number;
   account: number;
-  /** Those that are left, and how many there were at first. */
+  /** The uses left, and those at first. */
   uses: number;
   all_uses: number;
-  /** When it was given out, whoever has had it since, and until when it is good: empty for one that was taken back. */
+  /** When the card was first given out, and until when it is valid; `until` is empty for a card that was taken back. */
   since: string;
   until: string;
-  /** What it was given for. */
+  /** The purchase or action that brought the card: "order 12". */
   cause: string;
-  /** Who has got it since, and its number there. */
+  /** The user to whom the card was given away, and its id there. */
   given_to: number | null;
   given_as: number | null;
   status: NonNullable<MallCard['status']>;
@@ -82,17 +83,17 @@ table(
       });
     const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, FRUIT } = seeds;
     const resident = accountByPhone(demo.resident)!.id;
-    // Known numbers, so that an address can open them.
+    // Fixed ids, so that tests and examples can open these cards by their address.
     const give = (card: number) => giveCard(resident, card, '', 2e14 + card, 3e14 + card);
     for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY, FRUIT]) give(card);
-    handOver(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
+    giveAway(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
     for (const card of [COURT, LAUNDRY]) run('UPDATE mall_cards_held SET uses = 0 WHERE id = ?', give(card));
     const lastWeek = daysAgo(7);
     run('UPDATE mall_cards_held SET uses = 2, until = ? WHERE id = ?', lastWeek, give(BREAKFAST));
   },
 );
 
-// What somebody has given to themselves is theirs, and stands there once.
+// A card given from one account to the other of the same user shows once.
 onJoin((...both) =>
   run(
     `UPDATE mall_cards_held SET until = '' WHERE account IN (?, ?) AND given_to IN (?, ?)`,
@@ -103,10 +104,10 @@ onJoin((...both) =>
 
 const now = () => timeChange(Date.now());
 
-/** Others can't guess it. */
+/** A random id that nobody can guess. */
 export const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
-/** Somebody holds one more from now on; `cause` is what it was given for. Answers its number. */
+/** Gives a user a card; `cause` is the purchase or action that brought it. Answers its id. */
 export function giveCard(
   account: number,
   card: number,
@@ -119,8 +120,8 @@ export function giveCard(
   return insert('mall_cards_held', { id, at_counter, card, account, uses, until, cause });
 }
 
-/** For queries: all cards that somebody holds or has held; it takes the present time. */
-export const heldCards = `(
+/** All cards that users have or had, as a table in SQL; its parameter is the present time. */
+export const HELD_CARDS_SQL = `(
   SELECT mall_cards_held.*, name, picture, description, sendable, mall_cards.uses AS all_uses,
     datetime(until, -days || ' days') AS since,
     CASE WHEN mall_cards_held.uses = 0 THEN 2 WHEN until > ? THEN 1 ELSE 3 END AS status
@@ -128,15 +129,16 @@ export const heldCards = `(
 )`;
 
 const findCards = (where: string, ...values: (number | string)[]) =>
-  rows<Held>(`SELECT * FROM ${heldCards} WHERE ${where} ORDER BY until, id`, now(), ...values);
+  rows<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE ${where} ORDER BY until, id`, now(), ...values);
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Takes back the cards that came with something, unless more than their worth is still `paid` for that. What its `owner`
- * has given away, and is still good, stays with whoever has it, and no longer belongs to that. Answers in cents what has
- * been used of them, and all that such a present is worth: nothing for it where the shop takes back by itself.
+ * Takes back the cards that came with `cause`, unless more cents than their worth are still `paid` for it. Cards that
+ * the `owner` has given away stay with their new holders if they are still valid. Answers the cents to be charged: the
+ * worth of all uses spent, and of the cards given away. Those given away aren't charged if the shop takes back by
+ * itself (`byShop`).
  */
-export const takeCards = (cause: string, owner: number, paid: number, byShop = false) =>
+export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
     rows<{ id: number; stays: 0 | 1; uses: number; left: number; worth: number }>(
       `SELECT held.id, account <> ? AND (? OR until > ?) AS stays, mall_cards.uses, held.uses AS left, worth
@@ -156,19 +158,22 @@ export const takeCards = (cause: string, owner: number, paid: number, byShop = f
   );
 
 /**
- * What somebody has got for a cause, what they still have first. A card brings its cause along when it is given away: that
- * one is its new owner's, and nobody else may read its number.
+ * The cards that a user got for a cause, those still held first. A card keeps its cause when it is given away, but its
+ * new id is only for the new holder to read.
  */
 export const cardsFrom = (account: number, cause: string) =>
   findCards('account = ? AND cause = ?', account, cause).sort(
     (one, other) => Number(Boolean(one.given_to)) - Number(Boolean(other.given_to)),
   );
 
-/** How many somebody holds that can still be used. */
+/** The number of a user's cards that can still be used. */
 export const cardsHeld = (account: number) =>
   findCards('account = ? AND status = 1 AND given_to IS NULL', account).length;
 
-/** All kinds, or one, with how many are left to be given. What was handed on is out once, and what came back is free. */
+/**
+ * All kinds of cards, or one, with the number left to be given out. A card that was given away counts once, one that
+ * was taken back doesn't.
+ */
 export const cardKinds = (id: number | null = null) =>
   rows<CardRow>(
     `SELECT *, iif(count < 0, -1, max(0, count - (
@@ -177,7 +182,7 @@ export const cardKinds = (id: number | null = null) =>
     id,
   );
 
-/** A card as what comes with something shows it. */
+/** A card as shown with the goods or the recharge that brings it. */
 export function cardOffer(id: number): CardOffer {
   const card = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', id)!;
   return {
@@ -192,13 +197,13 @@ export function cardOffer(id: number): CardOffer {
   };
 }
 
-/** Why nobody can use or take a card any more. */
-export const overBecause = ({ given_to, status }: Held) =>
+/** Why a card can't be used or taken any more; empty if it can. */
+export const whyUnusable = ({ given_to, status }: HeldCard) =>
   given_to ? '该卡券已被领取' : { 1: '', 2: '该卡券已用完', 3: '该卡券已过期' }[status];
 
-export function shownCard(held: Held): Required<MallCard> {
+export function shownCard(held: HeldCard): Required<MallCard> {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
-  const isGood = !overBecause(held);
+  const isGood = !whyUnusable(held);
   return {
     id,
     name,
@@ -218,7 +223,7 @@ export function shownCard(held: Held): Required<MallCard> {
 answer(cardList, v.object({ status: whole('没有这类卡券', 1, 3), ...paging }), ({ asked, user }) => {
   const { status } = asked;
   const found = findCards('account = ? AND status = ?', user.id, status);
-  // What is over soon stands first, and among the others what was good last.
+  // Valid cards that end soon come first; used and expired ones are listed the latest first.
   if (status > 1) found.reverse();
   return mallPageOf(found.map(shownCard), asked);
 });
@@ -229,24 +234,24 @@ export function ownCard(user: AccountRow, id: number) {
   return held!;
 }
 
-/** A card that this person can give away. */
+/** A card that the user may give away. */
 export function sharedCard(id: number, user: AccountRow) {
   const card = shownCard(ownCard(user, id));
   if (!card.is_allow_send) throw new Refusal('该卡券不能转赠');
   return card;
 }
 
-/** A card that is given away, as this person or a visitor sees it. */
-function sharedWith(held: Held, user?: AccountRow): GivenCard {
+/** A card offered by its holder, as another user or a visitor sees it. */
+function offeredCard(held: HeldCard, user?: AccountRow): GivenCard {
   if (held.account === user?.id) return { ...shownCard(held), type: 'own', reason: '' };
   const received = held.given_to === user?.id && findHeld(held.given_as);
   if (received) return { ...shownCard(received), type: 'own', reason: '' };
-  const reason = overBecause(held);
+  const reason = whyUnusable(held);
   return { ...shownCard(held), is_may_use: 0, type: reason ? 'gone' : 'give', reason };
 }
 
-/** Others may know its number, so it gets a new one. */
-function handOver(held: Held, account: number) {
+/** Gives a card to another user, under a new id: others may know the old one. */
+function giveAway(held: HeldCard, account: number) {
   const { id, card, uses, until, cause } = held;
   const given_as = insert('mall_cards_held', {
     id: newNumber(),
@@ -260,17 +265,17 @@ function handOver(held: Held, account: number) {
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }
 
-const taking = v.object({ cardId: id(), receive: maybe(whole('填写的内容有误', 0, 1)) });
-answerAll(givenCard, taking, ({ asked, user }) =>
+const cardRequest = v.object({ cardId: id(), receive: maybe(whole('填写的内容有误', 0, 1)) });
+answerAll(givenCard, cardRequest, ({ asked, user }) =>
   transaction(() => {
     const held = findHeld(asked.cardId);
     if (!held?.sendable) throw new Refusal('卡券不存在', 404);
-    const card = sharedWith(held, user);
-    // Whoever has just taken it may ask again, where the answer got lost.
+    const card = offeredCard(held, user);
+    // The user may have taken the card by a request whose answer was lost: a repeated one isn't refused.
     if (!asked.receive || (card.type === 'own' && card.id !== held.id)) return card;
     if (!user) throw new Refusal('请先登录', 401);
     if (card.type !== 'give') throw new Refusal(card.reason || '这是您自己的卡券');
-    handOver(held, user.id);
-    return sharedWith(findHeld(held.id)!, user);
+    giveAway(held, user.id);
+    return offeredCard(findHeld(held.id)!, user);
   }),
 );

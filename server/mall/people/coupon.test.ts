@@ -33,7 +33,7 @@ beforeAll(() => {
   me = person('13900000022');
 });
 
-test('twenty taps on a coupon give what it allows', async () => {
+test('twenty taps on a coupon give no more than a user may take', async () => {
   const { id, each } = row<{ id: number; each: number }>('SELECT * FROM mall_coupons WHERE each = 2')!;
   const tap = () => me.askMall(receiveCoupon, { coupon_id: id });
   const answers = await Promise.all(Array.from({ length: 20 }, tap));
@@ -44,20 +44,20 @@ test('twenty taps on a coupon give what it allows', async () => {
   expect(coupons.filter(({ is_receive }) => is_receive)).toMatchObject([{ id }]);
 });
 
-test('a coupon stands on the pages of those goods that it is for', () => {
+test('a coupon shows on the pages of the goods to which it applies', () => {
   const one = (what: string) =>
     row<{ id: number; of: number }>(`SELECT id, ${what} AS of FROM mall_coupons WHERE of`)!;
   const [forCategory, forGoods] = [one('category'), one('goods')];
   const shownOn = ({ id }: { id: number }) =>
     findGoods('1').filter((goods) => couponsFor(goods).some((coupon) => coupon.id === id));
   expect(shownOn(forGoods).map(({ id }) => id)).toEqual([forGoods.of]);
-  // Goods stand two levels below it.
+  // The goods are in categories two levels below.
   const some = shownOn(forCategory);
   expect(some.length).toBeGreaterThan(1);
   expect(some.every((goods) => categoriesOf(goods).includes(forCategory.of))).toBe(true);
 });
 
-test('each coupon is taken by its own road, and those of a level from that level on', async () => {
+test('each type of coupon has its own call, and coupons for members need the level', async () => {
   const buyer = person('13900000023');
   const [offered, ofLevel, onlyGiven] = ['each = 1 AND level = 0', 'level = 2', 'each = 0'].map(kind);
   const roads = [receiveCoupon, receiveShownCoupon, receiveLevelCoupon];
@@ -75,11 +75,11 @@ test('each coupon is taken by its own road, and those of a level from that level
   const statusFor = async (who: typeof buyer.askMall, coupon_id = 0) =>
     ((await who(couponDetail, { coupon_id })) as { list: CouponRecord }).list.status;
   expect([await statusFor(buyer.askMall, ofLevel), await statusFor(buyer.askMall, offered)]).toEqual([1, 0]);
-  // Visitors may be of that level; others may not be.
+  // A visitor's level is unknown; this user doesn't have the level.
   expect([await statusFor(askMall, ofLevel), await statusFor(me.askMall, ofLevel)]).toEqual([0, 5]);
 });
 
-test('what somebody holds stands in the tab where it belongs, and is nobody else’s to see', async () => {
+test('a user’s coupons are listed in the right tab, and other users can’t see them', async () => {
   const buyer = await newBuyer();
   const goods = stock('彩虹风筝', 100_00);
   const [over, spent, good] = [-40, 0, 0].map((wait) =>
@@ -101,7 +101,7 @@ test('what somebody holds stands in the tab where it belongs, and is nobody else
   expect(await me.askMall(heldCoupon, asked)).toBe('优惠券不存在');
 });
 
-test('a level’s coupon counts only while its holder has the level, and says so', async () => {
+test('a coupon for members only applies while its holder has the level, and says so', async () => {
   const buyer = await newBuyer();
   const goods = stock('彩虹风筝', 200_00);
   giveLevel(buyer.id, 2);
@@ -115,7 +115,7 @@ test('a level’s coupon counts only while its holder has the level, and says so
   expect(await buyer.submit([entry])).toBe('优惠券不可用，请重新选择');
 });
 
-test('a discount takes no more off an order than its limit', async () => {
+test('a discount takes off its limit at most', async () => {
   const buyer = await newBuyer();
   giveLevel(buyer.id, 3);
   const goods = stock('彩虹风筝', 500_00);
@@ -128,7 +128,7 @@ test('a discount takes no more off an order than its limit', async () => {
   expect(await off(1)).toBe('15.00');
 });
 
-test('a coupon with an amount of its own reads and takes off just that', async () => {
+test('a coupon with its own amount shows and takes off exactly that', async () => {
   const buyer = await newBuyer();
   const goods = stock('彩虹风筝', 100_00);
   const held = giveCoupon(buyer.id, kind(`name = '老邻居感谢券'`), 0, 'share 1', 3_47);
@@ -145,7 +145,7 @@ test('a coupon with an amount of its own reads and takes off just that', async (
   expect((await buyer.preview([entry])).mch_list[0]!.coupon_discount_price).toBe('3.47');
 });
 
-test('posters are made of what one can give to others, and of nobody else’s cards', async () => {
+test('there are posters only for coupons and cards that the user can give away', async () => {
   const sendable = rows<{ id: number; sendable: 0 | 1 }>('SELECT id, sendable FROM mall_cards');
   const [free, own] = [1, 0].map((may) => sendable.find((card) => card.sendable === may)!.id);
   const [card, ownCard] = [giveCard(me.id, free!), giveCard(me.id, own!)];

@@ -26,27 +26,29 @@ import {
 } from '@/resources/mall/people/coupon';
 import type { PayResult, UsableCoupon } from '@/resources/mall/orders/checkout';
 
+/** A kind of coupon. */
 interface CouponRow {
   id: number;
   name: string;
-  /** "1" leaves `off` tenths of the price, "2" takes `off` cents away. */
+  /** "1": the price is reduced to `off` tenths. "2": the price is reduced by `off` cents. */
   type: '1' | '2';
   off: number;
+  /** The price in cents from which on the coupon applies. */
   least: number;
-  /** How many one person may take, and for how many days they are good then. 0: they are only given. */
+  /** How many a user can take, and for how many days each is valid then. 0: the coupon can't be taken, only given. */
   each: number;
   days: number;
-  /** The most that a discount takes off, in cents; 0 for all. */
+  /** The most that a discount of type "1" takes off, in cents; 0 for no limit. */
   most: number;
-  /** The mall's level from which on people may take it; 0 for everybody. */
+  /** The lowest member level that may take the coupon; 0 for everybody. */
   level: number;
   rule: string;
-  /** What it is for: a category with all below it, or single goods. Null for all. */
+  /** The goods to which the coupon applies: those of a category and all below it, or single goods. Null for all. */
   category: number | null;
   goods: number | null;
-  /** The sale that alone takes it; empty for all others. */
+  /** The only sale in which the coupon applies; empty for ordinary coupons. */
   sale: string;
-  /** How many there are in all; -1 for no limit. */
+  /** The number of coupons that can be given out; -1 for no limit. */
   count: number;
 }
 
@@ -84,7 +86,7 @@ table(
     for (const { id } of findGoods(`type = 'goods' AND onShelf = 1 ORDER BY sold DESC LIMIT 3`))
       add('人气商品券', 3, 0, { goods: id, days: 7 });
 
-    // Whoever gets money back for some goods gets a coupon as well.
+    // Goods that bring money on the balance also bring a coupon.
     run(
       `UPDATE mall_goods SET award = json_set(award, '$.coupons', json_array(?)) WHERE award ->> 'balance' > 0`,
       add('暖冬生鲜券', 10, 59, { each: 0, count: 500, ...forCategory('水果生鲜') }),
@@ -99,7 +101,7 @@ table(
     );
     giveCoupon(resident, add('手套专用券', 5, 0, { each: 0, goods: gloves!.id }));
     giveCoupon(resident, add('元旦满减券', 30, 129, { each: 0 }), 8);
-    // These are over.
+    // Expired coupons.
     giveCoupon(resident, add('立冬暖心券', 12, 69, { each: 0, ...forCategory('冬日暖物') }), -44);
     giveCoupon(resident, add('秋收尝鲜券', 6, 39, { each: 0, days: 7, ...forCategory('水果生鲜') }), -62);
 
@@ -113,8 +115,8 @@ table(
 const forCategory = (name: string) => ({ category: categoryNamed(name) });
 
 /**
- * Somebody holds one more from now on, which is good in so many days; `cause` is what it was given for. With an
- * `amount` it takes so many cents off, and not what others of its kind do.
+ * Gives a user a coupon that is valid in `wait` days; `cause` is the purchase or action that brought it. With an
+ * `amount` the coupon takes that many cents off, instead of the usual `off` of its kind.
  */
 export function giveCoupon(
   account: number,
@@ -124,18 +126,18 @@ export function giveCoupon(
   amount: number | null = null,
 ) {
   const { days } = couponOf(coupon);
-  const [since, until] = [wait, wait + days].map((passed) => timeChange(Date.now() + passed * DAY));
+  const [since, until] = [wait, wait + days].map((fromNow) => timeChange(Date.now() + fromNow * DAY));
   return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause, amount });
 }
 
-/** What a coupon takes off the goods of an order that their buyer keeps. */
-const takenOff = (order: number) => sumKept(order, ({ coupon }) => coupon);
+/** Cents that a coupon takes off the goods of an order that aren't returned. */
+const discountKept = (order: number) => sumKept(order, ({ coupon }) => coupon);
 
 /**
- * The coupons that came with something are good no more, unless more than their worth is still `paid` for that. Answers
- * in cents what they take off other goods: their holder is charged for it.
+ * Takes back the coupons that came with `cause`, unless more cents than their worth are still `paid` for it. Answers
+ * the cents that they took off other orders: the user is charged for these.
  */
-export const takeCoupons = (cause: string, paid: number) =>
+export const takeBackCoupons = (cause: string, paid: number) =>
   sumOf(
     rows<{ id: number; used_for: number | null }>(
       `SELECT mall_coupons_taken.id, used_for FROM mall_coupons_taken JOIN mall_coupons ON mall_coupons.id = coupon
@@ -144,29 +146,32 @@ export const takeCoupons = (cause: string, paid: number) =>
       paid,
     ),
     ({ id, used_for }) => {
-      const charged = used_for ? takenOff(used_for) : 0;
+      const charged = used_for ? discountKept(used_for) : 0;
       run(`UPDATE mall_coupons_taken SET until = '', charged = ? WHERE id = ?`, charged, id);
       return charged;
     },
   );
 
-/** Some cents of what the coupons of a cause were charged with couldn't be had. */
-export const chargeLess = (cause: string, cents: number) =>
+/** Corrects the charge for the coupons of a cause: `cents` of it couldn't be collected. */
+export const reduceCharge = (cause: string, cents: number) =>
   run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
 
-/** Those other goods go back, too: answers how much of the charge does so with them, in cents. */
-export function returnCharge(order: number) {
+/**
+ * Is called when an order is refunded. If its coupon was taken back and charged for, answers how many cents of that
+ * charge are returned.
+ */
+export function releaseCharge(order: number) {
   const coupon = row<{ id: number; charged: number }>(
     'SELECT id, charged FROM mall_coupons_taken WHERE used_for = ? AND charged > 0',
     order,
   );
   if (!coupon) return 0;
-  const charged = Math.min(coupon.charged, takenOff(order));
+  const charged = Math.min(coupon.charged, discountKept(order));
   run('UPDATE mall_coupons_taken SET charged = ? WHERE id = ?', charged, coupon.id);
   return coupon.charged - charged;
 }
 
-/** An order counts on a coupon that was taken back since. */
+/** Whether an order uses a coupon that was taken back since. */
 export const hasLostCoupon = (order: number) =>
   Boolean(row(`SELECT 1 FROM mall_coupons_taken WHERE used_for = ? AND until = ''`, order));
 
@@ -177,10 +182,10 @@ const takenBy = (account: number, coupon: number) =>
     coupon,
   )!.count;
 
-/** How many somebody holds that are still good. */
+/** The number of a user's coupons that can still be used. */
 export const couponsHeld = (account: number) => couponsOf(account).length;
 
-function appointed({ category, goods, sale }: CouponRow) {
+function scopeOf({ category, goods, sale }: CouponRow) {
   if (sale) return saleOf(sale).coupons!.content;
   if (goods) return '仅限本商品';
   if (!category) return '全场通用';
@@ -190,24 +195,24 @@ function appointed({ category, goods, sale }: CouponRow) {
 
 const limitText = ({ most }: Pick<CouponRow, 'most'>) => (most ? centsText(most) : '');
 
-/** What a coupon takes off, as all lists have it. */
+/** The discount of a coupon, in the fields of all lists. */
 const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
   discount: type === '1' ? String(off) : '',
   sub_price: type === '2' ? centsText(off) : '',
 });
 
-const shown = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
+const shownCoupon = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
   id: coupon.id,
   name: coupon.name,
   type: coupon.type,
   min_price: centsText(coupon.least),
   ...offText(coupon),
   expire_text: `领取后${coupon.days}天内有效`,
-  appoint_text: appointed(coupon),
+  appoint_text: scopeOf(coupon),
   is_receive: user && takenBy(user.id, coupon.id) >= coupon.each ? 1 : 0,
 });
 
-const named = (table: string, id: number | null) =>
+const namesIn = (table: string, id: number | null) =>
   rows<{ id: number; name: string }>(`SELECT id, name FROM ${table} WHERE id = ?`, id);
 
 const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
@@ -221,14 +226,17 @@ function couponOf(id: number) {
   return coupon;
 }
 
-/** Whether this person can take it, or holds it already. A visitor's level shows after the login. */
+/**
+ * Whether the user can take a coupon (0), holds it (1), has taken all (4) or lacks the level (5). Visitors only see
+ * after the login whether their level allows it.
+ */
 function statusFor({ id, each, level }: CouponRow, user?: AccountRow) {
   if (!user) return 0;
   if (takenBy(user.id, id) < each) return level > levelOf(user) ? 5 : 0;
   return heldBy(user.id, 'status = 1 AND coupon = ?', id).length ? 1 : 4;
 }
 
-/** A coupon as its own page, a recharge and the mall's levels show it. */
+/** A coupon as shown on its own page, with a recharge and with member levels. */
 export function couponRecord(id: number, user?: AccountRow): CouponRecord {
   const coupon = couponOf(id);
   const { name, type, least, days, rule, category, goods } = coupon;
@@ -240,22 +248,22 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     min_price: centsText(least),
     discount_limit: limitText(coupon),
     rule,
-    content: appointed(coupon),
+    content: scopeOf(coupon),
     expire_type: 1,
     expire_day: days,
     begin_time: '',
     end_time: '',
     appoint_type: appoint_type(coupon),
     page_url: saleOf(coupon.sale).coupons?.page_url ?? `/pages/goods/list?coupon_id=${id}`,
-    cat: named('mall_categories', category),
-    goods: named('mall_goods', goods),
+    cat: namesIn('mall_categories', category),
+    goods: namesIn('mall_goods', goods),
     level_name: levelName(coupon.level),
     status: statusFor(coupon, user),
   };
 }
 
-/** The same of one that somebody holds. */
-const heldRecord = ({ id, coupon, since, until, status, ...held }: Held): CouponRecord => ({
+/** The record of a coupon that a user holds, with its dates. */
+const heldRecord = ({ id, coupon, since, until, status, ...held }: HeldCoupon): CouponRecord => ({
   ...couponRecord(coupon),
   ...offText(held),
   id,
@@ -265,14 +273,14 @@ const heldRecord = ({ id, coupon, since, until, status, ...held }: Held): Coupon
   status,
 });
 
-/** The coupons for people who have reached this level, or one below it. */
+/** The coupons for members of this level and those below. */
 export const levelCoupons = (level: number, user: AccountRow) =>
   rows<{ id: number }>(
     'SELECT id FROM mall_coupons WHERE level BETWEEN 1 AND ? ORDER BY level, id',
     level,
   ).map(({ id }) => couponRecord(id, user));
 
-/** The coupons that can be used for some goods in a sale, with what the caller has of them. */
+/** The coupons that apply to some goods in a sale, and whether the user has taken them. */
 export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
@@ -280,40 +288,40 @@ export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
     saleOfCoupons(sign),
     goods.id,
-  ).map((coupon) => shown(coupon, user));
+  ).map((coupon) => shownCoupon(coupon, user));
 
-/** The condition for the goods that a coupon can be used for; nothing meets that of one which isn't there. */
-export function goodsWith(coupon: number) {
+/** The condition in SQL for the goods to which a coupon applies; an unknown coupon applies to none. */
+export function goodsCondition(coupon: number) {
   const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
   if (!found || found.sale) return 'FALSE';
   if (found.goods) return `id = ${found.goods}`;
   return found.category ? standIn(found.category) : 'TRUE';
 }
 
-/** The coupons that are good for all that a category or the whole mall has. */
-export const couponsForMany = (user?: AccountRow) =>
+/** The coupons that apply to a category or the whole mall. */
+export const generalCoupons = (user?: AccountRow) =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL AND sale = '' ORDER BY id`,
-  ).map((coupon) => shown(coupon, user));
+  ).map((coupon) => shownCoupon(coupon, user));
 
-/** One that somebody holds, with what it is. */
-export interface Held extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
+/** A coupon that a user holds, with the fields of its kind. */
+export interface HeldCoupon extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
   account: number;
-  /** Its kind. */
+  /** The id of its kind. */
   coupon: number;
   since: string;
   until: string;
-  /** What it was given for. */
+  /** The purchase or action that brought the coupon: "order 12". */
   cause: string;
-  /** 1: it can be used, now or later. 2: it has been. 3: it is over. */
+  /** 1: it can be used, now or later. 2: used. 3: expired. */
   status: 1 | 2 | 3;
-  /** The order that has it. */
+  /** The order for which the coupon is used. */
   used_for: number | null;
 }
 
-/** What somebody holds, by a condition on that; what was taken back is theirs no more. */
+/** The coupons that a user holds, by a condition in SQL; not those that were taken back. */
 const heldBy = (account: number, where: string, ...values: (number | string)[]) =>
-  rows<Held>(
+  rows<HeldCoupon>(
     `SELECT * FROM (
        SELECT mall_coupons_taken.id, account, coupon, since, until, cause, name, type,
          coalesce(amount, off) AS off, least, most, level, category, goods, sale, used_for,
@@ -325,15 +333,18 @@ const heldBy = (account: number, where: string, ...values: (number | string)[]) 
     ...values,
   );
 
-/** All that somebody holds and hasn't used, also those that aren't good yet, and what these `unpaid` orders would free. */
+/**
+ * A user's unused coupons, also those that are only valid later, and those that would be free again if the `unpaid`
+ * orders were closed.
+ */
 export const couponsOf = (account: number, unpaid: number[] = []) =>
   heldBy(account, `status = 1 OR (until > ? AND used_for IN (${unpaid.join()}))`, timeChange(Date.now()));
 
-/** What they got for a cause, what can be used first. */
+/** The coupons that a user got for a cause, usable ones first. */
 export const couponsFrom = (account: number, cause: string) =>
   heldBy(account, 'cause = ?', cause).sort((one, other) => one.status - other.status);
 
-export const shownHeld = (held: Held): UsableCoupon => ({
+export const shownHeld = (held: HeldCoupon): UsableCoupon => ({
   id: held.id,
   type: held.type,
   name: held.name,
@@ -350,7 +361,7 @@ export const shownHeld = (held: Held): UsableCoupon => ({
 export const heldText = (coupon: Pick<CouponRow, 'type' | 'off' | 'least'>) =>
   couponText({ type: coupon.type, ...offText(coupon), min_price: centsText(coupon.least) });
 
-/** All kinds, or one, with how many are left to be given; what was taken back is free again. */
+/** All kinds of coupons, or one, with the number left to be given out. Those that were taken back don't count. */
 export const couponKinds = (id: number | null = null) =>
   rows<CouponRow>(
     `SELECT *, iif(count < 0, -1, max(0, count - (
@@ -359,7 +370,7 @@ export const couponKinds = (id: number | null = null) =>
     id,
   );
 
-/** One that somebody got for paying. */
+/** A coupon that came with a payment, as the result page shows it. */
 export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
   const coupon = couponOf(id);
   return {
@@ -372,8 +383,11 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
   };
 }
 
-/** What a coupon does for these goods in one order; nothing as long as it isn't good, or its holder's level too low. */
-export function offBy(coupon: Held, goods: GoodsRow[]) {
+/**
+ * The discount of a coupon for these goods in one order. Undefined if the coupon isn't valid yet, or its holder's level
+ * too low.
+ */
+export function offBy(coupon: HeldCoupon, goods: GoodsRow[]) {
   const { account, since, level, type, off, least, most, category, goods: only } = coupon;
   if (since > timeChange(Date.now()) || (level && level > levelOf({ id: account }))) return;
   const held = goods.map(
@@ -385,7 +399,10 @@ export function offBy(coupon: Held, goods: GoodsRow[]) {
 
 export const useCoupon = (held: number, order: number) =>
   run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, held);
-/** It can be used again; for as long as it could when it was `used`, where that is said. */
+/**
+ * Makes the coupon of an order usable again. If `used` tells when it was used, the time since then doesn't count
+ * towards its validity.
+ */
 export function returnCoupon(order: number, used?: string) {
   const coupon = row<{ id: number; until: string }>(
     `SELECT id, until FROM mall_coupons_taken WHERE used_for = ? AND until <> ''`,
@@ -398,16 +415,16 @@ export function returnCoupon(order: number, used?: string) {
 
 const coupon_id = id();
 
-/** One that people take themselves. Others come with something, and are nobody's to look at before. */
-function offered(id: number) {
+/** A coupon that users can take themselves; refuses those that only come with a purchase. */
+function takeableCoupon(id: number) {
   const coupon = couponOf(id);
   if (!coupon.each) throw new Refusal('优惠券不存在', 404);
   return coupon;
 }
 
-/** The coupons of the levels are taken by a road of their own. */
-function take(user: AccountRow, id: number, ofLevel: boolean) {
-  const { each, level } = offered(id);
+/** Gives a user a coupon at their own request. Coupons for member levels have a call of their own (`ofLevel`). */
+function takeCoupon(user: AccountRow, id: number, ofLevel: boolean) {
+  const { each, level } = takeableCoupon(id);
   if (level > 0 !== ofLevel) throw new Refusal(ofLevel ? '该优惠券不限会员等级' : '该优惠券仅限会员领取');
   if (level > levelOf(user)) throw new Refusal('您的会员等级还不能领取该优惠券');
   const rest = each - takenBy(user.id, id);
@@ -417,16 +434,16 @@ function take(user: AccountRow, id: number, ofLevel: boolean) {
 }
 for (const call of [receiveCoupon, receiveShownCoupon, receiveLevelCoupon])
   answer(call, v.object({ coupon_id }), ({ asked, user }) =>
-    transaction(() => take(user, asked.coupon_id, call === receiveLevelCoupon)),
+    transaction(() => takeCoupon(user, asked.coupon_id, call === receiveLevelCoupon)),
   );
 
 answerAll(couponDetail, v.object({ coupon_id }), ({ asked, user }) => ({
-  list: couponRecord(offered(asked.coupon_id).id, user),
+  list: couponRecord(takeableCoupon(asked.coupon_id).id, user),
 }));
 
-/** What a poster shows: whoever reads its code may take it. */
+/** A coupon as a poster shows it; anybody who scans the poster's code can take the coupon. */
 export function sharedCoupon(id: number, user?: AccountRow) {
-  if (offered(id).level) throw new Refusal('该优惠券仅限会员领取');
+  if (takeableCoupon(id).level) throw new Refusal('该优惠券仅限会员领取');
   return couponRecord(id, user);
 }
 answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user }) => ({
@@ -439,7 +456,7 @@ answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user })
 answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...sizedPaging }), ({ asked, user }) => {
   const { status } = asked;
   const found = heldBy(user.id, 'status = ?', status);
-  // What is over soon stands first, and among the others what was good last.
+  // Valid coupons that end soon come first; used and expired ones are listed the latest first.
   if (status > 1) found.reverse();
   const { list, pagination } = mallPageOf(found, asked);
   return { list: list.map(heldRecord), pagination };

@@ -28,7 +28,7 @@ const keptBy = async (who: Person, asked = {}): Promise<FavouriteGoods[]> =>
 const keep = (who: Person, ...goods: number[]) =>
   Promise.all(goods.map((goods_id) => who.askMall(addMallFavourite, { goods_id })));
 
-test('goods tell what has become of them since they were kept', async () => {
+test('favourites show how goods have changed since they were added', async () => {
   const me = person('13900000081');
   const [cheaper, dearer, few, gone, member] = findGoods(
     "onShelf = 1 AND negotiable = 0 AND type = 'goods' AND member = 0 LIMIT 4",
@@ -47,7 +47,7 @@ test('goods tell what has become of them since they were kept', async () => {
   run('UPDATE mall_attrs SET stock = 2 WHERE id = (SELECT min(id) FROM mall_attrs WHERE goods = ?)', few!.id);
   run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', gone!.id);
   giveLevel(me.id, 1);
-  // Kept once more, they are still compared with the first day.
+  // Adding the goods again keeps the price of the first day.
   await keep(me, cheaper!.id);
   const now = await states();
   expect(now).toMatchObject({
@@ -62,7 +62,7 @@ test('goods tell what has become of them since they were kept', async () => {
   );
 });
 
-test('the list has a page for each size, by its categories, and goods are let go one by one', async () => {
+test('the list works with any page size and by category, and goods are removed one by one', async () => {
   const me = person('13900000082');
   const some = findGoods('onShelf = 1 ORDER BY id LIMIT 25').map(({ id }) => id);
   await keep(me, ...some);
@@ -88,7 +88,7 @@ test('the list has a page for each size, by its categories, and goods are let go
   expect(await keptBy(neighbour)).toHaveLength(1);
 });
 
-test('topics and shops are kept beside goods, and counted with them', async () => {
+test('topics and shops are favourites beside goods, and counted with them', async () => {
   const resident = person(demo.resident);
   const count = async () => (await resident.askMall(mallUser, undefined)).favorite;
   const lists = async () => {

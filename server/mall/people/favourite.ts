@@ -32,7 +32,7 @@ table(
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!;
-    /** The latest first, with what each has become cheaper by since. */
+    /** The demo resident's favourites, the latest first, each with the cents by which it has become cheaper since. */
     const kept = {
       护眼台灯: 20_00,
       水培风信子: 0,
@@ -48,7 +48,7 @@ table(
     };
     Object.entries(kept).forEach(([name, less], at) => {
       const [goods] = findGoods('instr(name, ?)', name);
-      keep(resident, goods!, Date.now() - at * 4 * DAY, less);
+      addFavourite(resident, goods!, Date.now() - at * 4 * DAY, less);
     });
     for (const mch of [1, 2])
       insert('mall_shop_favourites', { account: resident.id, mch, at: Date.now() - mch });
@@ -58,12 +58,12 @@ table(
 export const isFavourite = (goods: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));
 
-/** Those of shops that the mall has closed come back with them. */
+/** The shops that a user follows, in SQL. Closed shops are left out, and are back once they reopen. */
 const FOLLOWED =
   'mall_shop_favourites WHERE account = ?1 AND mch NOT IN (SELECT id FROM mall_shops WHERE shut)';
 
-/** How many goods, topics and shops somebody likes. */
-export const favouritesOf = (account: number) =>
+/** The number of goods, topics and shops among a user's favourites. */
+export const countFavourites = (account: number) =>
   row<{ count: number }>(
     `SELECT (SELECT count(*) FROM mall_favourites WHERE account = ?1)
        + (SELECT count(*) FROM mall_topic_favourites WHERE account = ?1)
@@ -71,17 +71,17 @@ export const favouritesOf = (account: number) =>
     account,
   )!.count;
 
-/** What this person pays, in yuan. */
-const paid = ({ is_level, level_price, price }: Whole<MallGoods>) => (is_level ? level_price : price);
+/** The user's price in yuan. */
+const priceFor = ({ is_level, level_price, price }: Whole<MallGoods>) => (is_level ? level_price : price);
 
-/** Goods that are kept already stay as they were kept. */
-function keep(user: AccountRow, goods: Counted, at = Date.now(), less = 0) {
-  const price = centsOf(paid(shownGoods([goods], user)[0]!)) + less;
+/** Adds goods to a user's favourites with their present price; if they are there already, the earlier price stays. */
+function addFavourite(user: AccountRow, goods: Counted, at = Date.now(), less = 0) {
+  const price = centsOf(priceFor(shownGoods([goods], user)[0]!)) + less;
   run('INSERT OR IGNORE INTO mall_favourites VALUES (?, ?, ?, ?)', user.id, goods.id, price, at);
 }
 
 answer(addMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) =>
-  keep(user, goodsOf(asked.goods_id)),
+  addFavourite(user, goodsOf(asked.goods_id)),
 );
 
 answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
@@ -91,12 +91,12 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
 function stateOf({ onShelf, type, stock }: Counted, less: number) {
   if (!onShelf) return 3;
   if (less > 0) return 1;
-  // Bookings have so many for each day.
+  // The stock of bookings counts for each day, so it says nothing here.
   return type !== 'form-goods' && stock > 0 && stock <= FEW_LEFT ? 2 : 0;
 }
 
-/** All that somebody has kept, or of a category, the latest first. */
-function keptGoods(user: AccountRow, category = 0) {
+/** A user's favourite goods, or those of one category, the latest first. */
+function favouritesIn(user: AccountRow, category = 0) {
   const kept = rows<{ goods: number; price: number }>(
     'SELECT goods, price FROM mall_favourites WHERE account = ?',
     user.id,
@@ -109,10 +109,10 @@ function keptGoods(user: AccountRow, category = 0) {
     user.id,
   );
   return shownGoods(found, user).map((goods, at): FavouriteGoods => {
-    const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(paid(goods));
+    const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(priceFor(goods));
     return {
       ...goods,
-      price: paid(goods),
+      price: priceFor(goods),
       is_level: 0,
       status_type: stateOf(found[at]!, less),
       low_price: centsText(Math.max(0, less)),
@@ -120,8 +120,8 @@ function keptGoods(user: AccountRow, category = 0) {
   });
 }
 
-/** The first-level categories of what somebody has kept. */
-const categoriesKept = (account: number) =>
+/** The first-level categories of a user's favourite goods. */
+const favouriteCategories = (account: number) =>
   rows<{ id: number; name: string }>(
     `WITH RECURSIVE above(id) AS (
        SELECT category FROM mall_favourites JOIN mall_goods_categories USING (goods) WHERE account = ?
@@ -133,9 +133,9 @@ const categoriesKept = (account: number) =>
 
 answer(favouriteGoods, v.object({ ...sizedPaging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
   const { cat_id, status_type: state } = asked;
-  const all = keptGoods(user, cat_id);
+  const all = favouritesIn(user, cat_id);
   const wanted = state ? all.filter(({ status_type }) => status_type === state) : all;
-  return { ...mallPageOf(wanted, asked), cat_list: categoriesKept(user.id) };
+  return { ...mallPageOf(wanted, asked), cat_list: favouriteCategories(user.id) };
 });
 
 answer(favouriteShops, v.object(sizedPaging), ({ asked, user }) => {

@@ -23,11 +23,11 @@ beforeEach(async () => {
   me = await newBuyer();
 });
 
-test('goods stand once under each day, the days come page by page, and everybody has their own', async () => {
+test('goods show once for each day, days are loaded in pages, and each user sees their own', async () => {
   const days = async (asked: object = {}, who: Pick<MallBuyer, 'askMall'> = me) => {
-    const told = await who.askMall(footprints, { start: '', end: '', page: 1, size: 10, ...asked });
-    const list = (told.list as FootprintDay[]).map(({ id, goods }) => [id, ...goods.map((one) => one.id)]);
-    return [told.pagination.page_count, ...list];
+    const answer = await who.askMall(footprints, { start: '', end: '', page: 1, size: 10, ...asked });
+    const list = (answer.list as FootprintDay[]).map(({ id, goods }) => [id, ...goods.map((one) => one.id)]);
+    return [answer.pagination.page_count, ...list];
   };
   const today = dateText(new Date());
   for (const id of [1, 2, 3, 1]) await me.askMall(goodsDetail, { id });
@@ -37,7 +37,7 @@ test('goods stand once under each day, the days come page by page, and everybody
 
   expect(await days({ size: 3 })).toEqual([2, [today, 1, 3, 2], ['2026-03-01', 5, 4], ['2026-02-27', 5, 4]]);
   expect(await days({ size: 3, page: 2 })).toEqual([2, ['2025-12-31', 5, 4]]);
-  // No such day: it is the month's end.
+  // February 31st doesn't exist: it counts as the end of the month.
   expect(await days({ start: '2026-01-01', end: '2026-02-31' })).toEqual([1, ['2026-02-27', 5, 4]]);
   expect(await days({ start: '2027-01-01', end: '2026-01-01' })).toEqual([0]);
 
@@ -48,7 +48,7 @@ test('goods stand once under each day, the days come page by page, and everybody
   expect(await days({}, other)).toEqual([1, [today, 6]]);
 });
 
-test('goods seen in a sale have a footprint of their own, which leads back there', async () => {
+test('goods seen in a sale have their own footprint, which links to that sale', async () => {
   const seen = async () => {
     const { list } = await me.askMall(footprints, { start: '', end: '', page: 1, size: 10 });
     return (list as FootprintDay[])[0]!.goods.map(({ id, sign, page_url }) => [id, sign, page_url]);
@@ -64,30 +64,30 @@ test('goods seen in a sale have a footprint of their own, which leads back there
   expect(await seen()).toEqual([cut, ordinary]);
 });
 
-test('the summary tells what has stayed bought, also when some of it was given back', async () => {
-  const told = () => me.askMall(shoppingSummary, undefined);
+test('the summary counts what wasn’t refunded', async () => {
+  const summary = () => me.askMall(shoppingSummary, undefined);
   const nothing = { pay_price: '0.00', pay_num: 0, highest_price: '0.00', coupon_num: 0, percentage: 0 };
-  expect(await told()).toMatchObject({ ...nothing, day: 1 });
+  expect(await summary()).toMatchObject({ ...nothing, day: 1 });
 
   await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon }), me.shop(rice, 1)]));
   const [first, second] = me.orders() as [number, number];
   await me.order([me.shop(rice, 1)]);
   officeWorks(2);
-  // 99.99 less the coupon, and 60 at the same time, with 12 for freight; what isn't paid doesn't count.
+  // 99.99 less the coupon, 60 paid together with it, and 12 for freight; unpaid orders don't count.
   const all = { pay_price: '161.99', highest_price: '161.99', pay_num: 4, coupon_num: 1 };
-  expect(await told()).toMatchObject({ ...all, coupon_discount_price: '10.00' });
+  expect(await summary()).toMatchObject({ ...all, coupon_discount_price: '10.00' });
 
   const back = { ...unwanted, type: 3 as const, goods_status: '已收到货' };
   await me.askMall(applyForRefund, { ...back, id: linesOf(first)[0]!.id, refund_price: '9.99' });
   officeWorks(3);
-  expect(await told()).toMatchObject({ ...all, pay_price: '152.00', highest_price: '152.00' });
+  expect(await summary()).toMatchObject({ ...all, pay_price: '152.00', highest_price: '152.00' });
 
   await me.askMall(applyForRefund, { ...back, id: linesOf(second)[0]!.id, refund_price: '60.00' });
   officeWorks(3);
-  expect(await told()).toMatchObject({ pay_price: '92.00', pay_num: 3, coupon_num: 1 });
+  expect(await summary()).toMatchObject({ pay_price: '92.00', pay_num: 3, coupon_num: 1 });
 });
 
-test('somebody is compared with all who have bought something', async () => {
+test('a user is compared with all buyers', async () => {
   const others = await Promise.all([newBuyer(), newBuyer(), newBuyer()]);
   const share = async (who: MallBuyer) => (await who.askMall(shoppingSummary, undefined)).percentage;
   run('UPDATE mall_orders SET cancel_status = 1');

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from '../goods/goods';
 import { sold, sumOf } from '../orderRecords';
-import { spentOn } from '../refundRecords';
+import { SPENT_SQL } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
 import { row, rows, run, table } from '../../base/database';
@@ -17,7 +17,7 @@ import {
 } from '@/resources/mall/people/foot';
 import type { Sign } from '@/resources/mall/sale';
 
-/** What people have looked at: one for each goods and day, in each sale. */
+/** Goods pages that users have opened: one row for each user, day, goods and sale. */
 table(
   `CREATE TABLE mall_footprints (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -27,7 +27,7 @@ table(
   CREATE TRIGGER mall_footprints_gone AFTER UPDATE OF gone ON mall_goods WHEN new.gone
   BEGIN DELETE FROM mall_footprints WHERE goods = new.id; END;`,
   () => {
-    // On two days of three, for two months; now and then the same again.
+    // The demo resident's last two months: some goods on two days of three, with repetitions.
     const { id } = accountByPhone(demo.resident)!;
     const shelves = findGoods('onShelf = 1 ORDER BY id');
     for (let days = 60; days > 0; days--)
@@ -41,10 +41,10 @@ table(
   },
 );
 
-export const footprintsOf = (account: number) =>
+export const countFootprints = (account: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM mall_footprints WHERE account = ?', account)!.count;
 
-/** Somebody sees the page that some goods have in the sale of this sign; empty for their ordinary one. */
+/** Notes that a user opens the page of some goods in the sale `sign`; empty for their ordinary page. */
 export function leaveFootprint(
   { id: account }: Pick<AccountRow, 'id'>,
   goods: number,
@@ -111,36 +111,36 @@ answer(removeFootprint, v.object({ date: day, goods_id: id(), sign: text() }), (
   );
 });
 
-/** What an order has come to, with the pieces that weren't given back. */
-interface Spent {
+/** What was paid for an order, in cents, and the number of pieces that weren't returned. */
+interface SpentOrder {
   payment: number;
   paid: number;
   pieces: number;
   coupon: number;
   member: number;
 }
-/** All that was bought. */
-const spent = `
-  SELECT account, payment, coupon, member, ${spentOn} AS paid,
+/** All sold orders as `SpentOrder`s, in SQL. */
+const SPENT_ORDERS = `
+  SELECT account, payment, coupon, member, ${SPENT_SQL} AS paid,
     (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
       FROM mall_order_lines AS line LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
       WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
   FROM mall_orders WHERE ${sold}`;
 
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
-  const orders = rows<Spent>(`${spent} AND account = ?`, id);
+  const orders = rows<SpentOrder>(`${SPENT_ORDERS} AND account = ?`, id);
   const sum = sumOf(orders, ({ paid }) => paid);
-  // Orders of several shops are paid at once.
+  // Orders of several shops can be paid together.
   const payments = orders.map(({ payment }) =>
     sumOf(
       orders.filter((order) => order.payment === payment),
       ({ paid }) => paid,
     ),
   );
-  // Whoever has given everything back has saved nothing.
+  // Discounts of completely returned orders don't count as saved.
   const kept = orders.filter(({ pieces }) => pieces);
   const { share } = row<{ share: number | null }>(
-    `SELECT avg(sum < ?) AS share FROM (SELECT sum(paid) AS sum FROM (${spent}) GROUP BY account)`,
+    `SELECT avg(sum < ?) AS share FROM (SELECT sum(paid) AS sum FROM (${SPENT_ORDERS}) GROUP BY account)`,
     sum,
   )!;
   return {

@@ -3,7 +3,8 @@ import { insert, row, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 import { ORDER_CHANCES, type Game } from '@/resources/mall/plugins/prizeGames';
 
-// How often somebody can still play, by what has brought it, and how many those were; below 0 more were used than stay.
+// Chances to play a game, by what brought them (`cause`): how many were `given`, and how many are left (`num`). `num`
+// is below 0 if chances were taken back that had been used already.
 table(`CREATE TABLE mall_chances (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, given INTEGER NOT NULL,
     num INTEGER NOT NULL, cause TEXT NOT NULL, day TEXT NOT NULL
@@ -21,7 +22,7 @@ export const chancesOf = (account: number, game: Game) =>
     game,
   )!.num;
 
-/** The oldest one is used up first. */
+/** Uses up the user's oldest chance. */
 export function useChance(account: number, game: Game) {
   if (!chancesOf(account, game)) throw new Refusal('暂无抽奖机会，看看怎样获得吧');
   run(
@@ -32,7 +33,7 @@ export function useChance(account: number, game: Game) {
   );
 }
 
-/** What an order brings. More than a few a day could be won with and returned. */
+/** Chances that orders bring. They are limited for each day: else a user could buy, win prizes and return the goods. */
 export const orderChances = {
   ...ORDER_CHANCES,
   for(account: number, cents: number) {
@@ -45,17 +46,20 @@ export const orderChances = {
     )!;
     return Math.max(0, Math.min(Math.floor(cents / orderChances.each), orderChances.most - given));
   },
-  /** How many stay while so much is kept of it: a little money back for what came damaged takes none. */
+  /**
+   * The number of chances that remain if `cents` of the order aren't refunded. It is rounded, so that a small refund
+   * for damage takes none.
+   */
   left: (cents: number) => Math.round(cents / orderChances.each),
 };
 
-/** What has brought them stood there twice: those that weren't used go. */
-export const dropChances = (cause: string) =>
+/** Removes the unused chances of a cause that was counted twice. */
+export const dropUnusedChances = (cause: string) =>
   run('UPDATE mall_chances SET num = min(num, 0) WHERE cause = ?', cause);
 
 /**
- * What has brought them is undone, or brings only `kept` by now. Those that were used are missing from then on, and the
- * next ones make up for them: or one buys, plays, and returns the goods, without end.
+ * Reduces the chances of a cause to `kept`, after a refund. Chances that were already used count against later ones:
+ * else a user could buy, play and return the goods without end.
  */
 export const takeChances = (cause: string, kept = 0) =>
   run(

@@ -2,7 +2,7 @@ import { setting } from './balance';
 import { levelCoupons } from './coupon';
 import { findGoods, shownGoods } from '../goods/goods';
 import { identityOf, memberLevels } from '../member';
-import { goodsIn } from '../plugins';
+import { listCondition } from '../plugins';
 import { spentBy } from '../refundRecords';
 import { answer } from '../../base/answer';
 import { mallMoney } from '../../base/payments';
@@ -18,6 +18,9 @@ answer(memberCenter, ({ user }) => {
     recharge: setting.status,
     balance: centsText(mallMoney.balance(user.id)),
     coupon: levelCoupons(identity.member_level, user),
-    goods: shownGoods(findGoods(`onShelf = 1 AND ${goodsIn('member')} ORDER BY sold DESC LIMIT 10`), user),
+    goods: shownGoods(
+      findGoods(`onShelf = 1 AND ${listCondition('member')} ORDER BY sold DESC LIMIT 10`),
+      user,
+    ),
   };
 });

@@ -38,7 +38,7 @@ const open = (asked: object) =>
     pay_id: number;
   }>;
 
-/** The provider says twenty times that it is paid. */
+/** The payment provider reports the same payment twenty times. */
 async function payOften(id: number, provider: 'alipay' | 'wxpay') {
   await me.askMall(preparePayment, { id, pay_type: provider });
   const { no } = paymentOf(id)!;
@@ -47,7 +47,7 @@ async function payOften(id: number, provider: 'alipay' | 'wxpay') {
 
 const month = monthText(new Date());
 const changes = async (): Promise<BalanceChange[]> => (await me.askMall(balanceLogs, { month })).list;
-const told = (all: BalanceChange[]) => all.map(({ desc, type, money }) => [desc, type, money]);
+const shownChanges = (all: BalanceChange[]) => all.map(({ desc, type, money }) => [desc, type, money]);
 
 const bought = (money: string) => ['余额充值', 1, money];
 test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
@@ -55,14 +55,14 @@ test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
   ['200', 'wxpay', [['充值赠送', 1, '4.00'], bought('200.00')], {}],
   ['300', 'alipay', [bought('300.00')], { cards: 1 }],
   ['500', 'wxpay', [bought('500.00')], { level: 2 }],
-])('%s yuan by %s bring what is promised, once', async (price, provider, log, other) => {
+])('recharging %s yuan by %s brings the promised reward once', async (price, provider, log, other) => {
   const { list }: { list: RechargePreset[] } = await me.askMall(rechargePresets, undefined);
   const { id } = list.find(({ pay_price }) => pay_price === price)!;
   const { pay_id } = await open({ id, pay_price: '0.01', send_price: '9999' });
   expect(mallMoney.balance(me.id)).toBe(0);
   await payOften(pay_id, provider);
 
-  expect(told(await changes())).toEqual(log);
+  expect(shownChanges(await changes())).toEqual(log);
   const cents = rows<{ cents: number }>(
     `SELECT cents FROM purse_log WHERE kind = 'balance' AND account = ?`,
     me.id,
@@ -76,7 +76,7 @@ test.each<[price: string, 'alipay' | 'wxpay', log: unknown[], other: object]>([
   }).toEqual({ points: 0, coupons: 0, cards: 0, level: 0, ...other });
 });
 
-test('no recharge on offer brings more than a shop’s owner pays the mall for spending it there', () => {
+test('no recharge brings more than owners pay the mall for spending it in their own shop', () => {
   const worth = (cents: string, kinds: string, ids: number[] = []) =>
     sumOf(
       ids,
@@ -99,14 +99,14 @@ test.each([
   ...['', '0', '.', '0.001', '-5', '5000.01', '1e3', '0x10', '1,000', 'NaN'].map(
     (typed) => [typed, 0] as const,
   ),
-])('a typed sum of "%s" brings %i cents and nothing else', async (pay_price, cents) => {
+])('an entered amount of "%s" brings %i cents and nothing else', async (pay_price, cents) => {
   const answer = await open({ pay_price, send_price: '100' });
   if (!cents) return expect(answer).toMatch('充值金额应在');
   await payOften(answer.pay_id, 'alipay');
   expect(mallMoney.balance(me.id)).toBe(cents);
 });
 
-test('nothing is recharged from the balance, at the door, or as the operator doesn’t want it', async () => {
+test('a recharge can’t be paid from the balance or in cash, nor against the operator’s settings', async () => {
   mallMoney.change(me.id, 500_00, '余额充值');
   const { pay_id: id } = await open({ id: 2 });
   const refused = '该订单不支持此支付方式';
@@ -118,14 +118,14 @@ test('nothing is recharged from the balance, at the door, or as the operator doe
   expect(mallMoney.balance(me.id)).toBe(500_00);
 });
 
-test('what has changed somebody’s balance is theirs to read alone', async () => {
+test('only the user can read the changes of their balance', async () => {
   const no = 'a'.repeat(32);
   mallMoney.change(me.id, 20_00, '余额充值', no);
   mallMoney.change(me.id, -5_00, '商城订单', no);
   mallMoney.change(me.id, 1_50, '商城订单退款', `${no}-1`);
   mallMoney.change(me.id, 3_00, '余额充值', no, '2025-12-31 23:59:59');
   const [back, spent] = await changes();
-  expect(told(await changes())).toEqual([
+  expect(shownChanges(await changes())).toEqual([
     ['商城订单退款', 1, '1.50'],
     ['商城订单', 2, '5.00'],
     bought('20.00'),
@@ -145,7 +145,7 @@ test('what has changed somebody’s balance is theirs to read alone', async () =
     expect(await me.askMall(balanceLogs, { month })).toBe('请选择月份');
 });
 
-test('the mall’s points come page by page, and both sides add up to what there is', async () => {
+test('changes of points are listed in pages, and both lists add up to the balance', async () => {
   for (let at = 0; at < 24; at++)
     mallPoints.change(me.id, at % 4 ? 10 + at : -5 * Math.min(at, 2), '购物赠送');
   const all = async (type: number) => {

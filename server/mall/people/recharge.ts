@@ -20,11 +20,12 @@ import {
   type RechargePreset,
 } from '@/resources/mall/people/recharge';
 
+/** An amount offered for a recharge, with its reward. */
 interface PresetRow {
   id: number;
-  /** What is paid, in cents. */
+  /** The amount paid, in cents. */
   amount: number;
-  /** As JSON. */
+  /** A `Reward` as JSON. */
   reward: string;
 }
 
@@ -36,7 +37,7 @@ table(
     const add = (yuan: number, reward: Reward) =>
       insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
     const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
-    // All are worth `RECHARGE_BRINGS` at most, chances by what they win on average.
+    // Rewards are worth `RECHARGE_BRINGS` of the amount at most; chances count by their average win.
     add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '充值感谢券'`)] });
     add(200, { balance: 4_00 });
     add(300, { cards: [SOY_MILK], chances: { [rechargeGame]: 3 } });
@@ -53,7 +54,7 @@ export const rechargesWith = (game: Game) =>
     `$.chances.${game}`,
   );
 
-function shown({ id, amount, reward }: PresetRow, user: AccountRow): RechargePreset {
+function shownPreset({ id, amount, reward }: PresetRow, user: AccountRow): RechargePreset {
   const { balance, integral = 0, coupons = [], cards = [], level, chances } = JSON.parse(reward) as Reward;
   const draws = chances?.[rechargeGame] ?? 0;
   const given = {
@@ -79,12 +80,14 @@ function shown({ id, amount, reward }: PresetRow, user: AccountRow): RechargePre
 }
 
 answer(rechargePresets, ({ user }) => ({
-  list: rows<PresetRow>('SELECT * FROM mall_recharges ORDER BY amount').map((preset) => shown(preset, user)),
+  list: rows<PresetRow>('SELECT * FROM mall_recharges ORDER BY amount').map((preset) =>
+    shownPreset(preset, user),
+  ),
 }));
 
 const KIND = 'mall recharge';
 
-/** A sum that somebody has typed, in cents. */
+/** Reads an amount that the user has typed, in cents. */
 function typedSum(typed: string) {
   const cents = /^\d*\.?\d{0,2}$/.test(typed) ? centsOf(typed) : 0;
   if (setting.type !== 1) throw new Refusal('请选择充值金额');
@@ -104,9 +107,9 @@ answer(
       kind: KIND,
       title: '余额充值',
       amount: preset?.amount ?? typedSum(asked.pay_price),
-      // What comes with it is what was on offer then.
+      // The reward is the one offered now, even if the operator changes it before the payment.
       reference: preset?.reward ?? '{}',
-      // From the balance, rewards would come out of nothing.
+      // Not from the balance: the user could collect rewards without paying anything new.
       roads: ['alipay', 'wxpay'],
     });
     return { pay_id };

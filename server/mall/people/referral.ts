@@ -3,7 +3,10 @@ import { onShared } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
-/** Who has brought whom to the mall. It stays so, and no chain of it leads back to its beginning. */
+/**
+ * The user who brought another one to the mall, by a shared link. A referral never changes, and referrals never form a
+ * circle.
+ */
 table(
   `CREATE TABLE mall_referrals (
     account INTEGER PRIMARY KEY REFERENCES accounts, referrer INTEGER NOT NULL REFERENCES accounts, since TEXT NOT NULL
@@ -11,15 +14,15 @@ table(
   CREATE INDEX mall_referrals_by ON mall_referrals (referrer, since);`,
 );
 
-/** Who has brought this person; nobody where they came by themselves. */
+/** The user who brought this one to the mall; undefined if nobody did. */
 export const referrerOf = (account: number) =>
   row<AccountRow>(
     'SELECT accounts.* FROM mall_referrals JOIN accounts ON id = referrer WHERE account = ?',
     account,
   );
 
-/** Who has brought this person, who has brought that one, and so on: so many levels up. */
-export const peopleAbove = (account: number, levels = 3) =>
+/** The ids of a user's referrer, that one's referrer, and so on, up to `levels`. */
+export const referrersOf = (account: number, levels = 3) =>
   rows<{ id: number }>(
     `WITH RECURSIVE above(id, level) AS (
        SELECT ?, 0 UNION ALL
@@ -30,10 +33,10 @@ export const peopleAbove = (account: number, levels = 3) =>
   ).map(({ id }) => id);
 
 /**
- * Whom somebody has brought, whom these have, and whom those: a table of `account`, `level` and `since` for queries,
- * which takes the id of that somebody.
+ * All users brought by a user, by those, and so on for three levels, as a table in SQL with `account`, `level` and
+ * `since`. Its parameter is the user's id.
  */
-export const peopleBelow = `(
+export const REFERRED_SQL = `(
   WITH RECURSIVE below(account, level, since) AS (
     SELECT account, 1, since FROM mall_referrals WHERE referrer = ? UNION ALL
     SELECT next.account, level + 1, next.since FROM below JOIN mall_referrals AS next ON referrer = below.account
@@ -41,9 +44,9 @@ export const peopleBelow = `(
   ) SELECT * FROM below
 )`;
 
-const isBelow = (account: number, other: number) => peopleAbove(account, Infinity).includes(other);
+const isBelow = (account: number, other: number) => referrersOf(account, Infinity).includes(other);
 
-/** Whoever has claimed a gift or a prize hasn't bought that. */
+/** Whether a user has bought something in the mall; gifts and prizes don't count. */
 const hasBought = (account: number) =>
   Boolean(
     row(
@@ -53,7 +56,7 @@ const hasBought = (account: number) =>
     ),
   );
 
-/** The phone goes on telling whose link it was, so this only looks things up for nearly every call. */
+/** Phones send the sharer's id with nearly every call, so most of these change nothing. */
 onShared(({ id: account }, sharer) => {
   if (row('SELECT 1 FROM mall_referrals WHERE account = ?', account) || hasBought(account)) return;
   const referrer = row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', sharer)?.id;
@@ -61,8 +64,11 @@ onShared(({ id: account }, sharer) => {
   insert('mall_referrals', { account, referrer, since: timeChange(Date.now()) });
 });
 
-/** Of two who become one, whoever stood above the other keeps their place; and who has bought is brought by nobody. */
+/**
+ * When two accounts become one: if one was brought by the other, directly or not, its referral is deleted, as it would
+ * form a circle. If the remaining account has already bought something, it gets no referrer from the other one.
+ */
 onJoin((from, into) => {
-  const gone = isBelow(into, from) ? into : isBelow(from, into) || hasBought(into) ? from : 0;
-  run('DELETE FROM mall_referrals WHERE account = ?', gone);
+  const removed = isBelow(into, from) ? into : isBelow(from, into) || hasBought(into) ? from : 0;
+  run('DELETE FROM mall_referrals WHERE account = ?', removed);
 });

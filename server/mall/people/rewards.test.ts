@@ -35,7 +35,7 @@ async function giveBack({ id, paid }: Line, less = 0) {
   endRefund(refund);
 }
 
-/** All that somebody has, in cents. */
+/** The buyer's balance and points together, in cents. */
 const wealth = () => mallMoney.balance(me.id) + mallPoints.balance(me.id);
 
 test.each([
@@ -43,17 +43,14 @@ test.each([
   [25_01, 1],
   [25_00, 0],
   [1, 0],
-])(
-  'who keeps %i cents of a coat in the mall’s hands has %i of its cards, worth 25 yuan',
-  async (kept, cards) => {
-    const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);
-    expect(cardsHeld(me.id)).toBe(1);
-    await giveBack(coat!, kept);
-    expect(cardsHeld(me.id)).toBe(cards);
-  },
-);
+])('a buyer who keeps %i cents of a coat keeps %i of its cards, worth 25 yuan', async (kept, cards) => {
+  const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);
+  expect(cardsHeld(me.id)).toBe(1);
+  await giveBack(coat!, kept);
+  expect(cardsHeld(me.id)).toBe(cards);
+});
 
-test('once everything has gone back no card is left, though spent gifts came off the money', async () => {
+test('after a complete return no card is left, though spent rewards were deducted', async () => {
   const coat = stock('羊羔绒短外套', 500_00);
   const other = row<{ id: number }>(
     'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ?',
@@ -71,7 +68,7 @@ test('once everything has gone back no card is left, though spent gifts came off
   expect(cardsHeld(me.id)).toBe(0);
 });
 
-/** Gives the only card that somebody holds to a friend, who has used some of it. */
+/** Gives the buyer's only card to a friend, who has used it `used` times. */
 async function giveCardAway(used = 0) {
   const friend = await newBuyer();
   const { id } = row<{ id: number }>('SELECT id FROM mall_cards_held WHERE account = ?', me.id)!;
@@ -87,29 +84,36 @@ test.each([
   { prices: [200_00, 200_00], used: 1 },
   { prices: [60_00, 20_00], used: 0 },
   { prices: [20_00, 60_00], used: 0 },
-  // No piece is worth as much as the card.
+  // No single piece costs as much as the card is worth.
   { prices: [14_00, 14_00, 14_00], used: 0 },
-])('a card that was given away is paid for once, when all goes back piece by piece: %j', async (given) => {
-  const coat = stock('羊羔绒短外套', given.prices[0]!);
-  run("UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?", LAUNDRY, coat.goods);
-  const others = rows<{ id: number }>(
-    'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ? LIMIT ?',
-    coat.goods,
-    coat.id,
-    given.prices.length - 1,
-  );
-  others.forEach(({ id }, at) =>
-    run('UPDATE mall_attrs SET price = ?, stock = 3 WHERE id = ?', given.prices[at + 1]!, id),
-  );
-  const lines = await buy([coat, ...others.map(({ id }) => ({ ...coat, id }))]);
-  const friend = await giveCardAway(given.used);
-  mallPoints.change(me.id, -mallPoints.balance(me.id), '商城订单抵扣');
-  const before = mallMoney.balance(me.id);
-  for (const line of lines) await giveBack(line);
-  const paid = lines.reduce((sum, line) => sum + line.paid, 0);
-  expect(mallMoney.balance(me.id) - before).toBe(paid - 25_00);
-  expect(cardsHeld(friend.id)).toBe(given.used ? 0 : 1);
-});
+])(
+  'a card that was given away is charged once when all goods are returned piece by piece: %j',
+  async (given) => {
+    const coat = stock('羊羔绒短外套', given.prices[0]!);
+    run(
+      "UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?",
+      LAUNDRY,
+      coat.goods,
+    );
+    const others = rows<{ id: number }>(
+      'SELECT id FROM mall_attrs WHERE goods = ? AND id <> ? LIMIT ?',
+      coat.goods,
+      coat.id,
+      given.prices.length - 1,
+    );
+    others.forEach(({ id }, at) =>
+      run('UPDATE mall_attrs SET price = ?, stock = 3 WHERE id = ?', given.prices[at + 1]!, id),
+    );
+    const lines = await buy([coat, ...others.map(({ id }) => ({ ...coat, id }))]);
+    const friend = await giveCardAway(given.used);
+    mallPoints.change(me.id, -mallPoints.balance(me.id), '商城订单抵扣');
+    const before = mallMoney.balance(me.id);
+    for (const line of lines) await giveBack(line);
+    const paid = lines.reduce((sum, line) => sum + line.paid, 0);
+    expect(mallMoney.balance(me.id) - before).toBe(paid - 25_00);
+    expect(cardsHeld(friend.id)).toBe(given.used ? 0 : 1);
+  },
+);
 
 const cancel = (id: number) => closeByShop(id, '没货了');
 const drop = (ended?: string) => (id: number) => {
@@ -120,19 +124,26 @@ test.each([
   ['its shop cancels', 0, 0, cancel],
   ['its shop cancels', 1, 0, cancel],
   ['the mall ends the sale', 1, 0, drop('所在的活动已下架')],
-  // Or groups that nobody joins would bring cards for nothing.
+  // Otherwise groups that nobody joins would bring cards for nothing.
   ['its group doesn’t fill', 1, 25_00, drop()],
-])('of an order whose card a friend has: %s, used %i times, costs %i cents', async (_, used, costs, end) => {
-  const coat = stock('羊羔绒短外套', 239_00);
-  run("UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?", LAUNDRY, coat.goods);
-  const before = wealth();
-  await me.pay(await me.order([me.shop(coat, 1)]));
-  const friend = await giveCardAway(used);
-  end(me.last());
-  expect([wealth(), cardsHeld(friend.id)]).toEqual([before - costs, 1 - used]);
-});
+])(
+  'for an order whose card was given away: %s, used %i times, costs the buyer %i cents',
+  async (_, used, costs, end) => {
+    const coat = stock('羊羔绒短外套', 239_00);
+    run(
+      "UPDATE mall_goods SET award = json_object('cards', json_array(?)) WHERE id = ?",
+      LAUNDRY,
+      coat.goods,
+    );
+    const before = wealth();
+    await me.pay(await me.order([me.shop(coat, 1)]));
+    const friend = await giveCardAway(used);
+    end(me.last());
+    expect([wealth(), cardsHeld(friend.id)]).toEqual([before - costs, 1 - used]);
+  },
+);
 
-test('a card that was over before its friend used it costs nothing', async () => {
+test('a card that expired before the friend used it costs nothing', async () => {
   const [coat] = await buy([stock('羊羔绒短外套', 239_00)]);
   await giveCardAway();
   run(`UPDATE mall_cards_held SET until = '2026-01-01' WHERE until <> ''`);
@@ -141,7 +152,7 @@ test('a card that was over before its friend used it costs nothing', async () =>
   expect(wealth()).toBe(before + coat!.paid);
 });
 
-/** A basket brings a coupon that takes 10 yuan off a box of apples. */
+/** Buys a basket, and apples with the coupon that it brings: that takes off 10 yuan. */
 const basketAndApples = async (price: number) => {
   const basket = await buy([stock('年货礼篮', price)]);
   const coupon = couponsOf(me.id).find(({ name }) => name === '暖冬生鲜券')!;
@@ -150,13 +161,13 @@ const basketAndApples = async (price: number) => {
   return { basket: basket[0]!, apples: apples[0]! };
 };
 
-// Some baskets cost less than what comes with them.
+// Some baskets cost less than their rewards are worth.
 test.each([
   [168_00, ['apples', 'basket']],
   [168_00, ['basket', 'apples']],
   [1_00, ['basket', 'apples']],
 ] as const)(
-  'who gives back a basket of %i cents, and what its coupon was used for, has all as before: %j',
+  'after returning a basket of %i cents, and the goods bought with its coupon, the buyer has all as before: %j',
   async (price, way) => {
     const before = wealth();
     const bought = await basketAndApples(price);
@@ -165,7 +176,7 @@ test.each([
   },
 );
 
-test('what a coupon was charged with comes back with its goods, and the message counts it', async () => {
+test('the charge for a coupon is returned with the goods for which it was used, and the notice includes it', async () => {
   const { basket, apples } = await basketAndApples(168_00);
   await giveBack(basket);
   const before = mallMoney.balance(me.id);
@@ -174,16 +185,16 @@ test('what a coupon was charged with comes back with its goods, and the message 
   expect(me.heard().at(-1)).toMatch('60.00元已退回');
 });
 
-test('a coupon is charged for as far as the goods are kept that it was used for', async () => {
+test('a coupon is charged in proportion to the goods kept of those for which it was used', async () => {
   const before = wealth();
   const { basket, apples } = await basketAndApples(168_00);
   await giveBack(apples, 10_00);
   await giveBack(basket);
-  // A fifth of the box is kept: it costs 12 yuan without a coupon.
+  // A fifth of the box is kept, which costs 12 yuan without the coupon.
   expect(wealth()).toBe(before - 12_00);
 });
 
-test('two things that bring the same coupon bring two, and each takes its own back', async () => {
+test('two goods that each bring a coupon bring two, and each takes back its own', async () => {
   const [basket, coat] = [stock('年货礼篮', 168_00), stock('羊羔绒短外套', 239_00)];
   const { award } = row<{ award: string }>('SELECT award FROM mall_goods WHERE id = ?', basket.goods)!;
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, coat.goods);

@@ -1,6 +1,6 @@
-import { cardKinds, giveCard, takeCards } from './card';
-import { dropChances, giveChances, orderChances, takeChances } from './gameChances';
-import { couponKinds, giveCoupon, takeCoupons } from './coupon';
+import { cardKinds, giveCard, takeBackCards } from './card';
+import { dropUnusedChances, giveChances, orderChances, takeChances } from './gameChances';
+import { couponKinds, giveCoupon, takeBackCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
 import { giveLevel } from '../member';
 import { giveMemberDays } from './vipCardHolders';
@@ -14,7 +14,7 @@ import { mallMoney, mallPoints } from '../../base/payments';
 import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
 import { games, type Game } from '@/resources/mall/plugins/prizeGames';
 
-/** What somebody gets for buying, for a form, for a recharge. */
+/** What a user gets for a purchase, a form or a recharge. */
 export interface Reward {
   integral?: number;
   /** In cents. */
@@ -22,11 +22,11 @@ export interface Reward {
   /** Ids of coupons. */
   coupons?: number[];
   cards?: number[];
-  /** The mall's level that they have from then on, at least. */
+  /** The user has at least this member level from then on. */
   level?: number;
   /** Days of the paid member card. */
   memberDays?: number;
-  /** How often they can play. */
+  /** Chances to play, by game. */
   chances?: Partial<Record<Game, number>>;
 }
 
@@ -34,17 +34,20 @@ table(`CREATE TABLE mall_rewards (
   cause TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, reward TEXT NOT NULL
 );`);
 
-/** What somebody has got for a cause, such as "order 12"; nothing where there was no reward. */
+/** The reward that was paid out for a cause, such as "order 12"; empty if there was none. */
 export function rewardFor(cause: string): Reward {
   const known = row<{ reward: string }>('SELECT reward FROM mall_rewards WHERE cause = ?', cause);
   return known ? (JSON.parse(known.reward) as Reward) : {};
 }
 
-/** Who has got the reward for a cause: some of it can be given to others. */
+/** The user who got the reward for a cause; 0 if there was none. Cards of it may have been given to others since. */
 const ownerOf = (cause: string) =>
   row<{ account: number }>('SELECT account FROM mall_rewards WHERE cause = ?', cause)?.account ?? 0;
 
-/** Pays out a reward, once for each cause, and answers whether it did; belongs into the transaction of that. */
+/**
+ * Pays out a reward, once for each cause, and answers whether it did. Has to be called within the transaction of its
+ * cause.
+ */
 export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
     const { integral, balance, coupons = [], cards = [], level, memberDays, chances = {} } = reward;
@@ -63,22 +66,22 @@ export const payOut = (account: number, cause: string, why: string, reward: Rewa
     return true;
   });
 
-/** Takes back what a cause has brought somebody, as far as it is still there. */
+/** Takes back a reward that was paid out twice, as far as the user still has it. */
 export function undoReward(account: number, cause: string) {
   const { integral = 0, balance = 0 } = rewardFor(cause);
   for (const [purse, gift] of [[mallPoints, integral] as const, [mallMoney, balance] as const]) {
-    const there = Math.min(gift, purse.balance(account));
-    if (there) purse.change(account, -there, '重复赠送扣回', cause);
+    const available = Math.min(gift, purse.balance(account));
+    if (available) purse.change(account, -available, '重复赠送扣回', cause);
   }
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
-  takeCards(cause, ownerOf(cause), 0);
-  dropChances(cause);
+  takeBackCards(cause, ownerOf(cause), 0);
+  dropUnusedChances(cause);
 }
 
 export const causeOf = (order: number) => `order ${order}`;
 
-/** As many of each kind as are left to be given. */
-function thereAre(wanted: number[] = [], kinds: (id: number) => { count: number }[]) {
+/** The ids among `wanted` of which there are enough left to be given out. */
+function stillAvailable(wanted: number[] = [], kinds: (id: number) => { count: number }[]) {
   return wanted.filter((id, at) => {
     const count = kinds(id)[0]?.count ?? 0;
     return count < 0 || wanted.slice(0, at).filter((before) => before === id).length < count;
@@ -86,33 +89,38 @@ function thereAre(wanted: number[] = [], kinds: (id: number) => { count: number 
 }
 
 /**
- * What buying some goods brings, as far as there is enough of it. No level: one that was given stays, also when the goods
- * go back. Owners of shops set their prices themselves: coupons and cards come with the mall's goods alone.
+ * The reward for buying some goods, as far as there are coupons and cards left. It has no member level, as that
+ * couldn't be taken back after a refund. Goods of shops with an owner bring no coupons or cards: owners set their
+ * prices themselves.
  */
 export function awardOf(id: number): Omit<Reward, 'level'> {
   const goods = goodsOf(id);
   const { coupons, cards, ...award } = JSON.parse(goods.award) as Omit<Reward, 'level'>;
   if (shopOf(goods.mch).owner) return award;
-  return { ...award, coupons: thereAre(coupons, couponKinds), cards: thereAre(cards, cardKinds) };
+  return { ...award, coupons: stillAvailable(coupons, couponKinds), cards: stillAvailable(cards, cardKinds) };
 }
 
 const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
 
-/** What some goods of an order bring once, however many kinds of them there are, comes and goes with them. */
+/** The cause of a reward that some goods of an order bring once, however many pieces and kinds are bought. */
 const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
 
-/** All that an order has brought. */
+/** All rewards that an order has brought. */
 export const rewardsFor = (order: number) =>
   [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
 
-/** What buys the next thing brings nothing: or one could buy it again and again, and gain each time. */
-const bringsMore = ({ sign }: LineRow) => !saleOf(sign).brings;
+/**
+ * Whether a line brings rewards. Goods that can pay for other orders don't: a user could buy them again and again, and
+ * gain each time.
+ */
+const isRewarded = ({ sign }: LineRow) => !saleOf(sign).brings;
 
 /**
- * The most that a line brings, in cents. In a shop with an owner that and a recharge, for the freight too, stay below the
- * mall's share of the goods: or whoever buys from their own shop gains each time.
+ * The largest reward for a line, in cents. In a shop with an owner, this and the reward of the recharge that may have
+ * paid for the order (freight included) stay below the mall's share of the price: else owners would gain by buying from
+ * their own shop.
  */
-function mostFor(
+function maxRewardFor(
   { paid }: Pick<LineRow, 'paid'>,
   { total, freight }: Pick<OrderRow, 'total' | 'freight'>,
   { owner, transfer_rate }: Shop,
@@ -122,15 +130,18 @@ function mostFor(
   return Math.floor((paid * Math.max(0, transfer_rate - recharged)) / 1000);
 }
 
-/** Money and points come for each piece, coupons and cards once; what was given or won brings nothing. */
+/**
+ * Pays out the rewards of an order: money and points for each piece, coupons and cards once. Gifts and prizes bring
+ * none.
+ */
 onOrder('paid', (order) => {
   const { id, account, mch } = order;
   const shop = shopOf(mch);
-  const lines = linesOf(id).filter((line) => (line.cost || line.integral) && bringsMore(line));
+  const lines = linesOf(id).filter((line) => (line.cost || line.integral) && isRewarded(line));
   const all = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
-    const most = mostFor(line, order, shop);
-    // A point is worth a cent.
+    const most = maxRewardFor(line, order, shop);
+    // A point of the mall is worth a cent.
     const gift_points = Math.min(integral * line.num, most);
     const gift_balance = Math.min(balance * line.num, most - gift_points);
     run(
@@ -144,7 +155,7 @@ onOrder('paid', (order) => {
   payOut(account, causeOf(id), '购物赠送', {
     integral: sumOf(all, ({ gift_points }) => gift_points),
     balance: sumOf(all, ({ gift_balance }) => gift_balance),
-    // Draws are worth what they win, and have no share of the mall's to stay below.
+    // Chances can't be limited to the mall's share, so goods of shops with an owner bring none.
     chances: shop.owner
       ? {}
       : {
@@ -161,11 +172,12 @@ onOrder('paid', (order) => {
 });
 
 /**
- * Takes back such a part of what some lines of one order have brought, and still hold of it; what came once goes as soon
- * as no more is paid for its goods than it is worth. Answers in cents what is spent of it already: or one buys, spends the
- * gift, and returns the goods. What `cards` were good for is told apart.
+ * Takes back the share `part` of the rewards that some lines of an order brought. Coupons and cards are taken back once
+ * no more is paid for their goods than they are worth. Answers the cents that the user has already spent of these
+ * rewards, so that the caller can deduct them: else users could buy, spend the reward and return the goods. The worth
+ * of spent `cards` is given apart.
  */
-export function takeBack(
+export function takeBackRewards(
   { id, account, mch, freight }: OrderRow,
   lines: LineRow[],
   part: number,
@@ -175,9 +187,9 @@ export function takeBack(
   const total = sumOf(left, ({ paid }) => paid, freight);
   const back = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
     const share = lines.some((one) => one.id === line) ? part : 0;
-    // The freight stays with the shop: with fewer goods to carry it, these bring less.
+    // The shop keeps the freight. With fewer goods paid, the largest possible reward of each is lower.
     const paid = left.find((one) => one.line.id === line)?.paid ?? 0;
-    const most = mostFor({ paid }, { total, freight }, shop);
+    const most = maxRewardFor({ paid }, { total, freight }, shop);
     const keptPoints = Math.min(gift_points - Math.round(gift_points * share), most);
     const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), most - keptPoints);
     const [points, balance] = [gift_points - keptPoints, gift_balance - keptBalance];
@@ -193,22 +205,25 @@ export function takeBack(
     [mallPoints, sumOf(back, ({ points }) => points)],
     [mallMoney, sumOf(back, ({ balance }) => balance)],
   ] as const;
-  const kept = sumKept(id, (line) => (bringsMore(line) ? line.paid : 0));
+  const kept = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
   takeChances(causeOf(id), orderChances.left(kept));
-  const once = goodsIn(lines).map((goods) => {
+  const onceRewards = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
-    return { coupons: takeCoupons(cause, paid), cards: takeCards(cause, ownerOf(cause), paid, byShop) };
+    return {
+      coupons: takeBackCoupons(cause, paid),
+      cards: takeBackCards(cause, ownerOf(cause), paid, byShop),
+    };
   });
   const spent = sumOf(
     [...gifts],
     ([purse, gift]) => {
-      const there = Math.min(gift, purse.balance(account));
-      if (there) purse.change(account, -there, '退款扣回购物赠送', causeOf(id));
+      const available = Math.min(gift, purse.balance(account));
+      if (available) purse.change(account, -available, '退款扣回购物赠送', causeOf(id));
       // A point is worth a cent.
-      return gift - there;
+      return gift - available;
     },
-    sumOf(once, ({ coupons }) => coupons),
+    sumOf(onceRewards, ({ coupons }) => coupons),
   );
-  return { spent, cards: sumOf(once, ({ cards }) => cards) };
+  return { spent, cards: sumOf(onceRewards, ({ cards }) => cards) };
 }

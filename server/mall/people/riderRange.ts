@@ -1,6 +1,6 @@
 import { positionOf, type Point, type Position } from '../../town/town';
 
-/** How far riders go: the corners of an area, in the town's blocks to the east and the south. */
+/** The corners of the area in which riders deliver, in the town's blocks to the east and the south. */
 const corners: Point[] = [
   [-3, -2.5],
   [3, -2.5],
@@ -10,7 +10,9 @@ const corners: Point[] = [
 ];
 export const deliveryRange = corners.map(positionOf);
 
-/** Whether a place lies within it: a line to the north crosses its edge once, or three times. */
+/**
+ * Whether a position lies within the riders' area: then a line to the north crosses its edge an odd number of times.
+ */
 export function inRange({ latitude, longitude }: Position) {
   const crossed = deliveryRange.filter((from, at) => {
     const to = deliveryRange.at(at - 1)!;

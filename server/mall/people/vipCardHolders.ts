@@ -3,7 +3,10 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** For how long somebody holds the paid member card, each time with what has brought it; one follows the other. */
+/**
+ * The periods for which users hold the paid member card, each with the purchase that brought it. A user's periods
+ * follow one another.
+ */
 table(
   `CREATE TABLE mall_member_cards (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, begins TEXT NOT NULL, until TEXT NOT NULL,
@@ -19,7 +22,7 @@ interface Term {
   cause: string;
 }
 
-/** What somebody has of it now and later, one after the other. */
+/** A user's present and later periods with the paid member card, in their order. */
 export const memberTerms = (account: number) =>
   rows<Term & { id: number }>(
     'SELECT * FROM mall_member_cards WHERE account = ? AND until > ? ORDER BY until',
@@ -27,7 +30,7 @@ export const memberTerms = (account: number) =>
     timeChange(Date.now()),
   );
 
-/** Since when and until when somebody holds it, with all that follows; none for whoever isn't a member. */
+/** The begin and end of a user's present and later periods together; undefined for users without the card. */
 export const memberCardOf = (account: number) =>
   row<Pick<Term, 'begins' | 'until'>>(
     `SELECT min(begins) AS begins, max(until) AS until FROM mall_member_cards WHERE account = ? AND until > ?
@@ -36,22 +39,22 @@ export const memberCardOf = (account: number) =>
     timeChange(Date.now()),
   );
 
-/** Where the next time of somebody begins. */
-const nextOf = (account: number) => memberCardOf(account)?.until ?? timeChange(Date.now());
+/** When a further period of the user would begin. */
+const nextBegin = (account: number) => memberCardOf(account)?.until ?? timeChange(Date.now());
 
-/** Somebody holds the card for so many days more: from now, or from where the one that they have ends. */
+/** Gives a user the paid member card for `days` more: from now, or from the end of the present periods. */
 export function giveMemberDays(account: number, days: number, cause = '') {
-  const begins = nextOf(account);
+  const begins = nextBegin(account);
   const until = timeChange(timeOf(begins) + days * DAY);
   return insert('mall_member_cards', { account, begins, until, cause });
 }
 
-// Whoever has paid for two cards has both, one after the other.
+// When two accounts become one, their periods follow one another.
 onJoin((from, into) => {
   if (!memberCardOf(into)) return;
   for (const { id, begins, until } of memberTerms(from)) {
     const left = timeOf(until) - Math.max(timeOf(begins), Date.now());
-    const next = nextOf(into);
+    const next = nextBegin(into);
     run(
       'UPDATE mall_member_cards SET account = ?, begins = ?, until = ? WHERE id = ?',
       into,

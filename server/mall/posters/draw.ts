@@ -3,10 +3,12 @@ import { outline, prepareFor } from './outline';
 import { ownServer } from '../../base/answer';
 import type { Line, PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 
-/** Draws what `resources/mall/posters/posterDrawing.ts` has laid out. Pixels of its width: sharp on every phone. */
+/**
+ * The width of a poster in pixels, sharp on every phone. Its layout is in `resources/mall/posters/posterDrawing.ts`.
+ */
 const WIDTH = 1080;
 
-/** A picture as text within the drawing: what the own server shows at its address. */
+/** The picture that the own server shows at an address, as a data URL. */
 async function contentOf(address: string) {
   const answer = await ownServer.request(new URL(address, 'http://localhost').href);
   if (!answer.ok) throw new Error(`No picture at ${address}`);
@@ -19,7 +21,7 @@ const draw = (tag: string, look: Record<string, string | number>, inside: string
     .map(([name, value]) => `${name}="${value}"`)
     .join(' ')}>${inside.join('')}</${tag}>`;
 
-/** What people have typed comes as outlines, so no letter of it is taken for the drawing's own. */
+/** Draws text as outlines. This also keeps text that users have typed from being read as markup. */
 function write({ x, y, colour, words, figures, struck, centred }: Line) {
   let width = 0;
   const bodies = words.map(({ text, size, bold }) => {
@@ -36,15 +38,15 @@ function write({ x, y, colour, words, figures, struck, centred }: Line) {
 /** A poster as a PNG. */
 export async function drawPoster(drawing: PosterDrawing) {
   const pictures = new Map<string, string>();
-  const said: string[] = [];
-  // What it has on it is fetched before it is drawn.
+  const texts: string[] = [];
+  // Finds and loads all pictures and letters first, as drawing itself can't wait.
   drawing<unknown>({
     draw: () => undefined,
-    write: ({ words }) => said.push(...words.map(({ text }) => text)),
+    write: ({ words }) => texts.push(...words.map(({ text }) => text)),
     picture: (path) => pictures.set(path, '') && path,
   });
   await Promise.all([...pictures.keys()].map(async (path) => pictures.set(path, await contentOf(path))));
-  await prepareFor(said.join(''));
+  await prepareFor(texts.join(''));
   const svg = drawing({ draw, write, picture: (path) => pictures.get(path)! });
   const image = await renderAsync(svg, {
     fitTo: { mode: 'width', value: WIDTH },

@@ -6,11 +6,11 @@ import { settings } from '../../base/settings';
 import type { Poster } from '@/resources/mall/posters/poster';
 import type { PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 
-/** Shown with all other pictures that the servers keep. */
+/** The folder of finished posters, which the server shows at `/uploads`. */
 const folder = join(settings.dataDir, 'uploads/posters');
 mkdirSync(folder, { recursive: true });
 
-/** One after the other: drawing takes the whole processor, which others need too. */
+/** Draws one poster after another: drawing takes the whole processor, which other requests need, too. */
 let drawing: Promise<unknown> = Promise.resolve();
 function inTurn<T>(draw: () => Promise<T>) {
   const done = drawing.then(draw);
@@ -18,23 +18,23 @@ function inTurn<T>(draw: () => Promise<T>) {
   return done;
 }
 
-/** A poster, whatever it is for. It is drawn once: what says the same and looks the same is the same picture. */
+/** The address of a poster. It is only drawn once: posters with the same content share one file. */
 export async function posterOf(root: string, drawing: PosterDrawing): Promise<Poster> {
-  const looks = drawing<unknown>({
+  const content = drawing<unknown>({
     draw: (...element) => element,
     write: (line) => line,
     picture: (path) => path,
   });
-  const name = createHash('sha256').update(JSON.stringify(looks)).digest('hex');
+  const name = createHash('sha256').update(JSON.stringify(content)).digest('hex');
   const file = join(folder, `${name}.png`);
   if (!existsSync(file))
     await inTurn(async () => {
       if (existsSync(file)) return;
-      // All letters come along: only who draws needs them.
+      // This module loads all fonts, so it is only imported when a poster is drawn.
       const { drawPoster } = await import('./draw');
-      const half = `${file}.${randomUUID()}`;
-      await writeFile(half, await drawPoster(drawing));
-      await rename(half, file);
+      const unfinished = `${file}.${randomUUID()}`;
+      await writeFile(unfinished, await drawPoster(drawing));
+      await rename(unfinished, file);
     });
   const address = `${root}/uploads/posters/${name}.png`;
   return { pic_url: address, detail: { page_url: address } };

@@ -15,7 +15,8 @@ const figures = await open('@fontsource/barlow/files/barlow-latin-600-normal.wof
 /** The font comes in a hundred files, each with some of the letters. */
 const folder = '@fontsource-variable/noto-sans-sc/files';
 const fonts: Font[] = [];
-// One by one: each file is unpacked into the memory of the last. A server answers others in between.
+// Loaded one by one: each file is unpacked into the memory of the last one. The server answers other requests in
+// between.
 for (const file of readdirSync(join(modules, folder))) {
   fonts.push(await open(join(folder, file)));
   await setImmediate();
@@ -26,14 +27,14 @@ const EM = 1000;
 
 export const fontOf = (letter: string) => fonts.find((font) => font.nominalGlyph(letter.codePointAt(0)!));
 
-const signs = new Intl.Segmenter('zh');
+const graphemes = new Intl.Segmenter('zh');
 const isEmoji = /\p{Emoji_Presentation}|\uFE0F/u;
 const emoji = {
   names: {} as Record<string, string>,
   icons: {} as Record<string, { body: string } | undefined>,
 };
 
-/** Fetches the pictures of emoji for a text that has some. There are so many that others go without. */
+/** Loads the pictures of all emoji if a text has any. They are large, so most posters do without. */
 export async function prepareFor(text: string) {
   if (!isEmoji.test(text) || Object.keys(emoji.names).length) return;
   const read = async (file: string) =>
@@ -47,12 +48,12 @@ function emojiOf(sign: string) {
 }
 
 /**
- * A line of text as outlines, and its width: left as text, it would look different on machines with other fonts.
- * Its emoji are pictures, once `prepareFor` has them; a sign that nobody can draw is left out.
+ * A line of text as outlines, and its width: as text, it would look different on machines with other fonts. Emoji are
+ * drawn as pictures, once `prepareFor` has loaded them. Characters without a font are left out.
  */
 export function outline(text: string, size: number, weight: number, inFigures = false) {
   let width = 0;
-  const outlines = [...signs.segment(text)].map(({ segment: sign }) => {
+  const outlines = [...graphemes.segment(text)].map(({ segment: sign }) => {
     const left = width;
     const picture = isEmoji.test(sign) && emojiOf(sign);
     if (picture) {

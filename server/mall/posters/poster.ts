@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { sharedCard } from '../people/card';
 import { sharedCoupon } from '../people/coupon';
-import { goodsOf, goodsToPick, type PageText, type Within } from '../goods/goods';
+import { goodsOf, goodsToPick, type PageText, type SaleContext } from '../goods/goods';
 import { summaryOf } from '../people/foot';
 import { shopOf } from '../goods/shops';
 import { posterOf } from './keep';
@@ -38,23 +38,32 @@ export const posterColours = [
   '#2459DB',
 ];
 
-/** Who shares something. Pictures that lie elsewhere, or of another kind, can't be drawn onto a poster. */
+/**
+ * The user who shares something, with their picture. A picture on another server, or in another format, can't be drawn
+ * onto a poster and is replaced.
+ */
 export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headerimg'>) => ({
   nickname: name,
   avatar: /^\/.*\.(png|jpg|gif)$/.test(headerimg ?? '') ? headerimg! : '/images/avatars/none.png',
 });
 
-/** A poster's code. Whoever comes by it has come by the person who shares it, as with a link. */
+/**
+ * The QR code of a poster. It has the sharer's id: a new user who scans it counts as brought by them, as with a shared
+ * link.
+ */
 export const codeBy = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
   codeFor(root, { path, data: { ...data, user_id: user.id } });
 
-/** The prices are those for everybody: the poster goes round. Its code opens the page of the goods, or another one. */
+/**
+ * The content of a poster for some goods. It has the prices for everybody, as anybody may see it. Its code opens the
+ * page of the goods, or another one (`opens`).
+ */
 function posterInfo(
   id: number,
   root: string,
   user: AccountRow,
   sign: string,
-  { says, within = { sign }, opens }: Leads = {},
+  { says, within = { sign }, opens }: PosterTarget = {},
 ): PosterInfo {
   const found = goodsOf(id);
   const goods = goodsToPick(found, undefined, within);
@@ -77,21 +86,21 @@ function posterInfo(
 
 const goods_id = id();
 
-/** What a poster leads to beside its goods, and how it says so. */
-interface Leads {
+/** Where a sale's poster leads, and what it says. */
+interface PosterTarget {
   says?: string;
-  /** Where they are sold, where that takes more than the name of a sale. */
-  within?: Within;
+  /** The sale of the goods, if it needs more than its name. */
+  within?: SaleContext;
   opens?: CodeMeaning;
 }
 
-/** How posters look that nobody has designed. */
+/** The look of posters that the user hasn't designed. */
 const usualLook: PosterChoice = { color: posterColours[0]!, style: 1, typesetting: 1, type: 2 };
 
 type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
   Partial<Pick<PosterInfo, 'extra_mark'>>;
 
-/** The poster of something else than goods, with one of its pictures or more; its code opens a page. */
+/** The poster of something other than goods, with one or more pictures; its code opens `page`. */
 export function sharedPoster(
   root: string,
   user: AccountRow,
@@ -139,7 +148,7 @@ const choice = {
   type: whole('请选择背景类型', 1, 2),
 };
 
-/** It goes round: what somebody has spent stays with them. */
+/** Anybody may see the poster, so it doesn't tell how much the user has spent. */
 answer(summaryPoster, ({ user, root }) => {
   const { day, pay_num, percentage } = summaryOf(user);
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
@@ -153,30 +162,33 @@ answer(summaryPoster, ({ user, root }) => {
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });
 
-/** The call for ordinary goods, and who answers it; some sales share theirs by the same one. */
+/**
+ * The call for posters of ordinary goods. Some sales use the same one: then `drawn` has their function, by the sale's
+ * name.
+ */
 const ofGoods = postersIn().usual;
-const drawn = new Map<
+const posterDrawers = new Map<
   string,
   (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
 >();
 const group = { activity_id: maybe(id()), middleman_id: maybe(id()) };
 answer(ofGoods, v.object({ goods_id, sign: maybe(text()), ...group }), ({ asked, user, root }) =>
-  (drawn.get(asked.sign) ?? drawn.get('')!)(asked, root, user),
+  (posterDrawers.get(asked.sign) ?? posterDrawers.get('')!)(asked, root, user),
 );
 
-/** What stands on the posters of each sale, where they are asked for like those of ordinary goods. */
+/** Functions for the content of posters, by the sale's name, for sales that use the calls of ordinary goods. */
 const infos = new Map<string, (asked: { goods_id: number }, root: string, user: AccountRow) => PosterInfo>();
 
 interface PosterCalls {
   keys?: string[];
-  find?(goods: number, ...ids: number[]): Leads;
-  /** Where the calls have another name than the sale. */
+  find?(goods: number, ...ids: number[]): PosterTarget;
+  /** The name of the sale, if that of its calls is another one. */
   sign?: string;
 }
 
 /**
- * Answers the calls by which goods of a sale are shared. What else a sale has to share is asked for by ids under `keys`,
- * and found by `find`.
+ * Answers the calls for posters of a sale's goods. A sale can pass further ids in the fields `keys`; `find` answers for
+ * them where the poster leads.
  */
 export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
@@ -205,7 +217,7 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
   });
   const draw = (asked: { goods_id: number }, root: string, user: AccountRow) =>
     posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook));
-  if (usual.path === ofGoods.path) drawn.set(name, draw);
+  if (usual.path === ofGoods.path) posterDrawers.set(name, draw);
   else answer(usual, v.object(of), ({ asked, user, root }) => draw(asked, root, user));
   answer(designed, v.object({ ...of, ...choice }), ({ asked, user, root }) => {
     const { color, style, typesetting, type } = asked;

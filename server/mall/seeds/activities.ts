@@ -1,17 +1,20 @@
-/** Something that the mall offers to all groups of neighbours. */
+/** A group buy that the mall offers to all groups of neighbours. */
 interface ActivitySeed {
   title: string;
-  /** In how many days from when it is put up. */
+  /** The first and last day, counted in days from today. */
   begins: number;
   ends: number;
-  /** What a group needs: 1 so many people, 2 so many pieces. */
+  /** What a group needs (`num`): 1: a number of people, 2: a number of pieces. */
   condition?: 1 | 2;
   num?: number;
-  /** How many of them each captain's group lacks from the start; others have all that it takes, or none. */
+  /**
+   * How many people or pieces each captain's group still lacks at the start. Without it, groups have enough, or none at
+   * all.
+   */
   lacks?: number;
-  /** In cents. */
+  /** Discounts by the sum of an order, in cents. */
   steps?: { from: number; cut: number }[];
-  /** How names of goods begin, by category, and what a piece costs less, in yuan. */
+  /** The goods by category: the beginning of their names, and by how many yuan a piece is cheaper. */
   goods: Record<string, Record<string, number>>;
 }
 
@@ -26,10 +29,10 @@ const goods = {
   点心: { 黄油曲奇铁盒: 4, 老字号五仁酥饼: 5, '72%黑巧克力': 3 },
 };
 
-/** How many pieces there are of some goods for all groups together; of others there are plenty. */
+/** The stock of some goods for all groups together; of others there is plenty. */
 export const scarce: Record<string, number> = { 枣花蜂蜜: 3, 老字号五仁酥饼: 0 };
 
-/** They come back: whoever looks, on whichever day, finds one that is to come, and the others running. */
+/** The activities are repeated, so that on any day one is still to come and the others are running. */
 export const activities: ActivitySeed[] = [
   { title: '当季鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
   {

@@ -1,19 +1,19 @@
-/** What a piece of a kind costs less in advance, its deposit, and what that counts for, in yuan. */
+/** A kind in a pre-sale, in yuan: the discount for a piece, its deposit, and the sum that the deposit counts for. */
 type Kind = [less: number, deposit: number, swell: number];
 
 interface Presale {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
-  /** In how many days deposits end; below 0 that is over. */
+  /** The number of days until deposits end; below 0 if they have ended. */
   ends: number;
-  /** How long the next ones are taken; 0 where these are the last. */
+  /** The number of days of the next pre-sale of these goods; 0 if there is none. */
   days: number;
   pay_limit: number;
-  /** In the order of the goods' kinds, and from the start again. */
+  /** The goods' kinds in their order; if there are fewer, they are repeated. */
   kinds: Kind[];
 }
 
-/** The first seven end one after the other and begin again after a week: each night one does. */
+/** The first seven pre-sales each end on another night of the week, and are repeated after that. */
 export const presales: Presale[] = [
   { goods: '年货礼篮', ends: 0, days: 7, pay_limit: 7, kinds: [[0, 10, 30]] },
   {
@@ -126,7 +126,7 @@ export const presales: Presale[] = [
   { goods: '护眼台灯', ends: -15, days: 0, pay_limit: 7, kinds: [[0, 20, 40]] },
 ];
 
-/** What the demo resident has ordered in advance, so many days ago. */
+/** Pre-orders of the demo resident, by days ago. */
 export const orderedInAdvance: { goods: string; num: number; days: number; paid?: 'deposit' | 'all' }[] = [
   { goods: '护眼台灯', num: 1, days: 18, paid: 'deposit' },
   { goods: '三档升降滑板车', num: 1, days: 12, paid: 'all' },

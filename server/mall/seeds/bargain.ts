@@ -1,11 +1,14 @@
-/** Some goods whose price can be cut: how their name begins, which of their kinds it is, and the floor in yuan. */
+/**
+ * Goods whose price neighbours can cut: the beginning of their name, the index of their kind, and the lowest price in
+ * yuan.
+ */
 interface Cuttable {
   goods: string;
   kind?: number;
   floor: number;
-  /** So many people cut it down to the floor. */
+  /** The number of people needed to reach the lowest price. */
   people: number;
-  /** How long they have for it. */
+  /** The hours that they have for it. */
   hours: number;
 }
 
@@ -28,7 +31,10 @@ export const cuttable: Cuttable[] = [
   { goods: '散养鸡蛋', floor: 19.9, people: 6, hours: 48 },
 ];
 
-/** What the demo resident has begun, so many days ago, and how many have cut with them. The first two still run. */
+/**
+ * Bargains that the demo resident has begun: how many neighbours have cut the price, and how many days ago. The first
+ * two are still running.
+ */
 export const begunBargains: { goods: string; cuts: number; days: number }[] = [
   { goods: '羊毛围巾手套礼盒', cuts: 5, days: 0 },
   { goods: '抱抱熊', cuts: 5, days: 0 },

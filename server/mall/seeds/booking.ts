@@ -2,7 +2,7 @@ import type { GoodsSeed, Shelf } from './goods';
 
 const visit = { type: 'form-goods', ways: ['offline'] } satisfies Partial<GoodsSeed>;
 
-/** What is done at the mall's stores. */
+/** Services at the mall's stores. */
 export const atStores: Shelf = {
   到店服务: [
     {
@@ -70,15 +70,15 @@ export const atStores: Shelf = {
 };
 
 export interface BookingSeed {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
-  /** What a piece costs less for whoever books it, in yuan. */
+  /** By how many yuan a piece is cheaper if it is booked. */
   less: number;
-  /** How the names of their stores end; without them all stores of their shop have them. */
+  /** The endings of the names of their stores; without them, all stores of their shop. */
   stores?: string[];
 }
 
-/** By category. */
+/** Goods that can be booked, by category. */
 export const bookingSeeds: Record<string, BookingSeed[]> = {
   到店服务: [
     { goods: '洗剪吹', less: 10 },

@@ -1,16 +1,16 @@
 /** A kind of card, for something in a store nearby. */
 export interface CardSeed {
   name: string;
-  /** From the pictures of cards. */
+  /** A file in `/images/mall/cards`. */
   picture: string;
-  /** How often it can be used, for how many days, and what a use is worth in yuan. */
+  /** The number of uses, the days for which the card is valid, and the worth of a use in yuan. */
   uses: number;
   days: number;
   worth: number;
   description: string;
-  /** For its holder alone. */
+  /** The card can't be given away. */
   own?: boolean;
-  /** How many there are, where that isn't as many as one likes. */
+  /** The number of cards; without it, there is no limit. */
   count?: number;
   /** The only store that takes it. */
   store?: string;
@@ -20,7 +20,7 @@ export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKF
   1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
 ] as const;
 
-/** By their ids. */
+/** The kinds of cards by their ids. */
 export const cards: Record<number, CardSeed> = {
   [TEA]: {
     name: '街角奶茶兑换卡，任选一杯加一个可颂',

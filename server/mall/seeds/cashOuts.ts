@@ -9,7 +9,7 @@ import { centsText } from '@/resources/base/format';
 import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
-/** How many days ago, and how large a part of what was free then, in percent. */
+/** Past cash-outs: days ago, and the percentage of the free earnings at that time. */
 const past: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
   [23, 20, 'alipay', 2],
   [16, 15, 'bank', 3],
@@ -27,7 +27,7 @@ const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<Pa
   balance: nobody,
 });
 
-/** Somebody has asked for so much, so many days ago, and that is how far it has come. */
+/** Adds a past cash-out in its present status. */
 export function askedBefore(
   as: Earning,
   person: { id: number; name: string; mobile: string },

@@ -13,7 +13,7 @@ import { snacks } from './snacks';
 import { forGroups } from './wholesale';
 import { winter } from './winter';
 
-/** All that the mall has at its first start, in the order in which it came. */
+/** All goods at the first start, in the order in which they were added. */
 export const catalogue = [
   winter,
   services,

@@ -1,6 +1,6 @@
 export interface Category {
   name: string;
-  /** What its picture in `/images/mall/cats` shows. */
+  /** The name of its picture in `/images/mall/cats`. */
   picture: string;
   below: Category[];
 }
@@ -12,7 +12,7 @@ export const category = (name: string, picture: string, ...below: Category[]): C
 });
 
 /**
- * The pictures above what a first-level category holds, by its name, and the page to which one leads; without one that is
+ * The pictures above the goods of first-level categories, and the page to which each links; without a page, it links to
  * the category's goods.
  */
 export type Adverts = Record<string, [picture: string, page?: string]>;
@@ -25,7 +25,7 @@ export const adverts: Adverts = {
   绿植花艺: ['flowers', '/pages/topic/topic?id=4'],
 };
 
-/** In three levels; goods stand in the last. */
+/** The mall's categories in three levels; goods are in the last one. */
 export const categories = [
   category(
     '水果生鲜',

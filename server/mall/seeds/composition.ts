@@ -1,8 +1,8 @@
 import type { Composition } from '@/resources/mall/plugins/composition';
 
 /**
- * Bundles, with how their goods' names begin, and what a piece of these costs less in them, in yuan: more than the mall's
- * promotion takes off where they are bought one by one.
+ * Bundles, with the beginnings of their goods' names, and by how many yuan a piece is cheaper in them: more than the
+ * mall's promotion takes off single goods.
  */
 export const bundles: [type: Composition['type'], name: string, goods: Record<string, number>][] = [
   [1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 19, 触屏针织手套: 7, 加厚毛圈袜: 8 }],

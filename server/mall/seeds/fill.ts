@@ -4,7 +4,7 @@ import type { GoodsSeed, Shelf } from './goods';
 import { shopShelves } from './shopShelves';
 import type { PageText } from '../goods/goods';
 import { planSale } from '../goods/sellTime';
-import { categoryNamed, shelve, type AdvertLink } from '../goods/shelves';
+import { categoryNamed, addToCategories, type AdvertLink } from '../goods/shelves';
 import { insert } from '../../base/database';
 import { centsOf } from '@/resources/base/format';
 import type { DetailBlock } from '@/resources/mall/goods/description';
@@ -12,7 +12,7 @@ import type { AttrGroup } from '@/resources/mall/goods/goods';
 
 const PICTURES = '/images/mall';
 
-/** Puts the categories and their goods into the records: first those of the mall. */
+/** Adds all categories with their goods, first those of the mall. */
 export function fillShelves() {
   addTree(0, { wide: `${PICTURES}/categories`, small: `${PICTURES}/cats` }, categories, adverts);
   for (const { mch, folder, categories, adverts } of shopShelves) {
@@ -22,7 +22,7 @@ export function fillShelves() {
   for (const [name, goods] of catalogue) addToShelves({ [name]: goods });
 }
 
-/** A page by its address, as the link of a category. */
+/** Splits a page's address into the fields of a category's link. */
 function linkTo(page: string): AdvertLink {
   const [advert_url = '', query] = page.split('?');
   const values = [...new URLSearchParams(query)];
@@ -33,7 +33,7 @@ function linkTo(page: string): AdvertLink {
   };
 }
 
-/** Wide pictures lie in folders as the categories do. */
+/** Adds a tree of categories. The folders of their wide pictures follow that tree. */
 function addTree(
   mch: number,
   { wide, small }: { wide: string; small: string },
@@ -57,7 +57,10 @@ function addTree(
   }
 }
 
-/** Goods that come after all others, into categories that are there: no sale before it plans with them. */
+/**
+ * Adds goods to categories that exist already. They are added last, so that they don't change the choice of goods for
+ * sales.
+ */
 export function addToShelves(shelf: Shelf) {
   return Object.entries(shelf).flatMap(([name, goods]) =>
     goods.map((one) => {
@@ -70,7 +73,7 @@ export function addToShelves(shelf: Shelf) {
   );
 }
 
-/** Codes come at once, and can't be taken back. */
+/** Codes are sent at once, so they can't be returned. */
 const usualServices = ({ type }: GoodsSeed) =>
   type === 'ecard' ? ['发码后不能退款'] : ['7天无理由退货', '破损包赔'];
 
@@ -127,9 +130,9 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     award: JSON.stringify(seed.award ?? {}),
     page: JSON.stringify(page),
   });
-  shelve(goods, categories);
+  addToCategories(goods, categories);
   if (seed.sellIn) planSale(goods, seed.sellIn);
-  /** Every way to choose one option of each group. */
+  /** All combinations of options, one of each group. */
   const kinds = groups.reduce<number[][]>(
     (all, { attr_list }) => all.flatMap((some) => attr_list.map(({ attr_id }) => [...some, attr_id])),
     [[]],

@@ -3,21 +3,21 @@ import type { RewardKind } from '@/resources/mall/plugins/fission';
 /** A reward as the operator has set it up. */
 export interface Prize {
   kind: RewardKind;
-  /** For how many friends it is; 0 for the first one, which everybody gets. */
+  /** The number of invited friends that it takes; 0 for the first reward, which everybody gets. */
   people: number;
-  /** Yuan or points; between two amounts chance decides. */
+  /** In yuan or points; of two values, a random amount between them. */
   amount?: number | [least: number, most: number];
-  /** How the name of the coupon, the card or the goods begins. */
+  /** The beginning of the name of the coupon, the card or the goods. */
   what?: string;
-  /** The thing alone, where its goods are shown with others. */
+  /** A picture of the prize alone, if the goods' own picture shows other things, too. */
   picture?: string;
 }
 
 interface Invitation {
   name: string;
-  /** The day of its end, counted from the first start. */
+  /** The day on which it ends, counted from the first start. */
   ends: number;
-  /** All places, the first reward among them. */
+  /** The number of rewards, including the first. */
   number: number;
   prizes: Prize[];
 }
@@ -32,7 +32,7 @@ const [first, ...others]: Prize[] = [
   { kind: 'card', people: 30, what: '街角奶茶兑换卡' },
 ];
 
-/** It begins anew when it is over. */
+/** The running invitation; it is repeated when it ends. */
 export const running: Invitation = {
   name: '年货节邀邻居拆红包',
   ends: 90,
@@ -40,10 +40,10 @@ export const running: Invitation = {
   prizes: [first!, ...others],
 };
 
-/** What the demo resident's friends have got, in yuan, in the order in which they came. */
+/** What the demo resident's friends have got, in yuan, the first one first. */
 export const friendsGot = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
 
-/** Of these the demo resident has won everything. What is `open` hasn't been claimed, in time or at all. */
+/** Past invitations, of which the demo resident has won all rewards. Those in `open` weren't claimed. */
 export const over: (Invitation & { open: RewardKind[] })[] = [
   {
     name: '冬至邀邻居吃水饺',

@@ -1,6 +1,6 @@
 import { shelfOf } from './goods';
 
-/** What else the florist has. */
+/** More goods of the florist. */
 export const floristMore = shelfOf(
   { mch: 2, services: ['到手不新鲜包赔'] },
   {

@@ -8,22 +8,22 @@ import type { FormButton } from '@/resources/mall/pages/formPrice';
 /** A form as the mall's operator has designed it. */
 export interface FormSeed {
   name: string;
-  /** Over it, from the pictures of the mall's pages. */
+  /** The picture above the form, from those of the mall's pages. */
   picture: string;
-  /** Stands for it in orders, from the pictures of goods. */
+  /** The picture that orders show for it, from those of goods. */
   cover?: string;
-  /** The last one is its button. Where days to come stand in it, they are counted when somebody asks. */
+  /** The fields of the form; the last one is its button. Days are counted from the time of the request. */
   list: FormItem[];
-  /** What one gets for it: for a free one once a person. */
+  /** The reward for sending the form; for a free form, once for each user. */
   reward?: Reward;
-  /** What the result says, and where it leads on to. */
+  /** The text of the result page, and the page to which it leads. */
   said: string;
   next?: string;
   /** The mall's answer. */
   reply?: string;
 }
 
-/** Title inside, like the rows of other forms. */
+/** The look of a field with its title inside, as in the rows of other forms. */
 const inside = { list_style: 3, style: 3 };
 const field = (id: string, title: string, data: FieldSettings = {}): FormItem => ({
   id,
@@ -92,7 +92,7 @@ const regions = [
 
 export const [OPINION, COURSE, ROOM, DONATION, FURNITURE, TRIP] = [1, 2, 3, 4, 5, 6] as const;
 
-/** By their ids. */
+/** The mall's forms by their ids. */
 export const forms: Record<number, FormSeed> = {
   [OPINION]: {
     name: '给小区提意见',

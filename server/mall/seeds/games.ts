@@ -1,14 +1,14 @@
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 
-/** Something that a game can bring; without any of these it is no luck. */
+/** A prize of a game; one without balance, points, coupon or goods is a blank. */
 export interface GamePrize {
   name: string;
-  /** How many of a thousand draws bring it. */
+  /** The number of draws in a thousand that bring it. */
   odds: number;
   /** In yuan. */
   balance?: number;
   integral?: number;
-  /** By their names, of which that of the goods is the beginning. */
+  /** The name of the coupon, and the beginning of the goods' name. */
   coupon?: string;
   goods?: string;
 }
@@ -16,7 +16,7 @@ export interface GamePrize {
 const thanks: Pick<GamePrize, 'name'> = { name: '谢谢参与' };
 const coupon = { name: '10元优惠券', coupon: '老邻居感谢券' };
 
-/** Eight each, in the order in which the turntable's light runs. */
+/** The eight prizes of each game, in the order in which the turntable's light runs. */
 export const gamePrizes: Record<Game, GamePrize[]> = {
   pond: [
     { name: '彩虹风筝', goods: '彩虹风筝', odds: 5 },
@@ -40,7 +40,9 @@ export const gamePrizes: Record<Game, GamePrize[]> = {
   ],
 };
 
-/** What the demo resident has won so far, by the prizes' places, the last one first. The first goods have come already. */
+/**
+ * What the demo resident has won so far, as indexes of prizes, the latest first. The first goods have already arrived.
+ */
 export const wonBefore: Record<Game, number[]> = {
   pond: [4, 2, 7, 1, 4, 5, 7, 1, 2, 7, 6, 1, 7, 1, 5, 7, 2, 1, 4, 1, 2, 7, 5, 1, 7],
   scratch: [1, 3, 6, 0, 2, 6, 3],

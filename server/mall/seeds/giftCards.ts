@@ -2,27 +2,30 @@ import { BREAKFAST, FLOWERS, TEA } from './cards';
 import type { CodeRewardKind } from '@/resources/mall/plugins/exchangeCodes';
 import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
-/** What a code holds: a kind with its goods or card by how the name begins, and how many. Money is in yuan. */
+/**
+ * Content of a gift card: its type, the number (money in yuan), and the beginning of the name of the goods, or the
+ * card.
+ */
 export type Held = [kind: CodeRewardKind, num: number, what?: string | number];
 
 export interface GiftCardSeed {
   name: string;
   subtitle: string;
-  /** From the pictures of gift cards. */
+  /** A file among the pictures of gift cards. */
   picture: string;
   price: number;
   sold: number;
-  /** Just one of the things can be picked. */
+  /** The holder chooses one of the contents. */
   pick?: true;
   soldOut?: true;
   most?: number;
-  /** It isn't on sale any more. */
+  /** The card isn't sold any more. */
   gone?: true;
   detail: string;
   holds: Held[];
 }
 
-// None brings back as much money and points as it costs: else the money in one card buys the next.
+// No card contains as much money and points as it costs: otherwise one card could pay for the next.
 export const giftCardSeeds: GiftCardSeed[] = [
   {
     name: '新年围炉礼品卡',
@@ -206,7 +209,7 @@ export const giftCardSeeds: GiftCardSeed[] = [
   },
 ];
 
-/** What the demo resident has bought so far: how many days ago, and what has become of it. */
+/** Gift cards that the demo resident has bought: days ago, and who has redeemed them. */
 export const boughtCards: { name: string; days: number; redeemed?: 'own' | 'neighbour' }[] = [
   { name: '甜甜下午茶', days: 1 },
   { name: '街坊早餐', days: 9, redeemed: 'own' },

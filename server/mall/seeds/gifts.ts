@@ -1,21 +1,21 @@
-/** How far somebody is with what they have got; nothing for who only takes part. */
+/** What a user has done with the gift; empty if they only take part in the draw. */
 type Step = 'got' | 'paid' | 'sent' | 'received';
 
 export interface GiftSeed {
   from: string;
   words: string;
-  /** How many pieces of each goods, by how their names begin. */
+  /** The number of pieces of each goods, by the beginning of their name. */
   goods: Record<string, number>;
   days: number;
-  /** One person gets all of it. */
+  /** One user gets the whole gift. */
   whole?: true;
-  /** It is drawn once so many people have come. */
+  /** The number of people with whom the draw takes place. */
   people?: number;
-  /** Those who have come, by name; of a draw the winners stand first. */
+  /** The users who have taken part, by name; in a draw the winners come first. */
   takes: Record<string, Step | ''>;
-  /** What nobody has got is back. */
+  /** The rest was returned to the sender. */
   back?: true;
-  /** A known number, so that an address can open it. */
+  /** A fixed id, so that an example's address can open it. */
   id?: number;
 }
 
@@ -30,13 +30,16 @@ const gift = (
   more: Partial<GiftSeed> = {},
 ): GiftSeed => ({ from, words, days, goods, takes, ...more });
 
-/** The first number of those that an address can open. */
+/** The first of the fixed ids. */
 const KNOWN = 2e14 + 1;
-/** Neighbours' draws that lack one person: whoever opens one brings it about. */
+/** A neighbour's draw that lacks one person: the next user who opens it starts the draw. */
 const lacksOne = (from: string, words: string, goods: GiftSeed['goods'], at: number) =>
   gift(from, words, 0.5, goods, { 吴桂芳: '', 张卫国: '' }, { whole: true, people: 3, id: KNOWN + at });
 
-/** What the demo resident has sent and got, the oldest first. It brings them no points, and next to nothing for their level. */
+/**
+ * Gifts that the demo resident has sent and got, the oldest first. They bring no points, and hardly count towards the
+ * member level.
+ */
 export const gifts = [
   gift('何春燕', '下雨天也要好心情', 51, { 抗风长柄伞: 1 }, { [ME]: 'received' }),
   gift(ME, '小满生日快乐', 45, { 小区地图拼图: 1 }, {}, { back: true }),

@@ -3,7 +3,7 @@ import type { Reward } from '../people/rewards';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import type { SendType } from '@/resources/mall/orders/checkout';
 
-/** Some goods of the mall as its first records have them; money is in yuan. */
+/** Goods at the first start; money is in yuan. */
 export interface GoodsSeed {
   name: string;
   subtitle?: string;
@@ -11,7 +11,7 @@ export interface GoodsSeed {
   pictures: string[];
   video?: string;
   price: number;
-  /** Struck through. */
+  /** The price that is shown struck through. */
   original?: number;
   sold: number;
   unit?: string;
@@ -19,9 +19,9 @@ export interface GoodsSeed {
   /** The option groups, and pictures for those of the first. */
   options?: Record<string, string[]>;
   optionPictures?: string[];
-  /** What each kind costs on top; kinds go through the last group first. */
+  /** The surcharge of each kind; kinds are ordered by the first group of options, then by the next. */
   more?: number[];
-  /** How much there is of each kind, and the kinds of which there is nothing; true for all. */
+  /** The stock of each kind, and the indexes of those sold out; true if all are. */
   stock?: number;
   soldOut?: true | number[];
   /** Members pay less. */
@@ -31,36 +31,36 @@ export interface GoodsSeed {
   negotiable?: 1;
   fresh?: true;
   gone?: true;
-  /** Seconds from the first start until they can be bought. */
+  /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
   least?: number;
   most?: number;
-  /** Not for partners. */
+  /** Partners can't buy the goods. */
   subsidised?: 1;
   mch?: number;
-  /** Further categories of the mall, and those of their shop in which they stand. */
+  /** Further categories of the mall, and categories of their shop. */
   also?: string[];
   own?: string[];
-  /** How they are booked; the days begin today. */
+  /** How the goods are booked; the days begin today. */
   form?: Omit<FormGoods, 'calendar_start' | 'calendar_end'>;
   services?: string[];
   guarantee?: string;
   params?: [label: string, value: string][];
-  /** The ways in which they can be had; without them all that their shop has. */
+  /** The ways of delivery; without them, all that their shop has. */
   ways?: SendType[];
-  /** What else there is to say of how they come. */
+  /** A further note on delivery. */
   express?: string;
   limit?: string;
-  /** What one gets for each piece; the balance in cents. */
+  /** The reward for each piece; the balance is in cents. */
   award?: Omit<Reward, 'coupons' | 'level'>;
-  /** A paragraph each line; the further pictures follow. */
+  /** The description: each line is a paragraph, and the further pictures follow. */
   detail: string;
 }
 
 /** Goods by the name of their category. */
 export type Shelf = Record<string, GoodsSeed[]>;
 
-/** The same with what all goods of a shop have in common; each can say otherwise. */
+/** Adds fields that all goods of a shop have in common; the goods' own fields take precedence. */
 export const shelfOf = (common: Partial<GoodsSeed>, shelf: Shelf): Shelf =>
   Object.fromEntries(
     Object.entries(shelf).map(([name, goods]) => [name, goods.map((one) => ({ ...common, ...one }))]),

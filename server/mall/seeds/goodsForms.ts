@@ -1,9 +1,9 @@
 import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
 import type { FormRule } from '@/resources/mall/pages/formRules';
 
-/** What some goods ask whoever buys them. */
+/** A form that buyers of some goods fill in. */
 export interface GoodsFormSeed {
-  /** How the goods' name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
   name: string;
   form_data: FormItem[];
@@ -26,7 +26,7 @@ const part = (label: string, key?: string) => ({
   ...(key && { key }),
 });
 
-/** Their places, counted from 1, are their numbers. */
+/** The goods' forms; their ids are their positions, counted from 1. */
 export const goodsForms: GoodsFormSeed[] = [
   {
     goods: '湖边露营位',
@@ -75,7 +75,7 @@ export const goodsForms: GoodsFormSeed[] = [
   },
 ];
 
-/** What a merchant asks with every order, by the shop's number. */
+/** The forms that merchants ask for with every order, by the shop's id. */
 export const shopForms: Record<number, FormItem[]> = {
   1: [field('input', '送货前打给谁', { placeholder: '选填', max: 20, is_required: 0 })],
 };

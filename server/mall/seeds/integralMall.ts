@@ -1,6 +1,6 @@
 import type { GoodsSeed } from './goods';
 
-/** What the mall sells for money as well, and has got for its points, by category. */
+/** Goods that the mall sells for money and for points, by category. */
 export const things: Record<string, GoodsSeed[]> = {
   绿植: [
     {
@@ -218,12 +218,12 @@ export const things: Record<string, GoodsSeed[]> = {
 export const pointsCategories = ['居家日用', '厨房好物', '零食茶饮', '母婴玩具', '文具出行'] as const;
 
 interface PointsSeed {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
   category: (typeof pointsCategories)[number];
-  /** What a piece costs, in the order of the goods' kinds, and from the start again. */
+  /** The price of a piece in points, for the goods' kinds in their order; if there are fewer, they are repeated. */
   points: number[];
-  /** In yuan, on top of the points. */
+  /** The price in yuan, on top of the points. */
   price: number;
 }
 
@@ -234,7 +234,7 @@ const seed = (
   price = 0,
 ): PointsSeed => ({ goods, category, points: [points].flat(), price });
 
-/** What neighbours like best comes first. */
+/** The number of goods marked as popular: the first ones of the list. */
 export const HOTTEST = 8;
 export const forPoints: PointsSeed[] = [
   seed('阳台绿植小盆栽', '居家日用', 1200),
@@ -254,7 +254,7 @@ export const forPoints: PointsSeed[] = [
   seed('农家土蜂蜜', '零食茶饮', 1000, 15),
   seed('手扎高粱扫帚', '居家日用', 260),
   seed('粗陶茶壶', '厨房好物', 800, 9.9),
-  // For residents only, as for money.
+  // For residents only, as when bought for money.
   seed('竹浆卷纸', '居家日用', 420),
   seed('双层便当盒', '厨房好物', 200, 29),
   seed('每日坚果大罐装', '零食茶饮', 980, 9.9),
@@ -278,15 +278,15 @@ export const forPoints: PointsSeed[] = [
 
 interface CouponSeed {
   name: string;
-  /** What it takes off, in yuan, or the tenths that it leaves; and of how much at least. */
+  /** The discount in yuan, or the remaining price in tenths (`isRate`), and the sum from which on it applies. */
   off: number;
   isRate?: true;
   least: number;
-  /** The category that it is for; without one it is for all. */
+  /** The category to which the coupon applies; without it, to all goods. */
   category?: string;
   points: number;
   price?: number;
-  /** How many days ago the demo resident has had one. */
+  /** The demo resident has got one this many days ago. */
   had?: number;
 }
 

@@ -1,14 +1,14 @@
-/** Draws of which there is always one that runs and one to come: each begins when the last one ends, at midnight. */
+/** A series of draws: one is always running, and the next begins when it ends, at midnight. */
 export interface Series {
   days: number;
-  /** What it costs to enter. */
+  /** The points that it costs to take part. */
   points: number;
   stock: number;
-  /** So many neighbours take part from the start. */
+  /** The number of neighbours who take part from the start. */
   neighbours: number;
-  /** How the names of the prizes begin, which take turns; all are the mall's own goods. */
+  /** The beginnings of the names of the prizes, one for each draw in turn; all are the mall's own goods. */
   prizes: string[];
-  /** The demo resident is always in it, and so many of the neighbours came by their link. */
+  /** The demo resident always takes part, and this number of neighbours came by their link. */
   friends?: number;
 }
 
@@ -52,7 +52,7 @@ export const series: Series[] = [
   },
 ];
 
-/** So many of the daily ones are over before the first start. */
+/** The number of daily draws that were over before the first start. */
 export const PAST = 14;
-/** Those of them that the demo resident has won, by the days since: one has been ordered, one hasn't. */
+/** Draws that the demo resident has won, by days ago: the prize of one was ordered, that of the other wasn't. */
 export const wonBefore = { ordered: 6, open: 2 };

@@ -3,23 +3,26 @@ import { appName } from '@/resources/base/operator';
 import type { Place } from '@/resources/mall/pages/cube';
 import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/pages/template';
 
-/** What parts name in place of what the day and the reader decide. */
+/**
+ * Data of a page's parts whose content depends on the day and the reader: they say what to show, and
+ * `pages/template.ts` fills them.
+ */
 export interface Wishes {
-  /** Those that are written here, or one for each kind of sale. */
+  /** The links listed here, or one for each type of sale ('sales'). */
   nav: Omit<Modules['nav'], 'navs'> & { navs: Modules['nav']['navs'] | 'sales' };
-  /** What sells best of some categories; several names become tabs. */
+  /** The best-selling goods of some categories; several names become tabs. */
   goods: Omit<GoodsModule, 'list' | 'catList'> & { from: Record<string, string[]> };
   'flash-sale': Omit<SaleModule, 'list'>;
   miaosha: Omit<SaleModule, 'list'>;
   coupon: Omit<Modules['coupon'], 'coupon_list'>;
-  /** The most-read of these kinds, or of all; several become tabs. */
+  /** The most-read topics with these tags, or of all; several tags become tabs. */
   topic: { from?: string[]; most?: number };
-  /** The nearest. */
+  /** The nearest stores. */
   store: Omit<Modules['store'], 'list'> & { most?: number };
-  /** Those of merchants. */
+  /** The shops of merchants. */
   mch: { most: number };
   map: Pick<Modules['map'], 'height'>;
-  /** By its number. */
+  /** The id of the form. */
   form: { form: number };
   /** The parts of another page. */
   module: { page: number };
@@ -31,13 +34,13 @@ type Part = {
 
 export interface Template {
   title: string;
-  /** By their names; a page with one tab doesn't show it. */
+  /** The parts of each tab by its name; a page with one tab doesn't show the name. */
   tabs: Record<string, Part[]>;
 }
 
 interface Known {
   theme: string;
-  /** The number of a category. */
+  /** Finds the id of a category by its name. */
   category: (name: string) => number;
 }
 
@@ -46,14 +49,14 @@ const to = (url: string) => ({ open_type: 'navigate', url });
 const toPage = (id: number) => to(`/pages/mall-index/mall-index?page_id=${id}`);
 type Link = ReturnType<typeof to>;
 
-/** What would lead to a deleted category goes with it. */
+/** Leaves out tiles without a link, as their category was deleted. */
 const there = <Tile>(...tiles: (Tile | undefined)[]) => tiles.filter((tile) => tile !== undefined);
 const shown = (name: string, file: string, link?: Link) => link && { name, pic_url: picture(file), ...link };
 const banner = (title: string, file: string, link?: Link) =>
   link && { title, pic_url: picture(file), ...link };
 const spot = (place: Place, link?: Link) =>
   link && { ...place, link: { open_type: link.open_type, value: link.url } };
-/** Tiles that share the room. */
+/** Tiles that share one row. */
 function cube(...tiles: ReturnType<typeof shown>[]) {
   const list = there(...tiles);
   return { style: list.length, list };

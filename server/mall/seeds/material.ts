@@ -1,13 +1,13 @@
-/** What the mall has written to be passed on. */
+/** A text with pictures that the mall has written for distributors to share. */
 export interface MaterialSeed {
-  /** How the name of its goods begins; without it, it is news. */
+  /** The beginning of its goods' name; without it, the text is news. */
   goods?: string;
-  /** How many days ago, and at what time. */
+  /** When it was published: days ago, and the time of day. */
   at: [days: number, clock: string];
   pinned?: true;
-  /** In `/images/mall`. */
+  /** Files in `/images/mall`. */
   pictures?: string[];
-  /** The name of the film, and of its first picture. */
+  /** The file name of the video, and of its first picture. */
   video?: string;
   text: string;
 }

@@ -1,6 +1,6 @@
 import type { Shelf } from './goods';
 
-/** The fruit shop, which belongs to a neighbour. */
+/** The id of the fruit shop, which a neighbour owns. */
 const mch = 3;
 const services = ['坏果包赔'];
 

@@ -1,10 +1,10 @@
 import { shelfOf } from './goods';
 
-/** Cut and pressed while somebody waits: nobody can send it. */
+/** Fruit that is cut or pressed on the spot can only be picked up. */
 const fresh = { ways: ['offline' as const], services: ['现点现做'], express: '提前半小时下单，到店就能取' };
 const dry = { services: ['破损包赔'] };
 
-/** What else the fruit shop has. */
+/** More goods of the fruit shop. */
 export const orchardMore = shelfOf(
   { mch: 3, services: ['坏果包赔'] },
   {

@@ -1,6 +1,6 @@
 import type { Shelf } from './goods';
 
-/** The shop next door, which is open. */
+/** The id of the rice shop, which is open. */
 const mch = 1;
 
 export const pantry: Shelf = {

@@ -1,6 +1,6 @@
 import { shelfOf } from './goods';
 
-/** What else the rice shop has. */
+/** More goods of the rice shop. */
 export const pantryMore = shelfOf(
   { mch: 1, services: ['当周碾磨', '破损包赔'] },
   {

@@ -1,18 +1,18 @@
-/** An activity: any so many of some goods for one price. */
+/** A sale in which any `num` pieces of some goods have one price together. */
 export interface PickPlan {
   title: string;
-  /** Of a set, in yuan, and how many pieces make one. */
+  /** The price of a set in yuan, and the number of its pieces. */
   price: number;
   num: number;
-  /** Of `/images/mall/pick`. */
+  /** A file in `/images/mall/pick`. */
   banner: string;
-  /** The strip that says the rule: its ground, and its words. */
+  /** The colours of the strip that explains the sale: its background and its text. */
   colours: [ground: string, words: string];
-  /** How their names begin. None is cheaper alone than its share of a set. */
+  /** The beginnings of the goods' names. No goods are cheaper alone than in a set. */
   goods: string[];
 }
 
-/** They take turns. */
+/** The sales, one after another. */
 export const pickPlans: PickPlan[] = [
   {
     title: '冬日小物任选',
@@ -66,7 +66,7 @@ export const pickPlans: PickPlan[] = [
   },
 ];
 
-/** What the demo resident has put aside: two pieces for a set of three, and one for the activity before. */
+/** Goods that the demo resident has chosen: two pieces for a set of three, and one in the sale before. */
 export const putAside = [
   { goods: '加厚毛圈袜', ago: 0 },
   { goods: '触屏针织手套', ago: 0 },

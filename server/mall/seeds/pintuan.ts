@@ -1,22 +1,24 @@
-/** What is cheaper for a group. */
+/** Goods that are cheaper for a group of buyers. */
 export interface GroupSeed {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
   people: number;
-  /** What a piece costs less, in yuan: in the order of their kinds, and from the start again. */
+  /**
+   * By how many yuan a piece is cheaper, for the goods' kinds in their order; if there are fewer, they are repeated.
+   */
   less: number[];
-  /** How many pieces groups have bought before the first start. */
+  /** The number of pieces sold before the first start. */
   sold: number;
-  /** How long a group has to fill up; a day without it. */
+  /** The hours that a group has to fill up; a day without it. */
   hours?: number;
-  /** Groups of neighbours that are always open, by how many are in each. */
+  /** Groups of neighbours that are always open, by the number of people in each. */
   open?: number[];
-  /** In how many days the first group can begin; and after how many it ends, and begins again. */
+  /** The days until the first group can begin, and the days after which the sale ends and is repeated. */
   starts?: number;
   days?: number;
 }
 
-/** By the categories on the index of all groups. */
+/** The goods by the tabs of the page with all groups. */
 export const groupSeeds: Record<string, GroupSeed[]> = {
   吃得新鲜: [
     { goods: '当季新米', people: 3, less: [6, 9], sold: 412, open: [2, 1] },
@@ -50,7 +52,7 @@ export const groupSeeds: Record<string, GroupSeed[]> = {
   ],
 };
 
-/** What the demo resident has bought in groups, so many days ago, and with how many neighbours. */
+/** Goods that the demo resident has bought in a group: days ago, and with how many neighbours. */
 export const orderedInGroups = [
   { goods: '冻干小鱼', days: 9, neighbours: 0 },
   { goods: '泡沫洗手液', days: 2, neighbours: 1 },

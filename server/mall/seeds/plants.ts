@@ -1,6 +1,6 @@
 import type { Shelf } from './goods';
 
-/** The florist, who is closed for some days. */
+/** The id of the florist's shop, which is closed for some days. */
 const mch = 2;
 
 const services = ['不新鲜包退'];

@@ -5,7 +5,7 @@ import type { FormEntry } from '@/resources/mall/pages/form';
 const say = (key: string, label: string, value: unknown): FormEntry => ({ key, label, value, required: 1 });
 const free = say('button', '', { is_pay: 0, num: 1 });
 
-/** What the demo resident has sent, and whether the mall has answered. */
+/** Forms that the demo resident has sent, and whether the mall has answered. */
 export const sent: { form: number; days: number; replied?: true; entries: FormEntry[] }[] = [
   {
     form: OPINION,

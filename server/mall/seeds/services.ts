@@ -12,7 +12,7 @@ const form: GoodsSeed['form'] = {
   customization_status: 0,
 };
 
-/** What is booked, or comes as a code. */
+/** Goods that are booked by the day, or sold as codes. */
 export const services: Shelf = {
   住宿出游: [
     {

@@ -33,7 +33,7 @@ const chapters: Record<string, string[]> = {
   ],
 };
 
-/** What distributors agree to. */
+/** The agreement that distributors accept. */
 export const shareAgreement = Object.entries(chapters)
   .map(([heading, rules]) => `<h3>${heading}</h3>${numbered(...rules)}`)
   .join('');

@@ -1,4 +1,4 @@
-/** The chat of a store: when somebody is there, how they greet, and what neighbours often ask. */
+/** The chats of shops: when a person answers, the greeting, and frequent questions with answers. */
 export const shopChats: Record<number, { hours: string; greeting: string; questions: [string, string][] }> = {
   3: {
     hours: '每天 7:00 至 21:00',

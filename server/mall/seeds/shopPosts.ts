@@ -1,29 +1,29 @@
 import type { DiyItem } from '@/resources/mall/pages/template';
 
-/** What a store has told its neighbours. */
+/** A post by which a shop has told its news. */
 export interface ShopPostSeed {
   title: string;
   tag: string;
   abstract: string;
-  /** The files' name, and how many there are. */
+  /** The common part of the files' names, and their number. */
   pictures?: [name: string, count: number];
-  /** Words by which the goods under it are found, among those of the store. */
+  /** Words by which the goods under the post are found, among those of the shop. */
   goods?: string[];
   readers: number;
-  /** As an article of the mall: see `bodyOf`. */
+  /** The text, in the format of `bodyOf`. */
   text: string;
-  /** What comes after that. */
+  /** Further parts after the text. */
   more?: DiyItem[];
 }
 
 interface StoreSeed {
-  /** With the colours that the store has chosen for them. */
+  /** The shop's tags and their colours. */
   tags: Record<string, string>;
-  /** The newest first. */
+  /** The posts, the newest first. */
   posts: ShopPostSeed[];
 }
 
-/** By the stores' numbers. */
+/** The posts by the shops' ids. */
 export const shopPosts: Record<number, StoreSeed> = {
   1: {
     tags: { 新粮到店: '#7D5A00', 厨房问答: '#1A43A8' },

@@ -2,13 +2,13 @@ import { category, type Adverts, type Category } from './categories';
 
 interface Shelves {
   mch: number;
-  /** Their pictures' folder in `/images/mall/shelves`. */
+  /** The folder of their pictures in `/images/mall/shelves`. */
   folder: string;
   categories: Category[];
   adverts: Adverts;
 }
 
-/** The categories that merchants have for their own stores; no two of a store have the same name. */
+/** The merchants' own categories; each name is unique within its shop. */
 export const shopShelves: Shelves[] = [
   {
     mch: 3,

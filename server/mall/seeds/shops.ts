@@ -8,14 +8,14 @@ import type { Opening } from '@/resources/mall/pages/shop';
 const pickup = { offline: { freight: 0, free: 0 } };
 const allDay: Opening = { hours: [], closed_until: '' };
 
-/** Not tomorrow: whoever looks around over a Sunday's midnight still finds a closed shop. */
+/** A Monday at least two days ahead, so that the shop is still closed for users who look past midnight on a Sunday. */
 function nextMonday() {
   const day = new Date(Date.now() + DAY);
   day.setDate(day.getDate() + 8 - (day.getDay() || 7));
   return dateText(day);
 }
 
-/** What is sent back to the mall's own office: the first is where nobody chooses. */
+/** Addresses for goods returned to the mall's office; the first is the default. */
 export const seededReturnAddresses = [
   { name: '邻里商城售后', mobile: '010-01234567', detail: '和平路36号' },
   { name: '邻里商城大件退货', mobile: '010-01234568', detail: '沿江东路8号2号库' },
@@ -42,15 +42,15 @@ const cover = (name: string) => `/images/mall/shops/${name}.png`;
 interface ShopSeed {
   name: string;
   face: Face;
-  /** The layout of its categories. */
+  /** The layout of its category page. */
   cat_style: string;
-  /** The phone of whoever owns it. */
+  /** The phone number of its owner. */
   owner?: string;
   opening: Opening;
   ways: Ways;
 }
 
-/** Their places are their numbers: the mall itself comes first. */
+/** The shops in the order of their ids: the mall itself is 0. */
 export const seededShops = (): ShopSeed[] => [
   {
     name: '邻里商城',

@@ -20,7 +20,7 @@ const usual: AboutLook = {
   customer_height: 88,
 };
 
-/** How each merchant wants the page about their store. */
+/** The look that each merchant has chosen for the page about their shop. */
 const looks: Record<number, Partial<AboutLook>> = {
   1: { has_bg: 1, bg_pic: '/images/mall/shops/grain-arch.png', shop_logo_radius: 72 },
   2: { bg_color: '#ffe3ec', bg_style: 'all', has_bg: 1 },

@@ -10,7 +10,7 @@ import {
 } from '@/resources/mall/pages/storePage';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
-/** A merchant's own page, and the bar under all of the store's pages. */
+/** A merchant's home page, and the tab bar of all the shop's pages. */
 interface StorePage {
   bar: StoreBar;
   parts(shelves: Shelves, face: StoreFace): DiyItem[];
@@ -51,7 +51,7 @@ const bare = { ...search, background: 'transparent', color: '#ffffff' };
 
 const [GRAIN, FLOWERS, ORCHARD] = [1, 2, 3];
 
-/** By the shop. */
+/** The home pages by the shops' ids. */
 export const storePages: Record<number, StorePage | undefined> = {
   [ORCHARD]: {
     bar: {
@@ -73,7 +73,7 @@ export const storePages: Record<number, StorePage | undefined> = {
         },
       },
       { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
-      // Here the share button stands at the page's end, over no cart button.
+      // The share button is placed at the end of the page, where it doesn't cover a cart button.
       { id: 'image-text', data: { content: spoilt } },
       ...(wechat
         ? [
@@ -190,7 +190,7 @@ export const storePages: Record<number, StorePage | undefined> = {
   },
 };
 
-/** What the store of somebody new begins with. */
+/** The home page of a new shop. */
 export const firstPage: StorePage = {
   bar: { navs: entries('home', 'goods', 'categories', 'about') },
   parts: ({ sorted }) => [

@@ -1,19 +1,19 @@
 import { DISTRICT, type Point } from '../../town/town';
 
-/** A store of the mall's first records; its place is a point of the town's grid. */
+/** A store at the first start; its `place` is a point of the town's grid. */
 export interface StoreSeed {
   name: string;
-  /** Its two pictures are this with a number. */
+  /** The common part of the names of its two pictures. */
   pictures: string;
   score: number;
   hours: string;
   phone: string;
   place: Point;
-  /** Where neighbours say something else than the map. */
+  /** The address, if neighbours call it something else than the map does. */
   address?: string;
-  /** The merchant whose it is; without one it is the mall's own. */
+  /** The id of the merchant's shop; without it, the store is the mall's own. */
   mch?: number;
-  /** A paragraph each line. */
+  /** The description; each line is a paragraph. */
   said: string;
 }
 

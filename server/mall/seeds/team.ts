@@ -11,8 +11,8 @@ import { centsOf } from '@/resources/base/format';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
 /**
- * Whom the demo resident has brought to the mall, whom these have, and whom those: the number of their picture, how many
- * days ago, how often they have bought something since, and about how much that has brought the resident, in yuan.
+ * Users whom the demo resident has brought to the mall, whom these have brought, and so on. For each: the number of
+ * their picture, the days since then, the number of purchases, and about how many yuan these have brought the resident.
  */
 const team = [
   `橙子妈妈 5 6 6 128.6, 老周爱下厨 6 15 11 96.2, 三号楼小陈 4 24 4 35.8, 许阿姨 3 32 9 74, 南门修车老吴 8 46 2 12.5, 琳琳 1 58 3 21.4,
@@ -32,29 +32,29 @@ const team = [
   }),
 );
 
-/** Some of them earn with the mall themselves. */
+/** Those of them who are distributors themselves. */
 const distributors = ['老周爱下厨', '许阿姨', '顾老师', '大刘'];
 
-/** How far an order has come after so many days. */
+/** The stage of an order after a number of days. */
 export const stageAfter = (days: number) => (days > 6.5 ? 'finished' : days > 3 ? 'received' : 'paid');
 type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'atDoor' | 'returned';
 
 interface Purchase {
   buyer: AccountRow;
   days: number;
-  /** About what it costs, in cents. */
+  /** The approximate price, in cents. */
   cents: number;
   stage: Stage;
 }
 
-/** Orders that haven't brought anything yet, or nothing any more. */
+/** Orders that haven't brought any commission yet, or whose commission was taken back. */
 const others: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
   三号楼小陈: { stage: 'unpaid', days: 0.002 },
   许阿姨: { stage: 'atDoor', days: 0.1 },
   琳琳: { stage: 'returned', days: 1.4 },
 };
 
-/** What can be bought of a shop, so many of each, with what that costs. */
+/** Goods of a shop that can be bought, each with a number of pieces and their price. */
 export const offers = (mch = 0) =>
   findGoods(
     `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = ? AND ways IS NULL ORDER BY id`,
@@ -85,7 +85,7 @@ export function buy(
     return callOffOrder(id);
   }
   settle(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
-  // The shelves and their figures are as they were: all that was long ago.
+  // These orders are long past: the stock and the number sold stay as they are.
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
   run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);
   if (stage === 'paid' || stage === 'atDoor') return;

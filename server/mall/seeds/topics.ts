@@ -1,31 +1,31 @@
 import type { TopicRecord } from '@/resources/mall/pages/topic';
 
-/** An article of the mall's first records. */
+/** An article of the mall at the first start. */
 export interface TopicSeed {
   title: string;
   author: string;
   tag: keyof typeof tags;
   abstract: string;
-  /** How its card shows the pictures. */
+  /** The layout of the pictures on its card. */
   layout: TopicRecord['layout_type'];
   proportion?: TopicRecord['proportion'];
-  /** The files' name, and how many there are. */
+  /** The common part of the files' names, and their number. */
   pictures: [name: string, count: number];
-  /** Its first picture is too wide for a poster: there is another one, for those. */
+  /** The first picture is too wide for a poster: there is another file for posters. */
   wide?: true;
-  /** It stands above all others. */
+  /** The article comes before all others. */
   first?: true;
   /** Words by which the goods under its card are found. */
   goods?: string[];
   readers: number;
   /**
-   * A paragraph each line; "#" begins a heading. "[1]" is a picture, "[1 2]" are two side by side. "@" is followed by
-   * words for goods; what the mall doesn't have is left out.
+   * The text, in the format of `bodyOf`: each line is a paragraph; "#" begins a heading. "[1]" is a picture, "[1 2]"
+   * are two side by side. "@" is followed by words for goods, which are left out if the mall doesn't have them.
    */
   text: string;
 }
 
-/** White words stand on these, and on three quarters of them. */
+/** The colours of the tags. White text has to be readable on them, also at three quarters of their strength. */
 export const tags = {
   邻居菜谱: '#7d3500',
   挑选心得: '#1a43a8',

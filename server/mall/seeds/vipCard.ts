@@ -3,17 +3,20 @@ import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 interface CardSeed {
   title: string;
-  /** In yuan. */
+  /** The price in yuan. */
   price: number;
   days: number;
   content: string;
-  /** How many of each coupon come with it, by their names. */
+  /** The coupons that come with the card: their names and numbers. */
   coupons: Record<string, number>;
-  /** The cards that do. */
+  /** The ids of the voucher cards that come with it. */
   cards: number[];
 }
 
-/** What only comes with the card: the name, how much it takes off, from which sum on, and for how many days. */
+/**
+ * Coupons that only come with the card: the name, the discount and the sum from which on it applies, both in yuan, and
+ * the days for which the coupon is valid.
+ */
 export const cardCoupons = [
   ['会员卡专享券', 10, 79, 90],
   ['会员卡生鲜券', 6, 39, 30],
@@ -47,5 +50,5 @@ export const memberCards: CardSeed[] = [
   },
 ];
 
-/** All that the mall itself sells in them costs less with the card. */
+/** The categories in which the mall's own goods are cheaper with the card. */
 export const cardCategories = ['零食茶饮', '厨房好物', '家居布艺', '冬日暖物'];

@@ -1,7 +1,7 @@
 import type { Shelf } from './goods';
 import type { Rhythm } from '@/resources/mall/plugins/weeklyBuyDays';
 
-/** Flowers that come by themselves; one can have a single bunch as well. */
+/** Flowers that are delivered regularly; a single bunch can be bought, too. */
 export const weekly: Shelf = {
   花束: [
     {
@@ -23,19 +23,19 @@ export const weekly: Shelf = {
 };
 
 export interface WeeklySeed {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
   week_type: Rhythm['week_type'];
-  /** The days of the month on which they come. */
+  /** The days of the month on which the goods are delivered. */
   month?: number[];
-  /** How many periods one can have, and what a piece costs less then, in yuan. */
+  /** The possible numbers of deliveries, and by how many yuan a piece is cheaper with each. */
   groups: Record<number, number>;
-  /** 0: the freight is paid for each period; else once. */
+  /** 0: freight is paid for each delivery; 1: only once. */
   freight_type: 0 | 1;
   sold: number;
-  /** After how many days the offer ends. */
+  /** The days after which the offer ends. */
   days?: number;
-  /** What its periods are called. */
+  /** What a delivery is called. */
   label?: string;
 }
 
@@ -77,8 +77,8 @@ export const weeklySeeds: WeeklySeed[] = [
 ];
 
 /**
- * What the demo resident has ordered by periods, so many days ago: how many have been on their way, the last of them since
- * yesterday. `off` is the one that was put off.
+ * Orders of the demo resident with several deliveries: days ago, and the number already sent, the last one yesterday.
+ * `off` is the number of the delivery that was put off.
  */
 export const orderedByPeriods = [
   { goods: '每日坚果大罐装', number: 3, sent: 3, ordered: 66 },

@@ -1,6 +1,6 @@
 import type { Shelf } from './goods';
 
-/** What clubs, schools and offices buy; the mall sells single pieces as well. */
+/** Goods for clubs, schools and offices; the mall also sells single pieces. */
 export const forGroups: Shelf = {
   T恤运动衫: [
     {
@@ -53,18 +53,18 @@ export const forGroups: Shelf = {
   ],
 };
 
-/** What some goods cost in quantity. */
+/** Wholesale prices of some goods. */
 interface WholesaleSeed {
-  /** How their name begins. */
+  /** The beginning of the goods' name. */
   goods: string;
-  /** From how many pieces on; the first is the fewest that one can have. */
+  /** The numbers of pieces from which on a lower price applies; the first is the fewest that can be ordered. */
   from: number[];
-  /** At each of them: the tenths of the price that are left, or what comes off each piece, in yuan. */
+  /** For each of these numbers, the remaining price in tenths, or the discount for a piece in yuan. */
   rates?: number[];
   off?: number[];
 }
 
-/** By the categories of the wholesale's own page. */
+/** The goods by the categories of the wholesale page. */
 export const wholesaleSeeds: Record<string, WholesaleSeed[]> = {
   团队服装: [
     { goods: '纯棉圆领T恤', from: [10, 30, 100], rates: [10, 9, 8] },
