@@ -11,8 +11,9 @@ import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
 /**
- * Whose group a page is about: that of the captain who has shared it. Others have chosen one, or are in the nearest; where
- * nobody knows the place, the one before them `shown` is still theirs.
+ * The parameters that tell the server whose group a page is about: the captain of a shared link (`middleman_id`), or
+ * the captain that the user has chosen (`bind`), or the nearest one. If the user's position is unknown, that is the
+ * captain `shown` before.
  */
 export async function whoseGroup(middleman_id: number | string, shown?: string): Promise<Whose> {
   if (Number(middleman_id) > 0) return { middleman_id };
@@ -24,13 +25,16 @@ export async function whoseGroup(middleman_id: number | string, shown?: string):
   return { bind, ...(hasLocal && { longitude, latitude }) };
 }
 
-/** Renews a page that says whose group it is: people who come back to the app elsewhere may be in another one. */
+/** Reloads a page of the user's group after the user has moved: another captain may be nearer now. */
 export function whenMoved(renew: () => unknown) {
   const { userLocal } = store;
   watch([() => userLocal.longitude, () => userLocal.latitude], (_, [before]) => before && renew());
 }
 
-/** Puts pieces of a kind into the cart of an activity. It goes on when its page is left. */
+/** The server is asked once a second for the result. */
+const MAX_POLLS = 60;
+
+/** Adds pieces of a kind to the cart of an activity. This continues if the user leaves the page. */
 export async function putIntoGroupCart(
   activity_id: number,
   { goods_id, id: goods_attr_id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
@@ -40,7 +44,7 @@ export async function putIntoGroupCart(
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
   const isDone = await poll(
     async () => Object(await askByTicket(addedToActivityCart, ticket)).retry !== 1,
-    60,
+    MAX_POLLS,
   );
   if (!isDone) refuse('参与的人太多，请稍后再试');
   showToast({ title: '添加成功', duration: 1000 });

@@ -1,7 +1,10 @@
 import type { Shared } from '@/core/ownPage';
 import type { CommunityActivity } from '@/resources/mall/community/activity';
 
-/** What leads neighbours into a captain's group; 0 is that of whoever shares it. */
+/**
+ * The shared link to an activity: neighbours who open it buy in the group of the captain `middleman_id`. With 0 that is
+ * the user who shares the link.
+ */
 export const activityShared = (
   { id, title }: Pick<CommunityActivity, 'id' | 'title'>,
   middleman_id = 0,

@@ -2,11 +2,11 @@ import { computed } from 'vue';
 import { called, type ShareWording } from '@/resources/mall/earning/distributor';
 import { store } from '@/store';
 
-/** What the mall calls an entry of the distributor center, and the page behind it. */
+/** The mall's name for an entry of the distributor center, which is also the title of the page behind it. */
 export const useShareMenu = (entry: keyof ShareWording['menus']) =>
   computed(() => store.mallConfig.share_setting_custom.menus?.[entry].name ?? '');
 
-/** What the mall calls something about its distributors. */
+/** The mall's own word for a term about distributors, such as the commission. */
 export function useShareWord(word: keyof ShareWording['words']) {
   return computed(() => called(store.mallConfig.share_setting_custom.words?.[word]));
 }

@@ -4,30 +4,30 @@ import { usePage } from '@/core/ownPage';
 import { toAddress } from '@/core/routes';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
-/** What goods pages have shown since the app's start, by their address. */
-const seen = new Map<string, GoodsDetail>();
-listen('loggedOut', () => seen.clear());
+/** The goods that pages have shown since the app's start, by the page's address. */
+const shownGoods = new Map<string, GoodsDetail>();
+listen('loggedOut', () => shownGoods.clear());
 
 /**
- * The goods of a page; those that somebody looks at again are there at once, and quietly renewed. `load` hears whether they
- * are there.
+ * The goods of a page. If the user opens them again, they show at once and are reloaded in the background; `load` is
+ * told so (`isThere`).
  */
 export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Promise<T>) {
   const { route, query, shown } = usePage();
   const address = toAddress(route, query);
-  const ask = () => load(seen.has(address));
-  // The question travels while the page is drawn.
-  let first = shown ? ask() : undefined;
-  first?.catch(() => {});
+  const ask = () => load(shownGoods.has(address));
+  // Send the request while the page is still being drawn.
+  let firstRequest = shown ? ask() : undefined;
+  firstRequest?.catch(() => {});
   const goods = useData(async () => {
-    const asked = first ?? ask();
-    first = undefined;
-    const data = { ...(await asked) };
+    const request = firstRequest ?? ask();
+    firstRequest = undefined;
+    const data = { ...(await request) };
     data.page_url ||= address.replace('#', '');
-    seen.set(address, data);
+    shownGoods.set(address, data);
     return data;
   });
-  const data = seen.get(address) as T | undefined;
+  const data = shownGoods.get(address) as T | undefined;
   if (data) Object.assign(goods, { data, state: 'ready' });
   return goods;
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { sharingOn } from './goodsSharing';
+import { sharingOnPage } from './goodsSharing';
 
 const goods = {
   id: 7,
@@ -10,8 +10,8 @@ const goods = {
   page_url: '/pages/goods/goods?id=7',
 };
 
-test('goods are shared as they stand: in a sale that is its page, whatever their record says', () => {
-  const bargain = sharingOn(
+test('on a sale’s page that page is shared, even if the record names the ordinary one', () => {
+  const bargain = sharingOnPage(
     { route: 'plugins/bargain/goods/goods', query: { goods_id: '5', user_id: '9' } },
     goods,
   );
@@ -19,7 +19,7 @@ test('goods are shared as they stand: in a sale that is its page, whatever their
   expect(bargain.shared.params).not.toHaveProperty('user_id');
   expect(decodeURIComponent(bargain.url)).toMatch(/bargain\/poster\b.*goods_id=5/);
 
-  const usual = sharingOn({ route: 'pages/goods/goods', query: { id: '7', reward_id: '3' } }, goods);
+  const usual = sharingOnPage({ route: 'pages/goods/goods', query: { id: '7', reward_id: '3' } }, goods);
   expect(usual.shared).toMatchObject({ path: '/pages/goods/goods', params: { id: '7' } });
   expect(decodeURIComponent(usual.url)).toMatch(/poster\/goods\b.*goods_id=7/);
 });

@@ -2,7 +2,10 @@ import { isOn } from '@/resources/mall/pages/config';
 import { yuanText } from '@/resources/mall/goods/price';
 import { store } from '@/store';
 
-/** What is struck through beside a price: the list price, where that is higher and the mall wants it to be seen. */
+/**
+ * The list price, to be struck through beside a lower `price`. Undefined if it isn't higher, or if the mall hides list
+ * prices.
+ */
 export const listPrice = (original: string | number | undefined, price: string | number) =>
   isOn(store.mallConfig.mall.setting.is_underline_price) && Number(original) > Number(price)
     ? yuanText(original)

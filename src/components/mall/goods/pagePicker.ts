@@ -3,15 +3,18 @@ import { refuse, useAction } from '@/core/actions';
 import { leastOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 
-/** What is chosen of a page's goods. The picker opens for whoever may buy them; others hear why not. */
+/**
+ * The picker of a goods page: the chosen kind, and whether the picker is shown. `open` shows it, or refuses if the user
+ * can't buy the goods.
+ */
 export function usePagePicker(goods: () => GoodsToPick | undefined) {
   const kind = shallowRef<GoodsAttr>();
   const shown = ref(false);
   const opening = useAction(async (forCart?: boolean) => {
     await getInfo();
-    const of = goods()!;
-    // How many there are of each kind is the picker's to say.
-    const reason = whyNot(of, { stock: leastOf(of) }, leastOf(of), forCart);
+    const goodsToPick = goods()!;
+    // The stock isn't checked here: the picker shows it for each kind.
+    const reason = whyNot(goodsToPick, { stock: leastOf(goodsToPick) }, leastOf(goodsToPick), forCart);
     if (reason) refuse(reason);
     shown.value = true;
   });

@@ -20,6 +20,7 @@ import { store } from '@/store';
 export const picking = reactive({
   show: false,
   goods: undefined as GoodsToPick | undefined,
+  /** The name of the calls that order the goods, if not the usual ones. */
   calls: undefined as string | undefined,
 });
 watch(
@@ -28,29 +29,33 @@ watch(
   { flush: 'sync' },
 );
 
-/** What a visitor may buy shows only after the login: until then that is everything. */
+/** Whether a user may buy certain goods is known only after the login: until then all goods look available. */
 export const asKnown = <T extends Pick<MallGoods, 'buy_goods_auth'>>(goods: T): T =>
   store.user.hasLogin ? goods : { ...goods, buy_goods_auth: true };
 
-/** Ends an action with goods that this person may not buy. Who a visitor is shows only after the login. */
+/**
+ * Ends the action if the user may not buy these goods. A visitor is asked to log in first, as the right depends on the
+ * account.
+ */
 export function requireRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
   if (mayBuy(goods)) return;
   requireLogin();
   refuse(NO_RIGHT);
 }
 
+/** Counts the taps on cards: only the latest one opens the picker. */
 let taps = 0;
-/** Lets somebody choose of a card's goods, and buy them, by `calls` of the list's own, or put them into the cart. */
+/** Opens the picker for the goods of a card. `calls` names the calls that order them, if not the usual ones. */
 export async function pickGoods(card: MallGoods, calls?: string) {
   const { id, mch_id = 0 } = card;
   const page = stack.top;
-  const mine = ++taps;
+  const tap = ++taps;
   const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
   requireRight(goods);
   const reason = whyNot(goods, { stock: allPieces(goods) }, leastOf(goods));
   if (reason) refuse(reason);
-  // They may have gone on, or tapped another card.
-  if (page !== stack.top || mine !== taps) return;
+  // The user may have left the page, or tapped another card.
+  if (page !== stack.top || tap !== taps) return;
   overlaysAllowed.value = true;
   Object.assign(picking, { show: true, goods, calls });
 }

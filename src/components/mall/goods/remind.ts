@@ -8,11 +8,14 @@ import type { GoodsToPick } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
-/** The goods of whose start this person has asked to be reminded since their records came. */
+/** Ids of the goods for which the user has set a reminder. Their loaded records may not know it yet. */
 const reminded = reactive(new Set<number>());
 listen('loggedOut', () => reminded.clear());
 
-/** Some goods may not be on sale yet: how long that takes, and the button that stands in place of buying until then. */
+/**
+ * For goods that may not be on sale yet: the time until their sale starts, and the reminder button that replaces the
+ * buy button until then.
+ */
 export function useSellStart(
   goods: () => Pick<GoodsToPick, 'id' | 'sell_time' | 'is_remind' | 'template_message_list'> | undefined,
 ) {
@@ -28,9 +31,9 @@ export function useSellStart(
 
   const isSet = computed(() => goods()?.is_remind === 1 || reminded.has(goods()?.id ?? 0));
   return reactive({
-    /** Seconds until they can be bought; 0 once they can. */
+    /** Seconds until the sale starts; 0 once it has. */
     left: computed(() => Math.ceil(left.value / 1000)),
-    /** Whether the mall reminds people; without that nothing stands in place of buying. */
+    /** Whether the mall offers reminders; without them no button replaces the buy button. */
     canRemind: computed(() => isOn(store.mallConfig.mall.setting.is_remind_sell_time)),
     isSet,
     text: computed(() => (isSet.value ? '已设置提醒' : '开售提醒')),

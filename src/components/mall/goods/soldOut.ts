@@ -2,7 +2,7 @@ import { pictureUrl } from '@/core/settings';
 import { isOn } from '@/resources/mall/pages/config';
 import { store } from '@/store';
 
-/** What lies over the picture of goods that nobody can have any more. */
+/** The picture that covers sold-out goods. */
 export function soldOutPicture() {
   const { mall, __wxapp_img } = store.mallConfig;
   const { is_use_stock, sell_out_pic } = mall.setting;

@@ -1,17 +1,20 @@
 import type { OrderInFull } from '@/resources/mall/orders/order';
 import { sumText } from '@/resources/mall/goods/price';
 
-type Asked = Pick<OrderInFull, 'cancel_data' | 'refund_price_text' | 'refund_points' | 'total_pay_price'>;
+type CancelledOrder = Pick<
+  OrderInFull,
+  'cancel_data' | 'refund_price_text' | 'refund_points' | 'total_pay_price'
+>;
 
-/** All that comes back when an order is called off. */
+/** The money and points that are refunded for a cancelled order. */
 export const returnedFor = ({
   refund_price_text,
   total_pay_price,
   refund_points,
-}: Omit<Asked, 'cancel_data'>) => sumText(refund_price_text || total_pay_price, refund_points);
+}: Omit<CancelledOrder, 'cancel_data'>) => sumText(refund_price_text || total_pay_price, refund_points);
 
-/** What its buyer has said to that. */
-export function callOffFacts({ cancel_data, ...order }: Asked) {
+/** The facts about a buyer's request to cancel an order. */
+export function callOffFacts({ cancel_data, ...order }: CancelledOrder) {
   const { cause = '', remark = '', mobile = '', image_list = [] } = cancel_data ?? {};
   return [
     { key: 'text', label: '退款原因', value: cause },

@@ -5,21 +5,21 @@ import type { GoodsAttr } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
-/** Renews the badge of the cart; as long as nobody can say how much is in it, it stays as it is. */
+/** Reloads the number on the badge of the cart; if that fails, the old number stays. */
 export const countCart = () =>
   ask(cartNums, undefined, { quiet: true }).then(
     ({ nums }) => void (store.user.cart_nums = nums),
     () => {},
   );
 
-/** Puts pieces into the cart, and tells what the mall says to that. */
+/** Runs `put`, which adds pieces to a cart, shows the mall's answer, and updates the badge. */
 export async function fillCart(put: () => Promise<string>) {
   await getInfo();
   showToast({ title: await put() });
   void countCart();
 }
 
-/** Puts some pieces of a kind there, by the call of their sale if they are in one. */
+/** Adds pieces of a kind to the mall's cart. Sales with a cart of their own pass their call in `put`. */
 export const putIntoCart = (
   { goods_id, id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
   num: number,

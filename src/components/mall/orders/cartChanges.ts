@@ -10,95 +10,107 @@ import { editCart } from '@/resources/mall/orders/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/pages/quick';
 
 /**
- * Counts of the mall's cart that somebody has tapped together. They are stored until the mall has answered, so that
- * nothing is lost when the page or the app closes.
+ * Changes of the user's cart in the mall, which are sent together once the user pauses. They are stored until the mall
+ * has answered, so that none is lost if the page or the app closes.
  */
 const STORED = 'cartChanges';
 
-/** Somebody who taps on is still counting. */
-const PAUSE_MS = 800;
+/** Changes are sent after this time without a further one. */
+const SEND_DELAY_MS = 800;
 
-/** `cart_id` names a line that lies there: once it is gone, nobody wants it back. */
+/**
+ * The number of pieces that the user wants of a kind. With `cart_id` the change is for an existing line of the cart,
+ * and doesn't add a new one if that was removed meanwhile.
+ */
 export interface CartChange extends QuickCartLine {
   cart_id?: number;
 }
 const isSame = (one: Partial<CartChange>, other: Partial<CartChange>) =>
   one.attr === other.attr && one.cart_id === other.cart_id;
 
-/** What travels together. Its key tells the mall that it comes a second time, after an answer that got lost. */
-interface Parcel {
+/** Changes that are sent together. The key tells the mall if a batch is sent again after a lost answer. */
+interface Batch {
   key: string;
   list: CartChange[];
-  /** The mall has broken down over it. Where it does so twice, that is a no: nothing else would ever get through. */
+  /**
+   * The mall has crashed on this batch. A second crash counts as a refusal: otherwise no later change would ever be
+   * sent.
+   */
   isBroken?: true;
 }
 interface Changes {
-  sent?: Parcel;
+  sent?: Batch;
   tapped: CartChange[];
 }
-const changes = (): Changes => getStorageSync(STORED) || { tapped: [] };
-function keep(now: Changes) {
+const storedChanges = (): Changes => getStorageSync(STORED) || { tapped: [] };
+function storeChanges(now: Changes) {
   if (now.sent || now.tapped.length) setStorageSync(STORED, now);
   else removeStorageSync(STORED);
 }
 
-/** The count that somebody wants of a kind, as long as the mall hasn't answered. */
+/** The number of pieces that the user wants of a kind; undefined once the mall has answered. */
 export function wantedNum(attr: number, cart_id?: number) {
-  const { sent, tapped } = changes();
+  const { sent, tapped } = storedChanges();
   return [...tapped, ...(sent?.list ?? [])].find((line) => isSame(line, { attr, cart_id }))?.num;
 }
 
-let pause: ReturnType<typeof setTimeout>;
-/** The latest count of a kind is the one that counts. A page that is left sends at once. */
+let sendTimer: ReturnType<typeof setTimeout>;
+/**
+ * Sends a change after a short delay. It replaces an earlier change of the same kind. When the user leaves a page, the
+ * page calls `sendChanges`.
+ */
 export function changeLater(line: CartChange) {
-  const { sent, tapped } = changes();
-  keep({ sent, tapped: [...tapped.filter((one) => !isSame(one, line)), line] });
-  clearTimeout(pause);
-  pause = setTimeout(sendChanges, PAUSE_MS);
+  const { sent, tapped } = storedChanges();
+  storeChanges({ sent, tapped: [...tapped.filter((one) => !isSame(one, line)), line] });
+  clearTimeout(sendTimer);
+  sendTimer = setTimeout(sendChanges, SEND_DELAY_MS);
 }
 
-/** Counts the times that the mall has answered: what is shown of the cart may be another now. */
+/** Grows with each answer of the mall: a page that shows the cart should then reload it. */
 export const answers = ref(0);
 
 let sending: Promise<boolean> | undefined;
-/** Sends what has been changed; what is tapped meanwhile follows in one piece. Answers whether the mall took it all. */
+/** Sends all changes, also those that the user makes meanwhile. Answers whether the mall has accepted all of them. */
 export function sendChanges() {
-  clearTimeout(pause);
+  clearTimeout(sendTimer);
   return (sending ??= sendAll().finally(() => (sending = undefined)));
 }
 
 let refusals = 0;
 
 async function sendAll() {
-  const of = lastUserId();
+  const user = lastUserId();
   const before = { answers: answers.value, refusals };
-  for (let { sent, tapped } = changes(); sent || tapped.length; { sent, tapped } = changes()) {
-    // A line that lies there travels alone.
-    const there = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
-    const parcel = sent ?? { key: randomKey(), list: there.length ? there : tapped };
-    if (!sent) keep({ sent: parcel, tapped: tapped.filter((line) => !parcel.list.includes(line)) });
-    if (!(await arrives(parcel, of))) break;
-    keep({ tapped: changes().tapped });
+  for (let { sent, tapped } = storedChanges(); sent || tapped.length; { sent, tapped } = storedChanges()) {
+    // A change of an existing line has a call of its own, and can't be sent with others.
+    const existing = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
+    const batch = sent ?? { key: randomKey(), list: existing.length ? existing : tapped };
+    if (!sent) storeChanges({ sent: batch, tapped: tapped.filter((line) => !batch.list.includes(line)) });
+    if (!(await sendBatch(batch, user))) break;
+    storeChanges({ tapped: storedChanges().tapped });
     answers.value++;
   }
   if (answers.value > before.answers) void countCart();
-  return !changes().sent && refusals === before.refusals;
+  return !storedChanges().sent && refusals === before.refusals;
 }
 
-/** Whether the mall has answered, be it with a no, which is told. One line that is refused keeps no other out. */
-async function arrives({ key, list, isBroken }: Parcel, of?: number): Promise<boolean> {
-  // Somebody else has logged in meanwhile: these aren't theirs.
-  if (of !== lastUserId()) return false;
+/**
+ * Sends a batch, and answers whether the mall has processed it. Refusals count as processed, and are shown to the user.
+ * If the mall refuses a batch, its changes are sent one by one, so that one can't block the others.
+ */
+async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise<boolean> {
+  // Another user has logged in meanwhile: these changes aren't theirs.
+  if (user !== lastUserId()) return false;
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
     await withLogin(
       async () => void (await (id ? ask(editCart, { id, num, key }) : ask(quickCart, { key, list }))),
     );
   } catch (error) {
-    const breaks = error instanceof ServerBusy && error.mayBeProcessed;
-    if (error instanceof Unreachable && !(breaks && isBroken)) {
-      const { sent, tapped } = changes();
-      if (breaks && sent) keep({ sent: { ...sent, isBroken: true }, tapped });
+    const hasCrashed = error instanceof ServerBusy && error.mayBeProcessed;
+    if (error instanceof Unreachable && !(hasCrashed && isBroken)) {
+      const { sent, tapped } = storedChanges();
+      if (hasCrashed && sent) storeChanges({ sent: { ...sent, isBroken: true }, tapped });
       showRefusal(error);
       return false;
     }
@@ -107,7 +119,7 @@ async function arrives({ key, list, isBroken }: Parcel, of?: number): Promise<bo
       reportActionError(error);
     } else
       for (const line of list)
-        if (!(await arrives({ key: randomKey(), list: [line], isBroken }, of))) return false;
+        if (!(await sendBatch({ key: randomKey(), list: [line], isBroken }, user))) return false;
   }
   return true;
 }

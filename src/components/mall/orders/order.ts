@@ -3,9 +3,9 @@ import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import { store } from '@/store';
 
 /**
- * Leads to where things are ordered. The checkout page knows the calls that belong to a sale by its name, such as
- * "form_order" for goods that are booked by the day. A `secret` one holds personal data; `theme` names colours
- * of the sale's own; `names` are those of the shops, by their ids, where the page before knows them.
+ * Opens the checkout page. `sale` names the calls that the page uses, such as "form_order" for goods that are booked by
+ * the day. Set `secret` if the order holds personal data. `theme` names a sale's own colours, and `names` the shops by
+ * their ids, if they are known.
  */
 export const openOrder = (
   mch_list: SubmitMchEntry[],
@@ -18,6 +18,6 @@ export const openOrder = (
     secret ? { secret: { mch_list } } : { record: { mch_list, names } },
   );
 
-/** Stands for what has been paid; not every mall has a picture of its own. */
+/** The picture for a successful payment: the mall's own, or else the app's. */
 export const paidPicture = () =>
   store.mallConfig.__wxapp_img.mall?.order_pay_success ?? '/static/image/none/pay-success.png';

@@ -2,15 +2,17 @@ import { inject, provide, type InjectionKey } from 'vue';
 import { openPage } from '@/core/pages';
 import type { Way } from '@/resources/mall/orders/order';
 
-type Lead = (way: Way) => Way;
-const key: InjectionKey<Lead> = Symbol('order ways');
+type Redirect = (way: Way) => Way;
+const key: InjectionKey<Redirect> = Symbol('order ways');
 
-/** Has what an order shows lead to pages of their own for whoever isn't its buyer. */
-export const leadOrders = (lead: Lead) => provide(key, lead);
+/** For pages that show an order to the staff of a shop: `redirect` replaces the pages that the order's buttons open. */
+export const leadOrders = (redirect: Redirect) => provide(key, redirect);
 
-/** Opens a page behind an order, for whoever reads it; `isOwn` says that this is its buyer. */
+/**
+ * For the widgets of an order: `open` opens a further page about it, and `isOwn` tells whether the user is its buyer.
+ */
 export function useOrderWays() {
-  const led = inject(key, undefined);
-  const lead: Lead = led ?? ((way) => way);
-  return { lead, open: (way: Way) => openPage(...lead(way)), isOwn: !led };
+  const replaced = inject(key, undefined);
+  const redirect: Redirect = replaced ?? ((way) => way);
+  return { redirect, open: (way: Way) => openPage(...redirect(way)), isOwn: !replaced };
 }

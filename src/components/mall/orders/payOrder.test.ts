@@ -28,15 +28,21 @@ const [ready, notYet] = [{ id: 7, gift_id: 3 }, {}];
 const [UNPAID, RESULT] = ['pages/order/index/index', 'pages/order-submit/pay-result'];
 
 test.each([
-  ['who has paid sees the result', {}, ready, true, RESULT],
-  ['who has paid sees the page of the sale', { after }, ready, true, 'share'],
-  ['who has not finds the order', {}, ready, false, UNPAID],
-  ['who has not finds the page of the sale', { after }, ready, false, 'packing'],
-  ['a payment that never comes can be tried again', {}, notYet, true, UNPAID],
+  ['after a payment its result shows', {}, ready, true, RESULT],
+  ['after a payment in a sale the page of the sale shows', { after }, ready, true, 'share'],
+  ['without a payment the unpaid orders show', {}, ready, false, UNPAID],
+  ['without a payment in a sale the page of the sale shows', { after }, ready, false, 'packing'],
+  ['if the mall prepares no payment, the order can be paid later', {}, notYet, true, UNPAID],
   ['also in a sale', { after }, notYet, true, 'packing'],
-  ['who may have paid finds it among all orders', { after }, { ...ready, isUnsure: true }, false, UNPAID],
-  ['who comes too late finds how to go on', { after }, { ...ready, late: 'group' }, false, 'group'],
-  ['the server may name a page for both', {}, { id: 7, order_page_url: 'own' }, false, 'own'],
+  ['an uncertain payment leads to all orders', { after }, { ...ready, isUnsure: true }, false, UNPAID],
+  [
+    'a payment that is too late leads to the page that the mall names',
+    { after },
+    { ...ready, late: 'group' },
+    false,
+    'group',
+  ],
+  ['the server may name the page of the orders', {}, { id: 7, order_page_url: 'own' }, false, 'own'],
 ])('%s', async (_, how, told, isPaid, page) => {
   vi.mocked(ask).mockResolvedValueOnce(told);
   if (isPaid) vi.mocked(pay).mockResolvedValue({ errMsg: '' });
@@ -55,7 +61,7 @@ test.each([
   ['the mall has broken down', new ServerBusy('请稍后重试'), false],
   ['the login has run out', new Refused('请先登录'), false],
   ['the page was left', undefined, false],
-])('where %s, the order may stand or not', async (_, error, isNone) => {
+])('tells whether the order exists if %s', async (_, error, isNone) => {
   if (error) vi.mocked(ask).mockRejectedValueOnce(error);
   else vi.mocked(ask).mockResolvedValueOnce({});
   const submitted = { token: 'T' };

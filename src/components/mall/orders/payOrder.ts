@@ -12,34 +12,40 @@ import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orde
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
 import { saleWithOrders } from '@/resources/mall/sale';
 
+/** The mall is asked once a second whether it has prepared the payment. */
+const MAX_POLLS = 60;
+
 const openOrders = (page: Page, tab: string) =>
   replacePage(page, 'pages/order/index/index', { status: orderTabs.indexOf(tab) });
-/** The orders that wait for their money. */
+/** Opens the list of unpaid orders in place of `page`. */
 export const openUnpaid = (page: Page) => openOrders(page, '待付款');
-/** Where an order stands, paid or not; `list` is what a sale has of its own. */
+/**
+ * Opens the list of all orders in place of `page`, or that of a sale: `list` is the sale's name, or the route of its
+ * list.
+ */
 export const openOrdersOf = (page: Page, list?: string) =>
   list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
-/** Where whoever has paid reads what comes of it. */
-function resultOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
+/** The page that shows the result of a payment. */
+function resultPageOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
   const usual: Place = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
   return result_page_url ? ([result_page_url] as Place) : usual;
 }
 
-/** What is known of a payment that hasn't gone through. */
+/** Why a payment hasn't succeeded. */
 interface Unpaid {
-  /** It is too late for it: how to go on. */
+  /** Set if it is too late to pay: the page to open instead. */
   result_page_url?: string;
-  /** The money may be on its way. */
+  /** The payment may still succeed. */
   isUnsure?: boolean;
-  /** The mall takes no money for it any more, as where it was paid on another phone. */
+  /** The mall accepts no payment for the order any more, as after it was paid on another phone. */
   isRefused?: boolean;
 }
 
 /**
- * Lets somebody pay, and answers whether that has gone through. Where it hasn't, they hear why, and come to where they
- * can try again; or to the page that the mall names, where it is too late for that.
+ * Lets the user pay, and answers whether the payment has succeeded. If it hasn't, the user is told why, and `toOrders`
+ * opens the page on which they can try again, or the one that the mall names if it is too late.
  */
 export async function havePaid(
   page: Page,
@@ -51,7 +57,7 @@ export async function havePaid(
     await pay(page, id, wanted);
     return true;
   } catch (reason) {
-    // Whoever has logged out is led elsewhere.
+    // After a logout the app opens another page itself.
     if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
     await toOrders?.(Object(reason) as Unpaid);
@@ -60,10 +66,12 @@ export async function havePaid(
   }
 }
 
-/** Has one order paid that waits for its money in a list, as `subject` names it; the list stays below what follows. */
+/**
+ * Lets the user pay an order in a list, which stays open below the result. `subject` names the order in the dialogs.
+ */
 export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subject?: string) {
   const payment = await ask(payOneOrder, { id });
-  const result = resultOf(payment);
+  const result = resultPageOf(payment);
   const paid = await havePaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
     orderFor: async () => [id],
     result,
@@ -72,65 +80,68 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
   if (paid) await bringPage(...result);
 }
 
-/** The orders that have just been made and cost so much together; a payment can be for something else. */
+/**
+ * The ids of the latest unpaid orders whose prices add up to `amount`. Undefined if there are none: a payment may be
+ * for something else.
+ */
 async function newestFor(amount: number | string) {
   const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
-  let left = centsOf(amount);
-  const last = list.findIndex(({ total_pay_price }) => !(left -= centsOf(total_pay_price)));
+  let remaining = centsOf(amount);
+  const last = list.findIndex(({ total_pay_price }) => !(remaining -= centsOf(total_pay_price)));
   return last < 0 ? undefined : list.slice(0, last + 1).map(({ id }) => id);
 }
 
-type Following = (payment: Record<string, unknown>) => Place;
-/** What is different about a payment that belongs to a sale. */
-interface Paying {
-  /** Answers it, once it is there. */
+type NextPage = (payment: Record<string, unknown>) => Place;
+/** The changes that a sale makes to the payment of its orders. */
+interface PaymentOptions {
+  /** The call that answers the payment, once the mall has prepared it. */
   payment?: typeof payData;
-  /** Where it leads. */
-  after?: { paid?: Following; unpaid?: Following; unsure?: Following };
-  /** What isn't a form stays below that. */
+  /** The page to open after the payment, depending on its result. */
+  after?: { paid?: NextPage; unpaid?: NextPage; unsure?: NextPage };
+  /** The current page isn't a form, and stays open below the next one. */
   stays?: boolean;
-  /** Where it can be paid later, as its page is called. */
+  /** The title of the page on which the order can be paid later. */
   orders?: string;
-  /** The sale's own list of orders: not every mall names it. */
+  /** The sale's own list of orders, for servers that don't name it. */
   list?: string;
 }
 
 /**
- * Has something paid that a page has submitted. What follows takes the place of that page, so that the back key never
- * leads to a form that has been sent.
+ * Lets the user pay an order that `page` has submitted. The next page replaces `page`, so that "back" never leads to a
+ * form that was already sent.
  */
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, stays, orders = '我的订单', list }: Paying = {},
+  { payment = payData, after, stays, orders = '我的订单', list }: PaymentOptions = {},
 ) {
-  const follow = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
-  const refuseLeft = () => refuse(`订单已提交，请到${orders}付款`);
-  const told = await poll(async () => {
+  const openNext = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
+  const refuseAfterLeaving = () => refuse(`订单已提交，请到${orders}付款`);
+  const prepared = await poll(async () => {
     const answer = await askByTicket(payment, submitted);
-    if (page !== stack.top) refuseLeft();
+    if (page !== stack.top) refuseAfterLeaving();
     return answer.id ? answer : undefined;
-  }, 60);
-  const { id, show_pay_result, result_page_url } = told ?? {};
-  const order_page_url = told?.order_page_url || list;
+  }, MAX_POLLS);
+  const { id, show_pay_result, result_page_url } = prepared ?? {};
+  const order_page_url = prepared?.order_page_url || list;
   const toUnpaid = ({ result_page_url: late, isUnsure, isRefused }: Unpaid = {}) => {
     if (late) return replacePage(page, late);
     const next = isUnsure ? after?.unsure : after?.unpaid;
-    if (next) return follow(...next({ ...submitted, ...told }));
-    // What may be paid, or can't be, needn't be among those that wait for it.
+    if (next) return openNext(...next({ ...submitted, ...prepared }));
+    // The order may already be paid, or can't be paid any more: then it isn't in the list of unpaid orders.
     return order_page_url || isUnsure || isRefused ? openOrdersOf(page, order_page_url) : openUnpaid(page);
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
     return toUnpaid();
   }
-  // From now on it stands among the orders, whatever becomes of this page.
+  // From now on the order is in the user's list of orders, whatever happens to this page.
   keepRecord(page, { named: submitted.token }, true);
-  let result = resultOf({ id, order_page_url, result_page_url });
-  if (after?.paid) result = after.paid({ ...submitted, ...told });
+  let result = resultPageOf({ id, order_page_url, result_page_url });
+  if (after?.paid) result = after.paid({ ...submitted, ...prepared });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
   const paid = await havePaid(page, id, toUnpaid, { orderFor: newestFor, result }).catch((reason) =>
-    reason === leftBefore ? refuseLeft() : Promise.reject(reason),
+    reason === leftBefore ? refuseAfterLeaving() : Promise.reject(reason),
   );
-  if (paid) return follow(...result);
+  if (paid) return openNext(...result);
 }

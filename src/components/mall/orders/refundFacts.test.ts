@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { refundFacts } from './refundFacts';
 
-test('sums that come back read as the mall has written them', () => {
+test('shows refunded sums as the mall has sent them', () => {
   const refund = {
     refund_type_text: '仅退款',
     is_refund: 1,

@@ -2,7 +2,7 @@ import { sentText } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 
-type Asked = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 'is_refund'> &
+type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 'is_refund'> &
   Partial<
     Pick<
       RefundRecord,
@@ -10,16 +10,16 @@ type Asked = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | '
     >
   >;
 
-/** What a buyer has asked back and why, and what has come of it. */
-export function refundFacts(data: Asked): FormEntry[] {
+/** The facts about a refund: what the buyer has asked for and why, and how the shop has decided. */
+export function refundFacts(data: Refund): FormEntry[] {
   const { type, refund_data, refund_price, is_refund, reality_refund_price, pic_list } = data;
-  const money = type !== 2;
+  const isRefund = type !== 2;
   const all: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
-    [money ? '退款原因' : '换货原因', refund_data?.cause],
-    ['申请金额', money && `¥${sentText(refund_price)}`],
-    ['退款金额', money && is_refund && reality_refund_price && `¥${sentText(reality_refund_price)}`],
+    [isRefund ? '退款原因' : '换货原因', refund_data?.cause],
+    ['申请金额', isRefund && `¥${sentText(refund_price)}`],
+    ['退款金额', isRefund && is_refund && reality_refund_price && `¥${sentText(reality_refund_price)}`],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
     ['商家留言', data.merchant_remark],

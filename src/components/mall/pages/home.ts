@@ -4,7 +4,7 @@ import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
 import { store } from '@/store';
 
-/** A page of the mall by its id; 0 is its home. */
+/** Loads a page of the mall by its id; 0 is the mall's home. */
 export async function loadPage(page_id: number, quiet = false): Promise<DiyPage> {
   const { hasLocal, longitude, latitude } = store.userLocal;
   const place = hasLocal && { longitude, latitude };
@@ -12,12 +12,13 @@ export async function loadPage(page_id: number, quiet = false): Promise<DiyPage>
   if (!page.home_pages) refuse('页面不存在', true);
   if (page.type === 'diy') return page.home_pages;
 
+  // Other pages only list their modules: load the data of each.
   const type = page_id ? 'diy' : 'mall';
-  const load = async ({ key }: { key: 'mch' }, index: number): Promise<DiyItem> => {
+  const loadModule = async ({ key }: { key: 'mch' }, index: number): Promise<DiyItem> => {
     const asked = { type, key, page_id, index, longitude: 0, latitude: 0 } as const;
     return { id: key, data: { mch_list: await ask(moduleShops, asked, { quiet }) } };
   };
-  const data = await Promise.all(page.home_pages.map(load));
+  const data = await Promise.all(page.home_pages.map(loadModule));
   return {
     id: page_id,
     title: store.mallConfig.mall.name || '商城',
@@ -25,5 +26,5 @@ export async function loadPage(page_id: number, quiet = false): Promise<DiyPage>
   };
 }
 
-/** The home is stored for ten minutes, as the person's own: some prices and coupons are. */
+/** The mall's home is stored for ten minutes, for this user alone: some prices and coupons are personal. */
 export const homeKeep = { stored: 'INDEX_MALL', age: 600_000 };

@@ -14,25 +14,28 @@ import { store } from '@/store';
 /** The page of a merchant's store. */
 export const STORE = 'plugins/mch/shop/shop';
 
-/** The pages with a store's bar. */
-export const withBar = new WeakSet<Page>();
+/** The open pages that have the tab bar of a store. */
+export const pagesWithBar = new WeakSet<Page>();
 
 /**
- * Where somebody has come into the store that they are in: the lowest of its pages that lie right below, or this one.
- * After a reload those below aren't there yet, and the page itself still knows.
+ * The page through which the user has entered a store: the lowest of the store's pages directly below the current one,
+ * or the current one itself. After a reload the pages below aren't in the stack; then the page's record still has the
+ * depth of the entrance.
  */
 export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undefined {
-  const below = stack.pages
+  const pagesBelow = stack.pages
     .filter(({ depth }) => depth <= stack.top!.depth)
     .sort((one, other) => other.depth - one.depth);
-  const end = below.findIndex(({ query }) => idFrom(query.mch_id) !== idFrom(mch_id));
-  const lowest = below.slice(0, end < 0 ? undefined : end).findLast((page) => withBar.has(page));
+  const firstOther = pagesBelow.findIndex(({ query }) => idFrom(query.mch_id) !== idFrom(mch_id));
+  const lowest = pagesBelow
+    .slice(0, firstOther < 0 ? undefined : firstOther)
+    .findLast((page) => pagesWithBar.has(page));
   return lowest && { depth: Object(lowest.record).entrance ?? lowest.depth };
 }
 
 /**
- * Opens a page of a store in place of this one, unless that `stays` below. Whoever is in there already finds it at the
- * entrance: one step back leaves the store.
+ * Opens a page of a store in place of the current one, unless that `stays` open below. If the user is already in the
+ * store, the new page replaces all pages of the store, so that one step back leaves it.
  */
 export function enterStore(page: Page, mch_id: number | string, url = STORE, stays = false) {
   const entrance = entranceOf(mch_id);
@@ -41,8 +44,8 @@ export function enterStore(page: Page, mch_id: number | string, url = STORE, sta
 }
 
 /**
- * A merchant's store, for a page that tells of it. Nobody waits for the phone's position: the distance joins later. A page
- * that is about something else `leaves` where the store lets nobody in.
+ * Loads a merchant's store for a page. The page doesn't wait for the phone's position: the distance is added later.
+ * With `leaves`, the page closes with a message if the mall refuses the store.
  */
 export function useMerchant(id: string, { leaves = false } = {}) {
   const { userLocal } = store;
@@ -59,11 +62,11 @@ export function useMerchant(id: string, { leaves = false } = {}) {
     () => userLocal.hasLocal && userLocal.latitude,
     () => merchant.state !== 'failed' && merchant.reload(),
   );
-  const telling = watch(
+  const refusalWatch = watch(
     () => leaves && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
     async (reason) => {
       if (!reason || !page.shown) return;
-      telling.stop();
+      refusalWatch.stop();
       await confirm(reason, { showCancel: false });
       await closePage(page);
     },
@@ -71,14 +74,14 @@ export function useMerchant(id: string, { leaves = false } = {}) {
   return merchant;
 }
 
-/** What can be done with a store, wherever a page shows it. */
+/** The actions for a store, on all pages that show one. */
 export function useMerchantWays(of: () => MerchantInFull | undefined) {
   const page = usePage();
   const record = () => of()!.detail;
   const openStore = () => enterStore(page, record().id);
   const openMap = () => phone.openMap(record().store);
   const call = () => phone.call(record().mobile);
-  /** How this merchant is asked; nothing where nobody answers. */
+  /** Opens the merchant's customer service; undefined if there is none. */
   const service = computed(() => {
     const { service_type, web_service_url } = of()?.mchSetting ?? {};
     if (service_type === 1) return () => openChat(web_service_url);

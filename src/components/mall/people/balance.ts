@@ -6,12 +6,15 @@ import { closePage } from '@/core/pages';
 import { ask } from '@/core/request';
 import { balanceIndex } from '@/resources/mall/people/balance';
 
-/** The person's balance, and how it is set up. A mall without one says so, and the page closes. */
+/**
+ * Loads the user's balance, and the mall's settings for balances. If the mall has none, the user is told so, and the
+ * page closes.
+ */
 export function useBalance() {
   const page = usePage();
   return useData(async () => {
-    const told = await ask(balanceIndex);
-    if (Number(told.setting.status) === 1) return told;
+    const balance = await ask(balanceIndex);
+    if (Number(balance.setting.status) === 1) return balance;
     await confirm('尚未开启余额功能', { showCancel: false });
     await closePage(page);
   });

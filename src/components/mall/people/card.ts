@@ -3,7 +3,7 @@ import { ask } from '@/core/request';
 import { cardCode, type MallCard } from '@/resources/mall/people/card';
 import { store } from '@/store';
 
-/** What friends get: whoever opens it first can take the card. */
+/** The link by which the user gives a card away: the first friend who opens it can take the card. */
 export const cardShare = (card: MallCard): Shared => ({
   title: card.app_share_title || '送你一张卡券，赶快来领取吧',
   imageUrl: card.app_share_pic || store.mallConfig.__wxapp_img.card?.img_card_2,
@@ -11,17 +11,17 @@ export const cardShare = (card: MallCard): Shared => ({
   params: { card_id: card.id },
 });
 
-/** The code of a card, by which a store takes a use off it. */
+/** The code of a card, which a store scans to redeem uses. */
 export interface CardCode {
   cardId: number;
-  /** Uses left. */
+  /** The uses that are left. */
   left: number;
   picture: string;
-  /** "18:05" */
+  /** The time at which the code expires: "18:05" */
   until?: string;
 }
 
-export async function codeOf(cardId: number, left: number, quiet = false): Promise<CardCode> {
+export async function loadCardCode(cardId: number, left: number, quiet = false): Promise<CardCode> {
   const { file_path: picture, until } = await ask(cardCode, { cardId }, { quiet });
   return { cardId, left, picture, until: until?.slice(11, 16) };
 }

@@ -2,7 +2,10 @@ import { showToast } from '@/core/dialogs';
 import { ask } from '@/core/request';
 import { receiveCoupon, receiveLevelCoupon, type CouponRecord } from '@/resources/mall/people/coupon';
 
-/** Takes coupons, and renews what shows them; those of the mall's levels are asked for by a call of their own. */
+/**
+ * Answers a function that takes a coupon for the user, and reloads the page's data (`shown`). Coupons for a member
+ * level have a call of their own (`ofLevel`).
+ */
 export const useTaking =
   (shown: { reload: () => Promise<void> }, ofLevel = false) =>
   async ({ id }: Pick<CouponRecord, 'id'>) => {

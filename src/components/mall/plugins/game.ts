@@ -5,33 +5,35 @@ import { ask, AlreadySubmitted } from '@/core/request';
 import { drawPrize, gameIndex, type Draw, type Game, type Prize } from '@/resources/mall/plugins/prizeGames';
 import { requireLogin } from '@/session/required';
 
-/** Playing a game: the server draws, the game's page shows that in its own way, and then calls `show`. */
+/** A prize game. The server draws the prize; then the game's page plays its animation, and calls `show`. */
 export function useGame(game: Game) {
-  const told = useData(() => ask(gameIndex[game]));
+  const loadedGame = useData(() => ask(gameIndex[game]));
   const play = reactive({
     game,
-    told,
-    /** The server draws just now. */
+    /** The game as the server answers it: prizes, remaining chances, ways to get more. */
+    told: loadedGame,
+    /** The server is drawing a prize. */
     drawing: false,
-    /** What it has drawn, until the person has done with it. */
+    /** The result of the draw, until the user closes it. */
     drawn: undefined as (Draw & { prize: Prize }) | undefined,
-    /** They have seen it. */
+    /** The animation has ended, and the result is shown. */
     shown: false,
     draw: useAction(async () => {
       if (play.drawn) return;
       requireLogin();
-      // Also without a chance: the answer to the last one may have got lost, and comes now.
+      // Ask the server even if the user has no chance left: the answer to the last draw may have been lost, and comes
+      // now.
       play.drawing = true;
       try {
         const drawn = await ask(drawPrize[game]).catch((error) => {
-          // The page has been opened anew since.
+          // The last draw was made before the page was opened anew.
           if (error instanceof AlreadySubmitted) refuse('上一次已经抽出结果，中奖的话在“我的奖品”里');
           throw error;
         });
-        play.drawn = { ...drawn, prize: told.data!.prizes[drawn.place]! };
+        play.drawn = { ...drawn, prize: loadedGame.data!.prizes[drawn.place]! };
       } finally {
         play.drawing = false;
-        void told.reload();
+        void loadedGame.reload();
       }
     }),
     show: () => void (play.shown = true),

@@ -2,18 +2,18 @@ import type { Component } from 'vue';
 
 const parts = import.meta.glob<{ default: Component }>(['./*/Order*.vue', '../community/Order*.vue']);
 
-/** A sale has its folder here, or a room of its own beside this one. */
-const fetch = async (sale: string, place: string) =>
+/** Loads a sale's widget from its folder here, or that of the group buy from `community`. */
+const loadPart = async (sale: string, place: string) =>
   (await (parts[`./${sale}/${place}.vue`] ?? parts[`../${sale}/${place}.vue`])?.())?.default;
 
 /**
- * What stands on the checkout page in place of address, store and remark, where a sale knows them: it is given what the shop
- * answers, and what was wanted of it.
+ * The widget that replaces address, store and remark at the checkout, for sales that know them already. It gets the
+ * shop with its prices, and what the user has chosen for it.
  */
-export const orderPlace = (sale: string) => fetch(sale, 'OrderPlace');
+export const orderPlace = (sale: string) => loadPart(sale, 'OrderPlace');
 
-/** What a sale shows in the details of its orders: how they come, and a card below that. Both are given the order. */
+/** A sale's own widgets for the details of its orders: the delivery, and a card below it. Both get the order. */
 export async function orderParts(sale: string) {
-  const [delivery, card] = await Promise.all([fetch(sale, 'OrderDelivery'), fetch(sale, 'OrderCard')]);
+  const [delivery, card] = await Promise.all([loadPart(sale, 'OrderDelivery'), loadPart(sale, 'OrderCard')]);
   return { delivery, card };
 }

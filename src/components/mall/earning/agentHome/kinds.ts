@@ -25,25 +25,25 @@ export interface Application {
   region: string;
 }
 
-/** `figure` stands beside its name, in yuan. */
-type Way = [label: string, route: string, values?: Values, figure?: 'total_cash'];
+/** An entry of the menu. `figure` is the field of the agent whose amount is shown beside the label, in yuan. */
+type MenuEntry = [label: string, route: string, values?: Values, figure?: 'total_cash'];
 
-/** What differs between those who earn beside distributors. */
-interface Kind {
+/** The settings of the three roles that earn dividends: captains, region agents and shareholders. */
+interface Role {
   title: string;
-  /** What one becomes. */
+  /** The name of the role. */
   name: string;
   load: () => Promise<{ setting: AgentSetting; agent: Agent & Partial<RegionAgent> }>;
   apply: (application: Application) => Promise<string>;
-  cash: [route: string, values?: Values];
-  /** What there is to look at before one is accepted, and after it. */
-  before: Way[];
-  ways: Way[];
+  payoutPage: [route: string, values?: Values];
+  /** The entries shown to applicants, and to accepted agents. */
+  applicantMenu: MenuEntry[];
+  agentMenu: MenuEntry[];
 }
 
-const ABOUT: Way = ['等级与分红比例', 'plugins/bonus/about/about'];
+const ABOUT: MenuEntry = ['等级与分红比例', 'plugins/bonus/about/about'];
 
-export const kinds: Record<AgentAs, Kind> = {
+export const roles: Record<AgentAs, Role> = {
   bonus: {
     title: '团队分红',
     name: '队长',
@@ -52,9 +52,9 @@ export const kinds: Record<AgentAs, Kind> = {
       return { setting: list, agent: standing(captain) };
     },
     apply: ({ name, mobile }) => ask(bonusApply, { name, mobile }),
-    cash: ['plugins/bonus/cash/cash'],
-    before: [ABOUT],
-    ways: [
+    payoutPage: ['plugins/bonus/cash/cash'],
+    applicantMenu: [ABOUT],
+    agentMenu: [
       ['我的队员', 'plugins/bonus/memeber/memeber'],
       ['团队订单', 'plugins/bonus/order/order'],
       ['提现明细', 'plugins/bonus/cash-detail/cash-detail', {}, 'total_cash'],
@@ -69,9 +69,9 @@ export const kinds: Record<AgentAs, Kind> = {
       return { setting, agent: standing(region) };
     },
     apply: (application) => ask(regionApply, application),
-    cash: ['plugins/region/cash/cash'],
-    before: [],
-    ways: [
+    payoutPage: ['plugins/region/cash/cash'],
+    applicantMenu: [],
+    agentMenu: [
       ['区域分红', 'plugins/region/bonus/bonus', { name: '区域分红', cash_detail: '提现明细' }],
       ['提现明细', 'plugins/region/cash-detail/cash-detail', { name: '提现明细' }, 'total_cash'],
       ['区域升级', 'plugins/region/update/update'],
@@ -86,14 +86,14 @@ export const kinds: Record<AgentAs, Kind> = {
       return { setting, agent: standing(stock) };
     },
     apply: ({ name, mobile }) => ask(stockApply, { name, mobile }),
-    cash: ['pages/share/cash/cash', { type: 'stock' }],
-    before: [],
-    ways: [
+    payoutPage: ['pages/share/cash/cash', { type: 'stock' }],
+    applicantMenu: [],
+    agentMenu: [
       ['分红明细', 'plugins/stock/balance/balance', { name: '分红明细' }],
       ['提现明细', 'plugins/stock/cash-detail/cash-detail', { name: '提现明细' }, 'total_cash'],
     ],
   },
 };
 
-/** An agent who wants the next larger region. */
-export const larger = ({ name, mobile }: Application) => ask(regionLevelUp, { name, mobile });
+/** Applies for the next larger region of a region agent. */
+export const applyForNextRegion = ({ name, mobile }: Application) => ask(regionLevelUp, { name, mobile });

@@ -14,24 +14,29 @@ import { called } from '@/resources/mall/earning/distributor';
 import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
-/** What is different for each who asks for what they have earned. */
+/** The texts and calls of a role that can request payouts, such as distributors. */
 export interface CashKind {
-  /** What the mall calls the money that there is. */
-  readonly what: string;
-  /** How it is paid, and how much there is; without that the page before has said it. */
-  terms: () => Promise<{ setting: CashSetting; free?: string }>;
-  /** How much there is now, where only the page before has said it: a cash-out that got lost may have taken from that. */
-  free?: () => Promise<string>;
+  /** The label of the available balance. */
+  readonly balanceLabel: string;
+  /**
+   * The mall's settings for payouts, and the available balance. If that is missing, the previous page has passed it.
+   */
+  terms: () => Promise<{ setting: CashSetting; balance?: string }>;
+  /**
+   * Loads the current balance, if `terms` doesn't tell it: a request whose answer was lost may have reduced the balance
+   * that the previous page has passed.
+   */
+  loadBalance?: () => Promise<string>;
   send: (form: CashForm) => Promise<string>;
-  /** By which that is sent. */
+  /** The call that `send` uses. */
   call: Call<never, string>;
-  /** The page that takes the form's place. */
+  /** The page that replaces the form after the request. */
   records: string;
-  /** The captains' own page: it knows no codes and no earlier payees, and says on the spot how it went. */
+  /** Set for the captains' own page: it knows no payment codes and no earlier payees, and shows the result in place. */
   plain?: true;
 }
 
-function agent(
+function agentKind(
   as: 'bonus' | 'region' | 'stock' | 'community',
   person: 'captain' | 'region' | 'stock' | 'middleman',
   method: 'GET' | 'POST' = 'POST',
@@ -39,10 +44,13 @@ function agent(
 ): CashKind {
   const calls = agentCash(as, method);
   return {
-    what,
+    balanceLabel: what,
     async terms() {
-      const [told, standing] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
-      return { setting: 'list' in told ? told.list : told, free: standing[person]?.total_bonus || '0.00' };
+      const [answer, standing] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
+      return {
+        setting: 'list' in answer ? answer.list : answer,
+        balance: standing[person]?.total_bonus || '0.00',
+      };
     },
     send: (form) => ask(askForCash[as], form),
     call: askForCash[as],
@@ -52,33 +60,33 @@ function agent(
 
 export const cashKinds = {
   share: {
-    get what() {
+    get balanceLabel() {
       return called(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
     },
     async terms() {
       const { config, template_message } = await ask(shareCashSetting);
       return { setting: { ...config, template_message_withdraw: template_message } };
     },
-    free: async () => (await ask(brokerage)).list.money,
+    loadBalance: async () => (await ask(brokerage)).list.money,
     send: (form) => ask(askForCash.share, form),
     call: askForCash.share,
     records: cashPage('share'),
   },
-  bonus: agent('bonus', 'captain'),
-  region: agent('region', 'region'),
-  stock: agent('stock', 'stock'),
-  community: agent('community', 'middleman', 'GET', '可提现利润'),
+  bonus: agentKind('bonus', 'captain'),
+  region: agentKind('region', 'region'),
+  stock: agentKind('stock', 'stock'),
+  community: agentKind('community', 'middleman', 'GET', '可提现利润'),
 } satisfies Record<string, CashKind>;
 
 export const captainsCash: CashKind = {
-  ...agent('bonus', 'captain', 'GET'),
+  ...agentKind('bonus', 'captain', 'GET'),
   send: ({ use_qrcode: _, ...form }) => ask(askForCash.bonus, form),
   plain: true,
 };
 
-export const shopCash = (mch_id: string, free: CashKind['free']): CashKind => ({
-  free,
-  what: '可提现金额',
+export const shopCash = (mch_id: string, loadBalance: CashKind['loadBalance']): CashKind => ({
+  loadBalance,
+  balanceLabel: '可提现金额',
   async terms() {
     const { setting, template_message_list } = await ask(shopCashSetting, { mch_id });
     const last = Object.entries(setting.last_cash_list ?? {}).flatMap(([way, { use_qrcode, type_data }]) => {

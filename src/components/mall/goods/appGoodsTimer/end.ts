@@ -3,16 +3,19 @@ import type { MallGoods } from '@/resources/mall/goods/goods';
 
 const ends = new WeakMap<object, number>();
 
-export type Ending = Pick<MallGoods, 'end_prepayment_time' | 'advanceGoods'>;
+export type TimedGoods = Pick<MallGoods, 'end_prepayment_time' | 'advanceGoods'>;
 
-/** Some records tell the seconds until then, others the time itself. */
-function read({ end_prepayment_time: seconds, advanceGoods }: Ending) {
+/** Some records have the seconds until the end of their sale, others its date. */
+function readEnd({ end_prepayment_time: seconds, advanceGoods }: TimedGoods) {
   if (seconds === undefined && advanceGoods) return timeOf(advanceGoods.end_prepayment_at);
   return Date.now() + (seconds ?? 0) * 1000;
 }
 
-/** When the sale of a record ends. A card that is drawn anew doesn't begin again. */
-export function endOf(goods: Ending) {
-  if (!ends.has(goods)) ends.set(goods, read(goods));
+/**
+ * When the sale of these goods ends. It is read once per record: a card that is drawn again must not restart its
+ * countdown.
+ */
+export function endOf(goods: TimedGoods) {
+  if (!ends.has(goods)) ends.set(goods, readEnd(goods));
   return ends.get(goods)!;
 }

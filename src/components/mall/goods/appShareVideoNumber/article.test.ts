@@ -27,7 +27,7 @@ const fail = (error: Error) => () => {
   throw error;
 };
 
-test('it is asked for every second, also after an answer that got lost, until it is there', async () => {
+test('asks for the link every second, also after a lost answer, until it is there', async () => {
   answers = [() => ({ url: '' }), fail(new Unreachable()), () => ({ url: LINK })];
   const article = useArticle(close);
   void article.start(7);
@@ -38,7 +38,7 @@ test('it is asked for every second, also after an answer that got lost, until it
   expect(dialogs.modals).toEqual([]);
 });
 
-test('each opening has its sixteen seconds, and ends with the reason', async () => {
+test('each opening tries for sixteen seconds, then says why it has failed', async () => {
   const article = useArticle(close);
   void article.start(7);
   await later(10);
@@ -55,7 +55,7 @@ test('each opening has its sixteen seconds, and ends with the reason', async () 
   expect(close).toHaveBeenCalledOnce();
 });
 
-test('two refusals are told once, and none to whoever has closed it', async () => {
+test('shows repeated refusals once, and none after the sheet was closed', async () => {
   const slowly = () => new Promise((_, refuse) => setTimeout(() => refuse(new Refused('视频已下架')), 1500));
   answers = [slowly, slowly, slowly, slowly];
   const article = useArticle(close);
@@ -72,7 +72,7 @@ test('two refusals are told once, and none to whoever has closed it', async () =
   expect([dialogs.modals, dialogs.loading]).toEqual([[], []]);
 });
 
-test('goods that can’t be published say why; a network that is down has been told of', async () => {
+test('says why a video can’t be published; a failed network has its own message', async () => {
   const article = useArticle(close);
   vi.mocked(ask).mockRejectedValueOnce(new Refused('该商品暂无视频'));
   void article.start(7);

@@ -3,13 +3,14 @@ import { confirm, showLoading } from '@/core/dialogs';
 import { ask, refusalText, Refused } from '@/core/request';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
-const MOST_TRIES = 15;
+const MAX_TRIES = 15;
 
 /**
- * The link to the video of some goods: it is published first, and every second asked for until it is out. Whatever ends
- * that otherwise is told once, and then `close` runs; after `stop` nothing is told any more.
+ * The link to the goods' video. The mall first has to publish it: we ask for the link every second until it is there.
+ * If that fails, the user is told why, once, and then `close` runs. After `stop` no messages are shown.
  */
 export function useArticle(close: () => void) {
+  /** Counts how often the sheet was opened or closed: answers for an earlier opening are ignored. */
   let opening = 0;
   let uncover = () => {};
   let interval: ReturnType<typeof setInterval>;
@@ -28,8 +29,8 @@ export function useArticle(close: () => void) {
 
   async function start(goods_id: number) {
     stop();
-    const mine = opening;
-    const isOpen = () => mine === opening;
+    const thisOpening = opening;
+    const isOpen = () => thisOpening === opening;
     const fail = async (reason: string) => {
       if (!isOpen() || !article.isLoading) return;
       end();
@@ -42,14 +43,14 @@ export function useArticle(close: () => void) {
     const material = await ask(addMaterial, { goods_id })
       .catch((error: unknown) => {
         const reason = refusalText(error);
-        // A network that is down has been told of.
+        // The user has already been told about a failed network.
         if (reason) void fail(reason);
         else if (isOpen()) close();
       })
       .finally(() => isOpen() && uncover());
     if (!material || !isOpen()) return;
 
-    let number = 0;
+    let tries = 0;
     const tryOnce = async () => {
       const { url } = await ask(articleUrl, material, { quiet: true });
       if (!url || !isOpen()) return;
@@ -57,8 +58,8 @@ export function useArticle(close: () => void) {
       end();
     };
     interval = setInterval(() => {
-      if (++number > MOST_TRIES) void fail('获取视频号链接异常,请稍后重试');
-      // An answer that gets lost is made up for by the next.
+      if (++tries > MAX_TRIES) void fail('获取视频号链接异常,请稍后重试');
+      // After a lost answer the next try follows in a second.
       void tryOnce().catch((error: unknown) => void (error instanceof Refused && fail(error.message)));
     }, 1000);
   }

@@ -1,8 +1,8 @@
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import { nameOf } from '@/resources/mall/goods/goodsName';
 
-/** What a list has shown of some goods: it rides along to their page. */
-export interface SeenGoods {
+/** The preview of goods that a list passes to their page, which shows it until the goods are loaded. */
+export interface GoodsPreview {
   picture: string;
   name: string;
   price: string;
@@ -11,4 +11,4 @@ export interface SeenGoods {
 export const asSeen = (
   { cover_pic: picture, ...goods }: Pick<MallGoods, 'cover_pic' | 'name' | 'goods_name'>,
   price: string,
-): { record: { seen: SeenGoods } } => ({ record: { seen: { picture, name: nameOf(goods), price } } });
+): { record: { seen: GoodsPreview } } => ({ record: { seen: { picture, name: nameOf(goods), price } } });

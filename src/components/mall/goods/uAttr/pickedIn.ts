@@ -1,26 +1,26 @@
 import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
-/** What a sale changes about picking its goods. Prices, stock and limits come with the goods. */
+/** The changes that a sale makes to the picker of its goods. Prices, stock and limits come with the goods. */
 export interface PickedIn {
-  /** By which the checkout page knows its calls. */
+  /** The name by which the checkout page finds the sale's calls. */
   name: string;
   /**
-   * Its own keys, of the line that is ordered and of the whole entry. It refuses while something isn't chosen, or can't be
-   * had by this person.
+   * The sale's own fields of the ordered line, and of the whole entry. Refuses if something isn't chosen yet, or if the
+   * user can't have it.
    */
   keys?: (
     kind: GoodsAttr,
     num: number,
     goods: GoodsToPick,
   ) => { line?: Record<string, unknown>; entry?: Record<string, unknown> };
-  /** Puts pieces into its own cart; a sale without one has no such button. */
+  /** Puts pieces into the sale's own cart; without this function there is no cart button. */
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
-  /** The words for that, where nothing can be bought without it. */
+  /** The text of the cart button, if the goods can only be bought through the cart. */
   cartText?: string;
-  /** Takes what is picked in place of the checkout page, and the words for that. */
+  /** Receives the order's entry instead of the checkout page; `buyText` is the text of the buy button. */
   buy?: (entry: SubmitMchEntry) => unknown;
   buyText?: string;
-  /** It hasn't begun: pieces can only be put into the cart. */
+  /** The sale hasn't started: pieces can only be put into the cart. */
   isComing?: boolean;
 }

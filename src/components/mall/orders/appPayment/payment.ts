@@ -33,38 +33,41 @@ import { store } from '@/store';
 
 const { payment } = store;
 const cancelled = { errMsg: '支付取消' };
-/** Ends the steps of a payment in whose place another one has come: whoever asked for it has heard. */
+/** Ends the steps of a payment that another one has replaced. Its caller has been told already. */
 const replaced = { errMsg: ABANDONED };
-/** The person wants to put money on the balance first: whoever asked for the payment leads there. */
+/** The user wants to recharge the balance first: the caller of `pay` opens that page. */
 export const toRecharge = { errMsg: ABANDONED };
-/** The money may have gone, and the mall hasn't heard of it yet, or can't say. */
+/** The payment may have succeeded, but the mall hasn't confirmed it yet, or can't answer. */
 export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订单', isUnsure: true };
-const isNothing = (amount?: number | string) => Number(amount ?? 0) === 0;
+const isZero = (amount?: number | string) => Number(amount ?? 0) === 0;
 
-interface Wanted {
-  /** The orders that it pays for, by what they cost together. */
+interface PaymentOptions {
+  /** Finds the ids of the orders that are paid, by their total price. */
   orderFor?: (amount: number | string) => Promise<number[] | undefined>;
-  /** Where its result stands, for whoever has lost the page that would tell it; else that is among the orders. */
+  /** The page that shows the result, in case the current page is closed before that; by default the list of orders. */
   result?: Place;
-  /** Which of several orders it pays for. */
+  /** Names the order in the dialogs, if the user could mean several. */
   subject?: string;
 }
 
-/** Pays a mall payment order. Resolves once it is paid, rejects when it isn't; which page follows is the caller's. */
-export function pay(page: Page, id: number | string, { orderFor, result, subject }: Wanted = {}) {
+/**
+ * Lets the user pay a payment order of the mall. Resolves once it is paid, and rejects if it isn't; the caller opens
+ * the next page.
+ */
+export function pay(page: Page, id: number | string, { orderFor, result, subject }: PaymentOptions = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
-    // Whoever has left the page that asks isn't shown the methods on another.
+    // If the user has left the page that asks for the payment, don't show the methods on another one.
     if (page !== stack.top) return reject(leftBefore);
     overlaysAllowed.value = true;
-    // What has led here would cover the methods.
+    // The loading message of the step before would cover the methods.
     hideLoading();
     payment.$patch({ id, page: page.key, resolve, reject, payData: null, payType: null });
     Object.assign(payment, { result, subject, orders: undefined });
-    void step(() => showMethods(orderFor));
+    void runStep(() => showMethods(orderFor));
   });
 }
 
-// One in whose place another has come is over with that, and so are all once somebody has logged out.
+// A payment ends if another one replaces it, and if the user logs out.
 watch(
   () => payment.reject,
   (_, end) => end({ errMsg: ABANDONED }),
@@ -83,16 +86,19 @@ function succeed() {
   payment.resolve({ errMsg: '支付成功' });
 }
 
-/** Runs a step of the payment; what stops the step ends the payment as not paid, unless it is paid already. */
-export const step = (run: () => Promise<unknown>) =>
+/**
+ * Runs a step of the payment. If the step fails, the payment fails with it, unless the mall says that it is already
+ * paid.
+ */
+export const runStep = (run: () => Promise<unknown>) =>
   withLogin(run)
     .catch(async (error) => {
       if (!(error instanceof Error) || refusalText(error) === ABANDONED) throw error;
-      // Only the answer may have got lost; or it was paid before, as on another phone.
+      // Perhaps only the answer was lost, or the order was paid before, as on another phone.
       const isUnsure = mayBeProcessed(error);
       const { id } = payment;
-      const asked = soon(poll(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
-      if (await busy('请求支付...', asked)) return succeed();
+      const paidAfterAll = soon(poll(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
+      if (await withLoading('请求支付...', paidAfterAll)) return succeed();
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
       if (!errMsg) reportNetworkFailure(error);
@@ -100,50 +106,50 @@ export const step = (run: () => Promise<unknown>) =>
     })
     .catch((reason) => reason === replaced || fail(reason));
 
-/** Tells later whether it is still this payment that somebody waits for. */
-function awaited() {
+/** Answers a function that tells whether the payment of this moment is still the pending one. */
+function trackPending() {
   const { resolve } = payment;
   return () => payment.resolve === resolve;
 }
 
-/** Waits for something; a payment that another one has replaced meanwhile goes no further. */
-async function wait<T>(answer: T | Promise<T>) {
-  const isAwaited = awaited();
+/** Waits for an answer. Ends the step if another payment has replaced this one meanwhile. */
+async function waitFor<T>(answer: T | Promise<T>) {
+  const isPending = trackPending();
   await Promise.allSettled([answer]);
-  if (!isAwaited()) throw replaced;
+  if (!isPending()) throw replaced;
   return answer;
 }
 
-/** Waits for the mall while the person can't tap anything. */
-export async function busy<T>(title: string, answer: Promise<T>) {
+/** Waits for an answer of the mall, with a loading message that blocks all taps. */
+export async function withLoading<T>(title: string, answer: Promise<T>) {
   const uncover = showLoading({ title, mask: true });
   try {
-    return await wait(answer);
+    return await waitFor(answer);
   } finally {
     uncover();
   }
 }
 
-/** Where the mall names none, it takes no money for this any more. */
-const askMethods = (id: typeof payment.id) =>
+/** Loads the payment methods. If the mall refuses to name them, it accepts no payment for this any more. */
+const loadMethods = (id: typeof payment.id) =>
   ask(paymentMethods, { id }, quiet).catch((error: unknown) => {
     if (isRefusal(error)) error.data.isRefused = true;
     throw error;
   });
 
-async function showMethods(orderFor: Wanted['orderFor']) {
-  const data = await busy('请求支付...', askMethods(payment.id));
-  const free = isNothing(data.amount);
-  // Until it is paid, the order waits among the others.
+async function showMethods(orderFor: PaymentOptions['orderFor']) {
+  const data = await withLoading('请求支付...', loadMethods(payment.id));
+  const isFree = isZero(data.amount);
+  // Find the orders before they are paid: `orderFor` searches the unpaid ones.
   payment.orders = orderFor && soon(orderFor(data.amount)).catch(() => undefined);
-  stay();
-  if (!free && !(await wait(mallPayments.mayGoOn()))) throw cancelled;
+  requirePage();
+  if (!isFree && !(await waitFor(mallPayments.mayGoOn()))) throw cancelled;
   const list = data.list.map((method) => ({
     ...method,
-    checked: free ? method.key === 'balance' : Boolean(method.checked),
+    checked: isFree ? method.key === 'balance' : Boolean(method.checked),
   }));
-  payment.$patch({ payData: { ...data, list }, showPayment: !free });
-  if (free) await prepare('balance');
+  payment.$patch({ payData: { ...data, list }, showPayment: !isFree });
+  if (isFree) await startPayment('balance');
 }
 
 export function checkPayType(chosen: PaymentMethod) {
@@ -151,85 +157,96 @@ export function checkPayType(chosen: PaymentMethod) {
 }
 
 export function confirm() {
-  // The panel is on its way out after the first tap.
+  // After the first tap, the panel is already closing.
   if (!payment.showPayment) return;
   const chosen = payment.payData!.list.find((method) => method.checked);
   if (!chosen) return showModal({ title: '提示', content: '请选择支付方式', showCancel: false });
-  // Whoever has no pay password is told so first.
-  if (asksPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
+  // If the user has no payment password, the pad says so first.
+  if (needsPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
   close();
-  void step(() => prepare(chosen.key));
+  void runStep(() => startPayment(chosen.key));
 }
 
-const asksPassword = (method?: PaymentMethod) => Number(method?.is_open_pay_password) === 1;
+const needsPassword = (method?: PaymentMethod) => Number(method?.is_open_pay_password) === 1;
 export const hasPassword = (method?: PaymentMethod) => Number(method?.is_pay_password) === 1;
 
 export const cancel = () => fail(cancelled);
 
 export const navPay = () => fail(toRecharge);
 
-/** Goes on with the password that has just been set, or without one. */
+/** Pays from the balance with the password that was just set, or without one. */
 export function payFirstTime(pay_password: string) {
   close();
-  return prepare('balance', pay_password);
+  return startPayment('balance', pay_password);
 }
 
-async function prepare(payType: string, password?: string) {
+async function startPayment(payType: string, password?: string) {
   payment.payType = payType;
-  const data = await busy('请求支付...', ask(preparePayment, { id: payment.id, pay_type: payType }, quiet));
+  const data = await withLoading(
+    '请求支付...',
+    ask(preparePayment, { id: payment.id, pay_type: payType }, quiet),
+  );
   if (data.url) return callProvider('alipay', data.body ?? '');
   if (payType === 'balance') return callBranch(data, password);
   if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
   return callPlatformPayment(data.miniPayRequest ?? data);
 }
 
-/** Nobody is asked on a page that wants no payment: whom a link has led elsewhere, or the way back, stays there. */
-function stay() {
+/**
+ * Answers the page that has asked for the payment. Ends the payment if the user is on another page by now, through a
+ * link or "back".
+ */
+function requirePage() {
   const page = stack.top!;
   if (page.key !== payment.page) throw leftBefore;
   return page;
 }
 
-/** Takes money by such a road. Should this page get lost meanwhile, the app tells what has come of it. */
-async function payBy(road: Parameters<typeof mallPayments.pay>[2]) {
-  stay();
+/**
+ * Charges the user through a channel, such as a payment app. The attempt is noted: if this page is closed meanwhile,
+ * the app tells the user the result later.
+ */
+async function payBy(channel: Parameters<typeof mallPayments.pay>[2]) {
+  requirePage();
   const { id, result = ['pages/order/index/index', { status: 0 }] } = payment;
-  const bill = { id, result, sum: payment.payData!.amount, orders: await wait(payment.orders) };
-  const end = await wait(mallPayments.pay(stay(), bill, road, awaited()));
-  if (end === 'paid') return succeed();
-  if (end === 'unsure') throw unconfirmed;
-  // Perhaps the mall has turned the money down: then it says why.
-  await busy('确认支付结果...', soon(askMethods(id)));
+  const bill = { id, result, sum: payment.payData!.amount, orders: await waitFor(payment.orders) };
+  const outcome = await waitFor(mallPayments.pay(requirePage(), bill, channel, trackPending()));
+  if (outcome === 'paid') return succeed();
+  if (outcome === 'unsure') throw unconfirmed;
+  // If the mall has refused the payment, it says why when asked for the methods.
+  await withLoading('确认支付结果...', soon(loadMethods(id)));
   throw { errMsg: '支付失败' };
 }
 
+/** Pays from the balance, once the user has confirmed it and typed the payment password, if one is needed. */
 async function callBranch(data: PayData, password?: string) {
-  // What is left out may be 0, or what the order asked for before.
+  // Without an amount in this answer, the one from before counts.
   const { order_amount = payment.payData!.amount, balance_amount } = data;
-  if (isNothing(order_amount)) return payByBalance();
+  if (isZero(order_amount)) return payByBalance();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
-  stay();
-  const agrees = await wait(agree(question, { title: '余额支付确认', subject: payment.subject }));
-  stay();
-  if (!agrees) throw cancelled;
+  requirePage();
+  const isConfirmed = await waitFor(agree(question, { title: '余额支付确认', subject: payment.subject }));
+  requirePage();
+  if (!isConfirmed) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
-  if (password !== undefined || !asksPassword(balance)) return payByBalance(password);
+  if (password !== undefined || !needsPassword(balance)) return payByBalance(password);
   payment.$patch({ showPayment: true, printPassword: true });
 }
 
 export async function payByBalance(pay_password = '') {
   close();
   const is_need_pay_password = Number(Boolean(pay_password));
-  const take = () => ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet);
-  if (isNothing(payment.payData!.amount)) return finish('支付中', take());
-  await payBy(() => busy('支付中', take()).then(() => 'paid'));
+  const charge = () => ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet);
+  if (isZero(payment.payData!.amount)) return finish('支付中', charge());
+  await payBy(() => withLoading('支付中', charge()).then(() => 'paid'));
 }
 
-async function finish(doing: string, paying: Promise<unknown>) {
-  await busy(doing, paying);
+async function finish(title: string, paying: Promise<unknown>) {
+  await withLoading(title, paying);
   succeed();
 }
 
+/** Opens the payment app for which the mall has prepared `order`. */
 async function callPlatformPayment(order: ProviderOrder) {
   if (order.body) return callProvider('alipay', order.body);
   if (order.pay_type !== 'app') throw { errMsg: '暂不支持此支付方式' };
@@ -238,19 +255,19 @@ async function callPlatformPayment(order: ProviderOrder) {
   return callProvider('wxpay', JSON.stringify(params));
 }
 
-const orByBalance = () =>
+const balanceHint = () =>
   payment.payData!.list.some(({ key, disabled }) => key === 'balance' && !disabled) ? '，或使用余额' : '';
 
 async function callProvider(provider: Provider, orderInfo: string) {
   await payBy((later) =>
     phone.requestPayment(provider, orderInfo, later).catch((why) => {
-      throw typeof why === 'string' ? { errMsg: why + orByBalance() } : why;
+      throw typeof why === 'string' ? { errMsg: why + balanceHint() } : why;
     }),
   );
 }
 
-// Who has left the page for good pays no more.
+// A payment ends once its page is closed.
 watch(
   () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
-  (isGone) => isGone && fail(leftBefore),
+  (isClosed) => isClosed && fail(leftBefore),
 );

@@ -4,87 +4,96 @@ import { keepRecord } from '@/core/pages';
 import { checkBeforeResend, isSurelyUnprocessed, wasProcessed, AlreadySubmitted } from '@/core/request';
 import type { Submitted } from '@/resources/mall/orders/checkout';
 
-/** What a reload finds again. */
-interface Kept {
+/** The part of the page's record that lets a reloaded page find its order again. */
+interface SentOrder {
   key?: string;
-  /** The key of the form that was sent last, as long as nobody has refused it. */
+  /** The key of the form that was sent last, unless the mall has refused it. */
   sent?: string;
-  /** What has come of that. */
+  /** The mall's answer to it. */
   made?: Submitted;
-  /** The token of the order for which the mall has named a payment: `payOrder` says so. */
+  /** The token of the order whose payment the mall has prepared; `payOrder` sets it. */
   named?: string;
 }
 
-/** By which the last order without an answer is known to the pages after this one. */
-const LAST = 'order';
-const forget = (key?: string) => unansweredKeys()[LAST] === key && dropKey(LAST);
+/** The name under which the key of the last unanswered order is stored for later pages. */
+const SUBJECT = 'order';
+const forgetUnanswered = (key?: string) => unansweredKeys()[SUBJECT] === key && dropKey(SUBJECT);
 
-/** What a checkout page remembers of the order that it has sent: whatever gets lost, it is made and paid once. */
+/**
+ * The notes of a checkout page about the order that it has sent, so that the order is made and paid only once, even if
+ * an answer is lost or the page is reloaded.
+ */
 export function useSentOrder(page: Page) {
-  const kept = () => Object(page.record) as Kept;
-  /** One order is made for each key: another one needs a change by the person. */
-  let key = kept().key ?? randomKey();
-  const isSent = () => kept().sent === key;
+  const record = () => Object(page.record) as SentOrder;
+  /** The idempotency key: the mall makes one order for each. A new order needs a change by the user. */
+  let key = record().key ?? randomKey();
+  const isSent = () => record().sent === key;
 
   return {
     key: () => key,
-    /** The form has been sent as it stands. */
+    /** Whether the form was sent, and hasn't been changed since. */
     isSent,
-    /** The person has changed it. */
-    change() {
+    /** The user has changed the form: that is a new order. */
+    renewKey() {
       key = randomKey();
       keepRecord(page, { key });
     },
 
-    /** It has been ordered as it stands, and the page was loaded anew or never heard of it. */
-    isMade: async () => isSent() && Boolean(kept().made || (await wasProcessed(key))),
+    /** Whether the order was made with the form as it is now. Asked after a reload, or if the answer was lost. */
+    isMade: async () => isSent() && Boolean(record().made || (await wasProcessed(key))),
 
-    /** It was changed after it had been ordered. Where no server can say, the person decides whether it goes out again. */
+    /**
+     * Whether an order was made before the user changed the form. If no server can tell, the user decides whether to
+     * order again.
+     */
     async wasMadeBefore() {
-      const { sent, made } = kept();
+      const { sent, made } = record();
       const isMade = sent && (made || (await checkBeforeResend(sent)));
       if (!isMade || isSent()) return false;
-      forget(sent);
+      forgetUnanswered(sent);
       return true;
     },
 
-    /** The mall has asked for its money: whatever has come of that, the order tells. */
-    isNamed() {
-      const { made, named } = kept();
+    /** Whether the mall has prepared the payment: then its result can be seen in the list of orders. */
+    isPaymentPrepared() {
+      const { made, named } = record();
       return Boolean(made) && made?.token === named;
     },
 
-    /** Whoever orders anew on another page hears first of the order that got lost on the last one. */
-    async askOfLast() {
-      const last = unansweredKeys()[LAST];
-      if (kept().sent || !last) return;
-      const isMade = await checkBeforeResend(last);
-      forget(last);
+    /** Ends the action with a message if an order of an earlier page was made although its answer was lost. */
+    async reportLostOrder() {
+      const lostKey = unansweredKeys()[SUBJECT];
+      if (record().sent || !lostKey) return;
+      const isMade = await checkBeforeResend(lostKey);
+      forgetUnanswered(lostKey);
       if (isMade) throw new AlreadySubmitted();
     },
 
-    /** Sends it, unless it has been made. */
+    /** Sends the order, unless it was already made. */
     async send(submit: () => Promise<Submitted>) {
-      const { made } = kept();
-      const [mine, again] = [key, isSent()];
-      if (made && again) return made;
+      const { made } = record();
+      const [sentKey, isResend] = [key, isSent()];
+      if (made && isResend) return made;
       keepRecord(page, { key, sent: key, made: undefined }, true);
-      storeKey(LAST, mine);
+      storeKey(SUBJECT, sentKey);
       try {
         const submitted = await submit();
         keepRecord(page, { made: submitted }, true);
-        forget(mine);
+        forgetUnanswered(sentKey);
         return submitted;
       } catch (error) {
-        if (isSurelyUnprocessed(error, again)) {
+        if (isSurelyUnprocessed(error, isResend)) {
           keepRecord(page, { sent: undefined }, true);
-          forget(mine);
+          forgetUnanswered(sentKey);
         }
         throw error;
       }
     },
 
-    /** Has it paid. Where the mall refuses to name a payment there is no order, and the next tap makes one. */
+    /**
+     * Lets the user pay. If the mall refuses to prepare a payment, there is no order, and the next tap creates a new
+     * one.
+     */
     async pay(submitted: Submitted, pay: () => unknown) {
       try {
         await pay();

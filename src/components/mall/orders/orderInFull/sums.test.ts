@@ -42,10 +42,14 @@ it.each<[what: string, order: Partial<MallOrder>, sums: string]>([
     '商品总价￥20.00 运费￥10.00 会员折扣-￥1.00 积分抵扣-￥2.00 优惠券抵扣-￥3.00 首单-￥7 包装+￥2 活动 满减优惠-￥4.00 订单改价-￥5.00',
   ],
   ['a price that the shop has raised', { back_price: '-5' }, '商品总价￥20.00 运费￥10.00 订单改价+￥5'],
-  ['no second currency', { plugin_data: { exchange_count: null } }, '商品总价￥20.00 运费￥10.00'],
-  ['none of it', { plugin_data: { exchange_count: 0 } }, '兑换金额￥20.00 运费￥10.00'],
   [
-    'some of it',
+    'a sale without a second currency',
+    { plugin_data: { exchange_count: null } },
+    '商品总价￥20.00 运费￥10.00',
+  ],
+  ['nothing in the second currency', { plugin_data: { exchange_count: 0 } }, '兑换金额￥20.00 运费￥10.00'],
+  [
+    'a part in the second currency',
     { plugin_data: { exchange_count: 30, price_name: '积分' } },
     '兑换积分30 兑换金额￥20.00 运费￥10.00',
   ],
@@ -65,11 +69,11 @@ it.each<[what: string, order: Partial<MallOrder>, sums: string]>([
     '商品总价￥20.00 运费￥10.00',
   ],
   [
-    'what an office is told',
+    'an order as an office gets it',
     { total_goods_original_price: undefined, total_goods_price: '18.00', back_price: undefined },
     '商品总价￥18.00 运费￥10.00',
   ],
-  ['what is ordered before it is sold', { sign: 'advance' }, ''],
+  ['a pre-sale', { sign: 'advance' }, ''],
 ])('tells the price of %s', (_, order, sums) => {
   expect(
     sumsOf({ ...plain, ...order })

@@ -2,17 +2,17 @@ import { moneyText, sentText } from '@/resources/base/format';
 import { deliveriesOf, type MallOrder } from '@/resources/mall/orders/order';
 import { saleEntry } from '@/resources/mall/sale';
 
-/** What a part of an order's price is called, and the amount as it is written; where nothing is paid, it is empty. */
+/** A part of an order's price: its label, and the amount as text, which is empty for 0. */
 export type Sum = [label: string, amount: string];
 
-/** Comes off, or is added where it is below 0. */
-function change(label: string, value: number | string): Sum {
+/** A sum that is deducted from the price; a negative one is added. */
+function deductionOf(label: string, value: number | string): Sum {
   const sign = { '1': '-￥', '-1': '+￥', '0': '' }[Math.sign(Number(value))]!;
   return [label, sign && sign + String(value).replace('-', '')];
 }
-const discount = (label: string, value: string) => Number(value) > 0 && change(label, value);
+const discount = (label: string, value: string) => Number(value) > 0 && deductionOf(label, value);
 
-/** What comes several times may tell its freight for each time. */
+/** An order with several deliveries may show the freight of each. */
 function freight(order: MallOrder) {
   const { freights } = deliveriesOf(order) ?? {};
   if (!freights) return `￥${sentText(order.express_price)}`;
@@ -20,7 +20,7 @@ function freight(order: MallOrder) {
   return `￥${moneyText(each)}${each ? `x${freights}期` : ''}`;
 }
 
-/** How the price of an order comes about. Some sales tell only its total. */
+/** The parts of an order's price. Some sales only show the total: then there are none. */
 export function sumsOf(order: MallOrder): Sum[] {
   if (saleEntry(order.sign)?.orders?.onlyTotal) return [];
   const { exchange_count, price_name, discount_list = [] } = order.plugin_data;
@@ -35,9 +35,9 @@ export function sumsOf(order: MallOrder): Sum[] {
     discount('会员折扣', order.member_deduction_price_count),
     discount('积分抵扣', order.integral_deduction_price),
     discount('优惠券抵扣', order.coupon_discount_price),
-    ...discount_list.map(({ label, value }) => change(label, value)),
+    ...discount_list.map(({ label, value }) => deductionOf(label, value)),
     discount('满减优惠', order.full_reduce_price),
-    Number(order.back_price || 0) !== 0 && change('订单改价', order.back_price),
+    Number(order.back_price || 0) !== 0 && deductionOf('订单改价', order.back_price),
   ];
   return sums.filter((sum) => sum !== false);
 }

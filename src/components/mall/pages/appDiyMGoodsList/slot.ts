@@ -3,7 +3,7 @@ import type { SaleModule } from '@/resources/mall/pages/template';
 
 type Times = Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 
-/** What a sale says of its time, and until when its clock runs. */
+/** The text about the time of a sale, and until when its countdown runs, if it has one. */
 export function slotOf(times: Times, now: number): { text: string; until?: number } {
   const { activity, next_activity, open_date, open_time, date_time } = times;
   if (activity) return { text: '距结束', until: timeOf(activity.end_at) };

@@ -1,4 +1,4 @@
 import { rpx } from '@/core/units';
 
-/** How the operator wants a text, as far as they have said so. */
+/** The style of a text, with the colour and size that the operator has set, if any. */
 export const textLook = (color?: string, size?: number | string) => ({ color, fontSize: size && rpx(size) });

@@ -14,17 +14,17 @@ import DiyNumberIn from './DiyNumberIn.vue';
 
 interface FieldWidget {
   widget: Component;
-  /** A "line" shares a card with its neighbours; "bare" has none. */
+  /** Fields of one "line" share a card with their neighbours; "bare" ones have no card. */
   stands?: 'line' | 'bare';
-  /** What else it is given. */
+  /** Further props of the widget. */
   more?: Record<string, unknown>;
-  /** It is also given the `form`, and the place where it stands (`at`). */
-  joins?: true;
+  /** The widget also gets the `form`, and the index of its field (`at`). */
+  needsForm?: true;
 }
 
 /**
- * What draws each kind of field. All are given the field's settings as `value`, what is wrong with it as `error`, and
- * `v-model` with what it says.
+ * The widgets for each kind of field. All get the field's settings as `value`, its error message as `error`, and the
+ * answer as `v-model`.
  */
 export const fieldWidgets: Record<string, FieldWidget> = {
   input: { widget: DiyFormInput, stands: 'line' },
@@ -36,12 +36,12 @@ export const fieldWidgets: Record<string, FieldWidget> = {
   calc: { widget: DiyCalc, stands: 'line' },
   'number-in': { widget: DiyNumberIn, stands: 'line' },
   menu: { widget: DiyFormMenu, stands: 'line' },
-  calendar: { widget: DiyFormCalendar, stands: 'line', joins: true },
-  phone: { widget: DiyFormPhone, stands: 'line', joins: true },
-  uimage: { widget: DiyFormUimage, joins: true },
-  img_upload: { widget: DiyFormUimage, joins: true },
-  uvideo: { widget: DiyFormUvideo, joins: true },
-  // It only shows.
+  calendar: { widget: DiyFormCalendar, stands: 'line', needsForm: true },
+  phone: { widget: DiyFormPhone, stands: 'line', needsForm: true },
+  uimage: { widget: DiyFormUimage, needsForm: true },
+  img_upload: { widget: DiyFormUimage, needsForm: true },
+  uvideo: { widget: DiyFormUvideo, needsForm: true },
+  // Not a field: it only shows something.
   time: { widget: DiyFormTime, stands: 'line' },
   agreement: { widget: DiyFormAgreement, stands: 'bare' },
 };

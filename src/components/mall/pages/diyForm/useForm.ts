@@ -14,68 +14,76 @@ import {
 } from '@/resources/mall/pages/formField';
 import { fillIn, type FormRule } from '@/resources/mall/pages/formRules';
 
-interface Given {
-  /** By which the mall knows it. */
+interface FormSource {
+  /** The form's id in the mall. */
   id?: number;
   items: FormItem[];
-  /** What is filled in from the start. */
+  /** Answers that are filled in from the start. */
   said?: FormEntry[];
   rules?: FormRule[];
-  /** What is booked costs without the form. */
+  /** The price of the booked goods, without what the form adds. */
   price?: number;
 }
 
-/** The field of a phone number sees to it itself: its code is nothing to keep. Nor is the number of an identity card. */
-const isKept = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== 4;
+/**
+ * Whether the draft stores a field's value. A phone number's field stores its own, without the code. Numbers of ID
+ * cards are never stored.
+ */
+const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== 4;
 
 /**
- * A form that is being filled in: what its fields say, which of them a rule hides, and what is wrong with them once the
- * person has tried to send it. `stops` and `keys` are those of `checkForm`.
+ * A form that the user fills in: its values, the fields that a rule hides, and the errors, which are shown once the
+ * user has tried to send it. `stops` and `keys` are options of `checkForm`.
  */
-export function useForm(given: () => Given, how: { stops?: boolean; keys?: boolean } = {}) {
+export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: boolean } = {}) {
   const values = shallowRef<FormValues>({});
   const hidden = shallowRef(new Set<string>());
-  /** From the first try on faults show, and go as soon as they are mended. */
-  const tried = ref(false);
-  /** Where the fields stand. */
+  /** The user has tried to send the form: from then on errors are shown until they are corrected. */
+  const hasTried = ref(false);
+  /** The element around the fields. */
   const root = shallowRef<HTMLElement>();
-  /** What the fields at these places do before the form is sent. */
+  /** Functions to run before the form is sent, by the index of their field. */
   const before = new Map<number, () => unknown>();
 
-  function take(next: FormValues) {
+  function update(next: FormValues) {
     const { items, rules = [], price } = given();
     const after = fillIn(items, rules, next, price);
     values.value = after.values;
     hidden.value = after.hidden;
   }
-  /** A tab is there again as it was left. */
-  const nothingToLose = isTab(usePage()) ? () => {} : askBeforeLosing(() => values.value);
+  /**
+   * The page asks before the user leaves a changed form; `markUnchanged` marks the present values as no loss. Tabs keep
+   * their state, and ask nothing.
+   */
+  const markUnchanged = isTab(usePage()) ? () => {} : askBeforeLosing(() => values.value);
   function reset() {
-    tried.value = false;
+    hasTried.value = false;
     const { items, said = [] } = given();
-    take({ ...startValues(items), ...valuesFrom(items, said) });
-    nothingToLose();
+    update({ ...startValues(items), ...valuesFrom(items, said) });
+    markUnchanged();
   }
-  // Other words or prices leave what has been typed; other fields begin anew.
+  // The form is reset if its fields change; new texts or prices keep the answers.
   const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
 
   keepDraft({
     form: computed({
       get: () =>
-        Object.fromEntries(Object.entries(values.value).filter(([at]) => isKept(given().items[Number(at)]))),
+        Object.fromEntries(
+          Object.entries(values.value).filter(([at]) => isStored(given().items[Number(at)])),
+        ),
       set: (written) =>
         whenAvailable(
           () => given().items.length,
-          () => take({ ...values.value, ...written }),
+          () => update({ ...values.value, ...written }),
         ),
     }),
   });
 
   const checked = computed(() => checkForm(given().items, values.value, { hidden: hidden.value, ...how }));
 
-  async function leadTo(at: number) {
-    tried.value = true;
+  async function scrollToError(at: number) {
+    hasTried.value = true;
     await nextTick();
     const field = root.value?.querySelector(`[data-field="${at}"]`);
     field?.scrollIntoView({ block: 'start', behavior: 'smooth' });
@@ -91,29 +99,32 @@ export function useForm(given: () => Given, how: { stops?: boolean; keys?: boole
     values,
     hidden,
     reset,
-    stand: (element?: HTMLElement) => void (root.value = element),
-    set: (at: number, value: unknown) => take({ ...values.value, [at]: value }),
+    setRoot: (element?: HTMLElement) => void (root.value = element),
+    set: (at: number, value: unknown) => update({ ...values.value, [at]: value }),
     entries: computed(() => checked.value.entries),
     faults: computed(() => [...checked.value.faults.values()]),
-    fault: (at: number) => (tried.value ? checked.value.faults.get(at) : undefined),
-    /** A field asks to be waited for, as for its uploads; where that fails the form isn't sent. */
+    fault: (at: number) => (hasTried.value ? checked.value.faults.get(at) : undefined),
+    /**
+     * Lets a field do something before the form is sent, such as finish its uploads. If that fails, the form isn't
+     * sent.
+     */
     before(at: number, wait: () => unknown) {
       before.set(at, wait);
       onBeforeUnmount(() => before.delete(at));
     },
-    /** What the form says; as long as something is wrong it leads there and ends the action. */
+    /** Answers the entries of the form. If something is missing or wrong, scrolls to it and refuses. */
     async check() {
       for (const [at, wait] of before)
         try {
           await wait();
         } catch (failure) {
-          await leadTo(at);
+          await scrollToError(at);
           throw failure;
         }
       const { first, faults, entries } = checked.value;
       if (first === undefined) return entries;
-      // The person is told of one of them, and finds all from the top on.
-      await leadTo(Math.min(...faults.keys()));
+      // The message names one error; we scroll to the first field that has any.
+      await scrollToError(Math.min(...faults.keys()));
       return refuse(faults.get(first)!);
     },
   };

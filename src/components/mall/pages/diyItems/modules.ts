@@ -15,23 +15,26 @@ import { lazyWidget } from '@/core/actions';
 import { strips } from '@/resources/mall/sale';
 import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
-/** What draws a kind of part, and what it is given of the part's settings; without `given` it takes them as they are. */
+/**
+ * The widget for a kind of part. `given` turns the part's settings into the widget's props; without it they are the
+ * props.
+ */
 export interface Module<Kind extends ModuleKind = ModuleKind> {
   widget: Component;
-  /** Fetches the widget. */
+  /** Loads the code that the widget needs. */
   load?: () => Promise<unknown>;
   given?: (data: Modules[Kind], kind: Kind) => object;
 }
 
-/** A widget that is fetched when a template names it. */
+/** A widget whose code is loaded once a template uses it. */
 export const named = (load: () => Promise<{ default: Component }>) => ({ widget: lazyWidget(load), load });
 
-/** A widget can't have a number as its `style`. */
+/** Widgets can't have a number as their `style`: it is passed as `styleNum`. */
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
 
 const goods = { widget: Goods, given: (data: object, id: string) => ({ temp: { id, data } }) };
-/** Their goods stand in parts of their own, named by the sign; other sales have strips. */
-const ofOneSale = [
+/** The sales whose goods are in a part named by the sale's sign. Other sales have a strip. */
+const salesWithOwnPart = [
   'advance',
   'bargain',
   'booking',
@@ -49,7 +52,7 @@ const strip = {
   given: (mData: object, sign: string) => ({ mData, sign }),
 };
 
-/** The parts that every page of the mall can have. A page may bring more; sales have their strips. */
+/** The parts that every page of the mall can have, by their kind. A page may add its own. */
 export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, given: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
@@ -59,7 +62,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   link: { widget: AppAssociatedLink, given: styled },
   goods,
   'mch-goods': goods,
-  ...Object.fromEntries(ofOneSale.map((sign) => [sign, goods])),
+  ...Object.fromEntries(salesWithOwnPart.map((sign) => [sign, goods])),
   ...Object.fromEntries(Object.keys(strips).map((kind) => [kind, strip])),
   coupon: { widget: AppExclusiveCoupon, given: styled },
   topic: { widget: AppSpecialTopicList },
@@ -77,7 +80,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   empty: named(() => import('./Empty.vue')),
   customer: {
     ...named(() => import('@/components/mall/pages/appCustomer/appCustomer.vue')),
-    // It has its settings in another spelling.
+    // Its settings are written in snake_case.
     given: (data) =>
       Object.fromEntries(
         Object.entries(data).map(([name, value]) => [
@@ -88,15 +91,15 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   },
 };
 
-/** Parts that stand for those of another page take their place. */
-const flat = (all: DiyItem[]): DiyItem[] =>
-  all.flatMap((item) => (item.id === 'module' ? flat(item.data?.list ?? []) : item));
+/** A part of the kind "module" holds the parts of another page: they take its place. */
+const insertModules = (all: DiyItem[]): DiyItem[] =>
+  all.flatMap((item) => (item.id === 'module' ? insertModules(item.data?.list ?? []) : item));
 
-/** What draws the parts of a page. What nobody knows how to draw leaves no gap. */
+/** The widgets for the parts of a page, with their props. Unknown kinds of parts are left out. */
 export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   const all = { ...modules, ...more } as Record<string, Module | undefined>;
-  // One that is all as usual may come without settings.
-  return flat(items).flatMap(({ id, data = {} as never }, at) => {
+  // A part with default settings may come without `data`.
+  return insertModules(items).flatMap(({ id, data = {} as never }, at) => {
     const module = all[id];
     return module ? { at, module, given: module.given?.(data, id) ?? data } : [];
   });

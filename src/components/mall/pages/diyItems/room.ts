@@ -2,7 +2,7 @@ import { pictureUrl } from '@/core/settings';
 import { rpx } from '@/core/units';
 import type { Ground } from '@/resources/mall/pages/template';
 
-interface Room {
+interface Spacing {
   bg_padding?: string;
   c_padding_top?: number | string;
   c_padding_lr?: number | string;
@@ -14,14 +14,14 @@ interface Room {
 const units = (...sizes: (number | string | undefined)[]) =>
   sizes.some((size) => size !== undefined) ? sizes.map((size) => rpx(size ?? 0)).join(' ') : undefined;
 
-/** The room that an operator has given a part of a page; nothing for what the template leaves as it is. */
-export const roomAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding_bottom }: Room) => ({
+/** The space that an operator has set around a part of a page; undefined values keep that of the template. */
+export const spaceAround = ({ bg_padding, c_padding_top, c_padding_lr, c_padding_bottom }: Spacing) => ({
   background: bg_padding,
   padding: units(c_padding_top, c_padding_lr, c_padding_bottom),
 });
 
-/** Its corners, clockwise. */
-export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Room) => ({
+/** The rounded corners of a part. */
+export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacing) => ({
   borderRadius: units(...((top ?? bottom) === undefined ? [] : [top, top, bottom, bottom])),
 });
 
@@ -29,7 +29,7 @@ const sides = ['left', 'center', 'right'];
 const heights = ['top', 'center', 'bottom'];
 const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
 
-/** The style of a picture behind something. */
+/** The CSS of a background that an operator has set. */
 export function backgroundOf(ground: Ground) {
   const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
   const [place, mode] = [Number(ground.position) - 1, Number(ground.mode) - 1];

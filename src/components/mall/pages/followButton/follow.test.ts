@@ -6,7 +6,7 @@ import { ask } from '@/core/request';
 vi.mock('@/core/request', () => ({ ask: vi.fn() }));
 const SHOP = 3;
 
-/** A page's question, which is answered by the returned function. */
+/** A page's request, which is answered by the returned function. */
 function question(follows: boolean) {
   let answer = () => {};
   const done = hearing(new Promise<void>((resolve) => (answer = resolve)), () => [[SHOP, follows]]);
@@ -15,7 +15,7 @@ function question(follows: boolean) {
 
 beforeEach(() => trigger('loggedOut'));
 
-test('what a server says later than the last tap counts, and nothing that it was asked before', async () => {
+test('an answer counts only if it was requested after the last tap', async () => {
   await question(false)();
   const asked = question(false);
   let accept = (_: string) => {};
@@ -28,12 +28,12 @@ test('what a server says later than the last tap counts, and nothing that it was
   await askedMeanwhile();
   expect(followed.get(SHOP)).toBe(true);
 
-  // Another phone has left the store, as it was before.
+  // The store was unfollowed on another phone.
   await question(false)();
   expect(followed.get(SHOP)).toBe(false);
 });
 
-test('a tap whose answer got lost is told by the next one', async () => {
+test('after a lost answer, the next record tells whether the tap counted', async () => {
   await question(false)();
   vi.mocked(ask).mockRejectedValueOnce(new Error('lost'));
   await expect(follow(SHOP, true)).rejects.toThrow('lost');

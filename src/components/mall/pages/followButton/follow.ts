@@ -4,11 +4,14 @@ import { ask } from '@/core/request';
 import { idFrom } from '@/resources/base/id';
 import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
 
-/** Which stores the person follows, as the last tap or a later answer has it: all buttons tell the same. */
+/**
+ * Whether the user follows a store, by the store's id. The latest tap or answer counts, so that all buttons show the
+ * same state.
+ */
 export const followed = reactive(new Map<number, boolean>());
 listen('loggedOut', () => followed.clear());
 
-/** Counts the taps, as they begin and as they end. */
+/** Grows when the request of a tap starts, and when it ends. */
 let taps = 0;
 
 export async function follow(mch_id: number, wanted: boolean) {
@@ -22,7 +25,10 @@ export async function follow(mch_id: number, wanted: boolean) {
   }
 }
 
-/** Loads what also `tells` who is followed. An answer to a question from before the last tap tells nothing of that. */
+/**
+ * Waits for records that also tell which stores the user follows; `tells` reads that from the answer. If the user has
+ * tapped a button meanwhile, the answer is too old for that.
+ */
 export async function hearing<T>(
   load: Promise<T>,
   tells: (answer: T) => [mch_id: number | string, follows: boolean][],

@@ -2,8 +2,10 @@ import { parseRoute } from '@/core/routes';
 
 type Place = ReturnType<typeof parseRoute>;
 
-/** The place of the entry that leads to the page that is open; of several the one that says most. -1 without one. */
-export function entryHere(urls: string[], { route, query }: Place) {
+/**
+ * The index of the entry that leads to the open page, or -1. If several do, the one with the most matching parameters.
+ */
+export function currentEntry(urls: string[], { route, query }: Place) {
   const matches = urls.map((url) => {
     const entry = parseRoute(url);
     const values = Object.entries(entry.query);

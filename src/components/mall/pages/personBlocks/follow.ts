@@ -1,5 +1,5 @@
 import { followButton } from '@/links/jump';
 import type { MenuEntry } from '@/resources/mall/pages/userCenter';
 
-/** Follows an entry to the page that it names. */
+/** Opens the page behind an entry of the user center. */
 export const followEntry = ({ name: _, link_url: url, ...link }: MenuEntry) => followButton({ ...link, url });

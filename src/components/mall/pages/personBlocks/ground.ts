@@ -1,7 +1,7 @@
 import { backgroundOf } from '@/components/mall/pages/diyItems/room';
 import type { CenterItem } from '@/resources/mall/pages/userCenter';
 
-/** What the operator has put behind a page with the blocks: the last of its grounds. */
+/** The background that the operator has set for a page with these blocks; if there are several, the last one. */
 export function groundOf(blocks: CenterItem[] = []) {
   const ground = blocks.findLast((block) => block.id === 'background')?.data;
   if (!ground) return;

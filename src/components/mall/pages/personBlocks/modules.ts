@@ -2,7 +2,7 @@ import AppMenu from '@/components/mall/pages/appMenu/appMenu.vue';
 import { named, type Module } from '@/components/mall/pages/diyItems/modules';
 import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
 
-/** What draws the blocks that only the user center has, fetched when a list names them. */
+/** The widgets for the blocks that only the user center has. Their code is loaded once a template uses them. */
 export const personModules: Record<keyof UserBlocks, Module> = {
   user: named(() => import('@/components/mall/pages/appUser/appUser.vue')),
   foot: named(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
@@ -12,7 +12,10 @@ export const personModules: Record<keyof UserBlocks, Module> = {
   svip: named(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
 };
 
-/** They are given their settings, and say which of their entries is tapped. */
+/**
+ * These widgets with their props: a block's settings, and `onOpen` for taps on its entries. `without` lists blocks to
+ * leave out.
+ */
 export const personBlocks = (onOpen: (entry: MenuEntry) => unknown, without: string[] = []) =>
   Object.fromEntries(
     Object.entries(personModules)

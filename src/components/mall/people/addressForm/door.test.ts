@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { isAt, partDetail } from './door';
+import { isSamePlace, splitDetail } from './door';
 
 test.each([
-  // A street's number is the map's to say, that of a house isn't.
+  // The map knows the number in the street, but not that of a building.
   ['和平路36弄滨江花园3号1102室', '3号1102室'],
   ['和平路36弄3号1102室', '3号1102室'],
   ['和平路36号1102室', '1102室'],
@@ -11,7 +11,7 @@ test.each([
   ['莫干山路1418-8号3栋501', '3栋501'],
   ['龙溪街道新南路5号附8号', '附8号'],
   ['花园路39号院3号楼1102', '3号楼1102'],
-  // So is the name of an estate, or of a house in which people work.
+  // The map also knows the names of estates and office buildings.
   ['滨江花园3号1102', '3号1102'],
   ['滨江花园，3号楼1102室', '3号楼1102室'],
   ['和平路36号（滨江花园）3号楼1102室', '3号楼1102室'],
@@ -26,7 +26,7 @@ test.each([
   ['桃园小区3号楼201', '3号楼201'],
   ['世纪城市花园3号楼201', '3号楼201'],
   ['花园路小区3号楼201', '3号楼201'],
-  // What else leads to the house stays at the door.
+  // Further parts that lead to the building stay with the door.
   ['滨江花园二期3号楼1102室', '二期3号楼1102室'],
   ['滨江花园东区3号楼1102室', '东区3号楼1102室'],
   ['滨江花园桂花苑3号楼1102室', '桂花苑3号楼1102室'],
@@ -40,7 +40,7 @@ test.each([
   ['万达广场金街3号1102', '金街3号1102'],
   ['文三路138号瑞鑫3幢1201室', '瑞鑫3幢1201室'],
   ['万科金色家园三期12幢2单元501室', '三期12幢2单元501室'],
-])('the door in %s', (detail, door) => expect(partDetail(detail).door).toBe(door));
+])('the door in %s', (detail, door) => expect(splitDetail(detail).door).toBe(door));
 
 test.each([
   '和平路36号',
@@ -60,15 +60,15 @@ test.each([
   '皇城北里12号楼201',
   'SOHO现代城A座1201',
 ])('%s stays whole, as a place and at the door', (detail) =>
-  expect(partDetail(detail)).toEqual({ place: detail, door: detail }),
+  expect(splitDetail(detail)).toEqual({ place: detail, door: detail }),
 );
 
 test.each(['3号楼2单元1102室', 'B座1201', '3-2-1102', '南楼402室'])('%s names no place', (door) =>
-  expect(partDetail(door)).toEqual({ place: '', door }),
+  expect(splitDetail(door)).toEqual({ place: '', door }),
 );
 
 test.each(['放门口', '放小区门口的驿站', '请放门卫', '谢谢', '不要按门铃'])('%s is no address', (note) =>
-  expect(partDetail(note)).toEqual({ place: '', door: '' }),
+  expect(splitDetail(note)).toEqual({ place: '', door: '' }),
 );
 
 test.each([
@@ -83,8 +83,8 @@ test.each([
   ['和平路36号', false],
   ['和平路36号滨江花园', false],
 ])('%s is where the rider goes: %s', (place, isThere) =>
-  expect(isAt(place, '滨江街道和平路18号滨江花园')).toBe(isThere),
+  expect(isSamePlace(place, '滨江街道和平路18号滨江花园')).toBe(isThere),
 );
 
 test('the first part of an estate is another place than its second', () =>
-  expect(isAt('滨江花园', '和平路18号滨江花园二期')).toBe(false));
+  expect(isSamePlace('滨江花园', '和平路18号滨江花园二期')).toBe(false));

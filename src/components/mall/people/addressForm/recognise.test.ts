@@ -5,7 +5,7 @@ import { regionText, regionTree, type Region } from '@/resources/base/region';
 let tree: Region[];
 beforeAll(async () => void (tree = await regionTree()));
 
-/** As people paste them: name, phone, region and the rest; "" for what can't be known. */
+/** Pasted texts, with the expected name, phone number, region and rest; "" if that is unknown. */
 const pasted: [text: string, name: string, mobile: string, region: string, detail: string][] = [
   [
     '张三 13812345678 浙江省杭州市西湖区文三路138号东方大厦1201室',

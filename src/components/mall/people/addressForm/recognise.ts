@@ -1,7 +1,7 @@
 import surnameList from '@/data/surnames.txt?raw';
 import { countyAt, isNameless, type Region } from '@/resources/base/region';
 
-/** What a pasted text says of an address; what can't be known isn't there. */
+/** The parts of an address in a pasted text; unknown ones are missing. */
 export interface Recognised {
   name?: string;
   mobile?: string;
@@ -11,21 +11,21 @@ export interface Recognised {
 }
 
 const surnames = surnameList.trim().split(/\s+/);
-/** Places begin with surnames, too: 黄龙花园, 和平里. */
+/** Whether a word is a place. Some begin with a surname, like a name: 黄龙花园, 和平里. */
 const isPlace = (text: string) =>
   /.{2}[省市区县州镇乡村街道路巷弄号栋幢楼层室座元期园苑城里厦府庭院湾居寓庄校店站场]$|\d/.test(text);
-/** What tells a longer word from a name, as in 龙井村口老槐树旁 and 放在门卫处. */
-const inPlace = /[省市区县镇乡村街道路巷弄号栋幢楼层室厦园苑场店站旁边口门柜处]/;
+/** Letters that tell a place or a note from a long name, as in 龙井村口老槐树旁 and 放在门卫处. */
+const placeLetters = /[省市区县镇乡村街道路巷弄号栋幢楼层室厦园苑场店站旁边口门柜处]/;
 const isName = (text: string) =>
   !isPlace(text) &&
   surnames.some(
     (surname) => text.startsWith(surname) && /^\p{Script=Han}{1,2}$/u.test(text.slice(surname.length)),
   );
 
-/** Marks for where the phone number and the regions were, and for what is called a name. */
+/** Placeholders for the phone number, for the regions, and for a label such as "收货人", which a name follows. */
 const [PHONE, REGIONS, NAME] = ['☎', '§', '¶'];
 
-/** What a field is called: where a word begins, or before a colon or the number. */
+/** Matches labels of fields: at the start of a word, or before a colon or the phone number. */
 const label = (words: string) =>
   new RegExp(`(?:(?<![^\\s,;])(?:${words})|(?:${words})(?=\\s*[:${PHONE}]))\\s*:?`, 'g');
 const person = '(?:收货|收件|联系)人';
@@ -40,15 +40,18 @@ const otherLabel = label(
 const mobile = /(?<!\d)(?:(?:\+|00)?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d)/;
 const landline = /(?<!\d)\(?(010|02\d|0[3-9]\d\d)\)?[-\s]?(\d{7,8})(?:(?:-|转)(\d{3,4}))?(?!\d)/;
 
-/** A street is often called like a town elsewhere: 南京东路. */
+/** Streets are often named after other towns: 南京东路. */
 const street = /^[东南西北中]?[一二三四五]?(路|街|大道|大街|巷|弄|村|镇|乡|桥|站)/;
 
-/** How much of a text, from there on, is the name of a region: whole, or as people shorten it. */
-function lengthOf(region: Region, line: string, at: number, province?: Region): number {
+/**
+ * The number of letters of a region's name at a position of the text, in full or as people shorten it; 0 if the name
+ * isn't there.
+ */
+function regionNameLength(region: Region, line: string, at: number, province?: Region): number {
   const { name } = region;
   if (line.startsWith(name, at)) return name.length;
   // "北京市北京市朝阳区"
-  if (province && isNameless(region)) return lengthOf(province, line, at);
+  if (province && isNameless(region)) return regionNameLength(province, line, at);
   if (name[0] !== line[at]) return 0;
   let length = name.replace(/(新区|地区|[省市区县盟])$/, '').length;
   if (name.includes('自治')) {
@@ -63,22 +66,22 @@ interface Reading {
   regions: Region[];
   at: number;
   end: number;
-  /** How many letters and names of regions have been read. */
+  /** The number of letters and of region names read so far. */
   letters: number;
   names: number;
 }
 
-/** All ways to read regions in a text from some place on; each level can be left out. */
+/** All ways to read regions in a text from a position on. Each level can be missing. */
 function* readings(line: string, from: Reading, below: Region[]): Generator<Reading> {
   for (const region of below) {
     const regions = [...from.regions, region];
     const next = regions.length < 3 ? region.children! : [];
     const start = from.names && line[from.end] === ' ' ? from.end + 1 : from.end;
-    const length = lengthOf(region, line, start, regions.length === 2 ? regions[0] : undefined);
+    const length = regionNameLength(region, line, start, regions.length === 2 ? regions[0] : undefined);
     if (length) {
       const { at, letters, names } = from;
       const read = { regions, at, end: start + length, letters: letters + length, names: names + 1 };
-      // A single short name may be anything: 中山小区.
+      // A single short name may mean something else: 中山小区.
       if (names || length === region.name.length || line[read.end] === ' ') yield read;
       yield* readings(line, read, next);
     }
@@ -86,15 +89,15 @@ function* readings(line: string, from: Reading, below: Region[]): Generator<Read
   }
 }
 
-/** What all ways have in common: 朝阳区 alone lies in two cities, and could be either. */
-const common = ([first, ...others]: Region[][]) =>
+/** The regions in which all readings agree: 朝阳区 alone lies in two cities, and could mean either. */
+const sharedRegions = ([first, ...others]: Region[][]) =>
   first!.filter((region, level) => others.every((regions) => regions[level] === region));
 
-/** Finds where an address begins with its regions: at a word, or right after a name. */
+/** Finds the regions with which an address begins: at the start of a word, or right after a name. */
 function findRegions(line: string, tree: Region[]) {
   const starts = [...line.matchAll(/(?<!\S)\S/g)].flatMap(({ index }) => [
     index,
-    ...[2, 3, 4].map((length) => index + length).filter((at) => isBefore(line.slice(index, at))),
+    ...[2, 3, 4].map((length) => index + length).filter((at) => mayPrecedeRegions(line.slice(index, at))),
   ]);
   const found = starts.flatMap((at) => [
     ...readings(line, { regions: [], at, end: at, letters: 0, names: 0 }, tree),
@@ -103,15 +106,18 @@ function findRegions(line: string, tree: Region[]) {
   const best = found.find(({ letters }) => letters === most);
   if (!best) return;
   const here = found.filter(({ at }) => at === best.at);
-  const known = common(here.filter(({ letters }) => letters === most).map(({ regions }) => regions));
-  // What follows the last known one stays in the text.
+  const known = sharedRegions(here.filter(({ letters }) => letters === most).map(({ regions }) => regions));
+  // Names below the last known region stay in the text.
   return here
     .filter(({ regions }) => regions.at(-1) === known.at(-1))
     .sort((one, other) => other.letters - one.letters)[0];
 }
-const isBefore = (text: string) => text === '中国' || isName(text);
+const mayPrecedeRegions = (text: string) => text === '中国' || isName(text);
 
-/** Where an address lies: in the regions that it begins with, or else in the county that a map names; and what follows. */
+/**
+ * Splits an address into its regions and the rest. If it doesn't begin with regions, they are those of the `county`
+ * that the map names.
+ */
 export function readPlace(address: string, tree: Region[], county: number | string = 0) {
   const found = findRegions(address, tree);
   const read = found?.at === 0 ? found : undefined;
@@ -119,28 +125,31 @@ export function readPlace(address: string, tree: Region[], county: number | stri
   return { regions, rest: read && regions.length ? address.slice(read.end).trim() : address };
 }
 
-/** Between words, but not within "Lily Chen". */
+/** The space between words, but not within "Lily Chen". */
 const blank = / (?<!(?<!\S)[a-z.'-]+ (?=[a-z.'-]+(?!\S)))/i;
 
-/** The word that is a name: it is called so, stands beside the phone number, or has a surname. */
+/**
+ * The index of the word that is most likely the name, or -1. A name follows a label, is beside the phone number, or
+ * begins with a surname.
+ */
 function findName(words: string[]) {
-  const marks = words.map((word, at): number => {
+  const scores = words.map((word, at): number => {
     if (/[\d☎§¶]/.test(word)) return 0;
     if (words[at - 1] === NAME) return 4;
     if (isPlace(word)) return 0;
-    const stranger =
+    const mayBeName =
       /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z.' -]+)$/iu.test(word) ||
-      (/^\p{Script=Han}{4,10}$/u.test(word) && !inPlace.test(word));
+      (/^\p{Script=Han}{4,10}$/u.test(word) && !placeLetters.test(word));
     const besidePhone = [words[at - 1], words[at + 1]].includes(PHONE);
     const atEdge = at === 0 || at === words.length - 1;
     if (isName(word)) return besidePhone ? 3 : atEdge ? 2 : 0;
-    return besidePhone && stranger ? 1 : 0;
+    return besidePhone && mayBeName ? 1 : 0;
   });
-  const most = Math.max(...marks);
-  return most > 0 ? marks.indexOf(most) : -1;
+  const bestScore = Math.max(...scores);
+  return bestScore > 0 ? scores.indexOf(bestScore) : -1;
 }
 
-/** Splits what somebody has pasted, such as a message with an address, into the fields of the form. */
+/** Splits a pasted text, such as a message with an address, into the fields of the form. */
 export function recognise(pasted: string, tree: Region[]): Recognised {
   // Wide digits and signs become plain ones; "【收货人】" is a label like others.
   let line = pasted

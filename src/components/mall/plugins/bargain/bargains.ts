@@ -3,7 +3,7 @@ import { confirm } from '@/core/dialogs';
 import { Refused } from '@/core/request';
 import type { BargainProgress } from '@/resources/mall/plugins/bargain';
 
-/** Orders what somebody has bargained for, at the price that it has come to. */
+/** Opens the checkout for the goods of a bargain, at the price that it has reached. */
 export const buyBargain = ({
   bargain_order_id,
   goods_id,
@@ -20,7 +20,9 @@ export const buyBargain = ({
     'bargain',
   );
 
-/** Answers nothing where a limit of the mall is reached: that is told in full. */
+/**
+ * Runs `act`. If the mall refuses because a limit is reached, a dialog explains the limit, and the answer is undefined.
+ */
 export async function withinLimit<T>(act: () => Promise<T>) {
   try {
     return await act();

@@ -2,7 +2,10 @@ import { ref } from 'vue';
 import { useAction } from '@/core/actions';
 import { isRefusal } from '@/core/request';
 
-/** What somebody does with a code: why it comes to nothing is told in a dialog, and not in passing. */
+/**
+ * An action with an exchange code. If the mall refuses it, `refused` has the reason, which pages show in a dialog
+ * (`codeRefused`).
+ */
 export function useCode<A extends unknown[]>(job: (...input: A) => unknown) {
   const refused = ref('');
   const action = useAction(async (...input: A) => {

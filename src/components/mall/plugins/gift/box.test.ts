@@ -45,7 +45,7 @@ const box = (): BoxLine[] => getStorageSync('GIFT_CART');
 const put = (id: number, pieces: number, goods = bouquet()) => putIntoBox(goods, kind(id), pieces);
 beforeEach(clearStorage);
 
-test('pieces of one kind share a line, up to what there is; other kinds have their own', () => {
+test('pieces of one kind share a line, up to the stock; other kinds have their own', () => {
   put(1, 2);
   put(2, 1);
   put(1, 1);
@@ -59,7 +59,7 @@ test('pieces of one kind share a line, up to what there is; other kinds have the
   expect(box()[1]!.number).toBe(2);
 });
 
-test('what is paid leaves the box once, also long after it was ordered; what was put in since then stays', () => {
+test('paid pieces leave the box once, also long after they were ordered; pieces added since then stay', () => {
   put(1, 2);
   put(2, 1);
   setStorageSync('GIFT_WRAPPING', { bless_word: '生日快乐', ordered: { 1: 2, 2: 1 } });
@@ -76,21 +76,21 @@ test('what is paid leaves the box once, also long after it was ordered; what was
 
 test.each<[what: string, goods: GoodsToPick | string | undefined, cost: string, says: string]>([
   ['unknown goods stay as they were', undefined, '59.00', ''],
-  ['the same price says nothing', bouquet(), '59.00', ''],
-  ['less is told by the price alone', bouquet({ attr: [kind(1, { price: '49.00' })] }), '49.00', ''],
+  ['the same price has no note', bouquet(), '59.00', ''],
+  ['a lower price has no note', bouquet({ attr: [kind(1, { price: '49.00' })] }), '49.00', ''],
   [
-    'a higher price is told',
+    'a higher price has a note',
     bouquet({ attr: [kind(1, { price: '69.00' })] }),
     '69.00',
     '已涨价，放入时¥59.00',
   ],
-  ['a member pays theirs', bouquet({ level_show: 1 }), '55.00', ''],
+  ['members pay the member price', bouquet({ level_show: 1 }), '55.00', ''],
   ['fewer are left', bouquet({ attr: [kind(1, { stock: 2 })] }), '59.00', '最多可买2束'],
   ['none are left', bouquet({ attr: [kind(1, { stock: 0 })] }), '59.00', '已售罄'],
-  ['the kind is gone', bouquet({ attr: [kind(2)] }), '59.00', '该规格已下架'],
-  ['the goods are', '商品已下架', '59.00', '商品已下架'],
-  ['they are off the shelf', bouquet({ is_finish_sell: true }), '59.00', '该商品已下架'],
-])('what lies in the box is as today: %s', (_, goods, cost, says) => {
+  ['the kind was deleted', bouquet({ attr: [kind(2)] }), '59.00', '该规格已下架'],
+  ['the goods were deleted', '商品已下架', '59.00', '商品已下架'],
+  ['the goods are off the shelf', bouquet({ is_finish_sell: true }), '59.00', '该商品已下架'],
+])('a line of the box shows price and state of today: %s', (_, goods, cost, says) => {
   put(1, 3);
   const line = today(box()[0]!, goods);
   expect([line.price, line.invalid || noteOf(line, [line])]).toEqual([cost, says]);

@@ -14,7 +14,7 @@ import {
 } from '@/resources/mall/goods/goods';
 import type { GiftMethod } from '@/resources/mall/plugins/gift';
 
-/** Some pieces of one kind, as they were put in. */
+/** A line of the gift box: pieces of one kind, with name and price as they were when the user added them. */
 export interface BoxLine {
   name: string;
   price: string;
@@ -27,41 +27,45 @@ const LINES = 'GIFT_CART';
 const WRAPPING = 'GIFT_WRAPPING';
 
 const linesInBox = (): BoxLine[] => getStorageSync(LINES) || [];
-/** How the gift is to be opened, and what its giver says. */
+/** The choices for the gift: the way in which it is opened, and the giver's message. */
 const wrapping = () => ({
-  /** None as long as nobody has chosen. */
+  /** Undefined until the user has chosen. */
   type: undefined as GiftMethod | undefined,
   open_type: 0 as 0 | 1,
   open_num: 0,
   open_time: '',
   bless_word: '',
   bless_music: '',
-  /** The pieces of each kind that the checkout page has got. */
+  /** The pieces that were handed to the checkout page, by the id of their kind. */
   ordered: {} as Record<number, number>,
   ...(getStorageSync(WRAPPING) as object),
 });
 
-/** Nothing is stored that was only read: after a login that has run out, the person's own box comes back. */
-const keep = (key: string, now: unknown, stored: unknown) =>
+/**
+ * Stores only changes. Otherwise a page that is still open after the login has expired would overwrite the user's box.
+ */
+const storeIfChanged = (key: string, now: unknown, stored: unknown) =>
   JSON.stringify(now) === JSON.stringify(stored) || setStorageSync(key, now);
 
-/** The gift that somebody packs. It stays on the phone until it is paid, for weeks if need be. */
+/** The gift box that the user fills. It is stored on the phone until the gift is paid, if need be for weeks. */
 export function useBox() {
   const box = reactive({ lines: linesInBox(), ...wrapping() });
-  const read = () => Object.assign(box, { lines: linesInBox(), ...wrapping() });
-  onPageShow(read);
+  const reload = () => Object.assign(box, { lines: linesInBox(), ...wrapping() });
+  onPageShow(reload);
   // Another window has the same box.
-  addEventListener('storage', read);
-  onScopeDispose(() => removeEventListener('storage', read));
+  addEventListener('storage', reload);
+  onScopeDispose(() => removeEventListener('storage', reload));
   watch(box, ({ lines, ...rest }) => {
-    keep(LINES, lines, linesInBox());
-    keep(WRAPPING, rest, wrapping());
+    storeIfChanged(LINES, lines, linesInBox());
+    storeIfChanged(WRAPPING, rest, wrapping());
   });
   return box;
 }
 export type Box = ReturnType<typeof useBox>;
 
-/** A gift is paid, perhaps long after it was ordered. What has been put in since then stays. */
+/**
+ * Removes the ordered pieces once the gift is paid, which may be long after the order. Pieces added since then stay.
+ */
 export function emptyBox() {
   const { ordered, ...others } = wrapping();
   if (!Object.keys(ordered).length) return;
@@ -73,7 +77,7 @@ export function emptyBox() {
   else removeStorageSync(WRAPPING);
 }
 
-/** Puts some pieces in, as far as there are any; those that lie there already count. */
+/** Adds pieces to the box, up to the number that the user can buy, counting those already in the box. */
 export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) {
   const { id, goods_id, attr_list, stock } = kind;
   const lines = linesInBox();
@@ -92,17 +96,20 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
   setStorageSync(LINES, known ? lines : [...lines, line]);
 }
 
-/** A line as it stands today, like one of the cart. */
+/** A line of the box with the price and state of today, in the form of a line of the cart. */
 export interface TodaysLine extends CartLine {
-  /** What a piece cost when it was put in. */
+  /** The price of a piece when it was added. */
   was: string;
   stock: number;
 }
 
-/** Without the goods it is as it was put in; where they are gone, the reason stands for them. */
+/**
+ * A line of the box, updated by the current record of its goods. Without `goods` it stays as it was added. If the goods
+ * can't be loaded any more, `goods` is the reason.
+ */
 export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
   const { attr, price, number, name, pic_url } = line;
-  const kept = {
+  const asAdded = {
     id: attr.id,
     goods_id: attr.goods_id,
     goods_attr_id: attr.id,
@@ -120,22 +127,22 @@ export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
     sign: '',
     invalid: '',
   };
-  if (!goods) return kept;
+  if (!goods) return asAdded;
   const kind = typeof goods === 'string' ? undefined : goods.attr.find(({ id }) => id === attr.id);
   if (typeof goods === 'string' || !kind)
-    return { ...kept, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
+    return { ...asAdded, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
   const least = leastOf(goods);
   return {
-    ...kept,
+    ...asAdded,
     min_number: least,
-    unit: goods.unit ?? kept.unit,
+    unit: goods.unit ?? asAdded.unit,
     price: priceOf(goods, kind),
     stock: mostOf(goods, kind.stock),
     invalid: kind.stock ? (whyNot(goods, kind, least) ?? '') : '已售罄',
   };
 }
 
-/** What keeps a line from being packed, or that it costs more than when it was put in. */
+/** Why a line can't be ordered now, or that its price has risen since it was added. */
 export const noteOf = (line: TodaysLine, all: TodaysLine[]) =>
   whyNotYet(line, all) ||
   (Number(line.price) > Number(line.was) ? `已涨价，放入时¥${moneyText(line.was)}` : '');

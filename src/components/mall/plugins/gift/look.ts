@@ -6,7 +6,7 @@ import { giftConfig, giftTheme } from '@/resources/mall/plugins/gift';
 import { store } from '@/store';
 import { GIFT_THEME } from '@/store/gift';
 
-/** Asks what the mall says of gifts now. */
+/** Loads the mall's settings for gifts. */
 export async function askGiftConfig() {
   const config = await ask(giftConfig, undefined, { quiet: true });
   const theme = giftTheme(config.theme.id);
@@ -15,16 +15,16 @@ export async function askGiftConfig() {
   return config;
 }
 
-/** A page about gifts wears their colours, and so does what opens over it. */
+/** Gives a page the colours of the gifts' theme, and also what opens over it. */
 export function useGiftColours() {
   const page = usePage();
   watchEffect(() => (page.theme = store.gift.theme));
   return store.gift;
 }
 
-/** The same, where the page itself doesn't ask what the mall says of gifts. */
+/** The same for a page that doesn't load the settings itself. */
 export function useGiftLook() {
-  // Without an answer it looks as it did last time.
+  // Without an answer the theme of last time stays.
   askGiftConfig().catch(() => {});
   return useGiftColours();
 }

@@ -2,30 +2,30 @@ import { mallAddress } from '@/core/mallAddress';
 import { giftPoster, pictureOf, type GiftLine } from '@/resources/mall/plugins/gift';
 import { store } from '@/store';
 
-interface Given {
+interface GiftToShare {
   gift_id: number | string;
-  /** Of what is sent on. */
+  /** Set if the user passes on a gift that they have received. */
   turn_no?: string;
   bless_word?: string;
   is_big_gift: 0 | 1;
   detail: Partial<GiftLine>[];
 }
 
-/** What stands for a gift: the thing, or the box where it is several. */
-export const giftPicture = ({ is_big_gift, detail }: Pick<Given, 'is_big_gift' | 'detail'>) =>
+/** The picture of a gift: that of the goods, or a gift box if there are several. */
+export const giftPicture = ({ is_big_gift, detail }: Pick<GiftToShare, 'is_big_gift' | 'detail'>) =>
   is_big_gift ? store.gift.big_gift_pic : pictureOf(detail[0] ?? {});
 
-/** What the share sheet has to know of a gift. */
-export function giftSharing({ gift_id, turn_no, bless_word, ...what }: Given) {
-  const asked = { gift_id, ...(turn_no && { turn_no }) };
+/** The props of the share sheet for a gift. */
+export function giftSharing({ gift_id, turn_no, bless_word, ...what }: GiftToShare) {
+  const params = { gift_id, ...(turn_no && { turn_no }) };
   return {
     title: '送给朋友',
-    url: mallAddress(giftPoster, asked),
+    url: mallAddress(giftPoster, params),
     shared: {
       title: bless_word,
       imageUrl: giftPicture(what),
       path: '/plugins/gift/index/index',
-      params: asked,
+      params,
     },
   };
 }

@@ -4,13 +4,13 @@ import { onPageHide } from '@/core/ownPage';
 import { pictureUrl } from '@/core/settings';
 import { phone } from '@/phone';
 
-/** Lets somebody hear what was said for them, as long as they stay on the page. */
+/** Plays a voice message, and stops when the user leaves the page. */
 export function useVoice(url: () => string | undefined) {
   let sound: ReturnType<typeof phone.sound> | undefined;
   const stop = () => sound?.stop();
   const voice = reactive({
     playing: false,
-    /** How long it is; 0 until that is known. */
+    /** The length of the message; 0 until it is known. */
     seconds: 0,
     async toggle() {
       if (voice.playing) return stop();

@@ -1,21 +1,21 @@
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
-/** How a sale stands, and until when by the phone's clock; `Infinity` where nobody knows an end. */
-export interface Standing {
-  /** Only while it runs the goods can be bought. */
+/** The state of a sale, and until when it lasts by the phone's clock; `Infinity` if no end is known. */
+export interface SaleState {
+  /** The goods can only be bought while the sale "runs". */
   state: 'coming' | 'runs' | 'over';
   until: number;
 }
 
-export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: Standing };
+export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: SaleState };
 
 /**
- * Some goods with what the mall says of their sale: how it stands, and for how many seconds. Where none of their kinds is
- * left in it, it is over.
+ * Goods with the state of their sale, which lasts for `seconds`. If none of their kinds is left in the sale, it is
+ * over.
  */
 export const inSale = <T extends GoodsDetail>(
   goods: T,
-  state: Standing['state'],
+  state: SaleState['state'],
   seconds: number,
 ): InSale<T> => ({
   ...goods,

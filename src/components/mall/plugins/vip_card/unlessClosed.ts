@@ -4,7 +4,10 @@ import { replacePage, stack } from '@/core/pages';
 import { Refused } from '@/core/request';
 import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
 
-/** Where the mall doesn't sell the card, or not to this person, a page about it leads to the mall's home. */
+/**
+ * Waits for an answer about the paid member card. If the mall doesn't sell the card, or not to this user, the page
+ * tells so, and then leads to the mall's home.
+ */
 export async function unlessClosed<T>(page: Page, answer: Promise<T>) {
   try {
     return await answer;
