@@ -22,7 +22,7 @@ export function refuse(reason: string, forGood = false): never {
   throw new Refused(reason, {}, forGood);
 }
 
-/** Message of an action that the user has cancelled: it isn't shown. */
+/** Message of an action that the user has cancelled. It isn't shown, and is random so that no server can send it. */
 export const ABANDONED = '7d1b0c64e29f4a83b5f6028ce19a37d4';
 
 /** Shows the user why something failed. */
@@ -34,7 +34,7 @@ export function showRefusal(error: unknown) {
 
 /** Shows the user why their action failed, or offers the login if only that was missing. */
 export function reportActionError(error: unknown) {
-  // The login prompt says enough, unless the login has just expired.
+  // The login prompt says enough. If the login has just expired, the message is another one, and is shown.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
   if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeProcessed(error));
@@ -51,9 +51,10 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     async run(...input: A) {
       if (action.busy) return;
       cancelEarlierNavigation();
-      const [forms, missed] = [submissionCount(), failedScreens];
+      const [submissionsBefore, failuresBefore] = [submissionCount(), failedScreens];
       action.busy = true;
       if (page) page.actions = (page.actions ?? 0) + 1;
+      // `withLogin` calls `start` again after a login.
       let hasStarted = false;
       let uncover = () => {};
       const start = async () => {
@@ -66,8 +67,8 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       try {
         // The login's own action has no page, and must not wait for a login.
         await (page ? withLogin(start) : start());
-        // If the next page couldn't load, the user will repeat this action: that is no new record.
-        if (failedScreens === missed) forgetSubmissionsSince(forms);
+        // If the next page couldn't load, the user will repeat this action: that must not create a second record.
+        if (failedScreens === failuresBefore) forgetSubmissionsSince(submissionsBefore);
       } catch (error) {
         reportActionError(error);
       } finally {

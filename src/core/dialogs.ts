@@ -8,7 +8,7 @@ export interface ToastOptions {
 }
 export interface ModalOptions {
   title?: string;
-  /** Which of several things the question is about, by the name that its person has tapped. */
+  /** The name of the record that the question is about, as the user has just seen it. */
   subject?: string;
   content?: string;
   showCancel?: boolean;
@@ -31,7 +31,7 @@ interface Modal extends ModalOptions {
   id: number;
   /** The user's text, if the dialog asks for one. */
   typed: string;
-  /** Stops closing it with its page. */
+  /** Called when the dialog closes: its page need no longer close it. */
   forget?: () => void;
 }
 
@@ -74,7 +74,7 @@ export function showLoading(options: Omit<Loading, 'id'> = {}) {
   return () => void (dialogs.loading = dialogs.loading.filter((one) => one.id !== id));
 }
 
-/** Makes way for something that isn't a dialog, such as the payment methods. */
+/** Hides all loading messages, to make way for something that isn't a dialog, such as the payment methods. */
 export const hideLoading = () => void (dialogs.loading = []);
 
 /** Opens a dialog, and answers its id for `answerModal`. */

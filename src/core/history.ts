@@ -35,7 +35,10 @@ export function entry() {
   if (!history.state && lastEntry?.href === location.href) history.replaceState(lastEntry.entry, '');
   return history.state as Entry | null;
 }
-/** The same, but creates the state after a link or a typed address, one level above the last page. */
+/**
+ * The state of the current entry, which becomes the latest known one. After a link or a typed address it is created,
+ * one level above the last page.
+ */
 export function ownEntry() {
   if (!entry()) {
     const depth = lastEntry && !isTab(addressNow()) ? lastEntry.entry.depth + 1 : 0;
@@ -80,7 +83,7 @@ export async function travel(count: number) {
   if (!count) return false;
   const hasMoved = await new Promise<boolean>((resolve) => {
     resolveTravel = resolve;
-    // Entries that a web page in a frame has added cause no event here.
+    // Entries that a web page in a frame has added cause no event here: then the time alone counts as a move.
     const hasFrame = Boolean(document.querySelector('iframe'));
     // Without dropped entries the event surely comes, if late on a busy phone.
     const timeout = mayHaveDroppedEntries() ? 1000 : 5000;
@@ -101,7 +104,8 @@ export async function pushEntry(state: Entry, address?: string) {
   const before = ownEntry();
   if (hasReusableEntry && !before.over && globalThis.navigator?.userActivation?.isActive === false)
     await travel(1);
-  putEntry(before.over || entry() !== before ? 'replace' : 'push', state, address);
+  const isOnReusableEntry = entry() !== before;
+  putEntry(before.over || isOnReusableEntry ? 'replace' : 'push', state, address);
 }
 
 /** Moves the browser by `count` pages; 0 only leaves an extra entry over the current page. */
@@ -109,12 +113,13 @@ export async function step(count: number) {
   const depth = depthNow() + count;
   // A web page in a frame may have added entries of its own: then it takes several moves.
   for (let tries = 0; (depthNow() !== depth || entry()?.over) && tries < 20; tries++)
+    // At the right depth, but on an extra entry: one step back.
     if (!(await travel(depth - depthNow() || -1))) return;
 }
 
 /**
- * Corrects the depth after a reload: one during a move can leave the state of another entry. A depth that is too large
- * would let "back" leave the app. If the browser may have dropped entries, the stored depth counts.
+ * Corrects the depth after a reload: a reload during a move can leave the state of another entry. A depth that is too
+ * large would let "back" leave the app. If the browser may have dropped entries, the stored depth counts.
  */
 function correctEntry() {
   const now = entry();

@@ -5,10 +5,13 @@ import { getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '.
  * Idempotency keys: a form that creates a record is sent with a random key, and the server creates one record per key,
  * however often the request arrives.
  *
- * - As long as the page stays open, sending the same values again reuses the key, even after a lost answer.
- * - If the values have changed, or the page was closed, the server is first asked about the unanswered key. If that
- *   submission has succeeded, the user is told.
+ * - If an answer was lost and the page is still open, sending the same values again reuses the key.
+ * - If the values have changed by then, or the page was closed, the server is first asked whether it has processed the
+ *   unanswered key. If so, the user is told, and nothing is sent.
  * - Some servers don't know keys. Then the user is asked before anything is sent again that may have arrived.
+ *
+ * Each call has one latest submission. If users may create several records at the same time, the call's `about` tells
+ * them apart; the call's path and that value make the `scope`.
  */
 interface Submission {
   key: string;
@@ -19,19 +22,19 @@ interface Submission {
   number: number;
   state: 'pending' | 'unanswered' | 'answered';
   /**
-   * Set if the user has left the page before the answer came. After a closed page the same values mean the same record;
-   * a tab stays open, and the user goes on there.
+   * Set if the user has left the page before the answer came. If it has closed, a user who comes back and sends the
+   * same values means the same record. If it is a tab, which stays open, they mean a new one.
    */
   left?: 'closed' | 'open';
   response?: Promise<unknown>;
   answer?: unknown;
 }
 
-/** The latest submission of each subject: a call, or the thing that it is about. */
+/** The latest submission of each scope. */
 export const submissions = new Map<string, Submission>();
 
 /**
- * Unanswered submissions that a later one has replaced: the server is asked about them after that one, latest first.
+ * Unanswered submissions before the latest one. Once that is settled, the server is asked about these, latest first.
  */
 const replacedSubmissions = new Map<string, Submission[]>();
 
@@ -45,9 +48,7 @@ let pageInFront: () => string | undefined = () => undefined;
 export const providePageKey = (getKey: typeof pageInFront) => void (pageInFront = getKey);
 
 const forgetAnswered = (matches: (one: Submission) => boolean) =>
-  submissions.forEach(
-    (one, subject) => one.state === 'answered' && matches(one) && submissions.delete(subject),
-  );
+  submissions.forEach((one, scope) => one.state === 'answered' && matches(one) && submissions.delete(scope));
 /** Called when an action has succeeded: the same values sent again then mean a new record. */
 export const forgetSubmissionsSince = (start: number) =>
   forgetAnswered(({ number, left }) => number > start && !left);
@@ -56,16 +57,16 @@ export function markPageLeft(page: string, isClosed = true) {
   for (const one of submissions.values()) if (one.page === page) one.left ??= isClosed ? 'closed' : 'open';
 }
 
-/** Unanswered keys by subject. They are stored for the time after a reload; the values are personal, and aren't. */
+/** Unanswered keys by scope. They are stored for the time after a reload; the values are personal, and aren't. */
 const UNANSWERED = 'unanswered';
 export const unansweredKeys = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
-export const storeKey = (subject: string, key: string) =>
-  setStorageSync(UNANSWERED, { ...unansweredKeys(), [subject]: key });
+export const storeKey = (scope: string, key: string) =>
+  setStorageSync(UNANSWERED, { ...unansweredKeys(), [scope]: key });
 /** Removes the key of an answered submission; the one that it has replaced is next. */
-export function dropKey(subject: string) {
-  const next = replacedSubmissions.get(subject)?.at(-1);
-  if (next) return storeKey(subject, next.key);
-  const { [subject]: _, ...others } = unansweredKeys();
+export function dropKey(scope: string) {
+  const next = replacedSubmissions.get(scope)?.at(-1);
+  if (next) return storeKey(scope, next.key);
+  const { [scope]: _, ...others } = unansweredKeys();
   if (Object.keys(others).length) setStorageSync(UNANSWERED, others);
   else removeStorageSync(UNANSWERED);
 }
@@ -93,67 +94,71 @@ interface Transport<Answer> {
   isSurelyUnprocessed: (error: unknown, isResend: boolean) => boolean;
 }
 
-/** The submission that has to be clarified before this page sends another one about the same subject. */
-function openSubmission(subject: string, page?: string) {
-  const latest = submissions.get(subject);
+/** The earlier submission that has to be settled before this page sends another one in the same scope. */
+function submissionToSettle(scope: string, page?: string) {
+  const latest = submissions.get(scope);
   const isSettled =
     latest?.state === 'answered' && (latest.page !== page || refusedTickets.has(Object(latest.answer)));
   if (latest && !isSettled) return latest;
-  const replaced = replacedSubmissions.get(subject)?.pop();
-  if (replaced) submissions.set(subject, replaced);
+  const replaced = replacedSubmissions.get(scope)?.pop();
+  if (replaced) submissions.set(scope, replaced);
   return replaced;
 }
 
 /**
- * Notes a submission without an answer: it is clarified before the next one, or after a later one that is still open.
+ * Notes a submission without an answer, to be settled before the next one, or after a later one that is still open.
  */
-function clarifyLater(subject: string, submission: Submission) {
-  const latest = submissions.get(subject);
+function settleLater(scope: string, submission: Submission) {
+  const latest = submissions.get(scope);
   if (latest && latest !== submission && latest.state !== 'answered') {
-    replacedSubmissions.set(subject, [...(replacedSubmissions.get(subject) ?? []), submission]);
+    replacedSubmissions.set(scope, [...(replacedSubmissions.get(scope) ?? []), submission]);
     return;
   }
-  submissions.set(subject, submission);
-  storeKey(subject, submission.key);
+  submissions.set(scope, submission);
+  storeKey(scope, submission.key);
 }
 
 /** Sends the values so that they create one record, whatever gets lost on the way. */
 export async function sendOnce<Answer>(
-  subject: string,
+  scope: string,
   input: unknown,
   transport: Transport<Answer>,
 ): Promise<Answer> {
   const [values, page, user] = [JSON.stringify(input), pageInFront(), lastUserId()];
   // After a reload the key still tells which page has sent it. Some servers only have room for short keys.
   const prefix = `${page}`.slice(0, 8);
-  const last = openSubmission(subject, page);
-  const continues = last?.state === 'pending' && last.left !== 'closed';
-  const isResend = last && !continues && last.values === values && last.page === page;
+  const last = submissionToSettle(scope, page);
+  // The page is still open while the last one is pending: the user wants another record, even with the same values.
+  const isSeparate = last?.state === 'pending' && last.left !== 'closed';
+  const isResend = last && !isSeparate && last.values === values && last.page === page;
+  // The same form again, whose answer is there or still expected: use that one.
   if (isResend && last.state !== 'unanswered') {
     Object.assign(last, { number: ++count, left: undefined });
     return last.response as Promise<Answer>;
   }
-  if (last?.state === 'pending' && !continues && last.page === page) {
-    // The values have changed since: wait for the answer to the first ones.
+  // The user has closed the page, come back and changed the values: wait for the first answer, then start over.
+  if (last?.state === 'pending' && !isSeparate && last.page === page) {
     await last.response?.catch(() => {});
-    return sendOnce(subject, input, transport);
+    return sendOnce(scope, input, transport);
   }
+  // The values have changed after a success whose next page failed to open: tell the user about the success.
   if (last?.state === 'answered') {
-    submissions.delete(subject);
+    submissions.delete(scope);
     transport.reportEarlier(true);
   }
-  const openKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[subject];
+  // An answer was lost, in this page or before a reload: ask the server about it.
+  const openKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[scope];
   const wasProcessed = openKey && (await transport.wasProcessed(openKey));
   if (openKey && !isResend) {
-    submissions.delete(subject);
-    dropKey(subject);
+    submissions.delete(scope);
+    dropKey(scope);
     if (wasProcessed) transport.reportEarlier(openKey.startsWith(prefix));
   }
 
   const key = isResend ? last.key : prefix + randomKey();
   const submission: Submission = { key, values, page, number: ++count, state: 'pending' };
-  submissions.set(subject, submission);
-  storeKey(subject, key);
+  submissions.set(scope, submission);
+  storeKey(scope, key);
   try {
     const response = transport.send(key);
     submission.response = response;
@@ -163,14 +168,14 @@ export async function sendOnce<Answer>(
     return answer;
   } catch (error) {
     if (transport.isSurelyUnprocessed(error, Boolean(isResend))) {
-      if (submissions.get(subject) === submission) submissions.delete(subject);
+      if (submissions.get(scope) === submission) submissions.delete(scope);
     } else {
       submission.state = 'unanswered';
-      if (user === lastUserId()) clarifyLater(subject, submission);
+      if (user === lastUserId()) settleLater(scope, submission);
     }
     throw error;
   } finally {
     // A later submission may have stored its own key by now.
-    if (submission.state !== 'unanswered' && unansweredKeys()[subject] === key) dropKey(subject);
+    if (submission.state !== 'unanswered' && unansweredKeys()[scope] === key) dropKey(scope);
   }
 }

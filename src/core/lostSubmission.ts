@@ -18,7 +18,7 @@ export async function resolveLostSubmission({ path }: Call<never, unknown>) {
 
 /**
  * Asks for the result of an earlier call that has only handed out a ticket. If the server refuses the ticket, that
- * earlier call counts as refused, too: the next try begins with it.
+ * earlier call counts as refused, too: the next try sends it again, with a new key.
  */
 export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket, Told>, ticket: Ticket) {
   try {
@@ -30,7 +30,8 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
 }
 
 /**
- * Shows a network failure that a `quiet` request has suppressed. The words of a busy server are shown by the caller.
+ * Shows a network failure that a `quiet` request has suppressed, and answers the error to throw. The message of a busy
+ * server is shown by whatever catches that error.
  */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)

@@ -32,8 +32,8 @@ export const readOnlyCalls = {
 };
 
 /**
- * Parses such an address into a call and its parameters. The request will carry the user's login: so only the mall's
- * own URL and the calls that match `allowed` are accepted.
+ * Parses a URL of `mallAddress` into a call and its parameters; `more` has further ones. The request will carry the
+ * user's login: so only the mall's own URL and the calls that match `allowed` are accepted.
  */
 export function callFromAddress<Told>(address: string, allowed: RegExp, more: object = {}) {
   const said = address.startsWith(`${oneUrl}&`) ? Object.fromEntries(new URL(address).searchParams) : {};

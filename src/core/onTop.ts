@@ -17,7 +17,7 @@ export function backTo(route: string) {
   return page ? back(depth - page.depth) : relaunch(route);
 }
 
-/** The current page's address, as links write it. */
+/** The current page's address in the forms that links and bars of the mall use. */
 export const platDiff = {
   route: () => `/${stack.top?.route ?? ''}`,
   routeWithOption: () => location.hash.slice(1),

@@ -26,6 +26,7 @@ export interface Page {
   theme?: string;
   /** A new number mounts the screen anew. */
   version: number;
+  /** The page is the visible one. `inFront` also needs the app to be visible. */
   shown: boolean;
   /** Stays mounted when it is left, like the app's tabs. */
   kept?: boolean;
@@ -87,8 +88,8 @@ function hook(name: Hook, run: () => unknown) {
 }
 
 /**
- * Runs each time that the page comes to the front: opened, come back to, or with the app. If it is there already, at
- * once.
+ * Runs each time that the page comes to the front: when it opens, when the user comes back to it, and when the app
+ * returns from the background. If the page is in front already, it runs at once.
  */
 export function onPageShow(run: () => unknown) {
   hook('show', run);
@@ -98,7 +99,7 @@ export function onPageShow(run: () => unknown) {
 export const onPageHide = (run: () => unknown) => hook('hide', run);
 /**
  * Runs when the user pulls the page down; the spinner stays until the promise settles. Call it in the screen's setup.
- * If a later widget calls it, the frame needs the prop `pulls`.
+ * If a widget that mounts later calls it, the frame needs the prop `pulls`.
  */
 export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
 

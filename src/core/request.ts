@@ -9,7 +9,7 @@ import { sentBefore } from '@/resources/base/sent';
 /** Whether a server's message says that the call needs a login. */
 export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
 
-/** Ends an action whose user declines to log in; it isn't shown, as the login prompt has said it. */
+/** "Log in first": also ends actions whose user declines to. It isn't shown, as the login prompt has said it. */
 export const LOGIN_FIRST = '请先登录';
 
 /** The server refuses a request, with a message for the user. */
@@ -35,7 +35,7 @@ class OfficeClosed extends Refused {
 
 /**
  * Ends the second try to send a form: the first one has succeeded, only its answer was lost. If another page had sent
- * that one (`own` is false), this form is still unsent.
+ * that one (`own` is false), this page's form is still unsent.
  */
 export class AlreadySubmitted extends Refused {
   constructor(readonly own = false) {
@@ -72,7 +72,7 @@ export const isSurelyUnprocessed = (error: unknown, again: boolean) =>
   again ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
 
 let formIds: string[] = [];
-/** Ids of tapped forms are sent in a header of the next request. */
+/** Ids of submitted forms, which the mall wants in a header of the next request. */
 export const pushFormId = (id: string) => void formIds.push(id);
 function takeFormIds() {
   const all = formIds;
@@ -108,7 +108,10 @@ export const onMallLogin = (how: MallLogin) => void (mallLogin = how);
 
 type Values = Record<string, unknown>;
 
-/** The URL of a call, and the values that its path doesn't use. Path values marked with "+" stay among them. */
+/**
+ * The URL of a call, and the values that its path doesn't use. A value whose name has a "+" in the path is also sent as
+ * a parameter.
+ */
 function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   const rest = { ...values };
   const filled = path.replace(/:([a-z]\w*)(\+?)/gi, (_, name: string, stays: string) => {
@@ -188,7 +191,7 @@ function fileBody(file: Blob, field = 'file', beside: Values = {}) {
 }
 
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
-  // Without the answer's types the request would be sent in vain.
+  // Loads the answer's types beside the request; `askNow` waits for them. If that is known to fail, nothing is sent.
   const reader = loadAnswerTypes(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
@@ -275,11 +278,12 @@ const HAS_WORDS = /\p{Script=Han}/u;
  * the mall. The own server may also refuse with status 429 or 500: then a Chinese message tells that from an overload.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
+  // See `Manner` in resources/base/call.ts for these options.
   const { server, bare, accepts, worded, login } = call;
   const { code, data } = Object(answer);
   const hasWords = HAS_WORDS.test(refusalWords(answer, ''));
-  const isRefusal = server !== 'mall' && status <= 500 && hasWords;
-  if ((status === 429 || status >= 500) && !isRefusal) {
+  const isWordedRefusal = server !== 'mall' && status <= 500 && hasWords;
+  if ((status === 429 || status >= 500) && !isWordedRefusal) {
     // Status 429 means that the request wasn't processed.
     const mayBeProcessed = status !== 429 && mayChangeData(call);
     throw new ServerBusy(hasWords ? refusalWords(answer) : '系统繁忙，请稍后重试', undefined, mayBeProcessed);
@@ -344,7 +348,7 @@ export async function wasProcessed(key: string): Promise<boolean | undefined> {
   }
 }
 
-/** The same before a resend: if the server can't tell, the user decides whether to go on. */
+/** Asks `wasProcessed` before a resend. If the server can't tell, the user decides whether to go on. */
 export async function checkBeforeResend(key: string) {
   const user = lastUserId();
   const isProcessed = await wasProcessed(key);
@@ -373,7 +377,8 @@ async function askNow<Told>(
   call: Call<never, Told>,
   asked: Values,
   how: RequestOptions = {},
-  again = false,
+  /** The request is repeated with a renewed token of the mall. */
+  isTokenRetry = false,
 ): Promise<Told> {
   const failed = (error: unknown, mayBeProcessed = false): never => {
     // The mall's login, for which this call has waited, met a busy server.
@@ -404,12 +409,13 @@ async function askNow<Told>(
       'Mch-Access-Token': officeToken = '',
     } = ready.request.headers;
     const isLoggedOut = needsLogin(error) && !call.login;
+    // Offices send the shop's login as a second token.
     const isInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
     // The own server's login has expired.
     if (isLoggedOut && token) trigger('loginEnded', token);
     // In an office the second refusal concerns the shop's login, which can't be renewed here.
-    const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && again);
-    if (canRenew && (await mallLogin.renew(mallToken, again).catch(failed)))
+    const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && isTokenRetry);
+    if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(failed)))
       return askNow(call, asked, how, true);
     const refusal = isInOffice ? new OfficeClosed() : error;
     const { data, message: words } = refusal as Refused;

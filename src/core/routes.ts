@@ -6,27 +6,27 @@ export const tabs = [HOME, 'pages/mall-index/mall-index', 'pages/cart/cart', 'pa
 export type Query = Record<string, string>;
 
 /**
- * Whether a page is one of the app's tabs, which wait for the next visit. The mall's screen shows other pages of the
- * mall, too: with the id of one it is a page like any other.
+ * Whether a page is one of the app's tabs, which stay mounted when the user leaves them. With a `page_id`, the mall's
+ * screen shows another page of the mall, and is no tab.
  */
 export const isTab = ({ route, query }: { route: string; query: Query }) =>
   tabs.includes(route) && !(Number(query.page_id) > 0);
 export type Values = Record<string, string | number | boolean | null | undefined>;
 
-/** Chats put words and signs of their own right behind a link: "activityId=1，快来看看" */
+/** Removes text that chats have put right behind a link: "activityId=1，快来看看" */
 const withoutTail = (key: string, value: string) =>
   /id$/i.test(key) ? value.replace(/^(\d+)(?![\w-]|[.,]\d).*$/s, '$1') : value;
 
-/** "/pages/a/b?id=1", as the server and links write it. Only here is a query decoded. */
+/** Parses an address such as "/pages/a/b?id=1". */
 export function parseRoute(address: string) {
   const [path = '', ...rest] = address.replace(/^#?\/*/, '').split('?');
   const said = new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'));
-  // Chats add some of their own at the end, also by a name that the link has.
+  // Chats append their own parameters, sometimes with a name that the link already has: the first value counts.
   const pairs = [...said.keys()].map((key) => [key, withoutTail(key, said.get(key)!)]);
   return { route: path.replace(/[^\w/-].*$/s, ''), query: Object.fromEntries(pairs) as Query };
 }
 
-/** Whether an address that somebody else wrote leads to a page of the app. */
+/** Whether an address from outside looks like one of the app's pages. */
 export const isRoute = (address: string) => /^\/?(pages|plugins|subpack)\/[\w/-]+(\?|$)/.test(address);
 
 export const isWebAddress = (address: string) => /^https?:\/\/[^/]/i.test(address);

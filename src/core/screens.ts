@@ -23,7 +23,7 @@ export const opening = ref(0);
 
 /**
  * The navigation that the user has tapped last, while its screen is loading. The next navigation cancels it, and so
- * does going back: a screen that arrives later isn't opened.
+ * does going back: a screen that arrives later isn't opened. It is also aborted when it has ended.
  */
 let pendingNavigation: AbortController | undefined;
 /** The tap that has started it. */
@@ -39,6 +39,7 @@ export function startNavigation() {
 }
 
 export class ScreenUnavailable extends Error {}
+/** Counts the screens that couldn't be loaded. */
 export let failedScreens = 0;
 
 /** Loads a screen once: importing it again would cost a slow phone a few frames. */

@@ -47,11 +47,12 @@ async function followBrowser(): Promise<void> {
   const { top } = stack;
   const now = ownEntry();
   const close = top?.overlays.at(-1);
-  // "Back" closes an open sheet, not its page; a typed address opens the new page.
-  if (close && !isTyped && (now.depth < top!.depth || !(top!.depth || now.over))) {
+  const wentBack = top && (now.depth < top.depth || !(top.depth || now.over));
+  // "Back" closes an open sheet, and then returns to its page's entry; a typed address opens the new page.
+  if (close && !isTyped && wentBack) {
     close();
     await nextTick();
-    await step(top!.depth - now.depth);
+    await step(top.depth - now.depth);
   } else if (now.over && !top?.overlays.length) await step(0);
   await showCurrentEntry(isTyped);
   // The user may have navigated again meanwhile.
@@ -125,11 +126,12 @@ export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   if (!screen) return undefined;
   // Phones open the keyboard for a field with autofocus only if the page shows without further awaits.
   const page = known ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
-  // A kept page may have been told to close at another depth, and opened again since.
+  // A kept page may have been told to close, and then opened again at another depth: that is ignored.
   const closing = page.depth === depth && page.closing;
   Object.assign(page, { depth, closing: 0 });
   if (closing) return closePages(page, closing);
   const before = stack.top;
+  // Hidden tabs and kept pages have the depth Infinity.
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
   stack.top = page;
   for (const one of above) deliverResult(one, page);
@@ -193,6 +195,7 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   if (!depth) return putPage(`#/${HOME}`, {}, 0);
   const target = Math.max(0, depth - count);
   const lowest = stack.pages.find((one) => one.depth === target + 1);
+  // The lowest of the closing pages passes the result on.
   if (lowest && lowest !== page) [lowest.result, page.result] = [page.result ?? lowest.result, undefined];
   await step(target - depth);
   const below = stack.pages.find((one) => one.depth === target);
@@ -211,8 +214,8 @@ async function closePages(page: Page, count: number): Promise<unknown> {
 export async function endPage(page: Page, count = 1, value?: unknown) {
   const { returnedTo } = page;
   // The user went back before this page was told to close: close those of the `count` pages that are still open.
-  const more = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
-  if (more > 0) return endPage(returnedTo!, more, value);
+  const stillToClose = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
+  if (stillToClose > 0) return endPage(returnedTo!, stillToClose, value);
   const isFront = page === stack.top;
   if (isTab(page) && !isFront) return;
   Object.assign(page, { closing: count, result: value ?? page.result });
@@ -249,7 +252,8 @@ async function updateOverlayEntry() {
   const now = entry();
   const { top } = stack;
   if (!top || now?.depth !== top.depth) return;
-  // For a loading page the entry is pushed at the tap: Safari's "back" skips entries that were pushed long after one.
+  // For a loading page the entry is pushed at the tap: Safari's "back" skips entries that were pushed long after the
+  // last tap.
   if (stack.opening || (!top.depth && top.overlays.length)) {
     if (!now.over) await pushEntry({ ...now, over: true });
     return;
@@ -258,7 +262,7 @@ async function updateOverlayEntry() {
   writeRecord(top);
 }
 
-/** The same in turn with other moves: called when a page starts or stops loading. */
+/** Updates the extra entry after the moves in the queue: called when a page starts or stops loading. */
 export const updateWaitingEntry = () => void queueMove(updateOverlayEntry);
 
 /**

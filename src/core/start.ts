@@ -1,9 +1,11 @@
 import { ref } from 'vue';
 
+/** Keeps the network and the processor free for what the user sees: everything else waits for it here. */
+
 /** Whether pages may mount their overlays, which would slow down the first screen. */
 export const overlaysAllowed = ref(false);
 
-/** Whether pictures outside the screen may load: what the user may open next has been fetched. */
+/** Whether pictures outside the screen may load: true once the screens that the user may open next are loaded. */
 export const picturesAllowed = ref(false);
 
 /** Whether the user has asked the browser to save data: then nothing is prefetched. Some browsers don't tell. */
@@ -19,7 +21,10 @@ export const whenIdle = () =>
   );
 
 const front = '.page:not(.covered)';
-/** Whether the next page, or anything visible on the current one, is still loading. */
+/**
+ * Whether the next page (`.opening`), or anything visible on the current one, is still loading; `.blocks` are
+ * placeholders.
+ */
 const isLoading = () =>
   Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||
   [...document.querySelectorAll<HTMLImageElement>(`${front} img`)].some((picture) => {

@@ -1,8 +1,9 @@
 /**
- * Persistent key-value storage. A logout deletes all keys but these, which belong to the phone and not to its user. A
- * missing key reads as the empty text.
+ * Persistent key-value storage. When a login ends, `clearUserData` deletes all keys but these, which belong to the
+ * phone. A missing key reads as the empty text.
  */
 const DEVICE_KEYS = new Set([
+  // The user has seen the guide.
   'launchFlag',
   // The phone's position, and when the user last refused to share it.
   'localtions',
@@ -20,7 +21,7 @@ const DEVICE_KEYS = new Set([
   // The simulated account at WeChat or Alipay, in a browser.
   'outsideAccount',
   'lastPerson',
-  // Kept when a login expires, deleted by a logout.
+  // These belong to the user. They are kept when a login expires, and deleted when the user logs out.
   'lapsed',
   'unanswered',
 ]);

@@ -5,8 +5,8 @@ import { nextTick } from 'vue';
  * lands, and many tap twice.
  *
  * - When a page opens, or a sheet opens or closes, all buttons ignore taps for 0.3 s, and those at the place of the
- *   last tap for 0.6 s (`ignoreEarlyTaps`). A user who taps on there in one rhythm is ignored until they pause for
- *   0.6 s, or for 2 s at most. Text fields react at once, and so do tab bars (`.awake`): a wrong tab is soon corrected.
+ *   last tap for 0.6 s (`ignoreEarlyTaps`). A user who keeps tapping the same place is ignored until they pause for 0.6
+ *   s, or for 2 s at most. Text fields react at once, and so do tab bars (`.awake`): a wrong tab is soon corrected.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  */
 const REST_MS = 300;
@@ -20,10 +20,10 @@ const TAPPABLE =
 
 const TAPPABLE_OR_FIELD = `${TAPPABLE}, input, textarea`;
 
-/** The last tap that wasn't ignored. */
+/** The last tap that counted. */
 export let lastTap: MouseEvent | undefined;
-/** The last tap, even if it was ignored: impatient users tap on at the same place. */
-let latestTap: MouseEvent | undefined;
+/** The last tap of all, counted or ignored: impatient users tap on at the same place. */
+let lastAttempt: MouseEvent | undefined;
 
 /** Whether that was a repeated tap at one place, ignored because something new had just appeared there. */
 let wasEarlyRepeat = false;
@@ -47,6 +47,7 @@ export async function ignoreEarlyTaps(isNew = true) {
   if (!isNew && tapsCountFrom === Infinity) return;
   const { classList } = document.documentElement;
   const pause = ++pauses;
+  // By this class, base.css makes all buttons ignore taps.
   classList.add('settling');
   tapsCountFrom = Infinity;
   // The second frame starts once the first is visible.
@@ -60,10 +61,10 @@ export async function ignoreEarlyTaps(isNew = true) {
     if (pause !== pauses) return;
     classList.remove('settling');
     // `elementFromPoint` would miss elements that already ignore taps.
-    if (!latestTap) return;
-    const isTab = isOn(latestTap, '.awake');
+    if (!lastAttempt) return;
+    const isTab = isOn(lastAttempt, '.awake');
     for (const [element, place] of tappablePositions())
-      if (isNear(latestTap, place) && !(isTab && element.closest('.awake'))) ignoreTaps(element, REST_MS);
+      if (isNear(lastAttempt, place) && !(isTab && element.closest('.awake'))) ignoreTaps(element, REST_MS);
   }, REST_MS);
 }
 
@@ -71,15 +72,16 @@ const isOn = ({ target }: MouseEvent, selector: string) => Boolean((target as El
 /** Phones also accept taps that land right beside an element. */
 const isNear = ({ clientX: x, clientY: y }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
   Math.max(left - x, x - right, top - y, y - bottom) < FINGER_PX;
-const isAtLatestTap = ({ clientX, clientY }: MouseEvent) =>
-  latestTap && Math.hypot(clientX - latestTap.clientX, clientY - latestTap.clientY) < FINGER_PX;
+const isAtLastAttempt = ({ clientX, clientY }: MouseEvent) =>
+  lastAttempt && Math.hypot(clientX - lastAttempt.clientX, clientY - lastAttempt.clientY) < FINGER_PX;
 
 /** The time from which a tap at this place counts. */
 function countsFrom(event: MouseEvent) {
-  const isRepeated = isAtLatestTap(event);
-  if (isOn(event, '.awake') && !(isRepeated && !isOn(latestTap!, '.awake'))) return 0;
+  const isRepeated = isAtLastAttempt(event);
+  // Tab bars react at once, except to a repeated tap that was aimed at something else before.
+  if (isOn(event, '.awake') && !(isRepeated && !isOn(lastAttempt!, '.awake'))) return 0;
   if (isRepeated && wasEarlyRepeat && isOn(event, TAPPABLE))
-    return Math.max(tapsCountFrom, latestTap!.timeStamp + 2 * REST_MS);
+    return Math.max(tapsCountFrom, lastAttempt!.timeStamp + 2 * REST_MS);
   // Beside the buttons, a second tap could hit the backdrop of the sheet that the first has opened, and close it.
   return tapsCountFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? REST_MS : 0);
 }
@@ -90,8 +92,8 @@ export function filterTap(event: MouseEvent) {
   // The second check is for phones whose event times can't be trusted.
   const counts = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
   const isBesideButtons = event.timeStamp < tapsCountFrom + REST_MS && !isOn(event, TAPPABLE_OR_FIELD);
-  wasEarlyRepeat = Boolean(isAtLatestTap(event)) && (!counts || isBesideButtons);
-  latestTap = event;
+  wasEarlyRepeat = Boolean(isAtLastAttempt(event)) && (!counts || isBesideButtons);
+  lastAttempt = event;
   if (counts) return void (lastTap = event);
   event.stopImmediatePropagation();
   event.preventDefault();

@@ -7,8 +7,9 @@ export function rpx(style: string | number): string {
   return text.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--u))');
 }
 
-/** The size of a sum in the letters for figures. Cut it would read as another: where its room ends, it gets smaller. */
+/** The font size for an amount of money. A cut-off amount would read as another one, so it shrinks to fit `room`. */
 export function sumSize(sum: string | number, size: number, room: string) {
+  // Widths in font sizes: 0.56 for a digit, 1 for a Chinese character.
   const width = [...String(sum)].reduce((wide, letter) => wide + (letter > '\u2000' ? 1 : 0.56), 0);
   return rpx(`min(${size}rpx, ${room} / ${width})`);
 }
