@@ -11,19 +11,19 @@ import {
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
-/** What somebody means to buy in a group. Numbers change at once, and travel one after the other. */
+/** The user's cart in a group buy. Changed quantities show at once, and are sent one after the other. */
 export function useGroupCart(group: () => { activity: CommunityActivity; captain: number }) {
-  const wanted = new Map<number, number>();
+  const unsent = new Map<number, number>();
   let changes = 0;
-  let sent: Promise<unknown> | undefined;
+  let saving: Promise<unknown> | undefined;
 
   const cart = useData(async () => {
     for (;;) {
-      await sent;
+      await saving;
       const before = changes;
       const { activity, captain } = group();
       const { list } = await ask(activityCart, { activity_id: activity.id, middleman_id: captain });
-      // Who has tapped on meanwhile is right.
+      // Quantities have changed meanwhile: this answer is outdated.
       if (before === changes) return reactive(list);
     }
   });
@@ -31,12 +31,12 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
 
   const save = useAction(async () => {
     try {
-      for (const [id, num] of wanted) {
-        wanted.delete(id);
+      for (const [id, num] of unsent) {
+        unsent.delete(id);
         await ask(editActivityCart, { id, num });
       }
     } catch (error) {
-      wanted.clear();
+      unsent.clear();
       void cart.reload();
       throw error;
     }
@@ -44,9 +44,9 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
   function update(line: ActivityCartLine, num: number) {
     if (num === line.num) return;
     line.num = num;
-    wanted.set(line.id, num);
+    unsent.set(line.id, num);
     changes++;
-    if (!save.busy) sent = save.run();
+    if (!save.busy) saving = save.run();
   }
 
   const lines = computed(() => (cart.data ?? []).filter(({ num }) => num > 0));
@@ -56,10 +56,10 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
     sums: computed(() => cartSums(lines.value, group().activity.full_price)),
     update,
     reload: cart.reload,
-    /** All that has been changed is known to the mall. */
-    settled: async () => sent,
+    /** Resolves once all changes have been sent. */
+    whenSaved: async () => saving,
     async clear() {
-      await sent;
+      await saving;
       await ask(clearActivityCart, { activity_id: group().activity.id });
       await cart.reload();
     },

@@ -3,7 +3,7 @@ import { times } from '@/resources/mall/pages/formPrice';
 import type { FormSubmission } from '@/resources/mall/pages/submission';
 import { centsText, moneyText } from '@/resources/base/format';
 
-/** The entries that show; that of the button tells what was paid. */
+/** The answers to show. The entry of the submit button becomes the payment. */
 export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmission): FormEntry[] =>
   form_data.flatMap((entry) => {
     if (entry.key === 'form-button') return [];
@@ -21,7 +21,7 @@ export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmissio
     return { key: 'text', label: '支付信息', value };
   });
 
-/** What it has earned, a row each; what didn't come isn't there. */
+/** The rewards for the form, a row each, without empty ones. */
 export function earnedRows({ extra_attributes }: FormSubmission) {
   const sent = extra_attributes?.new_send_data;
   if (!sent) return [];
@@ -37,5 +37,5 @@ export function earnedRows({ extra_attributes }: FormSubmission) {
   return rows.flatMap(([label, text]) => (text ? { label, text } : []));
 }
 
-/** A price times the pieces, cut to its cents: "59.70" */
+/** A price times `count`, without fractions of a cent: "59.70" */
 export const calcPrice = (price: string | number, count: number) => centsText(times(price, count));

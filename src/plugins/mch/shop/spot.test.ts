@@ -10,7 +10,7 @@ test.each([
   [{ x: -40, y: -1 }, upright, { x: 0, y: 0 }],
   [{ x: 380, y: 900 }, upright, { x: 317, y: 667 }],
   [{ x: 300, y: 500 }, aslant, { x: 300, y: 257 }],
-  // A window that has no room for it.
+  // A window smaller than the square.
   [
     { x: 300, y: 500 },
     { width: 50, height: 50 },

@@ -1,7 +1,8 @@
 import type { GoodsAttr } from '@/resources/mall/goods/goods';
 
-/** The pieces that somebody wants, by the id of their kind. */
-export type Wanted = Map<number, number>;
+/** The quantities that the buyer has chosen, by the id of the kind. */
+export type Quantities = Map<number, number>;
 
-/** As many of a kind as are wanted, and still there. */
-export const piecesOf = (wanted: Wanted, { id, stock }: GoodsAttr) => Math.min(wanted.get(id) ?? 0, stock);
+/** The chosen quantity of a kind, at most its stock. */
+export const quantityOf = (quantities: Quantities, { id, stock }: GoodsAttr) =>
+  Math.min(quantities.get(id) ?? 0, stock);
