@@ -7,54 +7,62 @@ import vue from 'eslint-plugin-vue';
 import globals from 'globals';
 import ts from 'typescript-eslint';
 
-/** A facility that has one home, and what to use instead elsewhere. */
-const only = (name, instead) => ({ name, message: `Use ${instead}.` });
+/** Forbids a browser function that only one module may use; others use that module. */
+const forbidGlobal = (name, instead) => ({ name, message: `Use ${instead}.` });
 
-/** Widgets of the library that have one of our own before them. */
-const notOurs = [
+/** Vant's widgets that the app wraps in widgets of its own. */
+const wrappedWidgets = [
   { element: 'van-popup', message: 'Use app-popup: the back key closes it.' },
   { element: 'van-dialog', message: 'Use showModal of core/dialogs.' },
   { element: 'van-button', message: 'Use app-button.' },
-  { element: 'van-icon', message: 'Use an icon of the one set: i-ph-…' },
+  { element: 'van-icon', message: 'Use an icon of the shared set: <i-ph-house>.' },
 ];
 
-/** Two literals are one: cut in two, nobody can know why, and misspelt fields go unseen. */
+/**
+ * Forbids `{ a, ...{ b } }`: the compiler doesn't find misspelt fields in a spread literal, and the reader seeks a
+ * reason.
+ */
 const noSpreadLiteral = [
   'error',
   {
     selector: 'SpreadElement > :matches(ObjectExpression, ArrayExpression, TSAsExpression > ArrayExpression)',
-    message: 'Write the entries where the literal stands, one a line where they do not fit.',
+    message: 'Write the entries into the outer literal, without the spread.',
   },
 ];
 
-/** Servers write the same sum as 5, "5.00" or not at all: what follows a "¥" is written by one of these. */
-const writesMoney = ['moneyText', 'centsText', 'sentText', 'short', 'shortAmount', 'Number'];
+/**
+ * Servers send the same sum as 5, "5.00" or not at all, so a sum after "¥" must be formatted by one of these functions.
+ */
+const moneyFormatters = ['moneyText', 'centsText', 'sentText', 'short', 'shortAmount', 'Number'];
 const money = {
   create(context) {
     const { sourceCode } = context;
-    const isWritten = ({ type, callee, consequent, alternate }) =>
+    const isFormatted = ({ type, callee, consequent, alternate }) =>
       type === 'ConditionalExpression'
-        ? isWritten(consequent) && isWritten(alternate)
-        : writesMoney.includes(callee?.name);
-    const check = (said) => {
-      // Between the two there may be tags.
-      const before = sourceCode.text.slice(0, said.range[0]).slice(-200);
-      if (/[¥￥](<[^>]*>|[\s>{$])*$/.test(before) && !isWritten(said))
+        ? isFormatted(consequent) && isFormatted(alternate)
+        : moneyFormatters.includes(callee?.name);
+    const check = (expression) => {
+      // Tags and spaces may stand between "¥" and the expression.
+      const before = sourceCode.text.slice(0, expression.range[0]).slice(-200);
+      if (/[¥￥](<[^>]*>|[\s>{$])*$/.test(before) && !isFormatted(expression))
         context.report({
-          node: said,
-          message: 'Write money with moneyText or yuanText, and whole figures with short.',
+          node: expression,
+          message: 'Format money with moneyText or yuanText, and rounded figures with short.',
         });
     };
-    const inText = { TemplateLiteral: ({ expressions }) => expressions.forEach(check) };
-    const inView = {
-      ...inText,
+    const inScript = { TemplateLiteral: ({ expressions }) => expressions.forEach(check) };
+    const inTemplate = {
+      ...inScript,
       'VElement > VExpressionContainer': ({ expression }) => expression && check(expression),
     };
-    return sourceCode.parserServices.defineTemplateBodyVisitor?.(inView, inText) ?? inText;
+    return sourceCode.parserServices.defineTemplateBodyVisitor?.(inTemplate, inScript) ?? inScript;
   },
 };
 
-/** Our servers have both, so that nobody would see it here. All of a file is read: styles name pictures, too. */
+/**
+ * Forbids addresses below /images in the app: only the local servers have these pictures, so that real servers would
+ * show none. Searches the whole text of a file, as styles name pictures, too.
+ */
 const pictures = {
   create: (context) => ({
     Program() {
@@ -62,49 +70,52 @@ const pictures = {
       for (const { index } of sourceCode.text.matchAll(/\/images\//g))
         context.report({
           loc: sourceCode.getLocFromIndex(index),
-          message: "What lies in /images is the local servers' own: the app's pictures are in public/static.",
+          message: "Only the local servers have /images: put the app's own pictures into public/static.",
         });
     },
   }),
 };
 
-/** The rooms of the app: each imports only those before it. */
-const rooms = {
-  resources:
-    'Records, their rules and calls know nothing of the app: what needs it belongs into components/AREA.',
-  core: 'Requests, pages, dialogs and lists know no record and no phone: hand them over, or move up.',
-  phone: 'What the phone can do knows no record.',
+/**
+ * The folders of src, in order, with the message for an import from a later one: each may only import from earlier
+ * ones.
+ */
+const layers = {
+  resources: 'resources imports nothing from the app: move code that needs it to components/AREA.',
+  core: 'core must not depend on this: pass it as an argument, or move this code to a later folder.',
+  phone: 'phone only wraps facilities of the phone: move code that needs more to components/AREA.',
   store:
-    'The store only holds what screens share: being logged in is in session, the rest in components/AREA.',
-  session: 'What only logged-in people can do belongs into components/AREA or the screen.',
-  links: 'A link opens a page by its route.',
-  components: 'Screens know each other by route: open one with openPage, and share widgets in components.',
-  everyPage: 'What every page has knows none of them.',
+    'store only holds state that screens share: move login code to session, the rest to components/AREA.',
+  session: 'session only logs users in and out: move other code to components/AREA or the screen.',
+  links: 'links opens pages by their routes, without importing them.',
+  components:
+    'Screens must not import each other: open a screen with openPage, and move shared code to components.',
+  everyPage: 'everyPage works for all pages, so it must not import a screen.',
 };
 const screens = ['pages', 'plugins', 'subpack', 'workshop'];
-const order = [...Object.keys(rooms), ...screens];
-/** They start the app, and have it at work. */
-const start = readdirSync('src').filter((file) => /\.(ts|vue)$/.test(file));
+const folderOrder = [...Object.keys(layers), ...screens];
+/** The files right in src start the app. */
+const startFiles = readdirSync('src').filter((file) => /\.(ts|vue)$/.test(file));
 
-const noWayUp = [
-  ...Object.entries(rooms).map(([room, message]) => ({
-    target: `./src/${room}`,
-    from: order.slice(order.indexOf(room) + 1).map((later) => `./src/${later}`),
+const noLaterFolder = [
+  ...Object.entries(layers).map(([folder, message]) => ({
+    target: `./src/${folder}`,
+    from: folderOrder.slice(folderOrder.indexOf(folder) + 1).map((later) => `./src/${later}`),
     message,
   })),
   {
-    target: order.map((room) => `./src/${room}`),
-    from: start.map((file) => `./src/${file}`),
-    message: 'What starts the app is asked by nobody: move what others need into one of the rooms.',
+    target: folderOrder.map((folder) => `./src/${folder}`),
+    from: startFiles.map((file) => `./src/${file}`),
+    message: 'Files right in src only start the app: move shared code into one of its folders.',
   },
   {
-    target: screens.map((room) => `./src/${room}`),
+    target: screens.map((folder) => `./src/${folder}`),
     from: './src/everyPage',
-    message: 'What every page has is there without being asked.',
+    message: 'everyPage works on all pages by itself: screens must not import it.',
   },
 ];
 
-/** The areas, on all sides of the system: each knows those before it, and its neighbours. */
+/** The areas in order. Each may import from those in its own line and in the lines before. */
 const areas = [
   ['base'],
   ['town'],
@@ -113,17 +124,17 @@ const areas = [
   ['storefront'],
   ['office'],
 ];
-const sides = ['src/resources', 'src/components', 'server'];
-const noLaterArea = areas.slice(0, -1).map((some, at) => ({
-  target: sides.flatMap((side) => some.map((area) => `./${side}/${area}`)),
-  from: sides.flatMap((side) =>
-    areas.slice(at + 1).flatMap((later) => later.map((area) => `./${side}/${area}`)),
+const areaRoots = ['src/resources', 'src/components', 'server'];
+const noLaterArea = areas.slice(0, -1).map((line, index) => ({
+  target: areaRoots.flatMap((root) => line.map((area) => `./${root}/${area}`)),
+  from: areaRoots.flatMap((root) =>
+    areas.slice(index + 1).flatMap((laterLine) => laterLine.map((area) => `./${root}/${area}`)),
   ),
-  message: `Areas know those before them (${areas.flat().join(', ')}): move it, or let the later one join in as sales do.`,
+  message: `An area may only import from earlier ones (${areas.flat().join(', ')}): move the code, or let the later area register itself, as sales do by join().`,
 }));
 
-/** The rooms of the mall's server, from the ground up; its own files lie below all of them. */
-const mallRooms = [
+/** The folders of server/mall in order: each may import from earlier ones, and from the files right in server/mall. */
+const mallFolders = [
   ['goods'],
   ['people'],
   ['posters'],
@@ -133,7 +144,7 @@ const mallRooms = [
   ['pages'],
   ['community', 'plugins'],
 ];
-const noLaterRoom = (files, later, message) => ({
+const forbidMallFolders = (files, folders, message) => ({
   files,
   ignores: ['**/*.test.ts'],
   rules: {
@@ -141,29 +152,29 @@ const noLaterRoom = (files, later, message) => ({
       'error',
       {
         patterns: [
-          { regex: `^(\\.\\.?|[./]+/mall)/(${later.flat().join('|')})/`, allowTypeImports: true, message },
+          { regex: `^(\\.\\.?|[./]+/mall)/(${folders.flat().join('|')})/`, allowTypeImports: true, message },
         ],
       },
     ],
   },
 });
-const mallOrder = [
-  noLaterRoom(
+const mallFolderOrder = [
+  forbidMallFolders(
     ['server/mall/*.ts'],
-    mallRooms,
-    "What all rooms read knows none of them: let the room join in by 'plugins', or move this there.",
+    mallFolders,
+    "Files right in server/mall can't import from its folders: let the folder's code register itself by join() of plugins.ts, or move this code there.",
   ),
-  ...mallRooms.slice(0, -1).map((some, at) =>
-    noLaterRoom(
-      some.map((room) => `server/mall/${room}/*.ts`),
-      mallRooms.slice(at + 1),
-      `Rooms know those before them (${mallRooms.flat().join(', ')}): move it, or let the later one join in.`,
+  ...mallFolders.slice(0, -1).map((line, index) =>
+    forbidMallFolders(
+      line.map((folder) => `server/mall/${folder}/*.ts`),
+      mallFolders.slice(index + 1),
+      `A folder of server/mall may only import from earlier ones (${mallFolders.flat().join(', ')}): move the code, or let the later folder's code register itself by join().`,
     ),
   ),
 ];
 
-/** Who asks the entry of whatever sale there is. */
-const sellsAll = [
+/** Code for all sales: it must not name one, but reads each sale's `SaleEntry`. */
+const codeForAllSales = [
   'src/resources/mall/!(plugins|community)/**',
   'src/resources/mall/*.ts',
   'src/components/mall/!(plugins|community)/**',
@@ -171,11 +182,14 @@ const sellsAll = [
   'src/pages/**',
   'src/plugins/mch/mch/**',
 ];
-const namesNoSale = 'The mall names no sale: add what it has to know to SaleEntry in resources/mall/sale.ts.';
+const namesNoSale =
+  'This code serves all sales and must not name one: add a field to SaleEntry in resources/mall/sale.ts.';
 
-/** The widgets of single sales, by the tags that views have for them; what several use has a folder of its own name. */
-const saleWidgets = ['plugins', 'community'].flatMap((room) =>
-  readdirSync(`src/components/mall/${room}`, { recursive: true, encoding: 'utf8' })
+/**
+ * The tags of widgets that belong to a single sale. A widget in a folder of its own name is shared by several sales.
+ */
+const saleWidgets = ['plugins', 'community'].flatMap((root) =>
+  readdirSync(`src/components/mall/${root}`, { recursive: true, encoding: 'utf8' })
     .filter((file) => /^[a-z]\w*\.vue$/.test(basename(file)))
     .map((file) => ({ name: basename(file, '.vue'), folder: basename(dirname(file)) }))
     .filter(({ name, folder }) => name !== folder)
@@ -184,29 +198,29 @@ const saleWidgets = ['plugins', 'community'].flatMap((room) =>
       tag: name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`),
     })),
 );
-/** Goods and people of the whole mall have the member card, whatever is on sale. */
+/** The paid member card isn't a sale: it applies in the whole mall, so all code may name it. */
 const MEMBER_CARD = 'vip_card';
 
-/** The mall and its offices ask the entry of whatever sale there is. */
+/** Forbids code for all sales to import a single sale. */
 const noSaleByName = [
   {
-    target: sellsAll.map((files) => `./${files}`),
+    target: codeForAllSales.map((files) => `./${files}`),
     from: ['./src/resources/mall/plugins', './src/resources/mall/community'],
-    // What several sales are made of is none.
+    // These serve several sales.
     except: ['./index.ts', './prizeGames.ts'],
     message: namesNoSale,
   },
   {
-    target: sellsAll.map((files) => `./${files}`),
+    target: codeForAllSales.map((files) => `./${files}`),
     from: ['./src/components/mall/plugins', './src/components/mall/community'],
-    // These find the parts of whatever sale there is.
+    // The first two find a sale's widgets by their file names.
     except: ['./goodsPart.ts', './orderParts.ts', `./${MEMBER_CARD}`],
     message: namesNoSale,
   },
   {
     target: './server/office/*.ts',
     from: ['./server/mall/plugins', './server/mall/community'],
-    message: 'An office names no sale: add what it has to know to Sale in server/mall/sale.ts.',
+    message: 'Offices serve all sales and must not name one: add a field to Sale in server/mall/sale.ts.',
   },
 ];
 
@@ -226,13 +240,13 @@ export default ts.config(
       'import-x/extensions': ['.ts', '.vue'],
     },
     rules: {
-      // The compiler sees both better.
+      // The compiler finds these better.
       'no-undef': 'off',
       '@typescript-eslint/no-unused-vars': ['error', { argsIgnorePattern: '^_', varsIgnorePattern: '^_' }],
       'vue/multi-word-component-names': 'off',
-      // An absent property has its own meaning in many places.
+      // For many props `undefined` has a meaning of its own.
       'vue/require-default-prop': 'off',
-      // Page templates of the mall name theirs in snake case.
+      // The mall's page templates have props in snake case.
       'vue/prop-name-casing': 'off',
       'no-restricted-syntax': noSpreadLiteral,
       'vue/no-restricted-syntax': noSpreadLiteral,
@@ -240,7 +254,10 @@ export default ts.config(
       'import-x/no-cycle': 'error',
       'import-x/first': 'error',
       'import-x/no-duplicates': 'error',
-      'import-x/no-restricted-paths': ['error', { zones: [...noWayUp, ...noLaterArea, ...noSaleByName] }],
+      'import-x/no-restricted-paths': [
+        'error',
+        { zones: [...noLaterFolder, ...noLaterArea, ...noSaleByName] },
+      ],
     },
   },
   {
@@ -248,17 +265,17 @@ export default ts.config(
     rules: {
       'no-restricted-globals': [
         'error',
-        only('fetch', 'ask of core/request with a call of src/resources'),
-        only('localStorage', 'core/storage'),
-        only('alert', 'showModal of core/dialogs'),
-        only('confirm', 'confirm of core/dialogs'),
+        forbidGlobal('fetch', 'ask of core/request with a call of src/resources'),
+        forbidGlobal('localStorage', 'core/storage'),
+        forbidGlobal('alert', 'showModal of core/dialogs'),
+        forbidGlobal('confirm', 'confirm of core/dialogs'),
       ],
-      'vue/no-restricted-html-elements': ['error', ...notOurs],
+      'vue/no-restricted-html-elements': ['error', ...wrappedWidgets],
     },
   },
   {
     files: ['src/**'],
-    // The logo, the agreements and the faces of made-up people are the server's.
+    // These show pictures that each server has: the logo, and portraits of simulated logins.
     ignores: [
       'src/workshop/**',
       '**/*.test.ts',
@@ -268,16 +285,16 @@ export default ts.config(
     rules: { 'own/pictures': 'error' },
   },
   {
-    // No widget knows what it will stand in: without a type its button sends the form around it.
+    // A widget may stand in a form, which a button without a type would submit.
     files: ['src/components/**'],
     rules: { 'vue/html-button-has-type': 'error' },
   },
   {
-    files: sellsAll,
+    files: codeForAllSales,
     rules: {
       'vue/no-restricted-html-elements': [
         'error',
-        ...notOurs,
+        ...wrappedWidgets,
         ...saleWidgets
           .filter(({ folder }) => folder !== MEMBER_CARD)
           .map(({ tag }) => ({ element: tag, message: namesNoSale })),
@@ -285,16 +302,16 @@ export default ts.config(
     },
   },
   {
-    files: screens.map((room) => `src/${room}/**`),
+    files: screens.map((folder) => `src/${folder}/**`),
     rules: {
-      // A screen's parts have names with a capital, and its helpers none of a screen's.
+      // File names tell a screen's own widgets, which begin with a capital, from screens, which don't.
       'no-restricted-imports': [
         'error',
         {
           patterns: [
             {
               regex: '^(\\.|@/(pages|plugins|subpack)/).*/([a-z][\\w-]*|\\w+-[\\w-]+)\\.vue$',
-              message: rooms.components,
+              message: layers.components,
               caseSensitive: true,
             },
           ],
@@ -315,19 +332,19 @@ export default ts.config(
       ],
     },
   },
-  ...mallOrder,
+  ...mallFolderOrder,
   {
-    // Tests look at what an area is to others.
+    // A unit test may also check the later areas that use its file.
     files: ['**/*.test.ts'],
     rules: { 'import-x/no-restricted-paths': 'off' },
   },
   {
-    // They say what stands on the page, letter by letter.
+    // Tests expect the literal texts of a page, such as "¥5".
     files: ['tests/**'],
     rules: { 'own/money': 'off' },
   },
   {
-    // The homes of these facilities.
+    // These modules wrap the functions and widgets that all others must not use.
     files: ['src/core/{request,storage}.ts', 'src/phone/**', 'src/components/base/appPopup/**'],
     rules: { 'no-restricted-globals': 'off', 'vue/no-restricted-html-elements': 'off' },
   },

@@ -3,24 +3,27 @@ import type { Way } from './tests/plainServers';
 
 const { PORT: port = '5273', POINTS_PORT = '5274', BIN_PORT = '5275' } = process.env;
 const timezoneId = 'Asia/Shanghai';
-// What flows expect of a date is what the phone shows.
+// The flows calculate expected dates in the phone's time zone.
 process.env.TZ = timezoneId;
-// Flows ask it as the app does.
+// Flows also call the points service directly.
 process.env.POINTS_PORT = POINTS_PORT;
 const servers = {
   PORT: port,
   POINTS_PORT,
   BIN_PORT,
-  // Wherever they run, they go by China's clock.
+  // The servers must calculate in China's time, whatever the time zone of their machine.
   TZ: 'UTC',
   DATA_DIR: `.local/test-${port}`,
   APP_DIR: process.env.APP_DIR ?? 'dist',
   OPERATOR_DELAY_MS: '300',
-  // What people of the demo have to pay stays open, however slow the machine.
+  // Unpaid orders in the demo data must stay open during all of the tests.
   ORDER_CLOSE_MS: String(59 * 60_000),
 };
 
-/** These run a second time, with servers that know less and answer in a way of their own; with ALL_PLAIN=1 all flows do. */
+/**
+ * The flows, by their titles, that run a second time with simulated real servers (`tests/plainServers.ts`): these lack
+ * calls and fields, or write answers in other ways. With ALL_PLAIN=1 all flows run so.
+ */
 const runAgain: Record<Way, RegExp[]> = {
   less: [
     /what a visitor has written is sent by itself after the login: byRegistering/,
@@ -39,7 +42,7 @@ export default defineConfig({
   testDir: 'tests',
   testMatch: '**/*.flow.ts',
   fullyParallel: true,
-  // None ends because a busy machine takes its time: they only keep what never comes from being waited for.
+  // Long enough for a busy machine: the limits only end flows that hang.
   timeout: 900_000,
   expect: { timeout: 60_000, toPass: { timeout: 180_000 } },
   reporter: process.env.CI ? 'dot' : 'list',
@@ -63,7 +66,7 @@ export default defineConfig({
     })),
   ],
   webServer: {
-    // All systems know this way to delete a folder.
+    // Deletes the old records by Node, as that works on all systems.
     command: `node -e "fs.rmSync('${servers.DATA_DIR}', { recursive: true, force: true })" && npx tsx server/main.ts`,
     url: `http://127.0.0.1:${port}`,
     env: servers,

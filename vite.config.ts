@@ -19,12 +19,15 @@ const layoutUnits: Plugin = {
   },
 };
 
-/** The browser asks the page itself for the app's name and for the colour around it, before any style is there. */
+/**
+ * Writes the app's name and its background colour into index.html: the browser needs the title and the colour around
+ * the page before any script or style has loaded.
+ */
 const nameAndColour = {
   name: 'name-and-colour',
   transformIndexHtml(page: string) {
     const colours = readFileSync('src/styles/colours.css', 'utf8');
-    // Phones ask for the mark as late as at a login.
+    // Also reads the colour `mark`: if an operator has misspelt it, the build fails here, not the login on phones.
     const [wash] = ['wash', 'mark'].map((name) => ownColour(colours, name));
     return page.replace('%name%', () => appName).replace('%wash%', wash!);
   },
@@ -33,7 +36,9 @@ const nameAndColour = {
 const source = fileURLToPath(new URL('src', import.meta.url));
 const widgets = new Map<string, string>();
 
-/** <app-tab-nav> is the appTabNav.vue somewhere in src/components; no view has to import it. */
+/**
+ * Finds the file of a widget by its tag, so that no view imports it: <app-tab-nav> is appTabNav.vue in src/components.
+ */
 function findWidget(name: string) {
   const widget = name[0]!.toLowerCase() + name.slice(1);
   const known = widgets.get(widget);
@@ -45,7 +50,7 @@ function findWidget(name: string) {
   return file && { from: `@/${file}` };
 }
 
-/** Views name the library's widgets without importing them, so no search through the sources finds these. */
+/** Vite must be told the styles of Vant's widgets: views use these widgets without an import that it could find. */
 const widgetStyles = readdirSync('node_modules/vant/es')
   .map((widget) => `vant/es/${widget}/style/index`)
   .filter((style) => existsSync(`node_modules/${style}.mjs`));
@@ -60,9 +65,9 @@ export default defineConfig({
     icons({ compiler: 'vue3', scale: 1 }),
     components({
       dirs: [],
-      // The unit tests run beside the build, and meet only some of them.
+      // Unit tests run in parallel with the build and load only some widgets: they must not write this list.
       dts: !process.env.VITEST && 'src/components.d.ts',
-      // Only the build for the tests has all screens, and takes away what is used no more: all else just adds to it.
+      // The tests' build has all screens, so it may remove unused widgets from the list. Other builds only add to it.
       syncMode: process.env.VITE_WIDGETS ? 'default' : 'append',
       resolvers: [
         { type: 'component', resolve: findWidget },
@@ -71,7 +76,7 @@ export default defineConfig({
       ],
     }),
   ],
-  // All found before the first page opens: a package found later reloads the app under the person's hands.
+  // Finds all packages at the start: Vite reloads the app whenever it finds another one later.
   optimizeDeps: {
     entries: ['index.html', 'src/**/*.{ts,vue}', '!src/**/*.test.ts'],
     include: ['vant/es', ...widgetStyles],
@@ -79,26 +84,26 @@ export default defineConfig({
   test: {
     include: ['{src,server}/**/*.test.ts'],
     setupFiles: ['tests/unit.ts'],
-    // None ends because the machine is busy: they only keep what never ends from being waited for.
+    // Long enough for a busy machine: the limits only end tests that hang.
     testTimeout: 300_000,
     hookTimeout: 300_000,
   },
   build: {
-    // The oldest browsers that README names.
+    // The oldest browsers that the app supports; README names them, too.
     target: ['chrome111', 'ios16.4'],
     manifest: true,
     modulePreload: { polyfill: false },
-    // The tree of regions is that large; it comes when a picker opens.
+    // In kB: the list of all regions is that large; it loads when a picker opens.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
       checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
-      // A name or a number stands where it is read, and the start doesn't bring it for others.
+      // Copies constants to where they are used, so that the start doesn't load files for a single name or number.
       optimization: { inlineConst: { mode: 'all' } },
       output: {
-        // On a phone each file costs a round trip: what many screens use comes in few of them.
+        // Each file costs a phone a round trip: puts code that many screens share into few files.
         codeSplitting: {
           groups: [
-            // The start reads the app's name alone, however much an operator lists beside it.
+            // The start only reads the app's name; the rest of this file may grow without slowing it down.
             { name: 'operator', test: /src.resources.base.operator\.ts/, priority: 5 },
             { name: 'start', tags: ['$initial'], priority: 4 },
             { name: 'phone', test: /capacitor|src.phone/, minShareCount: 2, priority: 3 },

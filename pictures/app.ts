@@ -49,7 +49,7 @@ const winterWalk: Drawing = {
   body: `<rect width="686" height="343" fill="${tints.blue}"/>${winterThings.body}`,
 };
 
-/** Of the storefront: the app has it, and the local server among its banners. */
+/** A banner of the storefront, used by the app and by the local server. */
 const yearEnd = invitation(
   '邻里年货节',
   '楼下自提，当天送到',
@@ -83,7 +83,7 @@ const card = (fill: string, bars: number[], art: string): Drawing => ({
 const cardArt = (name: string, colour: string, size: number, x: number, y: number) =>
   `<svg x="${x}" y="${y}">${icon(name, colour, size).body}</svg>`;
 
-/** What stands on the hills under an order, by who has the goods. */
+/** Things in the picture above an order, by the order's state. */
 const orderThings: Record<string, [Thing, Thing, Thing?]> = {
   'at-shop': [
     ['package', 600, 96],
@@ -105,7 +105,7 @@ const orderThings: Record<string, [Thing, Thing, Thing?]> = {
   ],
 };
 
-/** What the screens show, by its path under the web root. What begins with `images/` lies on the local servers. */
+/** The app's pictures by their paths. Those below `images/` belong to the local servers. */
 export const appPictures: Record<string, Drawing> = {
   'static/checked': icon('check-circle-fill', action, 48),
   'static/unchecked': icon('circle', ink3, 48),
@@ -369,7 +369,7 @@ export const appPictures: Record<string, Drawing> = {
     ['bare-houses', 440, 180],
   ),
 
-  // Lists show 467 of their width.
+  // Lists crop these to the middle 467 of their width.
   'images/places/food': outdoors(
     560,
     350,
@@ -390,7 +390,7 @@ export const appPictures: Record<string, Drawing> = {
     ],
     ['school', 230, 190],
   ),
-  // And of these the square in the middle.
+  // Lists crop these to the square in the middle.
   'images/mall/stores/garden-1': outdoors(
     750,
     350,
@@ -462,7 +462,7 @@ export const appPictures: Record<string, Drawing> = {
   'images/mall/foot/coupon_bg': tallSky('#0B6B45', '#7ADBA8'),
 };
 
-/** Homes on green hills under the top of a page. */
+/** The background at the top of a page, with houses on green hills. */
 function neighbourhood(height: number): Drawing {
   const { body } = scene({
     width: 750,
@@ -479,7 +479,7 @@ function neighbourhood(height: number): Drawing {
   return { width: 750, height, body: pageTop(height).body + body };
 }
 
-/** The strip at the foot of an order's status banner; the banner's colour is the sky. */
+/** The lower part of an order's status banner, with a transparent sky. */
 function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 110]) {
   return scene({
     width: 750,
@@ -491,17 +491,17 @@ function status(thing: Thing, beside?: Thing, before: Thing = ['houses', 460, 11
   });
 }
 
-/** The same for the mall: on golden hills that leave the left to the words. */
+/** The same for orders of the mall: on golden hills, with space for text on the left. */
 function goldenStatus([thing, beside, before = ['house-with-garden', 444, 104]]: [Thing, Thing, Thing?]) {
   return hillside(750, 212, golden([450, 122, 330, 190], [770, 106, 400, 170]), [before, thing, beside]);
 }
 
-/** Things before a house, in the sun. */
+/** Things before a house, under a sunny sky. */
 function outdoors(width: number, height: number, near: Thing[], house?: Thing) {
   return scene({ width, height, ground: height * 0.27, sky: 'day', far: house && [house], near });
 }
 
-/** Behind a phone's whole screen: dark where white words stand, bright over the hills. */
+/** A background for a whole screen: dark at the top, behind white text, and bright above the hills. */
 function tallSky(dark: string, bright: string, [far, near] = ['#FFC368', '#FFB54D']): Drawing {
   const [width, height] = [750, 1800];
   const [from, to] = [dark, bright].map(channels);

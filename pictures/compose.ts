@@ -12,11 +12,11 @@ export interface Drawing {
   width: number;
   height: number;
   body: string;
-  /** It has so long a gradient that few colours would make stripes of it. */
+  /** Saves the PNG with all its colours, not 256: a long gradient would show stripes. */
   allColours?: boolean;
 }
 
-/** A picture standing at `x`; `size` is its longer side. */
+/** A picture that stands on the ground; `x` is its middle, `size` its longer side. */
 export type Thing = [name: string, x: number, size: number];
 
 export interface Hill {
@@ -44,12 +44,12 @@ export const colours = {
   green: '#0FA35C',
   orange: '#F08A00',
   red: '#C9302C',
-  /** A payment provider's, whatever the app's are. */
+  /** The payment provider's colour, independent of the app's. */
   alipay: '#3A7BFF',
   white: '#FFFFFF',
 };
 
-/** Of things and skies, in an app of any colour. */
+/** Pale colours behind things, independent of the app's own colours. */
 export const tints = {
   blue: '#E3EDFF',
   green: '#E4F6EC',
@@ -66,7 +66,7 @@ export const svg = ({ width, height, body }: Drawing) =>
 
 // --- single pictures ---
 
-/** As on real ones, but for the cross of harmful waste: it would read as "wrong". */
+/** A bin with the sign of real bins; harmful waste has a skull, as its real sign, a cross, would read as "wrong". */
 const bin = (colour: string, sign: string) => `
   <rect x="5" y="8" width="22" height="22" rx="3" fill="${colour}"/>
   <rect x="3" y="4" width="26" height="5" rx="2" fill="${colour}"/>
@@ -116,10 +116,10 @@ const ownPictures: Record<string, string> = {
     <path d="M8 6c-1-2-1.5-4 0-4h16c1.5 0 1 2 0 4 4 5 5.5 11 5 18-.3 4-2 6-5 6H8c-3 0-4.7-2-5-6-.5-7 1-13 5-18" fill="#E6D3AE"/>
     <path d="M8 6c-4 5-5.5 11-5 18 .3 4 2 6 5 6h2C5 24 6 12 11 6z" fill="#D3BB8E"/><path d="M8 5h16v2H8z" fill="#B5462F"/>
     <circle cx="16" cy="18" r="7" fill="#FFF6E2"/>${part('sheaf-of-rice', 11, 13, 0.31)}`,
-  // Without their lawn, whose green is none of the hills'.
+  // Without the lawn, whose green doesn't match the hills.
   'bare-house': withoutLawn('house-with-garden'),
   'bare-houses': withoutLawn('houses'),
-  // Other countries have another sign on it.
+  // The original bag shows a dollar sign.
   'yen-bag': `${emoji.icons['money-bag']!.body.replace(/m1\.72 11\.88[^"]*/, '')}
     <path d="M12.5 17.2l3.34 4.3 3.34-4.3M15.84 21.5v5.2M12.8 21.9h6.08M12.8 24.2h6.08" fill="none"
       stroke="#8c5543" stroke-width="1.5" stroke-linecap="round" stroke-linejoin="round"/>`,
@@ -139,7 +139,7 @@ function glyph(name: string, colour: string) {
   return icon.body.replaceAll('currentColor', colour).replaceAll('opacity=".2"', 'opacity=".3"');
 }
 
-/** "scarf@#E0C097" is a scarf in that colour. */
+/** The drawing of a picture, "scarf", or of one in another colour, "scarf@#E0C097". */
 function artwork(name: string) {
   const [thing, colour] = name.split('@') as [string, string?];
   const plain = ownPictures[thing] ?? emoji.icons[thing]?.body;
@@ -153,7 +153,7 @@ function picture(name: string) {
   return { body, box };
 }
 
-/** Sets a picture on the line `bottom`, whatever empty margin its artwork has. */
+/** Places a picture on the line `bottom`, without the empty margin of its drawing. */
 function stand([name, x, size]: Thing, bottom: number) {
   const { body, box } = picture(name);
   const scale = size / Math.max(box.width, box.height);
@@ -193,7 +193,7 @@ export function cutout(name: string, size = 96): Drawing {
   return { width: size, height: size, body: centre(name, size / 2, size / 2, size * 0.94) };
 }
 
-/** A map marker: its tip is the middle of the lower edge. An icon in its head tells what is there. */
+/** A map marker: its tip is the middle of the lower edge. `name` is an icon for its head. */
 export function marker(width: number, height: number, name?: string, colour = colours.action): Drawing {
   const scale = Math.min(width / 176, height / 224);
   const head = name
@@ -230,6 +230,7 @@ export function emptyState([main, right, left]: string[], width = 376, height = 
   };
 }
 
+/** The height of the hills at `x`. */
 const groundAt = (hills: Hill[], x: number) =>
   Math.min(
     ...hills
@@ -237,7 +238,7 @@ const groundAt = (hills: Hill[], x: number) =>
       .map(({ x: middle, top, rx, ry }) => top + ry - ry * Math.sqrt(1 - ((x - middle) / rx) ** 2)),
   );
 
-/** The hills, with `far` things half hidden behind them. */
+/** Hills, with `far` things half hidden behind them. */
 export function land(hills: Hill[], far: Thing[] = []) {
   const behind = far.map((thing) => {
     const [, x, size] = thing;
@@ -251,17 +252,18 @@ export function land(hills: Hill[], far: Thing[] = []) {
   return [...behind, ...slopes].join('');
 }
 
+/** Things on top of the hills. */
 export const standing = (hills: Hill[], things: Thing[]) =>
   things.map((thing) => stand(thing, groundAt(hills, thing[1]) + thing[2] * 0.17)).join('');
 
-/** Things on hills under whatever sky the page has. */
+/** Things on hills with a transparent sky: the page behind the picture shows through. */
 export const hillside = (width: number, height: number, hills: Hill[], things: Thing[] = []): Drawing => ({
   width,
   height,
   body: land(hills) + standing(hills, things),
 });
 
-/** Hills in the sun: on the mall's own colours, whose left half is for words. */
+/** Hills in golden colours, for pictures on the mall's orange. */
 export const golden = (...hills: [x: number, top: number, rx: number, ry: number][]) =>
   hills.map(([x, top, rx, ry], at): Hill => ({ x, top, rx, ry, colour: at % 2 ? '#FFB04D' : '#FFC368' }));
 
@@ -276,11 +278,11 @@ const daylight = `<linearGradient id="sky" x2="0" y2="1">
 interface Scene {
   width: number;
   height: number;
-  /** Height of the hilltop over the lower edge. */
+  /** Height of the hilltop above the lower edge. */
   ground: number;
   far?: Thing[];
   near: Thing[];
-  /** `none` leaves the sky to the page behind the picture. */
+  /** `none` is transparent. */
   sky?: 'day' | 'cloudy' | 'plain' | 'none';
 }
 
@@ -300,7 +302,7 @@ export function scene({ width, height, ground, far = [], near, sky = 'plain' }: 
   return { width, height, body: skies[sky] + land(hills, far) + standing(hills, near) };
 }
 
-/** Goods on a table before a pale wall: the thing itself large in the middle, its companions small beside it. */
+/** Goods on a table before a pale wall: the first picture large in the middle, the others small beside it. */
 export function stillLife(names: string[], [wall, top, shade]: [wall: string, top: string, shade: string]) {
   const places = [
     [0.5, 0.84, 0.56],
@@ -323,7 +325,7 @@ export function stillLife(names: string[], [wall, top, shade]: [wall: string, to
   };
 }
 
-/** A round view of hills; what stands on them may reach out of the circle. */
+/** Hills in a circle; `near` things may extend beyond it. */
 export function vignette(far: Thing[], near: Thing[]): Drawing {
   const hills = rollingHills(600, 440);
   return {
@@ -340,7 +342,10 @@ export function vignette(far: Thing[], near: Thing[]): Drawing {
 
 export const channels = (colour: string) => [1, 3, 5].map((at) => parseInt(colour.slice(at, at + 2), 16));
 
-/** What lies behind the top of a page. Its stripes are too alike to see: with a true gradient the file is twice as large. */
+/**
+ * The background at the top of a page: a gradient of 24 stripes, too similar to be seen. A real gradient would double
+ * the file's size.
+ */
 export function pageTop(height: number): Drawing {
   const [from, to] = [colours.deep, colours.mark].map(channels);
   const width = 750;
@@ -352,7 +357,7 @@ export function pageTop(height: number): Drawing {
   return { width, height, body: `<g transform="skewX(-25)">${stripes.join('')}</g>` };
 }
 
-/** A line of our own words. */
+/** A line of text, drawn as shapes. */
 function words(text: string, y: number, size: number, weight: number, colour: string) {
   const missing = [...text].find((letter) => !fontOf(letter));
   if (missing) throw new Error(`No letter "${missing}"`);
@@ -361,7 +366,7 @@ function words(text: string, y: number, size: number, weight: number, colour: st
 
 const sunnyHill: Hill[] = [{ x: 540, top: 174, rx: 350, ry: 70, colour: '#FFC368' }];
 
-/** Dark words and a scene on warm ground: the neighbourhood looks for partners, or for company. */
+/** A banner: a title and a line of text, and things on a hill. */
 export function invitation(title: string, line: string, near: Thing[], height: number): Drawing {
   return {
     width: 686,

@@ -8,14 +8,14 @@ import { phonePictures } from './logo';
 import { mallPictures } from './mall';
 import { sortingPictures } from './sorting';
 
-/** As a PNG of 256 colours: a third of the size, and nobody sees the difference. */
+/** Reduces a PNG to 256 colours, unless `allColours`: a third of the size, without a visible difference. */
 function compact(png: Buffer, allColours = false) {
   const image = UPNG.decode(new Uint8Array(png).buffer);
   return Buffer.from(UPNG.encode(UPNG.toRGBA8(image), image.width, image.height, allColours ? 0 : 256));
 }
 
-/** Apple's store takes no icon that could be transparent: without this part, none of its colours is. */
-function opaque(png: Buffer) {
+/** Removes the chunk `tRNS`, which allows transparent colours: Apple's store refuses icons that have it. */
+function removeTransparency(png: Buffer) {
   const at = png.indexOf('tRNS') - 4;
   if (at < 0) return png;
   return Buffer.concat([png.subarray(0, at), png.subarray(at + 12 + png.readUInt32BE(at))]);
@@ -25,12 +25,12 @@ function opaque(png: Buffer) {
 const density = 1.56;
 const root = join(import.meta.dirname, '..');
 
-/** Draws only what has this in its path. */
-const [only = ''] = process.argv.slice(2);
+/** `npm run pictures -- TEXT` only draws pictures with this text in their paths. */
+const [pathFilter = ''] = process.argv.slice(2);
 
 function draw(path: string, drawing: Drawing, zoom: number) {
-  if (!path.includes(only)) return;
-  // The first pictures of all have to be small.
+  if (!path.includes(pathFilter)) return;
+  // The guide's pictures are the first that a new user loads: SVGs are smaller.
   if (path.endsWith('.svg')) return writeFileSync(join(root, path), svg(drawing));
   const file = join(root, `${path}.png`);
   const image = new Resvg(svg(drawing), {
@@ -39,7 +39,7 @@ function draw(path: string, drawing: Drawing, zoom: number) {
   });
   mkdirSync(dirname(file), { recursive: true });
   const png = compact(image.render().asPng(), drawing.allColours);
-  writeFileSync(file, path.includes('AppIcon') ? opaque(png) : png);
+  writeFileSync(file, path.includes('AppIcon') ? removeTransparency(png) : png);
 }
 
 for (const [path, drawing] of Object.entries(phonePictures)) draw(path, drawing, 1);

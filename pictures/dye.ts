@@ -11,7 +11,7 @@ function toHsl(colour: string): Hsl {
   return [(sixth * 60 + 360) % 360, spread / (1 - Math.abs(2 * lightness - 1)), lightness];
 }
 
-/** The colour that most of a picture has; white is paper or light. */
+/** The most frequent colour of a picture, without white, which is paper or light. */
 function mainColour(body: string) {
   const image = new Resvg(
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 32 32">${body}</svg>`,
@@ -26,9 +26,9 @@ function mainColour(body: string) {
   return [...counts].sort(([, one], [, other]) => other - one)[0]![0];
 }
 
-const within = (share: number) => Math.min(1, Math.max(0, share));
+const clamp = (share: number) => Math.min(1, Math.max(0, share));
 
-/** A picture in another colour: what has the colour of most of it changes with all its shades, the rest stays. */
+/** Changes a picture's main colour with all its shades to `colour`; other colours stay. */
 export function dye(body: string, colour: string) {
   const [hue, saturation, lightness] = toHsl(mainColour(body));
   const [newHue, newSaturation, newLightness] = toHsl(colour);
@@ -36,9 +36,9 @@ export function dye(body: string, colour: string) {
     const long =
       found.length === 4 ? `#${[...found.slice(1)].map((digit) => digit + digit).join('')}` : found;
     const [h, s, l] = toHsl(long);
-    const apart = Math.abs(((h - hue + 540) % 360) - 180);
-    if (saturation < 0.15 ? s > 0.15 : s < 0.15 || apart > 45) return found;
-    const shade = within(newLightness + (l - lightness) * 0.9);
+    const hueDistance = Math.abs(((h - hue + 540) % 360) - 180);
+    if (saturation < 0.15 ? s > 0.15 : s < 0.15 || hueDistance > 45) return found;
+    const shade = clamp(newLightness + (l - lightness) * 0.9);
     return `hsl(${Math.round(newHue)}, ${Math.round(newSaturation * 100)}%, ${Math.round(shade * 100)}%)`;
   });
 }

@@ -4,31 +4,35 @@ import { Resvg } from '@resvg/resvg-js';
 import type { Drawing } from './compose';
 
 const file = 'public/icon.svg';
-const read = (text: string) => new Resvg(text, { font: { loadSystemFonts: false } });
+const parse = (text: string) => new Resvg(text, { font: { loadSystemFonts: false } });
 
 const source = readFileSync(join(import.meta.dirname, '..', file), 'utf8');
 
-/** Whatever program has written the file: here it is plain paths, behind what they refer to. */
-const plain = /<(text|image)\b/.test(source) ? '' : read(source).toString();
+/**
+ * The logo with all shapes as paths, after the definitions that they use: Resvg converts the file, whichever program
+ * has written it. Empty if it contains text or photos.
+ */
+const plain = /<(text|image)\b/.test(source) ? '' : parse(source).toString();
 const [, box, defs, whole = ''] =
   /(viewBox="[^"]*").*?(<defs\/>|<defs>.*<\/defs>)(.*)<\/svg>/s.exec(plain) ?? [];
 const [ground = ''] = /<path[^>]*>/.exec(whole) ?? [];
 const sign = whole.replace(ground, '');
 
-/** What the ground has in its middle. */
-function colourOf(bare: string) {
-  const { width, height, pixels } = read(plain.replace(whole, bare)).render();
+/** The colour in the middle of the logo if only `shapes` are drawn; false if it is transparent there. */
+function middleColour(shapes: string) {
+  const { width, height, pixels } = parse(plain.replace(whole, shapes)).render();
   const at = 4 * (Math.floor(height / 2) * width + Math.floor(width / 2));
   return pixels[at + 3] === 255 && `rgb(${[...pixels.subarray(at, at + 3)]})`;
 }
 const colour =
-  sign.includes('<path') && colourOf(whole.replace(/<path[^>]*>/g, (path) => (path === ground ? path : '')));
+  sign.includes('<path') &&
+  middleColour(whole.replace(/<path[^>]*>/g, (path) => (path === ground ? path : '')));
 if (!colour)
   throw new Error(
     `${file} needs a ground, drawn first, and a sign on it: both as shapes, not as text or photos`,
   );
 
-/** In the middle of a picture, of which it takes so much. */
+/** Draws shapes of the logo in the middle of a square; `part` is their share of its width, `behind` its colour. */
 function inMiddle(body: string, size: number, part: number, behind = 'none'): Drawing {
   const [at, wide] = [(size * (1 - part)) / 2, size * part];
   return {
@@ -39,15 +43,15 @@ function inMiddle(body: string, size: number, part: number, behind = 'none'): Dr
   };
 }
 
-/** As the app shows it. */
+/** The logo as the app itself shows it. */
 export const logo = inMiddle(whole, 160, 1);
 
 const ios = 'ios/App/App/Assets.xcassets';
 
-/** What phones show of the app before it runs, by file, in pixels. */
+/** Icons and start screens of the phone apps, by file; sizes are in pixels. */
 export const phonePictures: Record<string, Drawing> = {
   [`${ios}/AppIcon.appiconset/AppIcon-512@2x`]: inMiddle(whole, 1024, 1, colour),
   [`${ios}/Splash.imageset/splash`]: inMiddle(sign, 1366, 0.2, colour),
-  // Launchers cut a third off all around, and the start screen as well.
+  // Android crops this picture to its inner two thirds, for the icon and for the start screen.
   'android/app/src/main/res/drawable-xxxhdpi/ic_launcher_foreground': inMiddle(sign, 1152, 0.62),
 };

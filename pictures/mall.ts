@@ -21,7 +21,7 @@ import {
 
 const { alipay, green, ink, orange, pale, red, white } = colours;
 
-/** What somebody can win or get for a code. */
+/** Pictures of rewards in prize games and for codes. */
 const rewards: Record<RewardKind, string> = {
   cash: 'red-envelope',
   coupon: 'ticket',
@@ -38,7 +38,7 @@ const codeRewards: Record<Exclude<CodeRewardKind, 'goods' | 'integral'> | 'point
   svip: 'crown',
 };
 
-/** In ink, so that they suit the app's tab and the mall's own page alike. */
+/** Icons of the user center's menu, in a dark grey that suits the app's colours and the mall's. */
 const menu = {
   coupon: 'ticket',
   card: 'gift',
@@ -49,7 +49,7 @@ const menu = {
   form: 'clipboard-text',
 };
 
-/** What is earned and as whom, and what is to be done for it. */
+/** Pictures for earning commission: amounts, roles, and the conditions for a higher level. */
 const earning: Record<string, [thing: string, tint: string]> = {
   'img-bonus-price': ['handshake', tints.pink],
   'img-stock-price': ['chart-increasing', pale],
@@ -64,12 +64,12 @@ const earning: Record<string, [thing: string, tint: string]> = {
   'level-share': ['megaphone', tints.violet],
 };
 
-/** A hill so large that things stand on it as on an edge. */
+/** An invisible hill so large that it serves as a straight line for things to stand on. */
 const edge = (x: number, top: number, radius: number): Hill[] => [
   { x, top, rx: radius, ry: radius, colour: 'none' },
 ];
 
-/** Things in the sun, each with its shadow. */
+/** Things on golden hills, each with its shadow. */
 function sunny(things: Thing[]): Drawing {
   const ground = 224;
   const shadows = things.map(
@@ -84,7 +84,7 @@ function sunny(things: Thing[]): Drawing {
   };
 }
 
-/** Lies on the card's own colour, under words at the left. */
+/** The background of a card, whose colour shows through, with space for text on the left. */
 const onCard = (height: number, hills: Hill[], things: Thing[], light = ''): Drawing => ({
   width: 686,
   height,
@@ -92,7 +92,7 @@ const onCard = (height: number, hills: Hill[], things: Thing[], light = ''): Dra
     <g clip-path="url(#card)">${land(hills)}</g>${standing(hills, things)}`,
 });
 
-/** Pressed onto the goods of a group that has come to its end. */
+/** A round stamp with text, shown over the goods of a group buy that is over. */
 function stamp(text: string, colour: string): Drawing {
   const words = outline(text, 25, 700);
   return {
@@ -105,7 +105,7 @@ function stamp(text: string, colour: string): Drawing {
   };
 }
 
-/** What the people of a group sit in front of; a row of four leaves no room for house and trees. */
+/** The background behind the members of a group buy; without `things` if four members fill the row. */
 const behindGroup = (things: Thing[]) =>
   hillside(
     686,
@@ -117,7 +117,7 @@ const behindGroup = (things: Thing[]) =>
     things,
   );
 
-/** What the mall and its sales show. */
+/** Pictures of the mall and its sales, by their paths. */
 export const mallPictures: Record<string, Drawing> = {
   ...Object.fromEntries(
     Object.entries(menu).map(([name, line]) => [`static/image/mall/menu/${name}`, icon(line, ink, 52)]),
@@ -126,7 +126,7 @@ export const mallPictures: Record<string, Drawing> = {
   'static/image/mall/pay-code': hillside(
     750,
     200,
-    // Behind a card that begins 128 below the picture's top; the first hill is hidden by it.
+    // A card covers this picture from 128 below its top, and so most of the first hill.
     [
       { x: 160, top: 124, rx: 120, ry: 40, colour: '#FFB04D' },
       ...golden([560, 98, 330, 150], [740, 86, 260, 170]),
@@ -180,7 +180,7 @@ export const mallPictures: Record<string, Drawing> = {
     ],
   ),
 
-  // The ways to be paid, and a request that has gone out.
+  // Payout methods, and a payout request that was sent.
   'static/image/cash/icon-auto': badge('lightning-fill', white, orange, 48),
   'static/image/cash/icon-wechat': badge('chat-circle-dots-fill', white, green, 48),
   'static/image/cash/icon-alipay': badge('coins-fill', white, alipay, 48),

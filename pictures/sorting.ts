@@ -2,7 +2,7 @@ import { colours, cutout, icon, pageTop, scene, tints, vignette, type Drawing } 
 
 const { action } = colours;
 
-/** What the cards of the sorting categories show. */
+/** Examples on the cards of the sorting categories. */
 const samples = [
   'battery',
   'low-battery',
@@ -46,7 +46,7 @@ const samples = [
   'adhesive-bandage',
 ];
 
-/** Of sorting one's rubbish, and of bringing it to the smart bin. */
+/** Pictures for sorting garbage and for the smart bin, by their paths. */
 export const sortingPictures: Record<string, Drawing> = {
   'pages/garbage/image/tabnav-bg': pageTop(480),
   'pages/garbage/image/search': cutout('magnifying-glass-tilted-left', 176),
@@ -120,7 +120,7 @@ export const sortingPictures: Record<string, Drawing> = {
   ),
 };
 
-/** The strip at the head of a drop: the smart bin, and a thing on either side. */
+/** The picture above a drop's result: the smart bin between two things. */
 function dropped(left: string, right: string) {
   return scene({
     width: 750,
@@ -135,11 +135,11 @@ function dropped(left: string, right: string) {
   });
 }
 
-/** One of a smart bin's four doors; its name stands above the scene. */
+/** The card of one of a smart bin's four doors, with space for its name at the top. */
 function compartment(bin: string, thing: string, tint: string): Drawing {
   const [width, height] = [333, 480];
   const { body } = scene({
-    // Reaches out of the picture: on so narrow a hill nothing would stand.
+    // Wider than the picture: hills grow with the width, and narrower ones would be too steep.
     width: 420,
     height,
     ground: 180,
@@ -152,7 +152,7 @@ function compartment(bin: string, thing: string, tint: string): Drawing {
   return { width, height, body: `<rect width="${width}" height="${height}" fill="${tint}"/>${body}` };
 }
 
-/** A category's bin between things that belong into it. */
+/** A category's bin between garbage that belongs into it. */
 function sorted(bin: string, left: [string, string], right: [string, string]) {
   return scene({
     width: 622,

@@ -1,8 +1,8 @@
-// The phones' toolkit has put the build into a project, where it takes the folder `plugins` for its own and empties it:
-// the app's pictures in there come back.
+// Runs after Capacitor has copied the build into a phone project. Capacitor empties the build's folder `plugins`, which
+// it takes for its own: copies the app's pictures in that folder again.
 import { cpSync } from 'node:fs';
 import { phoneBuilds } from './install.mjs';
 
 const project = phoneBuilds[process.env.CAPACITOR_PLATFORM_NAME];
-// It asks for a browser, too.
+// Capacitor also runs this for the platform `web`, which has no project.
 if (project) cpSync('dist/plugins', `${project}/plugins`, { recursive: true });

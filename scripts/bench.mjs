@@ -1,4 +1,5 @@
-// How fast the built app is on a slow phone: a processor 4 times slower, 1.6 Mbit/s, 150 ms a round trip.
+// `npm run bench` measures how fast the built app is on a simulated slow phone: a processor 4 times slower than this
+// one, 1.6 Mbit/s, 150 ms for a round trip. Prints the median of RUNS runs.
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { rmSync } from 'node:fs';
@@ -12,7 +13,7 @@ const root = `http://127.0.0.1:${PORT}/`;
 
 installPackages();
 run('npx', ['vite', 'build', '--mode', 'test', '--logLevel', 'warn']);
-// Each time with as many records.
+// Old records would slow the servers down: start each time with the demo data alone.
 rmSync('.local/bench', { recursive: true, force: true });
 const server = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'server/main.ts'], {
   env: { ...process.env, PORT, POINTS_PORT: 5374, BIN_PORT: 5375, DATA_DIR: '.local/bench', APP_DIR: 'dist' },
@@ -20,14 +21,14 @@ const server = spawn(process.execPath, ['node_modules/tsx/dist/cli.mjs', 'server
 await once(server.stdout, 'data');
 const browser = await chromium.launch({ executablePath: findBrowser() });
 
-const front = 'section[data-route]:not(.covered)';
-// With all that its first screen shows: data and pictures.
-const ready = (route) =>
-  `[...document.querySelectorAll('${front}')].some((page) => page.dataset.route === '${route}' &&
+const FRONT_PAGE = 'section[data-route]:not(.covered)';
+/** Script that asks whether the page is in front, and has loaded all data and pictures in the visible part. */
+const isReady = (route) =>
+  `[...document.querySelectorAll('${FRONT_PAGE}')].some((page) => page.dataset.route === '${route}' &&
     page.innerText.trim() && [...page.querySelectorAll('.blocks, img')].every((part) =>
       part.complete || part.closest('[inert]') || part.getBoundingClientRect().top > innerHeight))`;
 
-/** A slow phone with the app on it, and what that has stored. */
+/** Opens a browser as slow as an old phone, with the given values in the app's `localStorage`. */
 async function newPhone(stored) {
   const context = await browser.newContext({
     viewport: { width: 390, height: 844 },
@@ -46,27 +47,29 @@ async function newPhone(stored) {
   return page;
 }
 
-/** When all was there that the first screen asks for, before the app fetches what may be wanted next. */
-const done = (page) =>
+/** The time at which the first screen's last request was answered; later requests only prefetch other screens. */
+const firstScreenLoadedAt = (page) =>
   page.evaluate(() => {
     const fetched = performance.getEntriesByType('resource');
-    const next = fetched.find(({ name }) => name.includes('/ahead-')).startTime;
-    return Math.max(...fetched.filter(({ startTime }) => startTime < next).map((one) => one.responseEnd));
+    const prefetchStart = fetched.find(({ name }) => name.includes('/ahead-')).startTime;
+    return Math.max(
+      ...fetched.filter(({ startTime }) => startTime < prefetchStart).map((one) => one.responseEnd),
+    );
   });
 
-/** When the home tab's first banner was there: its picture comes after the answer that names it. */
-const bannerShown = `(() => {
-  const picture = document.querySelector('${front} [aria-label="第1张"] img');
+/** Script that answers when the home tab's first banner was shown, or 0 as long as its picture is loading. */
+const bannerShownAt = `(() => {
+  const picture = document.querySelector('${FRONT_PAGE} [aria-label="第1张"] img');
   return picture?.complete && picture.naturalWidth ? performance.now() : 0;
 })()`;
 
 const now = (page) => page.evaluate(() => performance.now());
-const there = (page, route) => page.waitForFunction(ready(route), null, { polling: 'raf' });
+const waitUntilReady = (page, route) => page.waitForFunction(isReady(route), null, { polling: 'raf' });
 
-/** The page tells it by itself, as asking takes a slow phone longer. */
-const watched = (words, route, first) => `new Promise((tell) => {
+/** Script that taps a button and measures within the page: asking a slow phone from outside would distort the times. */
+const measureTap = (words, route, first) => `new Promise((resolve) => {
   const all = [
-    ...document.querySelectorAll('${front} button'),
+    ...document.querySelectorAll('${FRONT_PAGE} button'),
     ...document.querySelectorAll('[role=dialog] button'),
   ];
   const named = (button) => (button.getAttribute('aria-label') ?? button.innerText).trim() === '${words}';
@@ -76,26 +79,28 @@ const watched = (words, route, first) => `new Promise((tell) => {
   const look = () => {
     const now = performance.now() - start;
     if (${first}) shown ??= now;
-    if (${ready(route)}) tell([now, shown]);
+    if (${isReady(route)}) resolve([now, shown]);
     else requestAnimationFrame(look);
   };
   button.click();
   requestAnimationFrame(look);
 })`;
 
-/** How long it takes from a tap on what says `words` until the page behind it is there, and until `first` is true. */
-const tap = (page, words, route, first = 'true') => page.evaluate(watched(words, route, first));
+/**
+ * Taps the button `words`, and answers the ms until the page `route` is ready, and until the script `first` is true.
+ */
+const tap = (page, words, route, first = 'true') => page.evaluate(measureTap(words, route, first));
 
-/** What a list has shown of some goods stands on their page: the picture, the name and the price. */
-const seen = (route, name) => `(() => {
-  const page = document.querySelector('${front}[data-route="${route}"]');
+/** Script that asks whether the goods' page shows what the list before it knew already: picture and name. */
+const showsGoods = (route, name) => `(() => {
+  const page = document.querySelector('${FRONT_PAGE}[data-route="${route}"]');
   return page?.querySelector('h2')?.textContent.includes('${name}') && page.querySelector('img')?.complete;
 })()`;
 
 async function measureGuide() {
   const page = await newPhone({});
   await page.goto(root, { waitUntil: 'commit' });
-  await there(page, 'pages/guide/guide');
+  await waitUntilReady(page, 'pages/guide/guide');
   const time = await now(page);
   await page.context().close();
   return { 'the first start’s guide': time };
@@ -105,17 +110,17 @@ async function measureStart() {
   const page = await newPhone({ launchFlag: true });
   const result = {};
   await page.goto(root, { waitUntil: 'commit' });
-  const banner = await page.waitForFunction(bannerShown, null, { polling: 'raf' });
+  const banner = await page.waitForFunction(bannerShownAt, null, { polling: 'raf' });
   result['first banner'] = await banner.jsonValue();
-  await there(page, 'pages/index/index');
+  await waitUntilReady(page, 'pages/index/index');
   result['home tab ready'] = await now(page);
   result['first paint'] = await page.evaluate(
     () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? performance.now(),
   );
 
-  // A person looks around before the first tap.
+  // Users look around before the first tap.
   await page.waitForTimeout(4000);
-  result['home tab done'] = await done(page);
+  result['home tab done'] = await firstScreenLoadedAt(page);
   const tabs = {
     'tapped screen': [-1, 'pages/my/my'],
     'the mall': [1, 'pages/mall-index/mall-index'],
@@ -128,7 +133,7 @@ async function measureStart() {
         [...document.querySelectorAll('nav')[0].querySelectorAll('button')].at(place).click();
         return start;
       }, place);
-      await there(page, route);
+      await waitUntilReady(page, route);
       result[`${name}, ${time}`] = (await now(page)) - start;
       await page.evaluate(() => document.querySelector('nav button').click());
       await page.waitForTimeout(1000);
@@ -137,18 +142,18 @@ async function measureStart() {
   return result;
 }
 
-/** Whoever knows where they want to go doesn't look around. */
+/** Measures a tap right after the start, while the app is still loading in the background. */
 async function measureFirstTap() {
   const page = await newPhone({ launchFlag: true });
   await page.goto(root, { waitUntil: 'commit' });
-  await there(page, 'pages/index/index');
+  await waitUntilReady(page, 'pages/index/index');
   const [time] = await tap(page, '商城', 'pages/mall-index/mall-index');
   await page.context().close();
   return { 'the mall, tapped at once': time };
 }
 
-/** Somebody with a thousand drops more on record. */
-async function collector() {
+/** Logs a resident in, records 1,000 drops of garbage for them, and answers what their phone has stored. */
+async function prepareResident() {
   const json = { 'Content-Type': 'application/json' };
   const body = JSON.stringify({ phone: '13800000001', pws: 'demo1234' });
   const account = await (await fetch(`${root}phone/login`, { method: 'POST', headers: json, body })).json();
@@ -163,52 +168,52 @@ async function measureList(person) {
   const RECORD = 'pages/owner/record/record';
   const page = await newPhone(person);
   await page.goto(root);
-  await there(page, 'pages/index/index');
+  await waitUntilReady(page, 'pages/index/index');
   await page.waitForTimeout(4000);
   const open = async (address) => {
     const start = await now(page);
     await page.evaluate((address) => (location.hash = address), address);
-    await there(page, RECORD);
+    await waitUntilReady(page, RECORD);
     return (await now(page)) - start;
   };
   const result = { '1,000 rows, first time': await open(`/${RECORD}`) };
-  result['1,000 rows, a frame scrolled'] = await page.evaluate(async (front) => {
-    const list = document.querySelector(`${front} main`);
+  result['1,000 rows, a frame scrolled'] = await page.evaluate(async (frontPage) => {
+    const list = document.querySelector(`${frontPage} main`);
     const start = performance.now();
     for (let frame = 0; frame < 60; frame++) {
       list.scrollTop += 600;
       await new Promise(requestAnimationFrame);
     }
     return (performance.now() - start) / 60;
-  }, front);
+  }, FRONT_PAGE);
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
-  await there(page, 'pages/about/index/index');
+  await waitUntilReady(page, 'pages/about/index/index');
   const start = await now(page);
   await page.evaluate(() => history.back());
-  await there(page, RECORD);
+  await waitUntilReady(page, RECORD);
   result['1,000 rows, back again'] = (await now(page)) - start;
   await page.context().close();
   return result;
 }
 
-/** From a list of the mall to its goods, and on to the order. */
+/** Measures the way from a list of the mall to a goods page, and on to the checkout. */
 async function measureShop(person) {
   const [LIST, GOODS, SOCKS] = ['pages/goods/list', 'pages/goods/goods', '加厚毛圈袜 5双装'];
   const page = await newPhone(person);
   await page.goto(root);
-  await there(page, 'pages/index/index');
+  await waitUntilReady(page, 'pages/index/index');
   await page.waitForTimeout(4000);
   await page.evaluate((list) => (location.hash = `/${list}`), LIST);
-  await there(page, LIST);
+  await waitUntilReady(page, LIST);
   await page.waitForTimeout(1000);
   const result = {};
   for (const time of ['first time', 'again']) {
-    const [whole, goods] = await tap(page, SOCKS, GOODS, seen(GOODS, SOCKS));
+    const [whole, goods] = await tap(page, SOCKS, GOODS, showsGoods(GOODS, SOCKS));
     result[`a card's goods, ${time}`] = goods;
     result[`a card, ${time}`] = whole;
     if (time === 'again') break;
     await page.evaluate(() => history.back());
-    await there(page, LIST);
+    await waitUntilReady(page, LIST);
     await page.waitForTimeout(1000);
   }
   await page.waitForTimeout(1000);
@@ -219,7 +224,7 @@ async function measureShop(person) {
   return result;
 }
 
-const person = await collector();
+const person = await prepareResident();
 const results = [];
 for (let run = 0; run < RUNS; run++)
   results.push({
@@ -230,8 +235,8 @@ for (let run = 0; run < RUNS; run++)
     ...(await measureShop(person)),
   });
 for (const name of Object.keys(results[0])) {
-  const middle = results.map((result) => result[name]).sort((a, b) => a - b)[RUNS >> 1];
-  console.log(`${name.padEnd(32)}${(middle / 1000).toFixed(3)} s`);
+  const median = results.map((result) => result[name]).sort((a, b) => a - b)[RUNS >> 1];
+  console.log(`${name.padEnd(32)}${(median / 1000).toFixed(3)} s`);
 }
 await browser.close();
 server.kill();

@@ -1,8 +1,8 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { run } from './install.mjs';
 
-// The one without a window does with half the work of the others.
-const names = [
+// Sorted by preference: the headless shell needs half the processor time of the others.
+const browserNames = [
   'chromium-headless-shell',
   'chromium',
   'chromium-browser',
@@ -11,19 +11,19 @@ const names = [
   'microsoft-edge',
 ];
 
-function onPath() {
-  for (const name of names) {
+function findOnPath() {
+  for (const name of browserNames) {
     const { status, stdout } = spawnSync('which', [name], { encoding: 'utf8' });
     if (status === 0) return stdout.trim();
   }
 }
 
-/** The browser for the tests: the one of the setting CHROMIUM, one found on PATH, or one brought for them. */
+/** Answers the path of the browser for the tests: the setting CHROMIUM, a browser on PATH, or one that it installs. */
 export function findBrowser() {
-  const found = process.env.CHROMIUM || onPath();
+  const found = process.env.CHROMIUM || findOnPath();
   if (found) return found;
-  const debian = spawnSync('which', ['apt-get']).status === 0 && process.getuid?.() === 0;
-  if (!debian) {
+  const canUseApt = spawnSync('which', ['apt-get']).status === 0 && process.getuid?.() === 0;
+  if (!canUseApt) {
     run('npx', ['playwright', 'install', 'chromium']);
     return execFileSync(process.execPath, [
       '-e',
@@ -35,5 +35,5 @@ export function findBrowser() {
   run('apt-get', ['update', '-qq']);
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   run('apt-get', ['install', '-y', '-qq', 'chromium-headless-shell', 'fonts-noto-cjk'], { env });
-  return onPath();
+  return findOnPath();
 }

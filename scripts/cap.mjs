@@ -2,17 +2,17 @@ import { readFileSync } from 'node:fs';
 import { run } from './install.mjs';
 
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'));
-const isNew = Number(process.versions.node.split('.')[0]) >= 24;
+const hasNode24 = Number(process.versions.node.split('.')[0]) >= 24;
 const windows = process.platform === 'win32' && 'win-x64';
 const system = windows || `${process.platform}-${process.arch}`;
 
 /**
- * The command line of the phones' toolkit. It wants a newer Node than the app, so npm brings both apart from the app's
- * packages.
+ * Runs the command line of Capacitor, the toolkit of the phone apps. It needs Node 24, the app only Node 20: `npx`
+ * fetches both, apart from the app's packages.
  */
 export function cap(args, options) {
   const packages = [
-    ...(isNew ? [] : [`node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`]),
+    ...(hasNode24 ? [] : [`node-${system === 'darwin-arm64' ? 'bin-' : ''}${system}@24`]),
     `@capacitor/cli@${dependencies['@capacitor/core']}`,
   ];
   run('npx', ['--yes', '--loglevel=error', ...packages.map((name) => `--package=${name}`), 'cap', ...args], {

@@ -3,9 +3,10 @@ import { createHash } from 'node:crypto';
 import { once } from 'node:events';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 
+/** Holds the hash of the package-lock.json whose packages are installed. */
 const stamp = 'node_modules/.installed';
 
-/** Runs a command to its end and stops with it when it fails. */
+/** Runs a command, and ends this process if the command fails. */
 export function run(command, args, options = {}) {
   const { status } = spawnSync(command, args, {
     stdio: 'inherit',
@@ -15,29 +16,29 @@ export function run(command, args, options = {}) {
   if (status !== 0) process.exit(status ?? 1);
 }
 
-/** Runs a command beside others: what it says comes in one piece. Answers whether it went well. */
+/** Runs a command in parallel with others, and prints its output in one piece. Answers whether it succeeded. */
 export async function runBeside(command, args) {
   const child = spawn(command, args, { shell: process.platform === 'win32' });
-  let said = '';
+  let output = '';
   for (const stream of [child.stdout, child.stderr])
-    stream.setEncoding('utf8').on('data', (text) => (said += text));
+    stream.setEncoding('utf8').on('data', (text) => (output += text));
   const [status] = await once(child, 'close');
-  process.stdout.write(said);
+  process.stdout.write(output);
   return status === 0;
 }
 
-/** Where the phones' projects have their build, once there is one. */
+/** The folders in the phone projects that hold a copy of the build. They exist once the app was built for a phone. */
 export const phoneBuilds = {
   android: 'android/app/src/main/assets/public',
   ios: 'ios/App/App/public',
 };
 
-/** Brings the packages that package-lock.json names, when they aren't here yet. */
+/** Installs the packages of package-lock.json, unless they are installed already. */
 export function installPackages({ forPhones = false } = {}) {
-  const wanted = createHash('sha1').update(readFileSync('package-lock.json')).digest('hex');
-  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return;
+  const lockHash = createHash('sha1').update(readFileSync('package-lock.json')).digest('hex');
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lockHash) return;
   run('npm', ['ci', '--no-audit', '--no-fund']);
-  writeFileSync(stamp, wanted);
+  writeFileSync(stamp, lockHash);
   if (!forPhones && Object.values(phoneBuilds).some(existsSync))
     console.log('The packages are new: before you build in Xcode or Android Studio, run `npm run phones`.');
 }

@@ -1,4 +1,4 @@
-// For the commands that have no script of their own.
+// Installs missing packages, for commands in package.json without a script of their own.
 import { installPackages } from './install.mjs';
 
 installPackages();

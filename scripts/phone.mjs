@@ -1,12 +1,12 @@
-// Builds the app for phones: `npm run android` and `npm run ios` put it onto one, `npm run phones` into their projects.
-// What follows goes to the toolkit.
+// Builds the app for phones: `npm run android` and `npm run ios` install it on a phone, `npm run phones` copies the
+// build into both phone projects. All arguments are passed on to Capacitor.
 import { cap } from './cap.mjs';
 import { installPackages, run } from './install.mjs';
 
 const args = process.argv.slice(2);
 installPackages({ forPhones: true });
 
-// Pages that come from the desk ask the desk.
+// With `--url` the phone loads the app from a desk's `npm start`, and finds its servers there.
 if (!args.some((arg) => arg.startsWith('--url'))) {
   const { loadEnv } = await import('vite');
   const settings = loadEnv('production', '.');

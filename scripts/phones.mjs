@@ -1,5 +1,7 @@
-// Puts the build into the phones' projects, and looks whether all of it has arrived. Each plugin has to stand there
-// already: no file that is kept may change, and each that the Xcode project names is there.
+// Checks the phone projects: copies the build into them by `cap sync`, and fails if
+// - that changes a file which git doesn't ignore, for example because a plugin isn't registered in the projects yet;
+// - a file of the build is missing in a project;
+// - the Xcode project names a file that doesn't exist.
 import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
@@ -11,42 +13,43 @@ function fail(reason) {
   process.exit(1);
 }
 
-const kept = ['ls-files', '--cached', '--others', '--exclude-standard', 'android', 'ios'];
-const read = () =>
+const listFiles = ['ls-files', '--cached', '--others', '--exclude-standard', 'android', 'ios'];
+const readProjects = () =>
   new Map(
-    execFileSync('git', kept, { encoding: 'utf8' })
+    execFileSync('git', listFiles, { encoding: 'utf8' })
       .split('\n')
       .filter(existsSync)
       .map((file) => [file, readFileSync(file, 'latin1')]),
   );
 
-// Whatever build lies in the projects is somebody's, and comes back in the end; that of the tests knows no servers.
+// Moves a developer's own build aside and restores it at the end: the tests' build, which this check copies, has no
+// servers that a phone could reach.
 const builds = ['android/app/src/main/assets', 'ios/App/App/public', 'ios/App/App/capacitor.config.json'];
-const aside = (build) => `node_modules/.kept/${build}`;
+const backupOf = (build) => `node_modules/.kept/${build}`;
 for (const build of builds)
   if (existsSync(build)) {
-    mkdirSync(dirname(aside(build)), { recursive: true });
-    renameSync(build, aside(build));
+    mkdirSync(dirname(backupOf(build)), { recursive: true });
+    renameSync(build, backupOf(build));
   }
 process.on('exit', () => {
   for (const build of builds) {
     rmSync(build, { recursive: true, force: true });
-    if (existsSync(aside(build))) renameSync(aside(build), build);
+    if (existsSync(backupOf(build))) renameSync(backupOf(build), build);
   }
 });
 
-const before = read();
+const before = readProjects();
 cap(['sync'], { stdio: ['ignore', 'ignore', 'inherit'] });
-const changed = [...read()].filter(([file, text]) => before.get(file) !== text).map(([file]) => file);
+const changed = [...readProjects()].filter(([file, text]) => before.get(file) !== text).map(([file]) => file);
 if (changed.length)
-  fail(`The phones' projects lacked something. Keep what has changed: ${changed.join(', ')}`);
+  fail(`The phone projects were out of date, and were updated. Commit these files: ${changed.join(', ')}`);
 
-const lost = Object.values(phoneBuilds).flatMap((build) =>
+const notCopied = Object.values(phoneBuilds).flatMap((build) =>
   readdirSync('dist', { recursive: true })
     .map((file) => `${build}/${file}`)
     .filter((file) => !existsSync(file)),
 );
-if (lost.length) fail(`The phones' projects lack a part of the build: ${lost.join(', ')}`);
+if (notCopied.length) fail(`The phone projects lack a part of the build: ${notCopied.join(', ')}`);
 
 const project = readFileSync('ios/App/App.xcodeproj/project.pbxproj', 'utf8');
 const missing = [...project.matchAll(/path = (\S+); sourceTree = "<group>"/g)]

@@ -1,21 +1,22 @@
-// What a phone fetches before the home tab is there, measured in scripts: it must stay small for good.
+// Fails if the scripts that a phone loads before it shows the home tab are larger than LIMIT.
 import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 
+/** In bytes, gzipped. */
 const LIMIT = 90_400;
 const manifest = JSON.parse(readFileSync('dist/.vite/manifest.json', 'utf8'));
 
-const needed = new Set();
-function need(name) {
-  if (needed.has(name)) return;
-  needed.add(name);
-  manifest[name].imports?.forEach(need);
+const startFiles = new Set();
+function addWithImports(name) {
+  if (startFiles.has(name)) return;
+  startFiles.add(name);
+  manifest[name].imports?.forEach(addWithImports);
 }
-need('index.html');
-// It is fetched beside the first screen, and what it needs comes before that screen's pictures.
-need('src/everyPage/heedPeople.ts');
+addWithImports('index.html');
+// Loads in parallel with the first screen; its imports delay that screen's pictures.
+addWithImports('src/everyPage/heedPeople.ts');
 
-const size = [...needed]
+const size = [...startFiles]
   .map((name) => gzipSync(readFileSync(`dist/${manifest[name].file}`)).length)
   .reduce((sum, bytes) => sum + bytes);
 console.log(

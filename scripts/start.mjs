@@ -1,10 +1,10 @@
-// Starts the app and every server that it talks to.
+// Starts the app and all local servers, and restarts them when their code changes.
 import { spawn } from 'node:child_process';
 import { installPackages } from './install.mjs';
 
 installPackages();
 
-// A browser on a desk often can't tell where it is: then it is in the middle of the demo communities.
+// Desktop browsers often can't locate the computer. The app then uses this position, amid the demo communities.
 const env = { VITE_POSITION: '116.397,39.909', ...process.env };
 const servers = spawn(
   process.execPath,

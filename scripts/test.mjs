@@ -1,70 +1,71 @@
-// Everything that has to hold before a change lands; with names, the flows and unit tests that have them in their paths.
+// `npm test` runs all checks that must pass before a change is merged. `npm test -- NAME …` only runs the flows (tests
+// in a browser) and unit tests whose paths contain one of the names.
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import { findBrowser } from './browser.mjs';
 import { installPackages, run, runBeside } from './install.mjs';
 
 installPackages();
 
-const asked = process.argv.slice(2);
-const tool = (name, ...args) => runBeside('npx', [name, ...args]);
+const args = process.argv.slice(2);
+const npx = (...command) => runBeside('npx', command);
 
-// The screen that shows every shared widget is part of this build and of no release.
+// Adds the workshop, the gallery of shared widgets, to this build; releases don't have it.
 process.env.VITE_WIDGETS = '1';
-// A built app knows its servers' ports, so they are settled before the build.
+// The build contains the servers' ports, so they are chosen before it.
 const port = Number((process.env.PORT ??= '5273'));
 process.env.POINTS_PORT ??= String(port + 1);
 process.env.BIN_PORT ??= String(port + 2);
 
-/** Tells for which tests the app was built. Any other build takes it away. */
+/** Holds the ports that the tests' build was made with. Any other build deletes this file. */
 const stamp = 'dist/.tests';
 const ports = `${process.env.POINTS_PORT} ${process.env.BIN_PORT}`;
 async function build() {
-  // In a mode of its own: the settings of a release aren't for it.
-  const built = await tool('vite', 'build', '--mode', 'test', '--logLevel', 'warn');
-  if (built) writeFileSync(stamp, ports);
-  return built;
+  // The mode `test` ignores `.env.production`, the settings of a release.
+  const succeeded = await npx('vite', 'build', '--mode', 'test', '--logLevel', 'warn');
+  if (succeeded) writeFileSync(stamp, ports);
+  return succeeded;
 }
 
 const filesIn = (folder) =>
   readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((file) => `${folder}/${file}`);
 
-function isBuilt() {
+function isBuildFresh() {
   if (!existsSync(stamp) || readFileSync(stamp, 'utf8') !== ports) return false;
-  const { mtimeMs: built } = statSync(stamp);
+  const { mtimeMs: builtAt } = statSync(stamp);
   const sources = ['src', 'public', 'index.html', 'vite.config.ts', 'package-lock.json'];
   return [...sources, ...filesIn('src'), ...filesIn('public')].every(
-    (file) => statSync(file).mtimeMs < built,
+    (file) => statSync(file).mtimeMs < builtAt,
   );
 }
 
-const hold = async (...checks) => (await Promise.all(checks)).every(Boolean);
+const allPass = async (...checks) => (await Promise.all(checks)).every(Boolean);
 const checkAll = () =>
-  hold(
-    tool('prettier', '--check', '--log-level', 'warn', '.'),
-    tool('eslint', '.'),
-    tool('vitest', 'run', '--reporter=dot'),
-    // The build also writes down which widgets there are, for the type check.
+  allPass(
+    npx('prettier', '--check', '--log-level', 'warn', '.'),
+    npx('eslint', '.'),
+    npx('vitest', 'run', '--reporter=dot'),
+    // The build also writes components.d.ts, which the type check reads.
     build().then(
-      (built) =>
-        built &&
-        hold(
-          tool('vue-tsc', '--noEmit'),
-          // The app itself, by what browsers knew when the oldest ones came that it is made for.
-          tool('vue-tsc', '--noEmit', '-p', 'src'),
+      (succeeded) =>
+        succeeded &&
+        allPass(
+          npx('vue-tsc', '--noEmit'),
+          // Checks the app against the features of the oldest browsers that it supports.
+          npx('vue-tsc', '--noEmit', '-p', 'src'),
           ...['size', 'phones'].map((check) => runBeside(process.execPath, [`scripts/${check}.mjs`])),
         ),
     ),
   );
 
-const names = asked.filter((word) => !word.startsWith('-'));
-const named = (ending, ...folders) =>
+const names = args.filter((arg) => !arg.startsWith('-'));
+const hasNamedFile = (ending, ...folders) =>
   folders.flatMap(filesIn).some((file) => file.endsWith(ending) && names.some((name) => file.includes(name)));
-const hasUnits = named('.test.ts', 'src', 'server');
-const hasFlows = !hasUnits || named('.flow.ts', 'tests');
+const hasUnits = hasNamedFile('.test.ts', 'src', 'server');
+const hasFlows = !hasUnits || hasNamedFile('.flow.ts', 'tests');
 
-const checks = asked.length
-  ? hold(!hasUnits || tool('vitest', 'run', ...names), !hasFlows || isBuilt() || build())
+const checks = args.length
+  ? allPass(!hasUnits || npx('vitest', 'run', ...names), !hasFlows || isBuildFresh() || build())
   : checkAll();
 if (hasFlows) process.env.CHROMIUM = findBrowser();
 if (!(await checks)) process.exit(1);
-if (hasFlows) run('npx', ['playwright', 'test', ...asked]);
+if (hasFlows) run('npx', ['playwright', 'test', ...args]);

@@ -3,7 +3,7 @@ import { expect, type Page } from '@playwright/test';
 import { prepareZXingModule, writeBarcode } from 'zxing-wasm/writer';
 import { tap, top } from './app';
 
-/** What a courier prints on a parcel. */
+/** A picture of the barcode on a parcel. */
 async function barcode(text: string) {
   const wasmBinary = readFileSync('node_modules/zxing-wasm/dist/writer/zxing_writer.wasm')
     .buffer as ArrayBuffer;
@@ -12,7 +12,7 @@ async function barcode(text: string) {
   return Buffer.from(await image!.arrayBuffer());
 }
 
-/** Scans the number of a parcel, from a picture of it. */
+/** Scans a parcel's number, by choosing a picture of its barcode. */
 export async function scanParcel(page: Page, number: string) {
   await top(page).getByRole('button', { name: '扫一扫' }).click();
   const picker = page.waitForEvent('filechooser');

@@ -6,11 +6,15 @@ import { settings } from '../server/base/settings';
 import { points } from '../server/recycling/drop';
 import type { OrderEntry, PointOrder } from '@/resources/storefront/order';
 
+/** A new order, as the server answers it. */
 export type Made = Pick<PointOrder, 'id' | 'payAble'>;
 
 let phones = 0;
 
-/** Somebody who buys without the app, and has an address, 500 points and a coupon: 10 yuan off 50. */
+/**
+ * A user who buys in the app's own shop by requests, without the app. Has an address, 500 points and a coupon: 10 yuan
+ * off orders from 50 yuan.
+ */
 export async function newBuyer() {
   const phone = `136${String(++phones).padStart(8, '0')}`;
   const { id, ask, heard } = person(phone);
@@ -33,17 +37,17 @@ export async function newBuyer() {
   });
   const orderOf = async (id: number): Promise<PointOrder> =>
     (await ask('/pointOrder/getOrderh', { id })).list[0];
-  /** Opens a bill, as the phone's payment app gets it, or answers why not. */
+  /** Begins a payment in the payment app. Answers its number, or the message of a refusal. */
   const billFor = async (...orderIds: number[]) => {
-    const told: string = await ask('/pay/zfbMallPay', { orderIds });
-    return new URLSearchParams(told).get('out_trade_no') ?? told;
+    const answer: string = await ask('/pay/zfbMallPay', { orderIds });
+    return new URLSearchParams(answer).get('out_trade_no') ?? answer;
   };
-  /** What the payment app says once the person has confirmed. */
+  /** Confirms a payment in the payment app. Answers "paid", or the refusal. */
   const pay = async (no: string) => {
-    const told = await ask('/local/provider/pay', { no, provider: 'alipay' });
-    return told.code === 200 ? 'paid' : told;
+    const answer = await ask('/local/provider/pay', { no, provider: 'alipay' });
+    return answer.code === 200 ? 'paid' : answer;
   };
-  /** Orders some pieces and pays for them, with points if they cost such. */
+  /** Orders the pieces of `skuIdMap` and pays for them, with points if the goods cost points. */
   const buy = async (skuIdMap: object, more?: Partial<OrderEntry>) => {
     const [{ id }] = (await order(entry(skuIdMap, more))) as [Made];
     const bill = await billFor(id);
@@ -55,31 +59,36 @@ export async function newBuyer() {
 }
 export type Buyer = Awaited<ReturnType<typeof newBuyer>>;
 
-/** Puts three pieces of some goods without specs on the shelf, at this price. */
+/**
+ * Sets a price and a stock of three for goods without variants. `where` is an SQL condition; answers their SKU's id.
+ */
 export function stock(where: string, price: number) {
   const sql = `SELECT skus.id FROM skus JOIN goods ON goods.id = goods WHERE other = '[]' AND ${where}`;
   const { id } = row<{ id: number }>(sql)!;
   run('UPDATE skus SET activity = ?, kill = ?, count = 3 WHERE id = ?', price, price, id);
   return id;
 }
+/** The stock of a SKU. */
 export const left = (sku: number) =>
   row<{ count: number }>('SELECT count FROM skus WHERE id = ?', sku)!.count;
 
-/** Time passes in which the server is off; then it does what has fallen due. */
+/** Advances the clock by `time` ms, as if the server was off, and then runs all scheduled jobs that are due. */
 export function sleep(time: number) {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + time });
   wait();
 }
 
-/** How long this process works for a job, in milliseconds: what others do on the machine meanwhile doesn't count. */
+/**
+ * The processor time that this process needs for a job, in ms: unlike the clock, it doesn't depend on other processes.
+ */
 export async function workFor(job: () => Promise<unknown>) {
-  const begun = process.cpuUsage();
+  const start = process.cpuUsage();
   await job();
-  const { user, system } = process.cpuUsage(begun);
+  const { user, system } = process.cpuUsage(start);
   return (user + system) / 1000;
 }
 
-/** The back office takes its next steps. */
+/** Advances the clock until the simulated office has done this many steps. */
 export function officeWorks(steps = 1) {
   for (; steps; steps--) sleep(settings.operatorDelay);
 }

@@ -1,7 +1,7 @@
-type Said = Record<string, unknown>;
+type Values = Record<string, unknown>;
 
-/** What the app says besides, by path or route: a test names only what it is about. */
-const besides: Record<string, Said> = {
+/** Required fields that tests leave out, with the values that the app usually sends, by the call's path or route. */
+const usualValues: Record<string, Values> = {
   '/activity/getActivityData': { url: '' },
   '/afterSales/addAfterSales': { refundMoney: '', num: 1, phone: '', people: '' },
   '/afterSales/delAfterSales': { originalState: 0, downId: '' },
@@ -62,9 +62,9 @@ const besides: Record<string, Said> = {
   },
 };
 
-/** The same of an order, and of what it takes from each shop. */
-const order = { address_id: 0 };
-const shop = {
+/** The same for orders of the mall, and for their part of each shop. */
+const usualOrder = { address_id: 0 };
+const usualShop = {
   mch_id: 0,
   store_id: 0,
   user_coupon_id: 0,
@@ -73,24 +73,24 @@ const shop = {
   remark: '',
   order_form: [],
 };
-function shopInFull({ goods_list, ...entry }: Said) {
+function shopInFull({ goods_list, ...entry }: Values) {
   const lines = Array.isArray(goods_list)
-    ? goods_list.map((line: Said) => ({ cart_id: 0, ...line }))
+    ? goods_list.map((line: Values) => ({ cart_id: 0, ...line }))
     : goods_list;
-  return { ...shop, ...entry, goods_list: lines };
+  return { ...usualShop, ...entry, goods_list: lines };
 }
-const orderInFull = (form: Said) =>
-  Array.isArray(form.list) ? { ...order, ...form, list: form.list.map(shopInFull) } : shopInFull(form);
+const orderInFull = (form: Values) =>
+  Array.isArray(form.list) ? { ...usualOrder, ...form, list: form.list.map(shopInFull) } : shopInFull(form);
 
-/** All that the app would say where a test asks a server by itself: `inFull('user/address_save', { name })`. */
-export function inFull<T extends object>(address: string, asked = {} as T): T {
-  // Lists are written out.
-  if (Array.isArray(asked)) return asked;
+/** Adds the required fields that a test leaves out of its request: `inFull('user/address_save', { name })`. */
+export function inFull<T extends object>(address: string, given = {} as T): T {
+  // Tests write requests that are lists in full.
+  if (Array.isArray(given)) return given;
   const path = address.split(/[?&]/)[0]!.replace(/^api\//, '');
-  const said: Said = { ...besides[path], ...asked };
-  const { form_data: form } = said;
+  const values: Values = { ...usualValues[path], ...given };
+  const { form_data: form } = values;
   if (/submit|preview|usable_coupon/.test(path) && form)
-    said.form_data =
-      typeof form === 'string' ? JSON.stringify(orderInFull(JSON.parse(form))) : orderInFull(form as Said);
-  return said as T;
+    values.form_data =
+      typeof form === 'string' ? JSON.stringify(orderInFull(JSON.parse(form))) : orderInFull(form as Values);
+  return values as T;
 }

@@ -1,4 +1,4 @@
-// Whoever buys something in a test has the mall with all that an order needs; sales are the test's own to bring.
+// Loads the parts of the mall's server that an order needs. A test that buys in a sale imports that sale itself.
 import '../server/mall/simulatedOffice';
 import '../server/mall/orders/cart';
 import '../server/mall/orders/order';
@@ -35,18 +35,20 @@ import {
 import { orderDetail, type OrderInFull } from '@/resources/mall/orders/order';
 import { payFromBalance } from '@/resources/base/payment';
 
-/** A kind of goods, of which there are three: of the mall at 33.33 yuan, of the rice shop at 60. */
+/** A kind of goods, with a stock of three. */
 export interface Kind {
   id: number;
   goods: number;
   mch: number;
 }
+/** Goods of the mall for 33.33 yuan, and of the rice shop for 60, once `fillShelves` has run. */
 export let ours: Kind, rice: Kind;
 export function fillShelves() {
   ours = stock('彩虹风筝', 33_33);
   rice = stock('当季新米', 60_00);
 }
 
+/** Sets the price, in cents, and a stock of three for the first kind of the goods whose name begins so. */
 export function stock(name: string, price: number): Kind {
   const [goods] = findGoods(`instr(name, ?) = 1`, name);
   const { id } = pickable(goods!.id).attr[0]!;
@@ -57,14 +59,17 @@ export const left = ({ id }: Kind) =>
   row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', id)!.stock;
 
 let phones = 0;
-/** Somebody with an address, 500 points, 500 yuan, and a coupon: 10 yuan off 79. */
+/**
+ * A user who buys in the mall by requests, without the app. Has an address, 500 points, 500 yuan, and a coupon: 10 yuan
+ * off orders from 79 yuan.
+ */
 export async function newBuyer() {
   const phone = `135${String(++phones).padStart(8, '0')}`;
   const me = person(phone);
   mallPoints.change(me.id, 500, '新会员注册赠送');
   mallMoney.change(me.id, 500_00, '余额充值');
   giveCoupon(me.id, row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!.id);
-  /** A place on the map makes it a located one. */
+  /** Adds an address; `place` is its position on the map. */
   const newAddress = (place?: Position) =>
     insert('mall_addresses', {
       account: me.id,
@@ -102,10 +107,10 @@ export async function newBuyer() {
     me.askMall(callsOf(sale).preview, form(list, more)) as Promise<OrderPreview>;
   const submit = (list: OrderShopForm[], more?: Partial<OrderForm>, sale = '') =>
     me.askMall(callsOf(sale).submit, form(list, more));
-  /** Orders, and answers the payment. */
+  /** Submits an order, and answers its payment's id. */
   const order = async (list: OrderShopForm[], more?: Partial<OrderForm>, sale = '') => {
-    const told = await submit(list, more, sale);
-    return (await me.askMall(payData, told)).id as number;
+    const submitted = await submit(list, more, sale);
+    return (await me.askMall(payData, submitted)).id as number;
   };
   const pay = (id: number) => me.askMall(payFromBalance, { id, pay_password: '', is_need_pay_password: 0 });
   const result = (id: number): Promise<PayResult> => me.askMall(payResult, { payment_order_union_id: id });
@@ -117,7 +122,7 @@ export async function newBuyer() {
   /** An order as its buyer sees it. */
   const detail = async (id = last()): Promise<OrderInFull> => (await me.askMall(orderDetail, { id })).detail;
   const cart = async () => ((await me.askMall(cartList, undefined)) as { list: CartShop[] }).list;
-  /** All that an order could take. */
+  /** Everything that an order may change: stock, points, money, coupons, orders and the cart. */
   const has = () => ({
     ours: left(ours),
     rice: left(rice),
@@ -148,18 +153,18 @@ export async function newBuyer() {
 }
 export type MallBuyer = Awaited<ReturnType<typeof newBuyer>>;
 
-/** Over the holidays nobody sells anything; `until` yesterday opens all shops again. */
+/** Closes all shops until this day; a day in the past opens them again. */
 export const closeShops = (until = '2099-01-01') =>
   run(`UPDATE mall_shops SET opening = json_set(opening, '$.closed_until', ?)`, until);
 
-/** An order is sent, or handed over, and received. */
+/** Ships an order or hands it over, and marks it as received. */
 export function deliver(order: number) {
   if (!findOrder(order)!.is_send) sendNext(order);
   receiveOrder(findOrder(order)!);
 }
 
-/** Why somebody wants their money back. */
+/** A refund request, with its reason. */
 export const unwanted = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };
 
-/** The same from many taps at once; answers how each was told. */
+/** Sends the same request 20 times at once, as many fast taps would. Answers all results. */
 export const often = <T>(ask: () => Promise<T>) => Promise.all(Array.from({ length: 20 }, ask));

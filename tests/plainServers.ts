@@ -1,27 +1,27 @@
 import type { BrowserContext, Request } from '@playwright/test';
 
 /**
- * Servers that others run take and tell less than the local ones. In the projects named here a flow's pages talk to such
- * servers: what stands below is refused or left out. docs/real-servers.md says what people miss without it.
+ * Simulates real servers, which lack some calls and fields of the local ones. In the test projects with these names,
+ * the calls and fields below are missing. docs/real-servers.md says what users miss without them.
  */
 export const ways = [
-  // Fields that have nothing to say are missing.
+  // These fields are left out.
   'less',
-  // They are null, and so are empty texts, lists and records.
+  // These fields are null, and so are all empty texts, lists and records.
   'nulls',
-  // Numbers come as texts.
+  // These fields are left out, and numbers are sent as texts.
   'texts',
 ] as const;
 export type Way = (typeof ways)[number];
 
-/** Calls that nobody answers. */
-const unknown = [
+/** Calls that are answered with 404. */
+const missingCalls = [
   '/sent /phone/logout passport.logout mch.logout payment.state clerk.stand goods.hot share.config',
   'app_admin.clerk_affirm_pay mch.clerk_affirm_pay mch.order_clerk mch.upload mch.add_form_id',
 ].flatMap((calls) => calls.split(' '));
 
-/** Fields that are missing from answers: "a.b" only in what stands under `a`, all others wherever they are. */
-const unsaid = {
+/** Fields that are missing in the answers of each call: "a.b" only within the field `a`, others everywhere. */
+const missingFields = {
   '/attestation/personal /room': 'housingId',
   '/attestation/member': 'rid userpower',
   '/notice/InformDetails': 'headline time',
@@ -116,83 +116,91 @@ const unsaid = {
   'scan_code_pay.coupons': 'coupon_list.name',
 };
 
-/** "goods.attr" of the mall, else the path without the page's number. */
-function nameOf(address: string) {
+/** The name of a call, as in the lists above: "goods.attr" in the mall, else the path without page numbers. */
+function callName(address: string) {
   const { pathname, searchParams } = new URL(address);
   const route = searchParams.get('r');
   return route ? route.replace('api/', '').replace('/', '.') : pathname.replace(/(\/\d+)+$/, '');
 }
 
-/** What the answer to such a call doesn't tell. */
-function missingFrom(name: string) {
+/** The fields that are missing in the answers of a call. */
+function missingFieldsOf(name: string) {
   const names = [name, name.replace(/^\w+/, '*')];
-  return Object.entries(unsaid).flatMap(([calls, fields]) =>
+  return Object.entries(missingFields).flatMap(([calls, fields]) =>
     calls.split(' ').some((call) => names.includes(call)) ? fields.split(' ') : [],
   );
 }
 
-const isEmpty = (told: unknown) =>
-  told === '' || (typeof told === 'object' && told !== null && !Object.keys(told).length);
+const isEmpty = (value: unknown) =>
+  value === '' || (typeof value === 'object' && value !== null && !Object.keys(value).length);
 
-function toldIn(way: Way, told: unknown, missing: string[], under = ''): unknown {
-  if (Array.isArray(told) && told.length) return told.map((one) => toldIn(way, one, missing, under));
-  if (way === 'texts' && typeof told === 'number') return String(told);
-  if (way === 'nulls' && isEmpty(told)) return null;
-  if (told === null || typeof told !== 'object' || Array.isArray(told)) return told;
-  const isMissing = (name: string) => missing.includes(name) || missing.includes(`${under}.${name}`);
+/** Changes an answer into that of a real server; `parent` is the name of the field that holds `value`. */
+function reduceAnswer(way: Way, value: unknown, missing: string[], parent = ''): unknown {
+  if (Array.isArray(value) && value.length)
+    return value.map((one) => reduceAnswer(way, one, missing, parent));
+  if (way === 'texts' && typeof value === 'number') return String(value);
+  if (way === 'nulls' && isEmpty(value)) return null;
+  if (value === null || typeof value !== 'object' || Array.isArray(value)) return value;
+  const isMissing = (name: string) => missing.includes(name) || missing.includes(`${parent}.${name}`);
   return Object.fromEntries(
-    Object.entries(told)
+    Object.entries(value)
       .filter(([name]) => way === 'nulls' || !isMissing(name))
-      .map(([name, value]) => [name, isMissing(name) ? null : toldIn(way, value, missing, name)]),
+      .map(([name, field]) => [name, isMissing(name) ? null : reduceAnswer(way, field, missing, name)]),
   );
 }
 
-/** What makes a form arrive once; a few calls have other keys. */
-const isFormKey = (name: string, value: unknown) => name === 'key' && /^[0-9a-z]{16,}$/.test(String(value));
+/** Whether a field is an idempotency key; a few calls have other fields named `key`. */
+const isIdempotencyKey = (name: string, value: unknown) =>
+  name === 'key' && /^[0-9a-z]{16,}$/.test(String(value));
 
 const withoutKey = (json: string) =>
-  JSON.stringify(JSON.parse(json, (name, value) => (isFormKey(name, value) ? undefined : value)));
+  JSON.stringify(JSON.parse(json, (name, value) => (isIdempotencyKey(name, value) ? undefined : value)));
 
-function lessAsked(values: URLSearchParams, ofMall: boolean) {
+/** Removes fields that real servers don't know. */
+function reduceParams(values: URLSearchParams, ofMall: boolean) {
   for (const [name, value] of [...values])
-    if (isFormKey(name, value) || (ofMall && name === 'size')) values.delete(name);
+    if (isIdempotencyKey(name, value) || (ofMall && name === 'size')) values.delete(name);
     else if (/^[{[]/.test(value)) values.set(name, withoutKey(value));
   return values;
 }
 
-function lessSent(request: Request) {
+function reduceRequest(request: Request) {
   const url = new URL(request.url());
   const ofMall = url.searchParams.has('r');
-  lessAsked(url.searchParams, ofMall);
+  reduceParams(url.searchParams, ofMall);
   const body = request.postData();
   const isJson = request.headers()['content-type']?.includes('json');
-  const postData = body && (isJson ? withoutKey(body) : String(lessAsked(new URLSearchParams(body), ofMall)));
+  const postData =
+    body && (isJson ? withoutKey(body) : String(reduceParams(new URLSearchParams(body), ofMall)));
   return { url: String(url), ...(postData && { postData }) };
 }
 
-/** What goes to a server as a call: neither a file nor what stands for the phone's own facilities. */
+/** Whether a request is a call to a server, not an upload, and not to a simulated facility of the phone (`/local/`). */
 const isCall = (request: Request) =>
   request.resourceType() === 'fetch' &&
   !request.url().includes('/local/') &&
   !request.headers()['content-type']?.includes('multipart');
 
-const met = new WeakSet<BrowserContext>();
+const reducedContexts = new WeakSet<BrowserContext>();
 
-/** From now on all pages of this browser talk to such servers; what a flow itself asks stays whole. */
+/**
+ * From now on, all pages in this context talk to simulated real servers. Requests that a flow itself sends don't
+ * change.
+ */
 export async function meetPlainServers(context: BrowserContext, way: Way) {
-  if (met.has(context)) return;
-  met.add(context);
+  if (reducedContexts.has(context)) return;
+  reducedContexts.add(context);
   await context.route('**/*', async (route, request) => {
-    const name = nameOf(request.url());
-    if (unknown.includes(name)) return route.fulfill({ status: 404, json: { message: '接口不存在' } });
+    const name = callName(request.url());
+    if (missingCalls.includes(name)) return route.fulfill({ status: 404, json: { message: '接口不存在' } });
     if (!isCall(request)) return route.fallback();
     try {
-      const response = await route.fetch(lessSent(request));
+      const response = await route.fetch(reduceRequest(request));
       const isJson = response.headers()['content-type']?.includes('json');
-      const told = isJson && { json: toldIn(way, await response.json(), missingFrom(name)) };
-      await route.fulfill({ response, ...told });
+      const reduced = isJson && { json: reduceAnswer(way, await response.json(), missingFieldsOf(name)) };
+      await route.fulfill({ response, ...reduced });
     } catch {
-      // Whoever leaves a page takes its questions along.
+      // The page was closed before its answer came.
       await route.abort().catch(() => {});
     }
   });

@@ -6,7 +6,7 @@ import { mallAs, top } from './app';
 const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
 prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
 
-/** What a browser on a phone shows, to be saved by a long press; then it is closed. */
+/** The picture that a phone's browser shows to be saved by a long press. Closes it afterwards. */
 export async function shownToKeep(page: Page) {
   const view = page.getByRole('dialog', { name: '长按图片保存' });
   const address = await view.getByRole('img').getAttribute('src');
@@ -17,13 +17,13 @@ export async function shownToKeep(page: Page) {
   return Buffer.from(await picture.arrayBuffer());
 }
 
-/** The link in the code on a picture. */
+/** The link in a picture's QR code. */
 export async function linkIn(picture: Buffer) {
   const [code] = await readBarcodes(new Uint8Array(picture));
   return code!.text;
 }
 
-/** Taps "保存图片", and answers the saved poster, the link in its code, and what that stands for. */
+/** Taps "保存图片". Answers the saved poster, the link in its QR code, and the parameters that the link stands for. */
 export async function savePoster(page: Page) {
   await top(page).getByRole('button', { name: '保存图片' }).click();
   const poster = await shownToKeep(page);

@@ -4,10 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { vi } from 'vitest';
 
-// Servers under test begin with fresh records.
+// Each test file starts with fresh demo data.
 process.env.DATA_DIR = mkdtempSync(join(tmpdir(), 'vorn-'));
 
-// Rules and services run without a browser; storage and a network are all that they expect of one.
+// Unit tests run without a browser. Of its interfaces, the tested code only needs these two.
 vi.stubGlobal('navigator', { onLine: true });
 const stored = new Map<string, string>();
 vi.stubGlobal('localStorage', {

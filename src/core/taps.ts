@@ -99,11 +99,13 @@ export function filterTap(event: MouseEvent) {
   event.preventDefault();
 }
 
+/** Browsers before 2024 don't know this option, and measure all rows. */
+const SKIP_UNRENDERED = { contentVisibilityAuto: true } as CheckVisibilityOptions;
 /** The positions of all tappable elements, except those in rows of a long list that aren't rendered. */
 const tappablePositions = () =>
   new Map(
     [...document.querySelectorAll(`:is(${TAPPABLE}):not(.covered *)`)]
-      .filter((element) => element.checkVisibility?.({ contentVisibilityAuto: true }) !== false)
+      .filter((element) => element.checkVisibility?.(SKIP_UNRENDERED) !== false)
       .map((element) => [element, element.getBoundingClientRect()]),
   );
 

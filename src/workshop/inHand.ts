@@ -4,15 +4,15 @@ import { openPage, stack } from '@/core/pages';
 import { jump } from '@/links/jump';
 import { getInfo } from '@/session/mallUser';
 
-/** Pays on the page in front, as its buttons do. */
+/** Opens the payment of an order on the page in front, as a button of that page would. */
 const payHere = (id: number) => pay(stack.top!, id);
-const inHand = { pay: payHere, openOrder, openPage, jump, getInfo };
+const services = { pay: payHere, openOrder, openPage, jump, getInfo };
 
 declare global {
   interface Window {
-    /** Services to try by hand. */
-    vorn: typeof inHand;
+    /** Services of the app that tests call, and developers in the browser's console. */
+    vorn: typeof services;
   }
 }
 
-window.vorn = inHand;
+window.vorn = services;

@@ -2,7 +2,7 @@ import type { MallOrder, OrderLine } from '@/resources/mall/orders/order';
 
 let id = 0;
 
-/** Some goods of an order. */
+/** A line of an order, with sample values. */
 export function lineOf(
   name: string,
   picture: string,
@@ -35,7 +35,7 @@ export function lineOf(
   };
 }
 
-/** An order that nobody has paid yet. */
+/** An unpaid order, with sample values. */
 export const orderOf = (detail: OrderLine[], more: Partial<MallOrder> = {}): MallOrder => ({
   id: ++id,
   order_no: `20261224102900${id + 10}`,

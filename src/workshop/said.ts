@@ -1,8 +1,11 @@
 export {};
-/** What each status has said since the last tap, for the tests: most of it is shown for two seconds only. */
+/**
+ * Records all messages (`role=status`, such as toasts) since the last tap, for the tests: most disappear after two
+ * seconds.
+ */
 const said = new Set<string>();
 
-function note() {
+function recordMessages() {
   for (const { textContent: words } of document.querySelectorAll('[role=status]')) if (words) said.add(words);
 }
 
@@ -13,10 +16,14 @@ declare global {
 }
 window.said = said;
 
-note();
-new MutationObserver(note).observe(document, { subtree: true, childList: true, characterData: true });
-function beginAnew() {
+recordMessages();
+new MutationObserver(recordMessages).observe(document, {
+  subtree: true,
+  childList: true,
+  characterData: true,
+});
+function restartRecording() {
   said.clear();
-  note();
+  recordMessages();
 }
-addEventListener('click', beginAnew, true);
+addEventListener('click', restartRecording, true);

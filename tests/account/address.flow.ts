@@ -63,10 +63,10 @@ test('a resident keeps an address book', async ({ page }) => {
   await fault(page, '请选择收货地址');
   await expect(top(page).getByText('号码错误')).toBeHidden();
   await fill(page, '赵大山', '13712345678');
-  // What was asked before the tap is answered after it, and counts no more.
+  // The answer to a request from before the tap comes after it, and must be ignored.
   let release = () => {};
-  const held = new Promise<void>((resolve) => (release = resolve));
-  await onlyFirst(page, /\/places\?/, (route) => held.then(() => route.continue()));
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await onlyFirst(page, /\/places\?/, (route) => released.then(() => route.continue()));
   await button(page, /收货地址/).click();
   await isAt(page, 'pages/map/place/place');
   await settled(page);
@@ -78,7 +78,7 @@ test('a resident keeps an address book', async ({ page }) => {
   release();
   await answered(page);
   await expect(here).toBeVisible();
-  // Whoever chooses it all the same doesn't mean the word.
+  // The user chooses the position although a text is being typed: the text is ignored.
   await top(page).getByRole('searchbox').fill('滨江公园');
   await here.click();
   await button(page, '完成').click();
@@ -114,7 +114,7 @@ test('a resident keeps an address book', async ({ page }) => {
   await expect(top(page).getByText('赵小雨')).toHaveCount(0);
 });
 
-test('an address is handed only to a page that asked for one', async ({ page }) => {
+test('the address book returns an address only to a page that asked for one', async ({ page }) => {
   await openAs(page, people.resident, 'pages/result/index/index?resultTxt=下单');
   await open(page, LIST);
   await top(page).getByText('林晓梅').click();
@@ -124,7 +124,7 @@ test('an address is handed only to a page that asked for one', async ({ page }) 
   await expect(page).not.toHaveURL(/isChoose/);
 });
 
-test('whoever came for an address and had none has chosen the first one', async ({ page }) => {
+test('a user who had no address when choosing one gets the first that they add', async ({ page }) => {
   await openAs(page, await register(page), 'pages/my/my');
   await page.evaluate((list) => (location.hash = `/${list}?isChoose=true`), LIST);
   await button(page, '添加').click();
@@ -134,7 +134,7 @@ test('whoever came for an address and had none has chosen the first one', async 
   await isAt(page, 'pages/my/my');
 });
 
-test("nobody reaches another person's addresses", async ({ page }) => {
+test("a user can't read, change or delete another user's addresses", async ({ page }) => {
   const resident = await openAs(page, people.resident);
   const [home] = await book(page, resident.uuid);
   const { uuid: token } = await logIn(page, people.recycler);
@@ -148,22 +148,22 @@ test("nobody reaches another person's addresses", async ({ page }) => {
   expect(await book(page, resident.uuid)).toContainEqual(home);
 });
 
-test('without a login the book asks for one', async ({ page }) => {
+test('without a login the address book shows the login prompt', async ({ page }) => {
   await open(page, LIST);
   await page.getByRole('button', { name: '去登录' }).click();
   await expect(page.getByRole('dialog', { name: `欢迎登录${appName}` })).toBeVisible();
 });
 
-test.describe('a phone that may not be located', () => {
+test.describe("a user who hasn't allowed the location", () => {
   test.use({ permissions: [] });
 
-  test('is told so, and goes on to the map once it may', async ({ page, context }) => {
+  test('is told so, and gets to the map once it is allowed', async ({ page, context }) => {
     await openAs(page, people.resident, FORM);
     const enable = page.getByRole('button', { name: '去开启' });
     await enable.click();
     await page.getByRole('button', { name: '知道了' }).click();
     await context.grantPermissions(['geolocation']);
-    // A phone that was still looking for its place may have closed the question by itself.
+    // If the position comes late, the app closes this question by itself.
     const row = button(page, /收货地址/);
     const search = top(page).getByRole('searchbox');
     await expect(async () => {
@@ -195,22 +195,20 @@ test('a resident finds their community on the map', async ({ page }) => {
   await expect(top(page).getByText('没有找到相关小区')).toBeVisible();
   await search('');
   await expect(rows).toHaveCount(12);
-  // It stands well within the map: what lies at its edge a finger would have to bring there first.
+  // The map moves the community away from its edge, where a finger couldn't tap it.
   await settled(page);
   await top(page).getByAltText('翠竹苑').click();
   await expect(rows.filter({ hasText: '翠竹苑' })).toHaveAttribute('aria-pressed', 'true');
   await button(page, '完成').click();
   await expect(mine).toContainText('翠竹苑');
-  // It stays theirs, whatever else is near.
+  // The form keeps this community, whichever others are nearby.
   await mine.click();
   await search('');
   await button(page, '返回').click();
   await expect(mine).toContainText('翠竹苑');
 });
 
-test('an entry that is opened after its owner’s login has run out is never saved for somebody else', async ({
-  page,
-}) => {
+test('an address form whose login has expired is never saved for the next user', async ({ page }) => {
   const { uuid: token } = await openAs(page, await register(page));
   const data = {
     userName: '周小满',
@@ -245,14 +243,16 @@ test('an entry that is opened after its owner’s login has run out is never sav
   expect(saved).toEqual([]);
 });
 
-test('where nobody knows places, people write the address of the spot on the map', async ({ page }) => {
+test('if the server can’t search places, users write the address of the tapped spot themselves', async ({
+  page,
+}) => {
   await page.route('**/local/places?**', (route) => route.fulfill({ body: '<!doctype html>' }));
   await openAs(page, await register(page), FORM);
   await fill(page, '赵小雨', '13912345678');
   await button(page, /收货地址/).click();
   await expect(top(page).getByText('暂时查不到地点')).toBeVisible();
   await expect(button(page, '完成')).toBeDisabled();
-  // What is searched for isn't where the phone is.
+  // The place found by the search isn't the phone's position.
   await top(page).getByRole('searchbox').fill('和平路36号');
   await page.keyboard.press('Enter');
   await expect(top(page).getByPlaceholder('没有找到，请在地图上点出位置')).toBeDisabled();
@@ -269,7 +269,7 @@ test('where nobody knows places, people write the address of the spot on the map
   const saved = page.waitForRequest('**/recycle/addAddress');
   await button(page, '保存').click();
   const { longitude, latitude } = (await saved).postDataJSON();
-  // The spot that was tapped, not where the phone is.
+  // Saves the tapped spot, not the phone's position.
   expect([longitude < 116.397, latitude > 39.909]).toEqual([true, true]);
   expect([typeof longitude, typeof latitude]).toEqual(['number', 'number']);
 });

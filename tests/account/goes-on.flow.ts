@@ -50,21 +50,21 @@ async function byRegistering(page: Page, phone: string) {
 for (const [road, logIn] of Object.entries({ byPassword, byRegistering }))
   test(`what a visitor has written is sent by itself after the login: ${road}`, async ({ page }) => {
     const phone = road === 'byPassword' ? await register(page) : newPhone();
-    const said = `算我一个 ${phone}`;
+    const comment = `算我一个 ${phone}`;
     await open(page, 'pages/index/index');
     await open(page, ARTICLE);
-    await top(page).getByRole('textbox', { name: '写评论' }).fill(said);
+    await top(page).getByRole('textbox', { name: '写评论' }).fill(comment);
     await page.keyboard.press('Enter');
     await toLogin(page);
     await logIn(page, phone);
-    await expect(top(page).getByRole('article').filter({ hasText: said })).toHaveCount(1);
+    await expect(top(page).getByRole('article').filter({ hasText: comment })).toHaveCount(1);
     await expect(top(page).getByRole('textbox', { name: '写评论' })).toHaveValue('');
     await settled(page);
     await page.goBack();
     await isAt(page, 'pages/index/index');
   });
 
-test('whoever registers is back where they were, though the phone has dropped the page meanwhile', async ({
+test('after registering, the user returns to their page, even if the browser has discarded it meanwhile', async ({
   page,
 }) => {
   await open(page, ARTICLE);
@@ -76,7 +76,7 @@ test('whoever registers is back where they were, though the phone has dropped th
   await isAt(page, 'pages/forum/detail/detail');
 });
 
-test.describe('a login that has run out', () => {
+test.describe('an expired login', () => {
   let phone: string;
   test.beforeEach(async ({ page }) => {
     phone = await register(page);
@@ -93,9 +93,9 @@ test.describe('a login that has run out', () => {
   });
 
   test('is renewed by password, and the form is sent', async ({ page }) => {
-    // What the server has refused needs no question.
+    // The server has refused the form, so the app may send it again without a question.
     await page.route('**/sent', (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
-    // Who doesn't want to yet loses nothing.
+    // Closing the prompt keeps the form and its input.
     await page.getByRole('dialog', { name: '登录提示' }).getByRole('button', { name: '关闭' }).click();
     await expect(top(page).getByLabel('姓名')).toHaveValue('周小满');
     await tap(page, '申请');
@@ -105,7 +105,7 @@ test.describe('a login that has run out', () => {
   });
 
   for (const isSame of [true, false])
-    test(`keeps what was stored on the phone for ${isSame ? 'the next one' : 'nobody else'}`, async ({
+    test(`keeps what was stored on the phone for ${isSame ? 'the same user' : 'no other user'}`, async ({
       page,
     }) => {
       const words = () => page.evaluate(() => localStorage.getItem('searchTextList'));
@@ -114,7 +114,7 @@ test.describe('a login that has run out', () => {
       expect(await all()).toContain('周末集市');
       expect(await all()).not.toMatch(/accessToken|userInfo/);
       await reload(page);
-      // The prompt takes its entry with it, and would take an address that is typed meanwhile.
+      // Waits until the closed prompt has removed its history entry: going back would undo a typed address.
       await expect.poll(() => page.evaluate(() => history.state?.over)).toBeUndefined();
       await open(page, 'pages/owner/login/login');
       await byPassword(page, isSame ? phone : await register(page));
@@ -123,7 +123,7 @@ test.describe('a login that has run out', () => {
       expect((await all()).split('周末集市')).toHaveLength(isSame ? 2 : 1);
     });
 
-  test('leaves nothing to somebody else', async ({ page }) => {
+  test('leaves no data to another user', async ({ page }) => {
     const sent: string[] = [];
     page.on('request', (request) => request.url().endsWith('/wx/recovery') && sent.push(request.url()));
     await toLogin(page);

@@ -15,7 +15,7 @@ import {
   top,
 } from '../app';
 
-test('a newcomer sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
+test('a new user sees the guide, registers with an SMS code and stays logged in', async ({ page }) => {
   const phone = newPhone();
   await page.goto('/');
   await expect(page.getByText('为地球减负')).toBeVisible();
@@ -46,7 +46,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   const name = `居民${phone.slice(-4)}`;
   await expect(top(page).getByText(name)).toBeVisible();
 
-  // The next code for that number has to wait, wherever it is asked for.
+  // The wait before the next code applies to the number, on every page.
   await page.evaluate(() => (location.hash = '/pages/owner/certification/certification'));
   await top(page).getByPlaceholder('请输入手机号').fill(phone);
   await expect(top(page).getByRole('button', { name: /^\d+秒后可发送$/ })).toBeDisabled();
@@ -57,7 +57,7 @@ test('a newcomer sees the guide, registers with an SMS code and stays logged in'
   await expect(top(page).getByText(name)).toBeVisible();
 });
 
-test('the first start shows nothing of the home tab', async ({ page }) => {
+test('the first start shows no part of the home tab', async ({ page }) => {
   await page.route('**/assets/*.js', () => {});
   const shape = page.getByText('搜索关键词');
   for (const first of [true, false]) {
@@ -68,9 +68,9 @@ test('the first start shows nothing of the home tab', async ({ page }) => {
   }
 });
 
-test('whoever has forgotten the password sets a new one, and logs in with it', async ({ page }) => {
+test('a user who has forgotten the password sets a new one, and logs in with it', async ({ page }) => {
   const phone = newPhone();
-  // An account of the operator's, whose number hasn't been sent a code yet.
+  // Registers a user by the one-tap login, so that the number hasn't been sent a code yet.
   const { data } = await (await page.request.get(`/local/operator?phone=${phone}`)).json();
   await page.request.post('/phone/loginbypt', { form: { accessToken: data.token } });
   await open(page, 'pages/owner/login/login');
@@ -95,7 +95,7 @@ test('whoever has forgotten the password sets a new one, and logs in with it', a
   await toast(page, '登录成功');
 });
 
-test('a wrong password is refused, and a known phone is told so', async ({ page }) => {
+test('a wrong password is refused, and registering a known phone is, too', async ({ page }) => {
   const phone = await register(page);
   await open(page, 'pages/owner/login/login');
   await page.getByPlaceholder('请输入手机号').fill(phone);
@@ -103,7 +103,7 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await agree(top(page));
   await page.getByRole('button', { name: '登录', exact: true }).click();
   await toast(page, '手机号或密码错误');
-  // Some servers say no as they say yes.
+  // Some servers send refusals with status 200.
   const refusal = { json: { code: 500, message: '账号已停用' } };
   await onlyFirst(page, '**/phone/login', (route) => route.fulfill(refusal));
   await page.getByRole('button', { name: '登录', exact: true }).click();
@@ -123,7 +123,7 @@ test('a wrong password is refused, and a known phone is told so', async ({ page 
   await expect(top(page).getByText('该手机号已注册')).toBeVisible();
 });
 
-test('whoever registers again after a lost answer is let in', async ({ page }) => {
+test('registering again after a lost answer logs the user in', async ({ page }) => {
   const phone = newPhone();
   await page.request.get(`/send/${phone}`);
   await open(page, 'pages/owner/register/register?type=register');
@@ -150,7 +150,7 @@ test('whoever registers again after a lost answer is let in', async ({ page }) =
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
 });
 
-test("the mall's late answer logs nobody in who has logged out", async ({ page }) => {
+test("a late answer of the mall doesn't log a user in again who has logged out", async ({ page }) => {
   const phone = await register(page);
   const held: Route[] = [];
   await page.route(/loginr/, (route) => void held.push(route));
@@ -170,7 +170,7 @@ test("the mall's late answer logs nobody in who has logged out", async ({ page }
   await expect(top(page).getByRole('button', { name: '点击登录' })).toBeVisible();
 });
 
-test('a login that was slow to come opens on no page that somebody has gone on to', async ({ page }) => {
+test("a login sheet that loads late doesn't open on the next page", async ({ page }) => {
   await open(page, 'pages/my/my');
   const held: Route[] = [];
   await page.route('**/assets/browserOneTap-*.js', (route) => void held.push(route));
@@ -178,9 +178,9 @@ test('a login that was slow to come opens on no page that somebody has gone on t
   await expect.poll(() => held.length).toBe(1);
   await tap(page, '设置');
   await isAt(page, 'pages/setting/index/index');
-  const asked = page.waitForResponse(/operator/);
+  const responseReceived = page.waitForResponse(/operator/);
   await held[0]!.continue();
-  await (await asked).finished();
+  await (await responseReceived).finished();
   await answered(page);
   await expect(page.getByRole('dialog')).toHaveCount(0);
   await page.goBack();

@@ -5,7 +5,7 @@ const LOGIN = 'pages/owner/login/login';
 const ORDERS = 'pages/order/index/index';
 const COUPONS = 'pages/coupon/index/index';
 
-/** A mall that knows only the tokens that it has given itself. */
+/** Simulates a mall that only accepts tokens which it has issued itself. */
 async function ownMall(page: Page) {
   const mall = {
     given: new Set<string>(),
@@ -35,7 +35,9 @@ async function ownMall(page: Page) {
 }
 const offer = (page: Page) => top(page).getByRole('button', { name: '去登录' });
 
-test('whoever logs in is there at once, and the mall is asked once it knows them', async ({ page }) => {
+test("a login doesn't wait for the mall's token, and the mall is asked once there is one", async ({
+  page,
+}) => {
   const phone = await register(page);
   const mall = await ownMall(page);
   let arrive!: () => void;
@@ -52,7 +54,7 @@ test('whoever logs in is there at once, and the mall is asked once it knows them
   expect([mall.asked, mall.refused]).toEqual([1, 0]);
 });
 
-test('whose phone was too full for a token of the mall is still logged in at the next start', async ({
+test("a user whose phone had no space to store the mall's token is still logged in at the next start", async ({
   page,
 }) => {
   const phone = await register(page);
@@ -69,7 +71,7 @@ test('whose phone was too full for a token of the mall is still logged in at the
   expect(mall.asked).toBe(2);
 });
 
-test('a token that the mall takes no more is replaced, once for all that need it', async ({ page }) => {
+test('a token that the mall refuses is renewed once, for all requests that need it', async ({ page }) => {
   const mall = await ownMall(page);
   await openAs(page, people.resident, COUPONS);
   await answered(page);
@@ -83,7 +85,9 @@ test('a token that the mall takes no more is replaced, once for all that need it
   await expect.poll(() => mall.given.size).toBe(1);
 });
 
-test('a mall that says no keeps nobody out, and its pages offer the login', async ({ page }) => {
+test("if the mall refuses a login, the app stays usable, and the mall's pages offer to log in", async ({
+  page,
+}) => {
   const phone = await register(page);
   const mall = await ownMall(page);
   mall.declines = true;
@@ -104,7 +108,7 @@ test('a mall that says no keeps nobody out, and its pages offer the login', asyn
   expect(mall.asked).toBe(2);
 });
 
-test('a mall with too much to do has refused nobody', async ({ page }) => {
+test("an overloaded mall doesn't count as one that has refused a login", async ({ page }) => {
   const phone = await register(page);
   const mall = await ownMall(page);
   mall.isBusy = true;

@@ -2,7 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { agree, copied, isAt, open, openAs, people, register, toast, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
-// Without a dialler, the number to call is shown.
+// On a desktop browser, which can't make calls, the phone number is shown.
 test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
 
 const my = 'pages/my/my';
@@ -12,7 +12,7 @@ const tap = (page: Page, name: string | RegExp) =>
   top(page).locator('main').getByRole('button', { name }).click();
 const figures = (page: Page) => top(page).locator('.figures').getByRole('button');
 
-/** Logs in with the phone's own number, which is the demo resident's. */
+/** Logs in with the phone's own number, that of the demo resident. */
 async function oneTap(page: Page) {
   const sheet = page.getByRole('dialog', { name: `欢迎登录${appName}` });
   await agree(sheet);
@@ -20,7 +20,7 @@ async function oneTap(page: Page) {
   await toast(page, '登录成功');
 }
 
-test('the tab shows a resident and their figures while the mall is silent', async ({ page }) => {
+test('the "我的" tab shows a resident’s name and figures before the mall has answered', async ({ page }) => {
   await page.route('**/web/index.php*', () => {});
   await openAs(page, people.resident, settings);
   await tap(page, '业主认证');
@@ -32,7 +32,7 @@ test('the tab shows a resident and their figures while the mall is silent', asyn
   await isAt(page, 'pages/owner/owner-member/owner-member');
 });
 
-test('who is logged out finds the way in from wherever the login is missed', async ({ page }) => {
+test('a visitor finds the login wherever one is needed', async ({ page }) => {
   await open(page, settings);
   await expect(top(page).getByText('退出登录')).toBeHidden();
   await tap(page, '个人资料');
@@ -62,7 +62,7 @@ test('who is logged out finds the way in from wherever the login is missed', asy
   await expect(figures(page)).toHaveText([/^\d/, /^\d{4}/, /^\d+\s*投放次数$/]);
 });
 
-test('nothing of one person is left for the next', async ({ page }) => {
+test('the next user sees no data of the last one', async ({ page }) => {
   await openAs(page, people.resident, my);
   await expect(figures(page).nth(1)).toHaveText(/^\d{4}/);
   await tap(page, '站点管理');
@@ -96,7 +96,7 @@ test('nothing of one person is left for the next', async ({ page }) => {
   await expect(page.getByRole('dialog', { name: '认证提示' })).toBeHidden();
 });
 
-test('a login that has expired ends with a word', async ({ page }) => {
+test('an expired login is reported', async ({ page }) => {
   await openAs(page, await register(page), my);
   await expect(figures(page).nth(1)).toHaveText(/^0/);
   await page.evaluate(() => localStorage.setItem('accessToken', '"expired"'));
@@ -107,7 +107,7 @@ test('a login that has expired ends with a word', async ({ page }) => {
   await expect(top(page).getByText('点击登录')).toBeVisible();
 });
 
-test('services mind who asks', async ({ page }) => {
+test('services check the login and the role', async ({ page }) => {
   await openAs(page, people.resident, my);
   await tap(page, '关联房东');
   await toast(page, '租户才能查看');
@@ -127,18 +127,18 @@ test('services mind who asks', async ({ page }) => {
   await expect(code.getByRole('button', { name: '复制' })).toBeDisabled();
 });
 
-const work = [
+const workspaces = [
   ['recycler', '回收员', 'pages/recycler-about/recycle-index/recycle-index'],
   ['owner', '站点管理', 'pages/recycle-bin/site-management/site-management'],
 ] as const;
-for (const [who, service, route] of work)
-  test(`the ${who} gets to work by ${service}`, async ({ page }) => {
+for (const [who, service, route] of workspaces)
+  test(`the ${who} opens their workspace by ${service}`, async ({ page }) => {
     await openAs(page, people[who], my);
     await tap(page, service);
     await isAt(page, route);
   });
 
-test('who wants to be a recycler applies, with their number known but not in the address', async ({
+test('a user applies to become a recycler; their number is filled in, but not in the address', async ({
   page,
 }) => {
   const phone = await register(page);
@@ -149,7 +149,7 @@ test('who wants to be a recycler applies, with their number known but not in the
   expect(page.url()).not.toContain(phone);
 });
 
-test('a role not held yet leads to its certification', async ({ page }) => {
+test("choosing a role that the user doesn't have opens its certification", async ({ page }) => {
   await openAs(page, await register(page), settings);
   await tap(page, '清理员认证');
   await expect(page).toHaveURL(/certification\?identy=cleaner$/);

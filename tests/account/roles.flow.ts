@@ -52,7 +52,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await page.getByRole('button', { name: /滨江花园 距离/ }).click();
   await tap(page, '返回');
   await expect(page.getByRole('button', { name: /^小区/ })).toContainText('滨江花园');
-  // Whoever looks again finds it chosen, not the nearest.
+  // Opened again, the map shows the chosen community, not the nearest.
   await page.getByRole('button', { name: /^小区/ }).click();
   await expect(top(page).getByRole('button', { pressed: true })).toContainText('滨江花园');
   await finish(page);
@@ -77,7 +77,7 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await expect(row(page, '房间号')).toHaveText('房间号11-02');
   await expect(row(page, '身份证')).toHaveText(`身份证1101${'*'.repeat(13)}X`);
 
-  // A role not held yet leads to its form.
+  // Choosing a role that the user doesn't have opens its certification.
   await page.goBack();
   await page.getByRole('button', { name: '切换身份' }).click();
   await page.getByRole('button', { name: /清理员/ }).click();
@@ -92,18 +92,18 @@ test('a resident certifies as owner on the map, then takes a second role and swi
   await open(page, 'pages/my/my');
   await expect(top(page).getByText('业主', { exact: true })).toBeVisible();
 
-  // The role changes on another phone.
+  // The user switches the role on another phone.
   await page.request.post('/attestation/switchover', { headers: { token }, data: { status: 7 } });
   await open(page, 'pages/index/index');
   await open(page, 'pages/my/my');
   await expect(top(page).getByText('清理员', { exact: true })).toBeVisible();
 });
 
-test('a landlord needs no community, and a tenant is certified at once', async ({ page }) => {
+test('a landlord is certified without a community, and a tenant at once', async ({ page }) => {
   await openAs(page, await register(page), `${certification}?identy=owner&single=false`);
   const choose = async (role: string) => {
     await page.getByRole('button', { name: /^身份/ }).click();
-    // The wheel shows two of them to either side of the one it stands on.
+    // The wheel only shows two options above and below the selected one.
     for (const name of ['业主', role]) await page.getByRole('dialog').getByText(name).click();
     await page.getByRole('button', { name: '确定' }).click();
   };
@@ -123,7 +123,7 @@ test('a landlord needs no community, and a tenant is certified at once', async (
   await expect(page.getByText('认证完成', { exact: true })).toBeVisible();
 });
 
-test('name and picture change everywhere, and only when the server takes them', async ({ page }) => {
+test('a new name and picture appear everywhere, once the server has accepted them', async ({ page }) => {
   await openAs(page, await register(page), 'pages/owner/person/person');
   const name = page.getByLabel('名字');
   const old = await name.inputValue();
@@ -154,17 +154,17 @@ test('name and picture change everywhere, and only when the server takes them', 
   await upload({ ...text, buffer: await page.screenshot() });
   const avatar = page.getByRole('button', { name: '头像' }).locator('img');
   await expect(avatar).toHaveAttribute('src', /\/uploads\//);
-  // As large as faces are drawn, and no larger.
+  // Photos are reduced to the size in which the app shows them.
   await expect.poll(() => avatar.evaluate((img: HTMLImageElement) => img.naturalWidth)).toBe(300);
   expect((await stored()).avatarUrl).toMatch(/\/uploads\//);
   await page.reload();
   await expect(name).toHaveValue('周小满');
 });
 
-test('binding the phone of a known resident joins the two accounts', async ({ page }) => {
+test('binding the phone of an existing user merges the two accounts', async ({ page }) => {
   const post = async (path: string, data?: object) =>
     (await page.request.post(path, { data: inFull(path, data) })).json();
-  // Logged in with the phone's own number: a code by text message can still be sent.
+  // Registers by the one-tap login, so that the number can still be sent an SMS code.
   const phone = newPhone();
   const { data: operator } = await post(`/local/operator?phone=${phone}`);
   await post('/phone/loginbypt', { accessToken: operator.token });
@@ -190,7 +190,7 @@ test('binding the phone of a known resident joins the two accounts', async ({ pa
   expect((await post('/wx/loginbypt', { code: again.data.code })).data.phone).toBe(phone);
 });
 
-test('each person sees and changes their own roles only', async ({ page }) => {
+test('users can only see and change their own roles', async ({ page }) => {
   const stranger = await openAs(page, await register(page));
   const headers = { token: stranger.uuid };
   const ask = async (path: string, data?: object) =>
@@ -200,7 +200,9 @@ test('each person sees and changes their own roles only', async ({ page }) => {
   expect(await ask('/attestation/personal', { id })).toMatchObject({ id: stranger.id, userpower: 0 });
 });
 
-test('who waits for approval keeps the role until their profile says otherwise', async ({ page }) => {
+test('a user who waits for approval keeps the new role until the profile shows that it was refused', async ({
+  page,
+}) => {
   await page.route('**/attestation/personal', (route) =>
     route.fulfill({ json: { code: 200, data: { id: 1, name: '周小满', userpower: 0 } } }),
   );
@@ -209,9 +211,9 @@ test('who waits for approval keeps the role until their profile says otherwise',
   await finish(page);
   await expect(top(page).getByText('认证完成，待审核')).toBeVisible();
 
-  const told = page.waitForResponse('**/attestation/personal');
+  const responseReceived = page.waitForResponse('**/attestation/personal');
   await open(page, 'pages/my/my');
-  await told;
+  await responseReceived;
   const role = top(page).getByText('房东', { exact: true });
   await expect(role).toBeVisible();
   await page.getByRole('button', { name: '编辑资料' }).click();

@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { openAs, people, tap } from '../app';
 
-test('the tabs, and what opens over pages, are fetched before the first tap; that of the person is already standing', async ({
+test('the tabs and the overlays load before the first tap, and the "我的" tab is already mounted', async ({
   page,
 }) => {
   const ahead = new Set<string>();
@@ -18,7 +18,7 @@ test('the tabs, and what opens over pages, are fetched before the first tap; tha
   await expect(my).toBeVisible();
 });
 
-test('a newcomer hears of their coupons also where nothing could be fetched ahead', async ({ page }) => {
+test('a new user sees the welcome coupons even if prefetching has failed', async ({ page }) => {
   await page.route(/assets\/ahead-/, (route) => route.abort());
   await page.route(/user(%2F|\/)user_info/, async (route) => {
     const { data, ...rest } = await (await route.fetch()).json();
@@ -29,19 +29,19 @@ test('a newcomer hears of their coupons also where nothing could be fetched ahea
   await expect(page.getByRole('dialog', { name: '新人礼包已到账' })).toContainText('新人专享券');
 });
 
-test('who does something else hears nothing of tabs that could not be fetched ahead', async ({ page }) => {
+test('a tab that could not be prefetched shows an error only once it is tapped', async ({ page }) => {
   await page.route(/assets\/tabs-/, (route) => route.abort());
-  // It is fetched after all tabs.
+  // This file is prefetched after all tabs.
   const later = page.waitForRequest(/assets\/ai-discem-/);
   await page.goto('/#/pages/index/index');
   await later;
-  const told = page.getByRole('alertdialog', { name: '网络错误' });
-  await expect(told).toHaveCount(0);
+  const message = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(message).toHaveCount(0);
   await tap(page, '我的');
-  await expect(told).toBeVisible();
+  await expect(message).toBeVisible();
 });
 
-test('a picture that does not come has something in its place, and is there once the network is back', async ({
+test('a picture that fails to load has a placeholder, and loads once the network is back', async ({
   page,
 }) => {
   const picture = page.locator('[data-route="pages/my/my"] .members img').last();

@@ -6,7 +6,7 @@ const home = 'pages/index/index';
 const my = 'pages/my/my';
 const login = (page: Page) => page.getByRole('dialog', { name: '登录提示' });
 
-test('on a tab the back key closes what lies open, and only then leaves', async ({ page }) => {
+test('on a tab "back" closes the overlay first, and leaves the app only then', async ({ page }) => {
   await page.goto('/local/bins');
   await open(page, home);
   for (let times = 0; times < 2; times++) {
@@ -16,7 +16,7 @@ test('on a tab the back key closes what lies open, and only then leaves', async 
     await expect(login(page)).toBeHidden();
     await isAt(page, home);
   }
-  // Closed by hand, it leaves nothing behind to go back through.
+  // An overlay that the user has closed leaves no entry in the browser's history.
   await tap(page, '扫一扫');
   await login(page).getByRole('button', { name: '关闭' }).click();
   await expect(login(page)).toBeHidden();
@@ -25,7 +25,9 @@ test('on a tab the back key closes what lies open, and only then leaves', async 
   await expect(page).toHaveURL(/local\/bins/);
 });
 
-test('a page that is opened out of a popup leads back to its tab, and that one out', async ({ page }) => {
+test('from a page that was opened over a popup, "back" leads to its tab, and then out of the app', async ({
+  page,
+}) => {
   await page.goto('/local/bins');
   await openAs(page, people.resident, my);
   await tap(page, '临时码');
@@ -46,7 +48,9 @@ interface Shell {
   press: () => void;
 }
 
-test('in the phone app the back key closes, goes back, and then leaves', async ({ page }) => {
+test('in the phone app, "back" closes overlays, then returns to the previous page, and then leaves the app', async ({
+  page,
+}) => {
   await page.addInitScript(() => {
     const shell = window as never as Shell & Record<string, unknown>;
     const method = (name: string, rtype = 'promise') => ({ name, rtype });
@@ -83,13 +87,13 @@ test('in the phone app the back key closes, goes back, and then leaves', async (
   await isAt(page, home);
 });
 
-/** Keeps all pieces of the app back that it asks for from now on, until they are let go. */
+/** Holds back all scripts that the app requests from now on, until the returned function is called. */
 async function holdPieces(page: Page, end: 'continue' | 'abort' = 'continue') {
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route('**/assets/*.js', (route) => held.then(() => route[end]()));
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/assets/*.js', (route) => released.then(() => route[end]()));
   return async () => {
-    letGo();
+    release();
     await expect(page.locator('.opening')).toHaveCount(0);
     await page.unrouteAll({ behavior: 'wait' });
     await page.waitForTimeout(500);
@@ -99,18 +103,18 @@ async function holdPieces(page: Page, end: 'continue' | 'abort' = 'continue') {
 const settings = 'pages/setting/index/index';
 
 for (const way of ['the browser', 'the page'])
-  test(`whoever goes back by ${way} before the next page has come doesn’t get it`, async ({ page }) => {
+  test(`going back by ${way} before the next page has loaded cancels that page`, async ({ page }) => {
     await openAs(page, people.resident, my);
     await tap(page, '设置');
     await isAt(page, settings);
-    const letGo = await holdPieces(page);
+    const release = await holdPieces(page);
     await tap(page, `关于${appName}`);
     await expect(page.locator('.opening')).toHaveCount(1);
     await (way === 'the page' ? tap(page, '返回') : page.goBack());
     await isAt(page, my);
-    await letGo();
+    await release();
     await isAt(page, my);
-    // The way back has no gap.
+    // The history has no gap.
     await tap(page, '设置');
     await tap(page, `关于${appName}`);
     await isAt(page, 'pages/about/index/index');
@@ -120,9 +124,7 @@ for (const way of ['the browser', 'the page'])
     await isAt(page, my);
   });
 
-test('of two pages that are tapped the second one comes, and none to whoever goes back, who stays in the app', async ({
-  page,
-}) => {
+test('of two tapped pages only the second opens, and none if the user goes back', async ({ page }) => {
   await openAs(page, people.resident, my);
   const isOpening = (count: number) => expect(page.locator('.opening')).toHaveCount(count);
   let letGo = await holdPieces(page);
@@ -160,7 +162,7 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   await page.goBack();
   await isAt(page, my);
 
-  // An address whose page doesn't come leaves no gap below the next one.
+  // An address whose page fails to load leaves no gap in the history.
   const type = (route: string) => page.evaluate((route) => (location.hash = `/${route}`), route);
   await type(settings);
   await isAt(page, settings);
@@ -173,7 +175,7 @@ test('of two pages that are tapped the second one comes, and none to whoever goe
   expect(await page.evaluate(() => history.state.depth)).toBe(2);
 });
 
-test('where the page below doesn’t come after a reload, the person stays, and no page is left out', async ({
+test('if the page below fails to load after a reload, the user stays on the page, and the history stays complete', async ({
   page,
 }) => {
   await openAs(page, people.resident, my);
@@ -183,10 +185,10 @@ test('where the page below doesn’t come after a reload, the person stays, and 
   await isAt(page, about);
   await page.reload();
   await isAt(page, about);
-  const letGo = await holdPieces(page, 'abort');
+  const release = await holdPieces(page, 'abort');
   await page.goBack();
-  await letGo();
-  // Older browsers ask for a piece that has failed only once the page is loaded anew.
+  await release();
+  // Older browsers only request a failed script again after a reload.
   await Promise.all([page.waitForEvent('load'), page.getByRole('button', { name: '刷新页面' }).click()]);
   await isAt(page, about);
   await tap(page, '返回');
@@ -211,7 +213,7 @@ const longForms = [
   'pages/share/add/add',
 ];
 
-test('long forms ask whoever has written something, and nobody else', async ({ page }) => {
+test('long forms ask before they are left, but only if something was typed', async ({ page }) => {
   await openAs(page, await register(page), my);
   const question = page.getByRole('alertdialog').getByText('填写的内容不会保留，确定离开吗？');
   for (const form of longForms)
@@ -231,7 +233,7 @@ test('long forms ask whoever has written something, and nobody else', async ({ p
     });
 });
 
-test('a form asks before it is thrown away, and its result comes to whoever has gone back', async ({
+test('a form asks before its input is discarded, and a user who has gone back still sees its result', async ({
   page,
 }) => {
   await openAs(page, people.resident, my);
@@ -249,7 +251,7 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
     await expect(question).toBeHidden();
     await expect(field).toHaveValue('楼道的灯坏了');
   }
-  // Until it has arrived it can still be lost.
+  // While the form is being sent, its input can still be lost.
   const opinion = '**/opinion/**';
   let fail = () => {};
   const failed = new Promise<void>((resolve) => (fail = resolve));
@@ -262,19 +264,19 @@ test('a form asks before it is thrown away, and its result comes to whoever has 
   await page.getByRole('button', { name: '继续编辑' }).click();
   await expect(field).toHaveValue('楼道的灯坏了');
   await page.unroute(opinion);
-  // What is as it was asks nothing.
+  // Unchanged forms don't ask.
   await field.fill('');
   await page.goBack();
   await isAt(page, settings);
 
   await page.goForward();
   await field.fill('楼道的灯坏了');
-  const letGo = await holdPieces(page);
+  const release = await holdPieces(page);
   await tap(page, '提交');
   await expect(page.locator('.opening')).toHaveCount(1);
   await page.goBack();
   await isAt(page, settings);
-  await letGo();
+  await release();
   await isAt(page, 'pages/result/index/index');
   await page.goBack();
   await isAt(page, settings);

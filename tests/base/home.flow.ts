@@ -16,11 +16,11 @@ import { appName } from '@/resources/base/operator';
 
 const HOME = 'pages/index/index';
 
-/** Answers a path of the servers for this page alone. */
-const answer = (page: Page, path: string | RegExp, json: unknown) =>
+/** Answers requests to a path in place of the server, for this page only. */
+const answerWith = (page: Page, path: string | RegExp, json: unknown) =>
   page.route(path, (route) => route.fulfill({ json }));
 
-test('what the home tab showed is there at once at the next start', async ({ page }) => {
+test('the home tab shows its last content at once at the next start', async ({ page }) => {
   await open(page, HOME);
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
   await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
@@ -34,8 +34,10 @@ test('what the home tab showed is there at once at the next start', async ({ pag
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
 });
 
-test('the home tab reads its answers by what has come with the app', async ({ page }) => {
-  // How all others are read is still on its way.
+test('the home tab can read its answers before the types of all other answers have loaded', async ({
+  page,
+}) => {
+  // The types of all other answers are still loading.
   await page.route(/assets\/told/, () => {});
   await openAs(page, people.resident, HOME);
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
@@ -43,7 +45,7 @@ test('the home tab reads its answers by what has come with the app', async ({ pa
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
 });
 
-test('what the home tab waits for, or does without, keeps its room', async ({ page }) => {
+test('the home tab reserves the space of content that is loading or missing', async ({ page }) => {
   const height = async () => (await button(page, '扫一扫').boundingBox())!.y;
   let cut = () => {};
   const failing = new Promise<void>((resolve) => (cut = resolve));
@@ -67,9 +69,9 @@ for (const [route, below] of [
   ['pages/activity/index/index', '查看更多 >'],
   ['pages/shop/vorn-mall-index/vorn-mall-index', '时令果蔬'],
 ] as const)
-  test(`${route} keeps no place for banners where there were none the last time`, async ({ page }) => {
+  test(`${route} reserves no space for banners if there were none the last time`, async ({ page }) => {
     const height = async () => (await button(page, below).boundingBox())!.y;
-    await answer(page, '**/carousel/get', { code: 200, data: { list: [] } });
+    await answerWith(page, '**/carousel/get', { code: 200, data: { list: [] } });
     await open(page, route);
     await answered(page);
     const bare = await height();
@@ -79,12 +81,12 @@ for (const [route, below] of [
     expect(await height()).toBe(bare);
   });
 
-test("the bar takes the banner's colour over, which the fourth and later ones don't have", async ({
+test('the header takes on the colour of the first three banners, and its own colour with all others', async ({
   page,
 }) => {
   const list = [1, 2, 3, 1].map((n) => ({ imgUrl: `/images/banners/home-${n}.png`, link: '#', linkType: 0 }));
-  await answer(page, '**/carousel/get', { code: 200, data: { list } });
-  // Written down as they come: a busy machine looks too late for some of them.
+  await answerWith(page, '**/carousel/get', { code: 200, data: { list } });
+  // The page records the colours itself: on a busy machine the test would miss some of them.
   await page.addInitScript(() => {
     const colours: string[] = [];
     Object.assign(window, { colours });
@@ -96,28 +98,28 @@ test("the bar takes the banner's colour over, which the fourth and later ones do
   });
   await open(page, HOME);
   const colours = () => page.evaluate(() => (window as unknown as { colours: string[] }).colours.slice(0, 4));
-  const own = await page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--mark'));
-  await expect.poll(colours).toEqual([own, '#F49592', '#3775F6', own]);
+  const defaultColour = await page.evaluate(() => getComputedStyle(document.body).getPropertyValue('--mark'));
+  await expect.poll(colours).toEqual([defaultColour, '#F49592', '#3775F6', defaultColour]);
   await page.getByRole('button', { name: '第4张' }).click();
   await isAt(page, HOME);
 });
 
-test('the banner turns once its next picture is there', async ({ page }) => {
+test('the banner moves on once its next picture has loaded', async ({ page }) => {
   const list = [1, 2].map((n) => ({ imgUrl: `/images/banners/home-${n}.png`, link: '#', linkType: 0 }));
-  await answer(page, '**/carousel/get', { code: 200, data: { list } });
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route('**/home-2.png', (route) => held.then(() => route.continue()));
-  const asked = page.waitForRequest('**/home-2.png');
+  await answerWith(page, '**/carousel/get', { code: 200, data: { list } });
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/home-2.png', (route) => released.then(() => route.continue()));
+  const openUntilAnswered = page.waitForRequest('**/home-2.png');
   await open(page, HOME);
-  await asked;
+  await openUntilAnswered;
   await page.waitForTimeout(2500);
   await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
-  letGo();
+  release();
   await expect(page.getByRole('button', { name: '第2张' })).toBeVisible();
 });
 
-test('only the government services are for everybody', async ({ page }) => {
+test('without a login only the government services open', async ({ page }) => {
   await open(page, HOME);
   for (const name of ['扫一扫', '二维码', 'AI识别', '临时码', '积分兑换', '知识竞赛', '周边服务']) {
     await tap(page, name);
@@ -129,7 +131,7 @@ test('only the government services are for everybody', async ({ page }) => {
   await expect(page.frameLocator('iframe').getByRole('heading', { name: '政务服务' })).toBeVisible();
 });
 
-test('a resident puts the certification off, and a badge stays', async ({ page }) => {
+test('a new resident can postpone the certification, and a badge reminds of it', async ({ page }) => {
   await openAs(page, await register(page), HOME);
   const prompt = page.getByText('认证提示');
   await page.getByRole('button', { name: '去认证' }).click();
@@ -147,7 +149,9 @@ test('a resident puts the certification off, and a badge stays', async ({ page }
   await expect(prompt).toBeVisible();
 });
 
-test('whoever logs in for a code gets it, and is then asked for the certification', async ({ page }) => {
+test('after a login for a code, the code is shown, and then the prompt for the certification', async ({
+  page,
+}) => {
   const phone = await register(page);
   await open(page, HOME);
   await tap(page, '临时码');
@@ -159,33 +163,33 @@ test('whoever logs in for a code gets it, and is then asked for the certificatio
   await expect(page.getByText('认证提示')).toBeVisible();
 });
 
-test('whoever logs in for a page gets it, and is asked for the certification once they are back', async ({
+test('after a login for a page, the page opens, and "back" shows the prompt for the certification', async ({
   page,
 }) => {
   const phone = await register(page);
   await open(page, HOME);
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
   const wanted = page.waitForRequest('**/assets/recognition-*.js');
-  await page.route('**/assets/recognition-*.js', (route) => held.then(() => route.continue()));
+  await page.route('**/assets/recognition-*.js', (route) => released.then(() => route.continue()));
   await tap(page, 'AI识别');
   await toLogin(page);
   await loginByPassword(page, phone);
   await wanted;
   await answered(page);
   await expect(page.getByText('认证提示')).toBeHidden();
-  letGo();
+  release();
   await isAt(page, 'pages/garbage/recognition/recognition');
   await page.goBack();
   await expect(page.getByText('认证提示')).toBeVisible();
 });
 
-test('codes open and close with the switch of the back office', async ({ page }) => {
+test('the back office can switch codes on and off', async ({ page }) => {
   await openAs(page, people.resident, HOME);
   await tap(page, '临时码');
   await expect(page.getByRole('dialog').getByLabel(/^\d{4}$/)).toBeVisible();
 
-  await answer(page, '**/control/data', { code: 200, data: [{ controlCode: '0' }] });
+  await answerWith(page, '**/control/data', { code: 200, data: [{ controlCode: '0' }] });
   await page.reload();
   for (const name of ['临时码', '二维码']) {
     await tap(page, name);
@@ -194,20 +198,22 @@ test('codes open and close with the switch of the back office', async ({ page })
   }
 });
 
-test('a service that has to ask first says so, and takes nobody away who has gone on', async ({ page }) => {
+test('a service that waits for the server shows that it is loading, and opens nothing if the user has gone on', async ({
+  page,
+}) => {
   for (const name of ['二维码', '临时码']) {
-    let letGo = () => {};
-    const held = new Promise<void>((resolve) => (letGo = resolve));
-    await page.route('**/control/data', (route) => held.then(() => route.continue()));
+    let release = () => {};
+    const released = new Promise<void>((resolve) => (release = resolve));
+    await page.route('**/control/data', (route) => released.then(() => route.continue()));
     await openAs(page, people.resident, HOME);
     await page.reload();
     await tap(page, name);
     await expect(page.getByText('加载中...')).toBeVisible();
     await tap(page, '搜索关键词');
     await isAt(page, 'pages/base-search/index/index');
-    const told = page.waitForResponse('**/control/data');
-    letGo();
-    await (await told).finished();
+    const responseReceived = page.waitForResponse('**/control/data');
+    release();
+    await (await responseReceived).finished();
     await answered(page);
     await isAt(page, 'pages/base-search/index/index');
     await page.goBack();
@@ -215,7 +221,7 @@ test('a service that has to ask first says so, and takes nobody away who has gon
     await expect(page.getByText('加载中...')).toBeHidden();
     await expect(page.getByRole('dialog')).toBeHidden();
   }
-  // One that only opens a page holds up none of the others.
+  // An entry that only opens a page doesn't block the others.
   await page.route('**/assets/cats-*.js', () => {});
   await tap(page, '周边服务');
   await expect(page.locator('.opening')).toHaveCount(1);
@@ -223,37 +229,39 @@ test('a service that has to ask first says so, and takes nobody away who has gon
   await isAt(page, 'pages/knowledge/index/index');
 });
 
-test('a login that the mall no longer takes is told, and none that it has never taken', async ({ page }) => {
-  /** The mall has said whether it takes the login, and the page has heard it. */
+test('the app tells that the mall has ended a login, but only if the mall had accepted it before', async ({
+  page,
+}) => {
+  /** Opens the page, and waits until the mall has answered whether it accepts the login. */
   const asked = async (look: () => Promise<unknown>) => {
-    const told = page.waitForResponse(/mch_status/);
+    const responseReceived = page.waitForResponse(/mch_status/);
     await look();
-    await told;
+    await responseReceived;
     await answered(page);
   };
-  await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
+  await answerWith(page, /mch_status/, { code: -1, msg: '请先登录' });
   await asked(() => openAs(page, people.resident, HOME));
   await expect(page.getByText('在其他设备登录')).toBeHidden();
   await page.unroute(/mch_status/);
   await asked(() => page.reload());
 
-  // One that has run out has nothing to do with other phones.
-  await answer(page, /mch_status/, { code: -1, msg: '登录已过期' });
+  // An expired login doesn't mean that another phone has logged in.
+  await answerWith(page, /mch_status/, { code: -1, msg: '登录已过期' });
   await asked(() => page.reload());
   await expect(page.getByText('在其他设备登录')).toBeHidden();
 
-  await answer(page, /mch_status/, { code: -1, msg: '请先登录' });
+  await answerWith(page, /mch_status/, { code: -1, msg: '请先登录' });
   await page.reload();
   await expect(page.getByText('在其他设备登录')).toBeVisible();
   await page.getByRole('button', { name: '重新登录' }).click();
   await expect(page.getByText('在其他设备登录')).toBeHidden();
 });
 
-test('pulling the page down renews it', async ({ page }) => {
+test('pulling the page down refreshes it', async ({ page }) => {
   await open(page, HOME);
   await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
   const list = [{ id: 1, headline: '今晚停水通知', time: '', content: '', haveRead: 0 }];
-  await answer(page, '**/notice/system', { code: 200, data: { list, lastPage: 1 } });
+  await answerWith(page, '**/notice/system', { code: 200, data: { list, lastPage: 1 } });
 
   const phone = await page.context().newCDPSession(page);
   const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', y?: number) =>
@@ -283,7 +291,7 @@ test('the search finds screens, stations, articles and goods', async ({ page }) 
   await results().click();
   await isAt(page, 'pages/garbage/index/index');
   await page.goBack();
-  // Some keyboards leave a space behind a word.
+  // Some keyboards add a space after a word.
   await search('收藏 ');
   await results().click();
   await expect(page.getByText('暂无收藏')).toBeVisible();
@@ -305,7 +313,7 @@ test('drop points load once the phone is located', async ({ page, context }) => 
   await context.clearPermissions();
   await open(page, 'pages/drop-point/drop-point');
   await expect(page.getByText('暂无定位服务')).toBeVisible();
-  // The launch has been refused before the person changes their mind.
+  // The app's first request for the position was refused, before the user changes their mind.
   await expect.poll(() => page.evaluate(() => localStorage.getItem('rejectLocal'))).toBeTruthy();
   await context.grantPermissions(['geolocation']);
   await page.getByRole('button', { name: '去开启' }).click();

@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { isAt, mallAs, open, openAs, openOfficeAs, people, register, top } from '../app';
 
-/** A cart and a checkout page have goods in them: these follow on their own. */
+/** Pages that open without goods. The cart and the checkout have a test of their own below. */
 const routes = [
   'pages/index/index',
   'pages/recycle-index/recycle-index',
@@ -29,8 +29,8 @@ const routes = [
   'pages/owner/owner-member/owner-member',
 ];
 
-/** Texts of the page in front that are cut off, leave their box, lie under a picture or on another text. */
-const unreadable = (page: Page) =>
+/** Texts of the page in front that are cut off, extend beyond their box, or lie under a picture or another text. */
+const findUnreadableTexts = (page: Page) =>
   top(page).evaluate((root) => {
     const faults: string[] = [];
     const lines: { node: Text; left: number; right: number; top: number; bottom: number }[] = [];
@@ -49,7 +49,7 @@ const unreadable = (page: Page) =>
 
       for (const { left, right, top, bottom, width } of range.getClientRects()) {
         if (width < 2) continue;
-        // The letters themselves are lower than the line's box.
+        // The letters are lower than the line's box.
         const [middle, half] = [(top + bottom) / 2, parseFloat(getComputedStyle(parent).fontSize) * 0.38];
         const line = { node, left: left + 1, right: right - 1, top: middle - half, bottom: middle + half };
         let [gone, boxed] = [false, false];
@@ -59,7 +59,7 @@ const unreadable = (page: Page) =>
           const box = around.getBoundingClientRect();
           const wide = line.left < box.left - 1 || line.right > box.right + 1;
           const high = line.top < box.top - 1 || line.bottom > box.bottom + 1;
-          // What found no room in the line, or waits to be scrolled to, isn't there at all.
+          // Text beyond the edge of a box that clips isn't visible at all, for example until the user scrolls.
           const clips = style.overflow !== 'visible' || style.contain.includes('paint');
           gone =
             clips &&
@@ -109,11 +109,11 @@ const unreadable = (page: Page) =>
     return faults;
   });
 
-// All of a page is in sight; what only a scroll shows is drawn as well.
+// The viewport is as high as the whole page, so that all of it is drawn.
 test.use({ viewport: { width: 390, height: 3000 } });
 
 test.beforeEach(({ page }) =>
-  // What a phone does whose owner wants larger letters.
+  // Enlarges texts as phones do with a larger font size in their settings.
   page.addInitScript(() =>
     addEventListener('DOMContentLoaded', () => {
       const style = document.createElement('style');
@@ -126,33 +126,33 @@ test.beforeEach(({ page }) =>
   ),
 );
 
-async function isReadable(page: Page, route: string) {
+async function expectReadable(page: Page, route: string) {
   await isAt(page, route.split('?')[0]!);
   await expect(top(page)).toHaveText(/\S/);
   await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
   await expect
     .configure({ soft: true })
-    .poll(() => unreadable(page), route)
+    .poll(() => findUnreadableTexts(page), route)
     .toEqual([]);
 }
 
-test('large letters are whole on the pages that people see most', async ({ page }) => {
+test('the most used pages are readable with large letters', async ({ page }) => {
   await openAs(page, people.resident);
   for (const route of routes) {
     await page.evaluate((address) => (location.hash = address), `/${route}`);
-    await isReadable(page, route);
+    await expectReadable(page, route);
   }
 });
 
-test('large letters are whole on a small phone', async ({ page }) => {
+test('an office is readable with large letters on a small phone', async ({ page }) => {
   await page.setViewportSize({ width: 320, height: 3000 });
   const route = 'plugins/mch/mch/order/order';
   await openOfficeAs(page, people.merchant, route);
   await expect(top(page).getByRole('button', { name: '修改地址' })).not.toHaveCount(0);
-  await isReadable(page, route);
+  await expectReadable(page, route);
 });
 
-test('large letters are whole from the cart to the order', async ({ page }) => {
+test('the cart and the checkout are readable with large letters', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
   for (const form of [
     { goods_id: 1, attr: 1, num: 1 },
@@ -161,12 +161,12 @@ test('large letters are whole from the cart to the order', async ({ page }) => {
     await mallAs(page, uuid)('cart/add', form);
   await open(page, 'pages/cart/cart');
   await expect(top(page).getByRole('spinbutton')).toHaveCount(2);
-  await isReadable(page, 'pages/cart/cart');
+  await expectReadable(page, 'pages/cart/cart');
 
   await page.evaluate(() => {
     const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 as const };
     void window.vorn.openOrder([{ mch_id: 0, goods_list: [scarf] }]);
   });
   await expect(top(page).getByRole('button', { name: '提交订单' })).toBeVisible();
-  await isReadable(page, 'pages/order-submit/order-submit');
+  await expectReadable(page, 'pages/order-submit/order-submit');
 });

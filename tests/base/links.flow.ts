@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { copied, isAt, open, toast, top } from '../app';
 
-/** Follows a link as a screen does that got it from the server. */
+/** Follows a link as a screen does that has got it from a server. */
 const jump = (page: Page, link: object) =>
   page.evaluate((link) => {
     void window.vorn.jump(link);
@@ -9,7 +9,7 @@ const jump = (page: Page, link: object) =>
 
 test.beforeEach(({ page }) => open(page, 'pages/about/index/index'));
 
-test('links of the server open pages of the app and web pages, and nothing else', async ({ page }) => {
+test('links from a server open pages of the app and web pages, and nothing else', async ({ page }) => {
   await jump(page, { open_type: 'navigate', url: '/pages/result/index/index?title=状态&resultTxt=100%25' });
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();
   await expect(page.getByText('100%')).toBeVisible();
@@ -25,7 +25,7 @@ test('links of the server open pages of the app and web pages, and nothing else'
 test.describe('in a browser on a desk', () => {
   test.use({ userAgent: 'Desk', permissions: ['clipboard-read', 'clipboard-write'] });
 
-  test('what only a phone can do has another way', async ({ page }) => {
+  test('calls, maps and mini programs have a substitute', async ({ page }) => {
     await jump(page, { open_type: 'tel', number: '客服 400-123-4567' });
     await page.getByRole('button', { name: '复制号码' }).click();
     await copied(page, '400-123-4567');

@@ -12,8 +12,8 @@ const stored = (page: Page, key: string) =>
   page.evaluate((key) => JSON.parse(localStorage.getItem(key) ?? 'null') as string | null, key);
 const now = () => Math.floor(Date.now() / 1000);
 
-/** Opens the app with what an earlier launch has left, and counts how often it asks for the position. */
-async function launch(page: Page, rejectLocal?: string) {
+/** Opens the app with the refusal that an earlier launch has stored, and counts its requests for the position. */
+async function launchApp(page: Page, rejectLocal?: string) {
   await page.addInitScript((rejectLocal) => {
     if (rejectLocal && !localStorage.getItem('rejectLocal'))
       localStorage.setItem('rejectLocal', JSON.stringify(rejectLocal));
@@ -27,37 +27,37 @@ async function launch(page: Page, rejectLocal?: string) {
   }, rejectLocal);
   await open(page, 'pages/about/index/index');
 }
-const asked = (page: Page) => page.evaluate(() => window.asked);
+const positionRequests = (page: Page) => page.evaluate(() => window.asked);
 
 test('the phone is located at launch', async ({ page }) => {
-  // The rest has ended long ago.
-  await launch(page, 'true|1000');
+  // The two days after the refusal are over.
+  await launchApp(page, 'true|1000');
   await expect.poll(() => stored(page, 'district')).toBe('滨江街道');
   expect(await stored(page, 'localtions')).toBe('116.397|39.909');
   expect(await stored(page, 'rejectLocal')).toBeNull();
 });
 
-test.describe('a person who refuses', () => {
+test.describe('a user who refuses to be located', () => {
   test.use({ permissions: [] });
 
   test("isn't asked again for two days", async ({ page }) => {
-    await launch(page);
+    await launchApp(page);
     await expect.poll(() => stored(page, 'rejectLocal')).toMatch(/^true\|\d+$/);
     const until = Number((await stored(page, 'rejectLocal'))!.split('|')[1]);
     expect(Math.abs(until - now() - 172_800)).toBeLessThan(60);
-    expect(await asked(page)).toBe(1);
+    expect(await positionRequests(page)).toBe(1);
     await page.clock.install();
     await page.reload();
-    // The app looks where it is some time after its first page.
+    // The app requests the position some time after its first page.
     await page.clock.runFor(10_000);
     await page.clock.fastForward('20:00');
     await toFront(page);
     await answered(page);
-    expect(await asked(page)).toBe(0);
+    expect(await positionRequests(page)).toBe(0);
   });
 });
 
-test('a tap waits for a phone that takes long to find itself', async ({ page }) => {
+test('a tap that needs the position waits for a phone that is slow to determine it', async ({ page }) => {
   await page.addInitScript(() => {
     const { geolocation } = navigator;
     const ask = geolocation.getCurrentPosition.bind(geolocation);
@@ -70,7 +70,7 @@ test('a tap waits for a phone that takes long to find itself', async ({ page }) 
   await expect(page.getByText('请先开启定位服务')).toBeHidden();
 });
 
-/** The phone finds itself only once `window.find` is called. */
+/** The phone only tells its position once `window.find` is called. */
 const holdPosition = (page: Page) =>
   page.addInitScript(() => {
     const { geolocation } = navigator;
@@ -80,7 +80,7 @@ const holdPosition = (page: Page) =>
     window.find = () => held.splice(0).forEach((look) => look());
   });
 
-test('a form keeps the community that stood there while its person typed', async ({ page }) => {
+test('a form keeps its community if the phone is located while the user types', async ({ page }) => {
   await holdPosition(page);
   await page.addInitScript(() => localStorage.setItem('localtions', '"116.39|39.92"'));
   await openAs(page, await register(page), 'pages/household/add/add');
@@ -98,7 +98,7 @@ test('a form keeps the community that stood there while its person typed', async
   await expect(community).toHaveText(before);
 });
 
-test('whoever goes on while the phone looks for itself is led nowhere', async ({ page }) => {
+test('a user who leaves while the phone is being located is led nowhere afterwards', async ({ page }) => {
   await holdPosition(page);
   const home = 'pages/index/index';
   await openAs(page, await register(page), home);
@@ -115,9 +115,7 @@ test('whoever goes on while the phone looks for itself is led nowhere', async ({
   }
 });
 
-test('the form of an address says that the phone is still looking, until it has found itself', async ({
-  page,
-}) => {
+test('the address form shows that the phone is being located, until it is', async ({ page }) => {
   let found = () => {};
   const looks = new Promise<void>((resolve) => (found = resolve));
   await page.route('**/local/geocode?**', async (route) => {
@@ -131,10 +129,10 @@ test('the form of an address says that the phone is still looking, until it has 
   await expect(page.getByText('正在定位')).toBeHidden();
 });
 
-test.describe('who has to switch the location on', () => {
+test.describe('a user who has to allow the location first', () => {
   test.use({ permissions: [] });
 
-  test('goes on to the map, which begins with what the page shows', async ({ page, context }) => {
+  test('then gets to the map, which begins at the place on the page', async ({ page, context }) => {
     const button = (name: string | RegExp) => top(page).getByRole('button', { name });
     await openAs(page, people.recycler, 'pages/repair/record/record?machineId=VB20260012');
     const place = button(/^投放点/);
@@ -156,7 +154,7 @@ test.describe('who has to switch the location on', () => {
   });
 });
 
-test.describe('a phone that may look, and finds nothing, as at home,', () => {
+test.describe("a phone that may be located, but can't be, as indoors,", () => {
   const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
   test.beforeEach(({ page }) =>
     page.addInitScript(() => {
@@ -164,17 +162,17 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
     }),
   );
 
-  test('keeps nobody from being certified', async ({ page }) => {
+  test('still lets its user be certified', async ({ page }) => {
     await openAs(page, await register(page), 'pages/owner/certification/certification');
     await button(page, /^小区/).click();
     await isAt(page, 'pages/map/index/index');
-    // None is near, so none is taken by mistake.
+    // No community is near, so none is preselected.
     await expect(button(page, '完成')).toBeDisabled();
     await top(page).getByRole('searchbox').fill('和平');
     await page.keyboard.press('Enter');
     const found = (name: RegExp) => top(page).getByRole('button', { name, pressed: true });
     await expect(found(/和平里小区/)).toBeVisible();
-    // A word that nobody has searched for yet is looked for first.
+    // A changed search text is searched for first, before a community can be confirmed.
     await top(page).getByRole('searchbox').fill('金桂');
     await button(page, '完成').click();
     await expect(found(/金桂家园/)).toBeVisible();
@@ -183,7 +181,7 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
     await expect(top(page).getByLabel('房号')).toBeVisible();
   });
 
-  test('holds to where it was last', async ({ page }) => {
+  test('uses its last known position', async ({ page }) => {
     await page.addInitScript(() => localStorage.setItem('localtions', '"116.397|39.909"'));
     await openAs(page, people.resident, 'plugins/book/index/index');
     await button(page, '到店服务').click();
@@ -200,8 +198,8 @@ test.describe('a phone that may look, and finds nothing, as at home,', () => {
   });
 });
 
-test('the communities around are known, the nearest first', async ({ page }) => {
-  await launch(page);
+test('the map lists the communities nearby, nearest first', async ({ page }) => {
+  await launchApp(page);
   await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
   await page.evaluate(() => (location.hash = '/pages/map/index/index'));
   const communities = page.getByRole('button', { name: /距离你/ });

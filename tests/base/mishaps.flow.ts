@@ -25,7 +25,7 @@ const result = 'pages/result/index/index';
 
 const applicant = (page: Page) => top(page).getByLabel('姓名');
 
-/** Fills in an application, and counts how often it reaches the server. */
+/** Fills in an application. The returned function tells how often it has reached the server. */
 async function fillForm(page: Page) {
   let sent = 0;
   page.on('requestfinished', (request) => void (request.url().endsWith('/wx/recovery') && sent++));
@@ -35,10 +35,10 @@ async function fillForm(page: Page) {
   return () => sent;
 }
 
-test('what has been typed outlives a network that fails', async ({ page }) => {
+test('input survives a network failure', async ({ page }) => {
   await openAs(page, await register(page), form);
   const sent = await fillForm(page);
-  // A piece of the app that was missed earlier is no reason to load all anew.
+  // A script that failed to load earlier is no reason to reload the app.
   await page.route('**/assets/mall-index-*', (route) => route.abort());
   await page.evaluate(() => (location.hash = '/pages/mall-index/mall-index'));
   await page.getByRole('alertdialog').getByRole('button', { name: '复制错误' }).click();
@@ -53,7 +53,7 @@ test('what has been typed outlives a network that fails', async ({ page }) => {
   expect(sent()).toBe(1);
 });
 
-test('only what may have arrived asks before it is sent again, where the server can’t say', async ({
+test('if the server can’t tell what has arrived, the app only asks before it resends a form that may have', async ({
   page,
 }) => {
   await openAs(page, await register(page), form);
@@ -72,7 +72,7 @@ test('only what may have arrived asks before it is sent again, where the server 
   await page.context().setOffline(true);
   await button(page, '申请').click();
   await expect(failure).toBeVisible();
-  // The first answer after that says nothing.
+  // The first answer after that is empty.
   await onlyFirst(page, '**/wx/recovery', async (route) => {
     await route.fetch();
     await route.fulfill({ status: 200, body: '' });
@@ -90,7 +90,7 @@ test('only what may have arrived asks before it is sent again, where the server 
   expect(sent()).toBe(2);
 });
 
-test('a login that expires half-way is renewed on the spot', async ({ page }) => {
+test('a form is sent after its expired login was renewed', async ({ page }) => {
   const phone = await register(page);
   await openAs(page, phone, form);
   await fillForm(page);
@@ -108,7 +108,9 @@ test('a login that expires half-way is renewed on the spot', async ({ page }) =>
   await isAt(page, result);
 });
 
-test('a login that the mall alone takes no more stays, and a tap offers the next one', async ({ page }) => {
+test('if only the mall refuses a login, the user stays logged in, and a tap offers to log in again', async ({
+  page,
+}) => {
   const phone = await register(page);
   await openAs(page, phone, 'workshop/widgets/widgets');
   const prompt = page.getByRole('dialog', { name: '登录提示' });
@@ -118,11 +120,11 @@ test('a login that the mall alone takes no more stays, and a tap offers the next
   await prompt.getByRole('button', { name: '关闭' }).click();
   await page.evaluate((route) => (location.hash = `/${route}`), my);
   await expect(top(page).getByText(`居民${phone.slice(-4)}`)).toBeVisible();
-  // What a page loads by itself asks for nothing.
+  // Requests that a page sends by itself don't show the prompt.
   await expect(prompt).toBeHidden();
 });
 
-test('a damaged link opens its page all the same', async ({ page }) => {
+test('a page also opens from a damaged link', async ({ page }) => {
   await openAs(page, people.resident);
   for (const [route, heading] of [
     ['pages/recycled-goods/recycle-form/recycle-form?goodsData=%7B', '添加物品'],
@@ -134,7 +136,7 @@ test('a damaged link opens its page all the same', async ({ page }) => {
   }
 });
 
-test('an enquiry needs no poster', async ({ page }) => {
+test('an enquiry can be sent even if its poster fails to load', async ({ page }) => {
   const answers: Record<string, (route: Route) => Promise<void>> = {
     refused: (route) => route.fulfill({ json: { code: 500, message: '暂无海报' } }),
     lost: (route) => route.abort(),
@@ -153,7 +155,9 @@ test('an enquiry needs no poster', async ({ page }) => {
   }
 });
 
-test('photos go up two at a time, and none that was deleted before its turn', async ({ page }) => {
+test("photos are uploaded two at a time, and one that was deleted before its turn isn't", async ({
+  page,
+}) => {
   await openAs(page, await register(page), 'pages/activity/create-activity/create-activity');
   const held: Route[] = [];
   let sent = 0;
@@ -174,7 +178,7 @@ test('photos go up two at a time, and none that was deleted before its turn', as
   expect(sent).toBe(3);
 });
 
-test('photos that wait for their turn go on after a login that has run out', async ({ page }) => {
+test('waiting photos are uploaded after an expired login was renewed', async ({ page }) => {
   const phone = await register(page);
   const activity = 'pages/activity/create-activity/create-activity';
   await openAs(page, phone, activity);
@@ -189,7 +193,7 @@ test('photos that wait for their turn go on after a login that has run out', asy
   isHolding = false;
   await held[0]!.continue();
   await toLogin(page);
-  // The prompt doesn't come a second time, over the login itself.
+  // The second refusal must not open the prompt again, over the login page.
   await held[1]!.continue();
   await answered(page);
   await loginByPassword(page, phone);
@@ -198,7 +202,9 @@ test('photos that wait for their turn go on after a login that has run out', asy
   await expect(top(page).getByText('上传失败')).toHaveCount(0);
 });
 
-test('who leaves while a form is sent keeps the page they went to', async ({ page }) => {
+test('a user who leaves while a form is being sent returns to the page that they went to', async ({
+  page,
+}) => {
   await openAs(page, await register(page), my);
   await button(page, '设置').click();
   await isAt(page, settings);
@@ -210,9 +216,9 @@ test('who leaves while a form is sent keeps the page they went to', async ({ pag
     await new Promise<void>((resolve) => (answer = resolve));
     await route.continue();
   });
-  const asked = page.waitForRequest('**/wx/recovery');
+  const requestSent = page.waitForRequest('**/wx/recovery');
   await button(page, '申请').click();
-  await asked;
+  await requestSent;
   await page.goBack();
   await page.getByRole('button', { name: '离开' }).click();
   await isAt(page, settings);
@@ -222,12 +228,12 @@ test('who leaves while a form is sent keeps the page they went to', async ({ pag
   await isAt(page, settings);
 });
 
-test('the second tap of a double tap is not for what the first one has brought up', async ({ page }) => {
+test("the second tap of a double tap doesn't reach what the first one has opened", async ({ page }) => {
   await openAs(page, people.resident, my);
   const twice = async (control: Locator) => {
     await settled(page);
     const { x, y, width, height } = (await control.boundingBox())!;
-    // In the page itself, so that the pause is as short on a busy machine.
+    // Taps by a script in the page, so that the pause is exact on a busy machine, too.
     await page.evaluate(
       async ([x, y]) => {
         const how = { bubbles: true, cancelable: true, detail: 1, clientX: x, clientY: y };
@@ -253,7 +259,7 @@ test('the second tap of a double tap is not for what the first one has brought u
   await isAt(page, settings);
 });
 
-/** Screens, and what reaches them last on a slow line. */
+/** Screens, with the request that is answered last on a slow network. */
 const late: [route: string, last: RegExp, record?: object][] = [
   ['pages/cart/cart', /cart(%2F|\/)list/],
   ['pages/shop/vorn-mall-cart/vorn-mall-cart', /\/car\/getCar/],
@@ -268,27 +274,27 @@ const late: [route: string, last: RegExp, record?: object][] = [
   ['pages/app_admin/cash/cash', /cash_list/],
 ];
 for (const [route, last, record] of late)
-  test(`what comes late to ${route} takes the place of nothing that can be tapped`, async ({ page }) => {
+  test(`late content of ${route} covers nothing that can be tapped`, async ({ page }) => {
     const example = exampleFor(route);
     const { uuid } = await openAs(page, people[example.as ?? 'resident']);
     const query = await queryOf(example, page, { 'X-Access-Token': uuid });
     let answer = () => {};
-    const held = new Promise<void>((resolve) => (answer = resolve));
+    const released = new Promise<void>((resolve) => (answer = resolve));
     await page.route(last, async (route) => {
-      await held;
+      await released;
       await route.fallback();
     });
-    const asked = page.waitForRequest(last);
+    const requestSent = page.waitForRequest(last);
     await page.evaluate(
       ([route, query, record]) =>
         void window.vorn.openPage(route, Object.fromEntries(new URLSearchParams(query)), { record }),
       [route, query, record ?? example.record] as const,
     );
-    const request = await asked;
+    const request = await requestSent;
     await isAt(page, route);
     await settled(page);
     await answered(page, last);
-    // By where a finger would go down.
+    // The controls that a finger would reach at their middle.
     const before = await top(page).evaluateHandle((front) =>
       [...front.querySelectorAll('button, label, input')]
         .map((control) => {
@@ -308,7 +314,7 @@ for (const [route, last, record] of late)
     expect(gone).toEqual([]);
   });
 
-test('the back key closes a question before it leaves the page', async ({ page }) => {
+test('"back" closes a question before it leaves the page', async ({ page }) => {
   await openAs(page, people.resident, my);
   await button(page, '设置').click();
   await button(page, '退出登录').click();
@@ -319,7 +325,7 @@ test('the back key closes a question before it leaves the page', async ({ page }
   await isAt(page, settings);
 });
 
-test('whoever logs in or out in one tab does so in all', async ({ page, context }) => {
+test('logging in or out in one tab does so in all tabs', async ({ page, context }) => {
   await openAs(page, people.resident, my);
   const other = await context.newPage();
   await open(other, settings);

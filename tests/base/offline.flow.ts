@@ -2,68 +2,67 @@ import { expect, test } from '@playwright/test';
 import { answered, button, isAt, loginByPassword, open, people, reload, tap, top } from '../app';
 import { appName } from '@/resources/base/operator';
 
-/** What the phone app carries within itself; everything else comes over the network. */
-const own = ['document', 'script', 'stylesheet', 'font'];
+/** Kinds of files that the phone app contains; everything else comes over the network. */
+const appFiles = ['document', 'script', 'stylesheet', 'font'];
 
-test('cut off at its start, the app says so once, and all of it is there when requests go through', async ({
+test('an app that starts offline shows one message, and loads everything once the network is back', async ({
   page,
   context,
 }) => {
   let cut = true;
   await page.route('**/*', (route) =>
-    cut && !own.includes(route.request().resourceType()) ? route.abort() : route.continue(),
+    cut && !appFiles.includes(route.request().resourceType()) ? route.abort() : route.continue(),
   );
-  const told = page.getByRole('alertdialog', { name: '网络错误' });
+  const messageDialog = page.getByRole('alertdialog', { name: '网络错误' });
   const retry = page.getByRole('button', { name: '重新加载' });
-  const start = async () => {
+  const startOffline = async () => {
     cut = true;
     await open(page, 'pages/index/index');
     await reload(page);
     await expect(retry).toBeVisible();
-    // What fails later says so again, and the phone looks where it is some time after the first page.
+    // Later failures would show a further message, such as that of the position, which the app requests after its first
+    // page.
     await expect.poll(() => page.evaluate(() => localStorage.getItem('localtions'))).not.toBeNull();
     await answered(page);
-    await expect(told).toHaveCount(1);
+    await expect(messageDialog).toHaveCount(1);
   };
-  const recovers = async () => {
+  const expectRecovery = async () => {
     await expect(page.getByRole('button', { name: '第1张' })).toBeVisible();
     await expect(page.getByText(`【${appName}公告】`).first()).toBeVisible();
     await expect(page.getByText('阳台绿植小盆栽')).toBeVisible();
     await expect(page.getByRole('button', { name: '所在地区：滨江街道' })).toBeVisible();
-    await expect(told).toBeHidden();
+    await expect(messageDialog).toBeHidden();
     await expect(top(page).getByRole('img', { name: '图片' })).toHaveCount(0);
     await page.evaluate(() => localStorage.clear());
   };
 
-  await start();
-  await told.getByRole('button', { name: '复制错误' }).click();
-  await expect(told).toBeHidden();
+  await startOffline();
+  await messageDialog.getByRole('button', { name: '复制错误' }).click();
+  await expect(messageDialog).toBeHidden();
   cut = false;
   await retry.click();
-  await recovers();
+  await expectRecovery();
 
-  await start();
+  await startOffline();
   cut = false;
-  await told.getByRole('button', { name: '刷新页面' }).click();
-  await recovers();
+  await messageDialog.getByRole('button', { name: '刷新页面' }).click();
+  await expectRecovery();
 
-  // The phone finds its network again, and nobody has to do anything.
-  await start();
+  // The phone is online again: the app recovers without a tap.
+  await startOffline();
   await context.setOffline(true);
   cut = false;
   await context.setOffline(false);
-  await recovers();
+  await expectRecovery();
 });
 
-// What lies over a page, and a page.
+// An overlay and a page.
 for (const [tapped, shown] of [
   ['扫一扫', '[role=dialog][aria-label=登录提示]'],
   ['商城', '[data-route="pages/mall-index/mall-index"]'],
 ] as const)
-  test(`what "${tapped}" needs and the network keeps back comes when the app is loaded anew`, async ({
-    page,
-  }) => {
-    // What follows the start by itself is there.
+  test(`what "${tapped}" needs loads after a reload if the network has failed`, async ({ page }) => {
+    // Everything that the start prefetches has loaded.
     const last = page.waitForResponse(/assets\/told-/);
     await open(page, 'pages/index/index');
     await last;
@@ -73,7 +72,7 @@ for (const [tapped, shown] of [
     const refresh = page
       .getByRole('alertdialog', { name: '网络错误' })
       .getByRole('button', { name: '刷新页面' });
-    // As long as the server doesn't answer, a reload would lose the app.
+    // While the server doesn't answer, the button must not reload: the app would be lost.
     const asked = page.waitForEvent('requestfailed');
     await refresh.click();
     await asked;
@@ -102,7 +101,7 @@ for (const [lacks, answer, words] of [
     '请换一个浏览器',
   ],
 ] as const)
-  test(`whose ${lacks} is told so after a second try`, async ({ page }) => {
+  test(`if the ${lacks}, a message says so after a second try`, async ({ page }) => {
     let tries = 0;
     await page.route('**/assets/index-*.js', (route) => (tries++, route.fulfill(answer)));
     await page.goto('/');
@@ -132,7 +131,7 @@ for (const [without, spoil] of [
     },
   ],
 ] as const)
-  test(`a browser without ${without} lets people log in all the same`, async ({ page }) => {
+  test(`users can log in with a browser without ${without}`, async ({ page }) => {
     await page.addInitScript(spoil);
     await open(page, 'pages/owner/login/login');
     await loginByPassword(page, people.resident);

@@ -1,6 +1,6 @@
 import { expect, test } from '@playwright/test';
 
-test('only who opens the app by themselves does without the header that keeps other sites from leading it', async ({
+test("the app is served without its isolation header only to users who don't come from another site", async ({
   request,
 }) => {
   const policy = 'same-origin';
@@ -10,7 +10,7 @@ test('only who opens the app by themselves does without the header that keeps ot
     ['/', '', policy],
     ['/', 'cross-site', '/?linked'],
     ['/?scene=1045', 'same-site', '/?linked&scene=1045'],
-    // A reload says "same-origin".
+    // The header of a reload is "same-origin".
     ['/?linked&scene=1045', 'same-origin', policy],
     ['/?linked', 'cross-site', policy],
   ] as const) {

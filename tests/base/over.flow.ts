@@ -4,7 +4,7 @@ import { inFull } from '../inFull';
 
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
 
-/** A link opens another page, and the person comes back from there. */
+/** Opens another page as a link does. The returned function goes back. */
 async function follow(page: Page, route: string) {
   const before = await top(page).getAttribute('data-route');
   await page.evaluate((route) => (location.hash = `/${route}`), route);
@@ -16,12 +16,12 @@ async function follow(page: Page, route: string) {
 }
 const ABOUT = 'pages/about/index/index';
 
-test('what a page has laid over itself closes with it, unanswered', async ({ page }) => {
+test('overlays close with their page, unanswered', async ({ page }) => {
   await openAs(page, await register(page), 'pages/owner/person/person');
   const name = top(page).getByLabel('名字');
   await expect(name).not.toHaveValue('');
   const before = await name.inputValue();
-  const asked = {
+  const openOverlay = {
     async question() {
       await name.fill('周小满');
       await name.blur();
@@ -38,7 +38,7 @@ test('what a page has laid over itself closes with it, unanswered', async ({ pag
       return page.locator('.van-image-preview');
     },
   };
-  for (const [what, ask] of Object.entries(asked)) {
+  for (const [what, ask] of Object.entries(openOverlay)) {
     const over = await ask();
     await expect(over).toBeVisible();
     const back = await follow(page, ABOUT);
@@ -49,31 +49,33 @@ test('what a page has laid over itself closes with it, unanswered', async ({ pag
   }
 });
 
-test('a finger that swipes a sheet down leaves the page below alone', async ({ page }) => {
+test("swiping a sheet down doesn't refresh the page below", async ({ page }) => {
   await openAs(page, people.resident, 'pages/integral/index/index');
   await tap(page, '规则');
   const sheet = page.getByRole('dialog', { name: '积分规则' });
   await expect(sheet).toBeVisible();
   await answered(page);
-  const asked: string[] = [];
-  // The app finds out by itself where they are, and may take its time for that.
+  const sentRequests: string[] = [];
+  // Ignores the request for the district, which the app may send at any time.
   page.on(
     'request',
     (request) =>
-      request.resourceType() === 'fetch' && !/geocode/.test(request.url()) && asked.push(request.url()),
+      request.resourceType() === 'fetch' &&
+      !/geocode/.test(request.url()) &&
+      sentRequests.push(request.url()),
   );
   await swipe(page, sheet, 'down');
   await answered(page);
   await expect(sheet).toBeInViewport();
-  expect(asked).toEqual([]);
+  expect(sentRequests).toEqual([]);
 
   await page.keyboard.press('Escape');
   await expect(sheet).toBeHidden();
   await swipe(page, top(page).getByRole('main'), 'down');
-  await expect.poll(() => asked).not.toEqual([]);
+  await expect.poll(() => sentRequests).not.toEqual([]);
 });
 
-test('the prompt for a login closes with the page that asked', async ({ page }) => {
+test('the login prompt closes with the page that has opened it', async ({ page }) => {
   await open(page, 'pages/index/index');
   await tap(page, '扫一扫');
   const prompt = page.getByRole('dialog', { name: '登录提示' });
@@ -82,20 +84,20 @@ test('the prompt for a login closes with the page that asked', async ({ page }) 
   await expect(prompt).toBeHidden();
   await back();
   await expect(prompt).toBeHidden();
-  // It has ended what was waiting, and asks again.
+  // Closing the prompt has cancelled the action, so the next tap opens it again.
   await tap(page, '扫一扫');
   await expect(prompt).toBeVisible();
 });
 
-/** Holds an answer back until it is let go. */
-async function hold(page: Page, path: string | RegExp) {
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route(path, (route) => held.then(() => route.continue()));
-  return letGo;
+/** Holds requests to a path back, until the returned function is called. */
+async function holdRequests(page: Page, path: string | RegExp) {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route(path, (route) => released.then(() => route.continue()));
+  return release;
 }
 
-test('an action that ends late leaves the mask of the next page alone', async ({ page }) => {
+test("an action that ends late doesn't remove the loading mask of the next page", async ({ page }) => {
   const { uuid: token } = await openAs(page, await register(page));
   for (const userName of ['周小满', '周大山']) {
     const place = { address: '滨江公园', detailed: '滨江路1号', longitude: 116.397, latitude: 39.909 };
@@ -105,8 +107,8 @@ test('an action that ends late leaves the mask of the next page alone', async ({
       data: inFull('/recycle/addAddress', data),
     });
   }
-  const setDefault = await hold(page, '**/recycle/tolerant');
-  const take = await hold(page, '**/getUserGoodsCoupon');
+  const setDefault = await holdRequests(page, '**/recycle/tolerant');
+  const take = await holdRequests(page, '**/getUserGoodsCoupon');
 
   await open(page, 'pages/shop/address-list/address-list');
   await top(page).getByRole('radio', { name: '设为默认' }).last().click();
@@ -128,7 +130,7 @@ test('an action that ends late leaves the mask of the next page alone', async ({
 const MY = 'pages/my/my';
 const STATION = 'pages/recycle-bin/site-management/site-management';
 
-test('whoever goes back while a page finds out that it leads elsewhere stays where they are', async ({
+test('a user who goes back while a page finds out that it must redirect stays where they are', async ({
   page,
 }) => {
   await openAs(page, await register(page), MY);
@@ -136,20 +138,20 @@ test('whoever goes back while a page finds out that it leads elsewhere stays whe
     [STATION, /getRecycleBin/],
     ['plugins/region/update/update', /region(%2F|\/)status/],
   ] as const) {
-    const answer = await hold(page, asked);
+    const answer = await holdRequests(page, asked);
     const waits = page.waitForRequest(asked);
     const back = await follow(page, route);
     await waits;
     await back();
-    const told = page.waitForResponse(asked);
+    const responseReceived = page.waitForResponse(asked);
     answer();
-    await (await told).finished();
+    await (await responseReceived).finished();
     await page.waitForTimeout(500);
     await isAt(page, MY);
   }
 });
 
-test('a new name is asked about before the profile closes', async ({ page }) => {
+test('the profile asks about a changed name before it closes', async ({ page }) => {
   await openAs(page, await register(page), MY);
   for (const [called, goBack] of [
     ['周小满', () => page.goBack()],
@@ -169,8 +171,8 @@ test('a new name is asked about before the profile closes', async ({ page }) => 
   }
 });
 
-/** Somebody has a new name on its way, which the server answers once it is let go. */
-async function beginRename(page: Page) {
+/** Sends a new name, which reaches the server once `letGo` is called. */
+async function sendNewName(page: Page) {
   await openAs(page, await register(page), MY);
   await page.evaluate(() => (location.hash = '/pages/owner/person/person'));
   const name = top(page).getByLabel('名字');
@@ -178,11 +180,11 @@ async function beginRename(page: Page) {
   const before = await name.inputValue();
   const question = page.getByRole('alertdialog').filter({ hasText: '是否修改昵称？' });
   const agree = () => question.getByRole('button', { name: /^确/ }).click();
-  const renames = /updatepersonal/;
-  const answer = await hold(page, renames);
+  const renameCalls = /updatepersonal/;
+  const answer = await holdRequests(page, renameCalls);
   await name.fill('周小满');
   await name.blur();
-  const first = page.waitForResponse(renames);
+  const first = page.waitForResponse(renameCalls);
   await agree();
   async function letGo() {
     answer();
@@ -192,8 +194,8 @@ async function beginRename(page: Page) {
   return { name, before, question, agree, letGo };
 }
 
-test('a name that is on its way is asked about, and sent, only once', async ({ page }) => {
-  const { question, letGo } = await beginRename(page);
+test('a name that is being sent is asked about, and sent, only once', async ({ page }) => {
+  const { question, letGo } = await sendNewName(page);
   await page.goBack();
   await isAt(page, MY);
   await expect(question).toBeHidden();
@@ -201,8 +203,8 @@ test('a name that is on its way is asked about, and sent, only once', async ({ p
   await expect(top(page)).toContainText('周小满');
 });
 
-test('a name that is corrected, or put back, while another is on its way counts', async ({ page }) => {
-  const { name, before, agree, letGo } = await beginRename(page);
+test('a name that is changed back while another one is being sent is saved', async ({ page }) => {
+  const { name, before, agree, letGo } = await sendNewName(page);
   await name.fill(before);
   await letGo();
   await expect(name).toHaveValue(before);
@@ -212,10 +214,10 @@ test('a name that is corrected, or put back, while another is on its way counts'
   await expect(top(page)).toContainText(before);
 });
 
-test('a name that is corrected by whoever goes back before the first is answered counts', async ({
+test('a name that is corrected while another one is being sent is saved, even if the user goes back', async ({
   page,
 }) => {
-  const { name, agree, letGo } = await beginRename(page);
+  const { name, agree, letGo } = await sendNewName(page);
   await name.fill('周大山');
   await page.goBack();
   await agree();
@@ -224,20 +226,20 @@ test('a name that is corrected by whoever goes back before the first is answered
   await expect(top(page)).toContainText('周大山');
 });
 
-test('whoever has left isn’t asked for a payment on another page', async ({ page }) => {
+test('a user who has left a page isn’t asked for its payment', async ({ page }) => {
   await openAs(page, await register(page), MY);
   const asked = /balance_recharge/;
   const back = await follow(page, 'pages/balance/recharge');
   const amount = top(page).getByPlaceholder('手动输入');
   await amount.fill('10');
-  const answer = await hold(page, asked);
+  const answer = await holdRequests(page, asked);
   const waits = page.waitForRequest(asked);
   await tap(page, '立即充值');
   await waits;
   await back();
-  const told = page.waitForResponse(asked);
+  const responseReceived = page.waitForResponse(asked);
   answer();
-  await (await told).finished();
+  await (await responseReceived).finished();
   await page.waitForTimeout(1000);
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeHidden();
   await isAt(page, MY);

@@ -7,12 +7,12 @@ const register = 'pages/owner/register/register';
 
 test.use({ viewport: { width: 390, height: 420 } });
 
-test('pages keep their place over back, forward, reload and a double tap', async ({ page }) => {
+test('pages keep their scroll position over back, forward, reload and a double tap', async ({ page }) => {
   await open(page, 'pages/index/index');
   await page.evaluate((route) => (location.hash = `/${route}`), login);
   await isAt(page, login);
 
-  // Where a line of the page stands on the screen says more than a scroll offset.
+  // Compares the position of a line on the screen, which is more exact than a scroll offset.
   const link = page.getByRole('button', { name: '新用户注册' });
   await page.getByPlaceholder('请输入手机号').fill('13800000001');
   await page.getByPlaceholder('请输入密码').scrollIntoViewIfNeeded();
@@ -20,7 +20,7 @@ test('pages keep their place over back, forward, reload and a double tap', async
     .locator('main')
     .last()
     .evaluate((main) => main.scrollTo(0, 150));
-  // Until the page takes taps, the browser's driver scrolls to try again.
+  // Playwright scrolls while it waits for a page that ignores taps.
   await settled(page);
   const before = await link.boundingBox();
 
@@ -42,18 +42,18 @@ test('pages keep their place over back, forward, reload and a double tap', async
   await isAt(page, 'pages/index/index');
 });
 
-test('whoever hears the app is told which page opens, and goes on where they were', async ({ page }) => {
+test('screen readers are told which page opens, and the focus returns with "back"', async ({ page }) => {
   await open(page, 'pages/index/index');
   await expect(page).toHaveTitle('首页');
   const search = top(page).getByRole('button', { name: '搜索关键词' });
   await search.click();
-  // The field says it by itself.
+  // The search field has the focus, so its name is read aloud.
   await expect(top(page).getByRole('searchbox')).toBeFocused();
   await expect(page).toHaveTitle('搜索关键词');
   await page.keyboard.type('金桂');
   await page.goBack();
   await expect(search).toBeFocused();
-  // Letters are typed by everybody: only who moves by keys has to see where they are.
+  // The focus is only outlined for users who move it by keys; typing letters doesn't count.
   await expect(search).toHaveCSS('outline-style', 'none');
   for (const key of ['Tab', 'Shift+Tab']) await page.keyboard.press(key);
   await expect(search).toHaveCSS('outline-style', 'solid');
@@ -65,51 +65,51 @@ test('whoever hears the app is told which page opens, and goes on where they wer
   await expect(page).toHaveTitle(`欢迎登录${appName}`);
   await page.getByPlaceholder('请输入手机号').focus();
   await page.evaluate((route) => (location.hash = `/${route}`), 'pages/forum/index/index');
-  // It has no heading.
+  // This page has no heading.
   await expect(top(page)).toBeFocused();
   await expect(top(page)).toHaveAccessibleName('搜索标题');
   await page.goBack();
-  // A field would bring up the keyboard.
+  // Focussing the field again would open the keyboard.
   await expect(heading).toBeFocused();
 });
 
-test('a page opened by a link alone goes back to the home tab', async ({ page }) => {
+test('"back" leads to the home tab from a page that was opened by a link', async ({ page }) => {
   await open(page, 'pages/result/index/index?resultTxt=申请成功&title=状态');
   await expect(page.getByRole('heading', { name: '状态' })).toBeVisible();
-  // So it does where a reload has left its entry with what another one says.
+  // The same if the history entry has the state of another one, as a reload can leave it.
   await page.evaluate(() => history.replaceState({ ...history.state, depth: 2, over: true }, ''));
   await page.reload();
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/index/index');
 });
 
-test('a page that begins anew asks for everything once', async ({ page }) => {
+test('a page that reloads itself sends each request once', async ({ page }) => {
   await openAs(page, people.resident, 'pages/balance/balance');
   await answered(page);
-  const asked: string[] = [];
-  page.on('request', (request) => request.resourceType() === 'fetch' && asked.push(request.url()));
+  const requests: string[] = [];
+  page.on('request', (request) => request.resourceType() === 'fetch' && requests.push(request.url()));
   await page.evaluate(() => void window.vorn.jump({ open_type: 'reload' }));
   await answered(page);
-  expect(asked).toHaveLength(2);
-  expect(new Set(asked).size).toBe(2);
+  expect(requests).toHaveLength(2);
+  expect(new Set(requests).size).toBe(2);
 });
 
-test('what was tapped stays pressed until its page is there', async ({ page }) => {
+test('a tapped entry stays dimmed until its page has loaded', async ({ page }) => {
   await open(page, 'pages/index/index');
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route('**/assets/web-view-*.js', (route) => held.then(() => route.continue()));
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/assets/web-view-*.js', (route) => released.then(() => route.continue()));
   const entrance = top(page).getByRole('button', { name: '政务服务' });
   await entrance.click();
   await expect(entrance).toHaveCSS('opacity', '0.4');
-  letGo();
+  release();
   await isAt(page, 'pages/web-view/web-view');
   await page.goBack();
   await expect(entrance).toHaveCSS('opacity', '1');
 });
 
-test('a page that is loaded anew while another one is on its way has one way back', async ({ page }) => {
-  // Older iPhones don't tell how many entries lie below.
+test('after a reload while another page was loading, "back" leads to the previous page', async ({ page }) => {
+  // Older iPhones don't have `navigation`, which tells how many history entries lie below.
   await page.addInitScript(() => Object.defineProperty(window, 'navigation', { value: undefined }));
   await open(page, 'pages/index/index');
   await page.evaluate((route) => (location.hash = `/${route}`), login);
@@ -125,18 +125,18 @@ test('a page that is loaded anew while another one is on its way has one way bac
   await isAt(page, 'pages/index/index');
 });
 
-test('an address typed while the app leads elsewhere by itself stops nothing', async ({ page }) => {
+test("an address typed during a redirect doesn't block the app", async ({ page }) => {
   await openAs(page, people.resident);
   let go = () => {};
   const typed = new Promise<void>((resolve) => (go = resolve));
-  const asked = page.waitForRequest(/assets\/login-.*js/);
+  const requestSent = page.waitForRequest(/assets\/login-.*js/);
   await page.route(/assets\/login-.*js/, async (route) => {
     await typed;
     await route.continue();
   });
-  // This office is closed to them, and its login comes instead.
+  // The user may not open this office: its login page comes instead.
   await page.evaluate(() => (location.hash = '/plugins/mch/mch/goods/goods?mch_id=3'));
-  await asked;
+  await requestSent;
   await page.evaluate(() => (location.hash = '/plugins/mch/mch/order/order?mch_id=3'));
   go();
   await isAt(page, 'plugins/mch/mch/login/login');
@@ -144,7 +144,7 @@ test('an address typed while the app leads elsewhere by itself stops nothing', a
   await isAt(page, 'pages/index/index');
 });
 
-test('browsers forget the lowest of very many pages, and the app still leads back to them and home', async ({
+test('"back" leads through more pages than the browser’s history keeps, and then to the home tab', async ({
   page,
 }) => {
   await openAs(page, people.resident);
@@ -164,7 +164,7 @@ test('browsers forget the lowest of very many pages, and the app still leads bac
   await page.reload();
   await tap(page, '返回');
   await expect(page).toHaveURL(/i=54$/);
-  // The lowest that the browser still has.
+  // The lowest page that the browser still knows.
   await page.evaluate(() => history.go(2 - history.length));
   await expect(page).toHaveURL(/i=6$/);
   await tap(page, '返回');

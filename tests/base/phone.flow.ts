@@ -10,12 +10,12 @@ interface Start {
   /** The link that has started the app. */
   launched?: string;
   platform?: Platform;
-  /** The photo for which it had made way, and was ended. */
+  /** The photo that was taken when Android had ended the app behind the camera. */
   photo?: string;
 }
 
-/** The native shell: runs in the page before the app, as the bridge of a phone does. What it is asked lies in `asked`. */
-function shell({ launched, platform = 'android', photo }: Start) {
+/** Simulates the native part of the app, before the app's scripts run. Records all calls of plugins in `asked`. */
+function simulateShell({ launched, platform = 'android', photo }: Start) {
   const plugins: Record<string, Record<string, (options: never) => unknown>> = {
     App: { minimizeApp: () => {}, getLaunchUrl: () => launched && { url: launched } },
     Camera: {
@@ -32,12 +32,12 @@ function shell({ launched, platform = 'android', photo }: Start) {
       savePhoto: () => ({ filePath: '/media/1.png' }),
     },
   };
-  const asked: unknown[] = [];
-  const told = new Map<string, (event: object) => void>();
+  const pluginCalls: unknown[] = [];
+  const listeners = new Map<string, (event: object) => void>();
   const method = (name: string) => ({ name, rtype: 'promise' });
   Object.assign(window, {
-    asked,
-    told,
+    asked: pluginCalls,
+    told: listeners,
     ...(platform === 'ios' ? { webkit: { messageHandlers: { bridge: {} } } } : { androidBridge: {} }),
     Capacitor: {
       getPlatform: () => platform,
@@ -50,7 +50,7 @@ function shell({ launched, platform = 'android', photo }: Start) {
         ],
       })),
       async nativePromise(plugin: string, method: string, options: never) {
-        asked.push([plugin, method, options]);
+        pluginCalls.push([plugin, method, options]);
         return plugins[plugin]![method]?.(options);
       },
       nativeCallback(
@@ -59,8 +59,8 @@ function shell({ launched, platform = 'android', photo }: Start) {
         { eventName }: { eventName: string },
         tell: (event: object) => void,
       ) {
-        told.set(eventName, tell);
-        // The link that has started the app waits for whoever listens first.
+        listeners.set(eventName, tell);
+        // The link that has started the app is passed to the first listener.
         if (launched && eventName === 'appUrlOpen') tell({ url: launched });
         if (photo && eventName === 'appRestoredResult')
           tell({ pluginId: 'Camera', methodName: 'getPhoto', success: true, data: { webPath: photo } });
@@ -70,16 +70,19 @@ function shell({ launched, platform = 'android', photo }: Start) {
   });
 }
 
-async function start(page: Page, how: Start = {}) {
+async function startApp(page: Page, how: Start = {}) {
   await keepApart(page);
-  await page.addInitScript(shell, how);
+  await page.addInitScript(simulateShell, how);
   await page.addInitScript(() => parent === window && localStorage.setItem('launchFlag', 'true'));
   await page.goto(`${ORIGIN}/`);
   await expect(top(page)).toBeVisible();
 }
 
 const IPHONE = 'capacitor://localhost';
-/** No browser opens a page from where an iPhone does, but the servers can be asked as from there. */
+/**
+ * Sends requests with the origin of an iPhone's app, to test that the servers allow it. Browsers can't open pages
+ * there.
+ */
 const askAsIPhone = (page: Page, server: string) =>
   page.route(`${server}/**`, async (route) => {
     const response = await route.fetch({ headers: { ...route.request().headers(), origin: IPHONE } });
@@ -91,7 +94,7 @@ const askAsIPhone = (page: Page, server: string) =>
     });
   });
 
-const follow = (page: Page, url: string) =>
+const openLink = (page: Page, url: string) =>
   page.evaluate(
     (url) =>
       (window as unknown as { told: Map<string, (event: object) => void> }).told.get('appUrlOpen')!({ url }),
@@ -99,24 +102,24 @@ const follow = (page: Page, url: string) =>
   );
 const tapIn = (page: Page) => (name: string | RegExp) => page.getByRole('button', { name }).last().click();
 
-// To a browser, an app on this machine that asks a server on it is a stranger in the house.
+// Browsers ask for this permission if an app on this machine calls a server on it.
 test.use({
   permissions: ['geolocation', 'local-network-access', 'microphone'],
   launchOptions: {
     executablePath: process.env.CHROMIUM,
-    // A microphone that hears beeps.
+    // Simulates a microphone that hears beeps.
     args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
   },
 });
 test.describe.configure({ mode: 'serial' });
 test.beforeAll(buildApart);
 
-test('somebody logs in, pays, and finds a place on the map', async ({ page }) => {
+test('a user logs in, pays, and finds a place on the map', async ({ page }) => {
   const phone = await register(page);
-  await start(page);
+  await startApp(page);
   const tap = tapIn(page);
 
-  await follow(page, `${APP}/#/pages/balance/recharge`);
+  await openLink(page, `${APP}/#/pages/balance/recharge`);
   await tap('去登录');
   await loginByPassword(page, phone);
   await tap('200元');
@@ -125,7 +128,7 @@ test('somebody logs in, pays, and finds a place on the map', async ({ page }) =>
   await expect(page.getByText('充值成功！')).toBeVisible();
   await tap('确定');
 
-  await follow(page, `${APP}/#/pages/shop/receiving-address/receiving-address`);
+  await openLink(page, `${APP}/#/pages/shop/receiving-address/receiving-address`);
   await tap(/收货地址/);
   await top(page).getByRole('searchbox').fill('滨江公园');
   await page.keyboard.press('Enter');
@@ -135,29 +138,29 @@ test('somebody logs in, pays, and finds a place on the map', async ({ page }) =>
   await expect(top(page).getByRole('button', { name: /收货地址.*滨江公园/ })).toBeVisible();
 
   // This phone has no app for maps.
-  await follow(page, `${APP}/#/pages/drop-point/drop-point`);
+  await openLink(page, `${APP}/#/pages/drop-point/drop-point`);
   await top(page).getByText('和平里小区').click();
   await expect(page.getByRole('button', { name: '复制地址' })).toBeVisible();
 });
 
 for (const platform of ['android', 'ios'] as const)
-  test(`on ${platform} somebody sends a photo and a voice, and keeps a picture and a poster`, async ({
+  test(`on ${platform} a user sends a photo and a voice message, and saves a picture and a poster`, async ({
     page,
     baseURL,
   }) => {
     const phone = await register(page);
     if (platform === 'ios') await askAsIPhone(page, baseURL!);
-    await start(page, { platform });
+    await startApp(page, { platform });
     const tap = tapIn(page);
 
-    await follow(page, `${APP}/#/pages/owner/person/person`);
+    await openLink(page, `${APP}/#/pages/owner/person/person`);
     await tap('去登录');
     await loginByPassword(page, phone);
     await tap('头像');
     await tap('从相册选择');
     await expect(top(page).locator(`img[src^="${baseURL}/uploads/"]`)).toBeVisible();
 
-    await follow(page, `${APP}/#/plugins/gift/index/index`);
+    await openLink(page, `${APP}/#/plugins/gift/index/index`);
     await tap('录语音');
     await expect(page.getByRole('button', { name: '停止录音' })).toContainText('1″');
     await tap('停止录音');
@@ -170,12 +173,12 @@ for (const platform of ['android', 'ios'] as const)
       const album = platform === 'android' && { albumIdentifier: `/media/${appName}` };
       expect(saved).toEqual(['Media', 'savePhoto', { path, ...album }]);
     };
-    await follow(page, `${APP}/#/pages/balance/forget`);
+    await openLink(page, `${APP}/#/pages/balance/forget`);
     await tap('保存客服二维码图片');
     await toast(page, '保存成功');
     await isSaved();
 
-    await follow(
+    await openLink(
       page,
       `${APP}/#/pages/shop/shop-share/shop-share?goodsId=1&title=红富士苹果 脆甜多汁，产地直发&activityPrice=29.9&price=42&img=/images/goods/apple.png`,
     );
@@ -184,16 +187,16 @@ for (const platform of ['android', 'ios'] as const)
     await isSaved();
   });
 
-/** Takes a photo, or chooses one, and never comes back from there. */
-async function leaveFor(page: Page, way: '拍照' | '从相册选择', button: Locator) {
+/** Opens the camera or the album, which never return. */
+async function leaveForPhoto(page: Page, way: '拍照' | '从相册选择', button: Locator) {
   await page.evaluate(() => Object.assign(window, { isShort: true }));
   await button.click();
   await page.getByRole('button', { name: way }).click();
-  await expect.poll(() => noted(page)).toBeTruthy();
+  await expect.poll(() => storedForm(page)).toBeTruthy();
 }
-const noted = (page: Page) => page.evaluate(() => localStorage.getItem('behindCamera'));
-/** Other apps can read the folder that the camera leaves photos in. */
-async function expectTakenOut(page: Page, photo: Locator) {
+const storedForm = (page: Page) => page.evaluate(() => localStorage.getItem('behindCamera'));
+/** Expects that the photo was moved out of the camera's folder, which other apps can read. */
+async function expectMovedPhoto(page: Page, photo: Locator) {
   await expect(photo.locator('img')).toHaveAttribute('src', /^blob:/);
   const cleared = { path: 'Pictures', directory: 'EXTERNAL', recursive: true };
   expect(await page.evaluate(() => (window as unknown as { asked: unknown[] }).asked)).toContainEqual([
@@ -204,11 +207,9 @@ async function expectTakenOut(page: Page, photo: Locator) {
 }
 const ALARM = '/static/image/goods/alarm.png';
 
-test('who is filling in a form when Android ends the app behind the camera finds it as it was, with the photo', async ({
-  page,
-}) => {
+test('if Android ends the app behind the camera, a form is restored, with the photo', async ({ page }) => {
   const phone = await register(page);
-  await start(page, { launched: `${APP}/#/pages/recycled-goods/recycle-form/recycle-form` });
+  await startApp(page, { launched: `${APP}/#/pages/recycled-goods/recycle-form/recycle-form` });
   const tap = tapIn(page);
   await tap('去登录');
   await loginByPassword(page, phone);
@@ -224,29 +225,29 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await tap('添加照片');
   await tap('拍照');
   await expect(top(page).getByText('上传中')).toHaveCount(0);
-  await expectTakenOut(page, top(page).getByRole('button', { name: '查看照片1' }));
-  await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
+  await expectMovedPhoto(page, top(page).getByRole('button', { name: '查看照片1' }));
+  await leaveForPhoto(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
 
-  await start(page, { photo: ALARM });
+  await startApp(page, { photo: ALARM });
   await isAt(page, 'pages/recycled-goods/recycle-form/recycle-form');
   await expect(top(page).getByRole('button', { name: /预约时间/ })).toHaveText(time!);
   await expect(top(page).getByLabel('定期天数')).toHaveValue('14');
   await expect(top(page).getByPlaceholder('选填')).toHaveValue('请带秤');
   await expect(top(page).getByRole('button', { name: /^查看照片/ })).toHaveCount(2);
   await expect(top(page).getByText(/上传[中失]/)).toHaveCount(0);
-  await expectTakenOut(page, top(page).getByRole('button', { name: '查看照片2' }));
-  expect(await noted(page)).toBe(null);
+  await expectMovedPhoto(page, top(page).getByRole('button', { name: '查看照片2' }));
+  expect(await storedForm(page)).toBe(null);
 
   const { uuid } = await logIn(page, phone);
   const order = await getGoods(page, uuid, [
     { id: 12, goods_attr_id: 41 },
     { id: 16, goods_attr_id: 47 },
   ]);
-  await follow(page, `${APP}/#/pages/order/appraise/appraise?id=${order}`);
+  await openLink(page, `${APP}/#/pages/order/appraise/appraise?id=${order}`);
   const eggs = top(page).getByRole('region', { name: /鸡蛋/ });
   await eggs.getByText('匿名评价').click();
-  await leaveFor(page, '拍照', eggs.getByRole('button', { name: '添加照片' }));
-  await start(page, { photo: ALARM });
+  await leaveForPhoto(page, '拍照', eggs.getByRole('button', { name: '添加照片' }));
+  await startApp(page, { photo: ALARM });
   await expect(eggs.getByRole('button', { name: '查看照片1' })).toBeVisible();
   await expect(top(page).getByRole('button', { name: '查看照片1' })).toHaveCount(1);
   const marks = top(page).getByRole('checkbox');
@@ -254,33 +255,33 @@ test('who is filling in a form when Android ends the app behind the camera finds
   await expect(eggs.getByRole('checkbox')).toBeChecked();
   await expect(marks.and(page.getByRole('checkbox', { checked: true }))).toHaveCount(1);
 
-  await follow(page, `${APP}/#/pages/mall-index/mall-index?page_id=7`);
+  await openLink(page, `${APP}/#/pages/mall-index/mall-index?page_id=7`);
   const field = (name: string) => top(page).getByRole('textbox', { name });
-  const said = { 姓名: '周小满', 手机号: phone, 验证码: '123456' };
-  for (const [name, text] of Object.entries(said)) await field(name).fill(text);
+  const answers = { 姓名: '周小满', 手机号: phone, 验证码: '123456' };
+  for (const [name, text] of Object.entries(answers)) await field(name).fill(text);
   await tap('茶杯');
-  await leaveFor(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
-  await start(page, { photo: ALARM });
+  await leaveForPhoto(page, '拍照', top(page).getByRole('button', { name: '添加照片' }));
+  await startApp(page, { photo: ALARM });
   await expect(top(page).getByRole('button', { name: '查看照片1' })).toBeVisible();
-  // The code isn't kept on the phone.
-  for (const [name, text] of Object.entries({ ...said, 验证码: '' }))
+  // Codes are never stored on the phone.
+  for (const [name, text] of Object.entries({ ...answers, 验证码: '' }))
     await expect(field(name)).toHaveValue(text);
   await expect(top(page).getByRole('button', { name: '茶杯' })).toHaveAttribute('aria-pressed', 'true');
 
-  await follow(page, `${APP}/#/pages/mall-index/mall-index?page_id=10`);
+  await openLink(page, `${APP}/#/pages/mall-index/mall-index?page_id=10`);
   const chooser = page.waitForEvent('filechooser');
-  await leaveFor(page, '从相册选择', top(page).getByRole('button', { name: '添加视频' }));
+  await leaveForPhoto(page, '从相册选择', top(page).getByRole('button', { name: '添加视频' }));
   await (await chooser).setFiles('server/images/mall/goods/scarf.mp4');
-  await expect.poll(() => noted(page)).toBe(null);
+  await expect.poll(() => storedForm(page)).toBe(null);
 
-  await leaveFor(page, '从相册选择', top(page).getByRole('button', { name: '添加照片' }));
-  const note = JSON.parse((await noted(page))!);
-  await start(page, { launched: `${APP}/#/pages/about/index/index` });
+  await leaveForPhoto(page, '从相册选择', top(page).getByRole('button', { name: '添加照片' }));
+  const note = JSON.parse((await storedForm(page))!);
+  await startApp(page, { launched: `${APP}/#/pages/about/index/index` });
   await isAt(page, 'pages/about/index/index');
   await tap('返回');
   await isAt(page, HOME);
 
-  // Neither what is long past nor what was somebody else's.
+  // Input isn't restored after a day, or for another user.
   for (const [change, route] of [
     [{ at: note.at - 25 * 60 * 60 * 1000 }, HOME],
     [{ login: 'another' }, HOME],
@@ -290,30 +291,30 @@ test('who is filling in a form when Android ends the app behind the camera finds
       (text) => localStorage.setItem('behindCamera', text),
       JSON.stringify({ ...note, ...change }),
     );
-    await start(page);
+    await startApp(page);
     await page.waitForTimeout(1500);
     await isAt(page, route);
   }
 });
 
-test('an office finds a category as it was changed, also without a photo, and the photo in its place of a description', async ({
+test("if the app was ended while a photo was chosen, an office's category and a description are restored", async ({
   page,
 }) => {
   await keepApart(page);
-  await page.addInitScript(shell, {});
+  await page.addInitScript(simulateShell, {});
   await openAs(page, people.admin, 'pages/goods-edit/cat-edit/cat-edit?id=1', ORIGIN);
   const shown = top(page).getByRole('switch', { name: '对顾客显示' });
   await shown.click();
   await expect(shown).not.toBeChecked();
   const pictures = top(page).getByRole('group', { name: '分类大图' }).getByRole('button');
-  await leaveFor(page, '从相册选择', pictures.first());
-  await start(page);
+  await leaveForPhoto(page, '从相册选择', pictures.first());
+  await startApp(page);
   await isAt(page, 'pages/goods-edit/cat-edit/cat-edit');
   await expect(shown).not.toBeChecked();
   await expect(top(page).getByRole('switch', { name: '可以添加商品' })).toBeChecked();
   await expect(top(page).getByLabel('分类名称')).not.toHaveValue('');
 
-  await follow(page, `${APP}/#/pages/app_admin/goods-detail/goods-detail`);
+  await openLink(page, `${APP}/#/pages/app_admin/goods-detail/goods-detail`);
   const tap = tapIn(page);
   await tap('快来添加内容');
   await tap('分割线');
@@ -322,23 +323,23 @@ test('an office finds a category as it was changed, also without a photo, and th
   await top(page).getByRole('button', { name: '插入' }).first().click();
   await page.evaluate(() => Object.assign(window, { isShort: true }));
   await tap('相机');
-  await expect.poll(() => noted(page)).toBeTruthy();
-  await start(page, { photo: ALARM });
+  await expect.poll(() => storedForm(page)).toBeTruthy();
+  await startApp(page, { photo: ALARM });
   const blocks = top(page).getByRole('article');
   await expect(blocks).toHaveCount(3);
   await expect(blocks.nth(1).locator('img')).toBeVisible();
 });
 
-test('an iPhone’s letters are as large as its owner reads them', async ({ page }) => {
-  await start(page, { platform: 'ios' });
+test('on iPhones texts have the size that the user has set', async ({ page }) => {
+  await startApp(page, { platform: 'ios' });
   const letters = () =>
     page.evaluate(() => getComputedStyle(document.body).getPropertyValue('-webkit-text-size-adjust'));
-  // What the phone itself would make of the sample.
+  // Simulates the text size that iOS gives to the app's sample.
   await page.addStyleTag({ content: 'body > i { font-size: 23px !important }' });
   await expect.poll(letters).toBe('135%');
 });
 
-test('a new iPhone app has no network before its owner agrees, and says nothing of it behind the guide', async ({
+test('a new iPhone app, which has no network until its user allows it, shows no error behind the guide', async ({
   page,
   baseURL,
 }) => {
@@ -348,23 +349,23 @@ test('a new iPhone app has no network before its owner agrees, and says nothing 
     return route.abort();
   });
   await keepApart(page);
-  await page.addInitScript(shell, { platform: 'ios' } as Start);
+  await page.addInitScript(simulateShell, { platform: 'ios' } as Start);
   await page.goto(`${ORIGIN}/`);
   await isAt(page, 'pages/guide/guide');
-  // What is likely to be opened next has been asked for, too.
+  // Requests by which the app prefetches pages have failed as well.
   await expect(page.locator('[data-route="pages/my/my"]')).toBeAttached();
   expect(asked).toBeGreaterThan(0);
-  const told = page.getByRole('alertdialog', { name: '网络错误' });
-  await expect(told).toHaveCount(0);
+  const messageDialog = page.getByRole('alertdialog', { name: '网络错误' });
+  await expect(messageDialog).toHaveCount(0);
   await page.unroute(`${baseURL}/**`);
   await askAsIPhone(page, baseURL!);
   await page.getByRole('button', { name: '跳过' }).first().click();
   await expect(top(page).getByRole('button', { name: '第1张' })).toBeVisible();
-  await expect(told).toHaveCount(0);
+  await expect(messageDialog).toHaveCount(0);
 });
 
-test('in the frame of a web page there is no app to tap in', async ({ page }) => {
-  await start(page);
+test("the app doesn't start within a frame of a web page", async ({ page }) => {
+  await startApp(page);
   await page.evaluate(() => {
     const frame = document.body.appendChild(document.createElement('iframe'));
     frame.src = '/#/pages/about/index/index';
@@ -376,8 +377,10 @@ test('in the frame of a web page there is no app to tap in', async ({ page }) =>
   await expect(frame.locator('button, .page, #first:visible, [role=alert]')).toHaveCount(0);
 });
 
-test('a phone that is too old says what to update, and any other goes on', async ({ page }) => {
-  await start(page);
+test('a phone with an old WebView shows what to update, and any other goes on to the app', async ({
+  page,
+}) => {
+  await startApp(page);
   await page.goto(`${ORIGIN}/too-old.html`);
   await isAt(page, HOME);
   await page.addInitScript(() => (CSS.supports = () => false));
@@ -385,10 +388,10 @@ test('a phone that is too old says what to update, and any other goes on', async
   await expect(page.getByText('请在应用商店中搜索“WebView”并更新')).toBeVisible();
 });
 
-test('a link opens its page, also the one that has started the app; others open nothing', async ({
+test('links of the app open their pages, also one that has started the app; other links open nothing', async ({
   page,
 }) => {
-  await start(page, { launched: `${APP}/#/pages/goods/list` });
+  await startApp(page, { launched: `${APP}/#/pages/goods/list` });
   await isAt(page, 'pages/goods/list');
   for (const other of [
     'https://example.com/#/pages/about/index/index',
@@ -396,21 +399,21 @@ test('a link opens its page, also the one that has started the app; others open 
     `${APP}/#/pages/none/none`,
     `${APP}/`,
   ])
-    await follow(page, other);
+    await openLink(page, other);
   await isAt(page, 'pages/goods/list');
-  await follow(page, `${APP}/#/pages/about/index/index`);
+  await openLink(page, `${APP}/#/pages/about/index/index`);
   await isAt(page, 'pages/about/index/index');
-  // What is shared of the mall closes no page either.
+  // Links shared from the mall also open over the current page.
   const params = encodeURIComponent(JSON.stringify({ path: '/pages/cats/cats', user_id: 12 }));
-  await follow(page, `${APP}/#/pages/mall-index/mall-index?scene=share&params=${params}`);
+  await openLink(page, `${APP}/#/pages/mall-index/mall-index?scene=share&params=${params}`);
   await isAt(page, 'pages/cats/cats');
   await page.goBack();
   await isAt(page, 'pages/about/index/index');
   await page.getByRole('button', { name: '返回' }).click();
   await isAt(page, 'pages/goods/list');
-  await follow(page, `${APP}/#/`);
+  await openLink(page, `${APP}/#/`);
   await isAt(page, HOME);
-  // As in a browser, the mall stands for a code that it can't read.
-  await follow(page, `${APP}/#/pages/mall-index/mall-index?scene=unknown`);
+  // If the mall can't read a code, its home page opens, as in a browser.
+  await openLink(page, `${APP}/#/pages/mall-index/mall-index?scene=unknown`);
   await isAt(page, 'pages/mall-index/mall-index');
 });

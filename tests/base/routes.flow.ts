@@ -14,7 +14,7 @@ const screens = ['pages', 'plugins', 'subpack', 'workshop'].flatMap((folder) =>
     }),
 );
 
-/** What a server says no with to a question of the app's. */
+/** The message of a server that has refused a request. */
 async function refusalOf(request: Request) {
   if (request.resourceType() !== 'fetch') return;
   const answer = await request.response().catch(() => null);
@@ -22,15 +22,15 @@ async function refusalOf(request: Request) {
   if (answer && (!answer.ok() || (code !== 0 && code !== 200))) return `${request.url()}: ${message || msg}`;
 }
 
-/** What stands where a page has failed, and where there is nothing to see. */
+/** Elements that show a failure, and those of an empty page. */
 const failed = ['.failed[role=alert]', '[role=alertdialog]'];
 const nothing = ['img[src*="/none/none-"]', 'img[src*="/no-goods."]', 'img[src*="/order-empty."]'];
 
-/** They lead on before anybody sees them. */
-const leadingOn = ['pages/init/init', 'pages/full_reduce/index/index'];
+/** Screens that redirect at once. */
+const redirecting = ['pages/init/init', 'pages/full_reduce/index/index'];
 
-/** They open with this month's records, and the demo's may all be of the month before. */
-const byMonth = [
+/** Screens that show the current month, for which the demo data may have no records yet. */
+const showingMonth = [
   'pages/balance/balance',
   'pages/recycler-about/recycler-withdrawal/recycler-withdrawal',
   'pages/user-recycling-func/protection-fund/protection-fund',
@@ -40,18 +40,18 @@ const byMonth = [
 ];
 const isMonthNew = new Date().getDate() < 10;
 
-/** An app that runs already opens a screen in a fraction of its start. */
-const AT_ONCE = 15;
+/** The number of screens per test: in a running app they open much faster than after a start. */
+const SCREENS_PER_TEST = 15;
 
-// On one host the app would find its own pictures among the servers', and theirs among its own.
+// Serves the app from an origin of its own. Otherwise it would also find the servers' pictures among its own.
 test.beforeAll(buildApart);
-// To a browser, an app on this machine that asks a server on it is a stranger in the house.
+// Browsers ask for this permission if an app on this machine calls a server on it.
 test.use({ permissions: ['geolocation', 'local-network-access'] });
 
 for (const person of Object.values(people)) {
   const theirs = screens.filter((screen) => screen.person === person);
-  for (let from = 0; from < theirs.length; from += AT_ONCE) {
-    const some = theirs.slice(from, from + AT_ONCE);
+  for (let from = 0; from < theirs.length; from += SCREENS_PER_TEST) {
+    const some = theirs.slice(from, from + SCREENS_PER_TEST);
     test(`${some[0]!.route} and the next ${some.length - 1} open`, async ({ page }) => {
       let route = '';
       const faults: string[] = [];
@@ -71,7 +71,7 @@ for (const person of Object.values(people)) {
           faults.push(`${route}: no picture at ${response.url()}`);
       });
       await keepApart(page);
-      // Pictures far below come only once somebody is near.
+      // A high viewport, as pictures only load near the visible part.
       await page.setViewportSize({ width: 390, height: 3000 });
       const session = await (person === people.merchant ? openOfficeAs : openAs)(
         page,
@@ -83,7 +83,7 @@ for (const person of Object.values(people)) {
         'X-Access-Token': session.uuid,
         'Mch-Access-Token': Object(session).token ?? session.uuid,
       };
-      // Of a visit to a bin that is over, only the photo shows.
+      // The page after a visit to a smart bin shows the photo that the visit has stored.
       const photo = `${test.info().project.use.baseURL}/images/drops/1.png`;
       await page.evaluate(
         (message) => localStorage.setItem('delivered', JSON.stringify({ btnIndex: 0, message })),
@@ -98,25 +98,25 @@ for (const person of Object.values(people)) {
             screen.record,
           ] as const);
         else await page.evaluate((address) => (location.hash = address), `/${route}?${query}`);
-        if (!leadingOn.includes(route)) await isAt(page, route);
+        if (!redirecting.includes(route)) await isAt(page, route);
         await expect(top(page)).toHaveText(/\S/);
-        // The sheet of all widgets has one that always loads.
+        // The workshop always shows an example of a loading page.
         const isSheet = route === 'workshop/widgets/widgets';
         if (!isSheet) await expect(top(page).locator('.blocks:not([inert] *)')).toHaveCount(0);
-        // An answer is drawn, or leads to the next question.
+        // Waits for the answers and for further requests that they cause.
         do {
           await Promise.all(questions.splice(0));
           await page.evaluate(() => new Promise((done) => requestAnimationFrame(() => setTimeout(done))));
         } while (questions.length);
         if (isSheet) {
-          // By these marks other pages are judged: here each of them has to be found.
+          // The workshop shows all these elements: this proves that the selectors still find them.
           for (const mark of [...failed, ...nothing])
             await expect(top(page).locator(mark)).not.toHaveCount(0);
           continue;
         }
         for (const text of await page.locator(failed.join()).filter({ visible: true }).allInnerTexts())
           faults.push(`${route}: ${text}`);
-        const mayBeEmpty = screen.empty || (isMonthNew && byMonth.includes(route));
+        const mayBeEmpty = screen.empty || (isMonthNew && showingMonth.includes(route));
         if (!mayBeEmpty && (await top(page).locator(nothing.join()).count()))
           faults.push(`${route}: shows nothing`);
       }

@@ -4,7 +4,7 @@ import { rm } from 'node:fs/promises';
 import { expect, test } from '@playwright/test';
 import { isAt, tap, top } from '../app';
 
-test('npm start says where everything is, and then stays quiet', async ({ page }) => {
+test('npm start prints its addresses, and nothing else afterwards', async ({ page }) => {
   const port = Number(process.env.PORT ?? 5273) + 100;
   const DATA_DIR = `.local/test-${port}`;
   await rm(DATA_DIR, { recursive: true, force: true });
@@ -15,7 +15,7 @@ test('npm start says where everything is, and then stays quiet', async ({ page }
       POINTS_PORT: String(port + 1),
       BIN_PORT: String(port + 2),
       APP_DIR: '',
-      // Node warns of the two together, and whoever runs the tests may have set either.
+      // Node prints a warning if both are set.
       FORCE_COLOR: undefined,
       NO_COLOR: undefined,
       DATA_DIR,
@@ -26,13 +26,13 @@ test('npm start says where everything is, and then stays quiet', async ({ page }
     stream.setEncoding('utf8').on('data', (text) => (log += text));
   try {
     await expect.poll(() => log).toContain('/local/bins');
-    const said = log;
-    expect(said.trim().split('\n')).toHaveLength(8);
+    const startMessage = log;
+    expect(startMessage.trim().split('\n')).toHaveLength(8);
     await page.goto(`http://127.0.0.1:${port}/#/pages/index/index`);
     await expect(top(page).getByRole('button', { name: '扫一扫' })).toBeVisible();
     await tap(page, '商城');
     await isAt(page, 'pages/mall-index/mall-index');
-    expect(log).toBe(said);
+    expect(log).toBe(startMessage);
   } finally {
     start.kill();
     await once(start, 'exit');

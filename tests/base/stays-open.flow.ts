@@ -2,19 +2,16 @@ import { expect, test, type Page } from '@playwright/test';
 import { answered, button, isAt, open, openAs, people, register, tap, toFront, top } from '../app';
 import { DAY } from '@/resources/base/time';
 
-/** People have had the app in the background, for so long. */
-async function comeBackAfter(page: Page, time: number | string) {
+/** Simulates that the app was in the background for this time. */
+async function returnAfter(page: Page, time: number | string) {
   await page.clock.fastForward(time);
   await toFront(page);
   await answered(page);
 }
 
-test('whoever comes back to the app elsewhere reads how far everything is from there', async ({
-  page,
-  context,
-}) => {
+test('distances are updated when the user returns to the app in another place', async ({ page, context }) => {
   await page.clock.install();
-  // By the browser's own clock no minute passes, for which it remembers a position.
+  // The browser reuses a position for a minute of real time, which the simulated clock doesn't change.
   await page.addInitScript(() => {
     const { geolocation } = navigator;
     const ask = geolocation.getCurrentPosition.bind(geolocation);
@@ -26,13 +23,13 @@ test('whoever comes back to the app elsewhere reads how far everything is from t
   await expect.poll(() => page.evaluate(() => localStorage.getItem('localtions'))).not.toBeNull();
 
   await context.setGeolocation({ longitude: 116.55, latitude: 39.909 });
-  await comeBackAfter(page, '01:00');
+  await returnAfter(page, '01:00');
   await expect(distance).toHaveText(/\dm$/);
-  await comeBackAfter(page, 3 * DAY);
+  await returnAfter(page, 3 * DAY);
   await expect(distance).toHaveText(/^1\d\.\dkm$/);
 });
 
-test('the office has new notices for whoever comes back to the home tab', async ({ page }) => {
+test('the home tab shows new notices when the user returns to it', async ({ page }) => {
   await open(page, 'pages/index/index');
   const news = (headline: string) => {
     const list = [{ id: 1, headline, time: '', content: '', haveRead: 0 }];
@@ -50,21 +47,21 @@ test('the office has new notices for whoever comes back to the home tab', async 
   await expect(button(page, '公告，已恢复供水')).toBeVisible();
 });
 
-test('pages that stay open over midnight know of the new month and the new day', async ({ page }) => {
+test('pages that stay open over midnight show the new month and the new day', async ({ page }) => {
   await page.clock.install({ time: '2026-12-31T23:50:00+08:00' });
   await openAs(page, await register(page), 'pages/integral/index/index');
   await expect(button(page, '12月')).toBeVisible();
-  await comeBackAfter(page, '20:00');
+  await returnAfter(page, '20:00');
   await expect(button(page, '1月')).toBeVisible();
 
   await open(page, 'pages/balance/balance');
   await expect(button(page, '下个月')).toBeDisabled();
-  await comeBackAfter(page, 31 * DAY);
+  await returnAfter(page, 31 * DAY);
   await tap(page, '下个月');
   await expect(button(page, '月份：2027-02')).toBeVisible();
 
   await open(page, 'pages/foot/index/index');
-  await comeBackAfter(page, DAY);
+  await returnAfter(page, DAY);
   await tap(page, '自定义时间');
   await page.getByRole('button', { name: /^结束时间/ }).click();
   await expect(page.getByRole('dialog', { name: '结束时间' }).getByText('02日')).toBeVisible();

@@ -1,7 +1,7 @@
 import { expect, test, type CDPSession, type Request } from '@playwright/test';
 import { answered, newPhone, open, openAs, people, register, tap, top } from '../app';
 
-/** Writes a word as people do who write Chinese: its letters stand underlined until it is chosen. */
+/** Types a Chinese word by its Latin letters: they are underlined until the word is chosen. */
 async function write(phone: CDPSession, letters: string, word: string) {
   const underlined = [...letters].map((_, at) => letters.slice(0, at + 1));
   for (const text of [...underlined, word])
@@ -11,7 +11,7 @@ async function write(phone: CDPSession, letters: string, word: string) {
       selectionEnd: text.length,
     });
 }
-/** Chooses the word that is underlined. The page hears of the key, which means nothing else. */
+/** Chooses the underlined word by the Enter key, which must not submit anything then. */
 async function choose(phone: CDPSession, word: string) {
   const key = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 229 };
   await phone.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
@@ -25,7 +25,7 @@ for (const [what, route, field, letters, word, magnifier] of [
   ['a search for garbage', 'pages/garbage/index/index', /^搜索正确物品/, 'dianchi', '电池', '搜索'],
   ['a comment', 'pages/forum/detail/detail?articleId=1', '写评论', 'mingtianjian', `明天见${newPhone()}`],
 ] as const)
-  test(`a Chinese word is written into ${what}, and sent once it is chosen`, async ({ page, context }) => {
+  test(`a Chinese word is typed into ${what}, and sent once it is chosen`, async ({ page, context }) => {
     await openAs(page, people.admin, route);
     const sent: string[] = [];
     page.on('request', (request) => sent.push(decodeURIComponent(`${request.url()} ${request.postData()}`)));
@@ -38,7 +38,7 @@ for (const [what, route, field, letters, word, magnifier] of [
     await answered(page);
     await expect(place).toBeFocused();
     await expect(place).toHaveValue(word);
-    // Safari empties the field for a moment before it takes the word: no list loads anew for that.
+    // Safari empties the field for a moment before it inserts the word: the list must not reload for that.
     const isHeard = await place.evaluate((field) => {
       let heard = false;
       field.addEventListener('input', () => (heard = true), { once: true });
@@ -60,30 +60,30 @@ for (const [what, route, field, letters, word, magnifier] of [
     await expect(place).not.toBeFocused();
   });
 
-test('what is typed while a comment is sent stands there alone afterwards', async ({ page, context }) => {
+test('text typed while a comment is being sent stays in the field', async ({ page, context }) => {
   await openAs(page, await register(page), 'pages/forum/detail/detail?articleId=1');
   let answer = () => {};
-  const held = new Promise<void>((resolve) => (answer = resolve));
+  const released = new Promise<void>((resolve) => (answer = resolve));
   const first = `明天见${newPhone()}`;
   const sent = (request: Request) => Boolean(request.postData()?.includes(first));
   await page.route(/addComment/, (route) =>
-    sent(route.request()) ? held.then(() => route.continue()) : route.fallback(),
+    sent(route.request()) ? released.then(() => route.continue()) : route.fallback(),
   );
   const field = top(page).getByPlaceholder('写评论');
   await field.fill(first);
-  const asked = page.waitForRequest(sent);
+  const requestSent = page.waitForRequest(sent);
   await field.press('Enter');
   const phone = await context.newCDPSession(page);
   await write(phone, 'haode', '好的');
   answer();
-  await (await (await asked).response())!.finished();
+  await (await (await requestSent).response())!.finished();
   await answered(page);
   await choose(phone, '好的');
   await expect(field).toHaveValue('好的');
   await expect(field).toBeFocused();
 });
 
-test('a past word is searched for, whatever is still being written', async ({ page, context }) => {
+test('tapping an earlier search replaces the text that is being typed', async ({ page, context }) => {
   await page.addInitScript(() => localStorage.setItem('GOODS_SEARCH', '["煎锅"]'));
   await open(page, 'pages/search/search');
   await top(page).getByRole('searchbox').click();
@@ -93,7 +93,7 @@ test('a past word is searched for, whatever is still being written', async ({ pa
   await expect(top(page).getByRole('searchbox')).toHaveValue('煎锅');
 });
 
-test('fields take what people paste, and what other keyboards write', async ({ page }) => {
+test('fields convert pasted numbers, and digits of other keyboards', async ({ page }) => {
   await openAs(page, await register(page), 'pages/owner/login/login');
   for (const [route, field, pasted, taken] of [
     ['pages/owner/login/login', '请输入手机号', '+86 138 0000 0001', '13800000001'],
@@ -105,14 +105,14 @@ test('fields take what people paste, and what other keyboards write', async ({ p
   ] as const) {
     await open(page, route);
     const place = top(page).getByPlaceholder(field);
-    // An address that is opened again is the same page, with what was typed there.
+    // Opening the same address again keeps the page and its input.
     await place.clear();
     await page.keyboard.insertText(pasted);
     await place.blur();
     await expect(place, pasted).toHaveValue(taken);
   }
 
-  // A number of pieces has the same keyboard, and is no phone number.
+  // The number of pieces is typed with the same keyboard, but isn't converted like a phone number.
   await open(page, 'pages/activity/create-activity/create-activity');
   const places = top(page).getByRole('spinbutton');
   await places.fill('');
@@ -121,12 +121,12 @@ test('fields take what people paste, and what other keyboards write', async ({ p
   await expect(places).toHaveValue('8612');
 });
 
-test('a digit of a phone number is mended where it stands', async ({ page }) => {
+test('a digit of a phone number can be corrected in its place', async ({ page }) => {
   await open(page, 'pages/owner/login/login');
   const phone = top(page).getByPlaceholder('请输入手机号');
   await phone.pressSequentially('13800000001');
   for (let steps = 0; steps < 5; steps++) await phone.press('ArrowLeft');
-  // There is no room for one more, which would push out the last.
+  // The number is complete: a further digit is ignored, and doesn't push out the last one.
   await phone.press('9');
   await expect(phone).toHaveValue('13800000001');
   await phone.press('Backspace');
@@ -134,7 +134,7 @@ test('a digit of a phone number is mended where it stands', async ({ page }) => 
   await expect(phone).toHaveValue('13800900001');
 });
 
-test('Enter leads through a form, and doesn’t send it', async ({ page }) => {
+test("Enter moves on to the next field of a form, and doesn't send it", async ({ page }) => {
   await openAs(page, await register(page), 'pages/investment/investment');
   const field = (name: string) => top(page).getByLabel(name);
   await field('企业名称：').fill('滨江物业');
@@ -146,7 +146,7 @@ test('Enter leads through a form, and doesn’t send it', async ({ page }) => {
   await expect(field('意向开展的城市：')).not.toBeFocused();
   await expect(top(page).getByRole('alert')).toHaveCount(0);
 
-  // A second tap is still meant for what the first one has sent.
+  // A second tap right after sending is ignored, so the empty form shows no errors.
   await field('联系人姓名：').fill('许静怡');
   await field('联系人电话：').fill('13900139000');
   await top(page).getByRole('button', { name: '提交资料' }).click();

@@ -3,7 +3,10 @@ import { copied, isAt, open, openAs, people, tapAnywhere, toast, top } from '../
 
 const SHEET = 'workshop/widgets/widgets';
 
-test('the frame lays over the page what any part of the app asks for', async ({ page, context }) => {
+test('the layout shows error reports, coupons and loading overlays over the page', async ({
+  page,
+  context,
+}) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await open(page, SHEET);
   const frame = top(page).locator('.frame');
@@ -20,7 +23,7 @@ test('the frame lays over the page what any part of the app asks for', async ({ 
   await coupons.getByRole('button', { name: '知道了' }).click();
   await expect(coupons).toBeHidden();
 
-  // Leaving the page takes its loading overlay along.
+  // A loading overlay closes with its page.
   await tapAnywhere(page, '全屏加载');
   await expect(frame.getByText('加载中...')).toBeVisible();
   await page.evaluate(() => (location.hash = '#/pages/guide/guide'));
@@ -28,7 +31,7 @@ test('the frame lays over the page what any part of the app asks for', async ({ 
   await expect(page.getByText('加载中...')).toBeHidden();
 });
 
-test('what was pasted into a text stays on the page, and its letters apart', async ({ page }) => {
+test("pasted HTML doesn't extend beyond the page, and its lines don't overlap", async ({ page }) => {
   await open(page, SHEET);
   const text = top(page).locator('.text').filter({ hasText: '粘贴的大字' });
   const { right } = await text.evaluate((box) => box.getBoundingClientRect());
@@ -42,7 +45,7 @@ test('what was pasted into a text stays on the page, and its letters apart', asy
   expect(line).toBeGreaterThan(30);
 });
 
-test('a popup takes the keyboard and gives it back', async ({ page }) => {
+test('a popup takes the keyboard focus, and returns it', async ({ page }) => {
   await open(page, SHEET);
   const row = page.getByRole('button', { name: /^所在小区/ });
   await row.focus();
@@ -62,7 +65,7 @@ test('a popup takes the keyboard and gives it back', async ({ page }) => {
   await expect(ways).toBeHidden();
 });
 
-test('a popup closes before its page, but a typed address leaves both', async ({ page }) => {
+test('"back" closes a popup before its page, but a typed address leaves both', async ({ page }) => {
   await open(page, 'pages/index/index');
   await page.evaluate((route) => (location.hash = `/${route}`), SHEET);
   const row = page.getByRole('button', { name: /^所在小区/ });
@@ -78,7 +81,7 @@ test('a popup closes before its page, but a typed address leaves both', async ({
   await isAt(page, 'pages/owner/login/login');
 });
 
-test('rows ask for a text or a time', async ({ page }) => {
+test('rows open pickers for a text or a time', async ({ page }) => {
   await open(page, SHEET);
   await page.getByRole('button', { name: /^活动类型/ }).click();
   const kinds = page.getByRole('dialog', { name: '请选择活动类型' });
@@ -86,7 +89,7 @@ test('rows ask for a text or a time', async ({ page }) => {
   await kinds.getByRole('button', { name: '确定' }).click();
   await expect(page.getByRole('button', { name: '活动类型 热门' })).toBeFocused();
 
-  // The same without a finger, and without eyes.
+  // The same by keys alone, as users of screen readers do.
   await page.keyboard.press('Enter');
   const chosen = kinds.getByRole('option', { selected: true });
   await expect(kinds.getByRole('heading')).toBeFocused();
@@ -102,7 +105,7 @@ test('rows ask for a text or a time', async ({ page }) => {
   await expect(page.getByRole('button', { name: /^开始时间 \d{4}-\d\d-\d\d \d\d:\d\d$/ })).toBeVisible();
 });
 
-test('orders are sifted by a named period or by limits of their own', async ({ page }) => {
+test('orders can be filtered by a named period, or by chosen days', async ({ page }) => {
   await open(page, SHEET);
   const row = page.getByRole('button', { name: /^下单时间/ });
   const sheet = page.getByRole('dialog', { name: '选择时间' });
@@ -142,7 +145,7 @@ test('the header bar shares a page by its own address', async ({ page, context, 
   await copied(page, `${baseURL}/#/${SHEET}`);
 });
 
-test('the host of a bottom bar decides where its entries lead', async ({ page }) => {
+test("the app's tab bar opens other pages, and a bar in its own page's frame doesn't", async ({ page }) => {
   await open(page, SHEET);
   const bars = page.getByRole('navigation', { name: '主导航' });
   await bars.nth(1).getByRole('button', { name: '首页' }).click();
@@ -151,14 +154,14 @@ test('the host of a bottom bar decides where its entries lead', async ({ page })
   await isAt(page, 'pages/mall-index/mall-index');
 });
 
-test('pictures tell of a tap, banners follow their links', async ({ page }) => {
+test('pictures report taps, and banners open their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
   await page.locator('.strip .slides').click();
   await toast(page, '打开活动');
-  // Banners stand still below a question, and two are open here.
+  // Banners stop while a dialog is open, and the workshop shows two.
   for (const answer of ['复制错误', '再想想']) await page.getByRole('button', { name: answer }).click();
   const banner = page.locator('.banner').first();
-  // A tap just as they move on is meant for the picture that still shows most, though the next one is there by its end.
+  // If a banner is tapped as it begins to move, the picture counts that was mostly visible then.
   const next = await banner.evaluate(async (banner) => {
     const moves = () => banner.querySelector('.van-swipe__track')!.getAnimations();
     while (!moves().length) await new Promise(requestAnimationFrame);

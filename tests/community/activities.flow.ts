@@ -6,7 +6,7 @@ const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button',
 const type = (page: Page, field: string, text: string) =>
   top(page).getByRole('textbox', { name: field }).fill(text);
 
-/** Opens a row with wheels, turns one of them to `day` and takes what they stand on. */
+/** Opens the picker of a row, turns a wheel to `day`, and confirms. */
 async function chooseTime(page: Page, row: string, day: string) {
   await tap(page, new RegExp(`^${row}`));
   const sheet = page.getByRole('dialog', { name: `请选择${row}` });
@@ -15,7 +15,7 @@ async function chooseTime(page: Page, row: string, day: string) {
   await expect(sheet).toBeHidden();
 }
 
-test('somebody publishes an activity, and a neighbour finds it and signs up', async ({ browser }) => {
+test('a resident publishes an activity, and a neighbour finds it and signs up', async ({ browser }) => {
   const [mine, theirs] = [await browser.newPage(), await browser.newPage()];
   await openAs(mine, await register(mine), 'pages/activity/create-activity/create-activity');
   const name = `天台观星${newPhone()}`;
@@ -46,14 +46,14 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await tap(mine, '发布');
   await expect(mine.getByRole('status').getByText('创建成功')).toBeVisible();
 
-  // A visitor reads all of it; the form asks for the login.
+  // Visitors can read all of the activity; the form needs a login.
   await open(theirs, CENTRE);
   const field = top(theirs).getByRole('searchbox', { name: '搜索活动' });
   const hits = top(theirs).getByRole('region', { name: '搜索结果' });
   await field.fill(name);
   await field.press('Enter');
   await expect(hits.getByText(name)).toBeVisible();
-  // A tap beside them does nothing but close them.
+  // A tap beside the search results only closes them.
   await settled(theirs);
   await top(theirs).getByRole('button', { name: '查看更多' }).click({ force: true });
   await expect(hits).toBeHidden();
@@ -80,13 +80,13 @@ test('somebody publishes an activity, and a neighbour finds it and signs up', as
   await expect(top(neighbour).getByRole('heading', { name: '活动中心' })).toBeVisible();
   await open(neighbour, route);
   await expect(top(neighbour).getByRole('button', { name: '已报名' })).toBeDisabled();
-  // So does the form, for whoever has logged in only now.
+  // A user who logs in on the form sees that they have signed up already.
   await toLogin(theirs);
   await loginByPassword(theirs, phone);
   await isAt(theirs, 'subpack/Registration-activities/Registration-activities');
   await expect(top(theirs).getByRole('button', { name: '已报名' })).toBeDisabled();
 
-  // There is another place.
+  // There are places left.
   await open(mine, route);
   await expect(top(mine).getByRole('button', { name: '报名' })).toBeEnabled();
   await open(mine, 'pages/notice/index/index?type=notice');

@@ -5,7 +5,7 @@ const ARTICLE = 'pages/forum/detail/detail?articleId=1';
 
 test('neighbours read, comment and like', async ({ browser }) => {
   const [writer, reader] = await Promise.all([1, 2].map(async () => (await browser.newContext()).newPage()));
-  const said = `周六见 <b>${newPhone()}</b>`;
+  const commentText = `周六见 <b>${newPhone()}</b>`;
   await openAs(writer!, people.resident, 'pages/index/index');
   await top(writer!).getByRole('button', { name: '精选推荐：邻里帖子' }).click();
   await top(writer!).getByRole('tab', { name: '邻里互助' }).click();
@@ -28,15 +28,16 @@ test('neighbours read, comment and like', async ({ browser }) => {
   const bar = top(writer!).locator('form').getByRole('button', { name: /^点赞/ });
   const liked = (await bar.getAttribute('aria-pressed'))!;
   const field = top(writer!).getByRole('textbox', { name: '写评论' });
-  await field.fill(said);
+  await field.fill(commentText);
   await reload(writer!);
-  await expect(field).toHaveValue(said);
+  await expect(field).toHaveValue(commentText);
   await field.press('Enter');
-  const comment = (page: typeof writer) => top(page!).getByRole('article').filter({ hasText: said }).last();
+  const comment = (page: typeof writer) =>
+    top(page!).getByRole('article').filter({ hasText: commentText }).last();
   await expect(comment(writer)).toBeVisible();
   await expect(bar).toHaveAttribute('aria-pressed', liked);
 
-  // A visitor reads it, and is asked to log in for the like.
+  // Visitors can read the article; a like needs a login.
   await open(reader!, ARTICLE);
   const like = comment(reader).getByRole('button', { name: /^点赞/ });
   await like.click();
@@ -56,5 +57,5 @@ test('neighbours read, comment and like', async ({ browser }) => {
   await expect(comment(writer).getByRole('button', { name: /^点赞/ })).toHaveText('1');
   await comment(writer).getByRole('button', { name: '更多' }).click();
   await comment(writer).getByRole('button', { name: '删除' }).click();
-  await expect(top(writer!).getByText(said)).toBeHidden();
+  await expect(top(writer!).getByText(commentText)).toBeHidden();
 });

@@ -9,16 +9,16 @@ const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button',
 
 const agree = (page: Page) => page.getByRole('alertdialog').getByRole('button', { name: /^确/ }).click();
 
-/** Chooses who was found, and sends the request. */
-async function request(page: Page, name: string) {
+/** Chooses the found user, and sends the request. */
+async function sendRequest(page: Page, name: string) {
   await top(page).getByText(name).click();
   await agree(page);
   await expect(top(page).getByText('已提交申请，待同意')).toBeVisible();
   await expect(top(page).getByText('请对方点“我的”右上角的铃铛，同意邀请')).toBeVisible();
 }
 
-/** Somebody new on a phone of their own, certified in a role: 2 owner, 3 member, 4 landlord, 5 tenant. */
-async function certified(browser: Browser, name: string, status: number, room = newPhone()) {
+/** Registers a user in a browser of their own, certified in a role: 2 owner, 3 member, 4 landlord, 5 tenant. */
+async function openAsCertified(browser: Browser, name: string, status: number, room = newPhone()) {
   const page = await (await browser.newContext()).newPage();
   const phone = await register(page);
   const { uuid: token } = await logIn(page, phone);
@@ -35,8 +35,8 @@ async function certified(browser: Browser, name: string, status: number, room = 
   return { page, phone, room };
 }
 
-/** Opens the request that waits in the message centre, and answers it. */
-async function answer(page: Page, sender: string, choice: '同意' | '拒绝') {
+/** Opens the request in the message centre, and answers it. */
+async function answerRequest(page: Page, sender: string, choice: '同意' | '拒绝') {
   await tap(page, '消息');
   await top(page)
     .getByRole('button', { name: /绑定通知/ })
@@ -51,8 +51,11 @@ async function answer(page: Page, sender: string, choice: '同意' | '拒绝') {
   await expect(top(page).getByText(`已${choice}`)).toBeVisible();
 }
 
-test('an owner invites somebody, who sees the family, and leaves it again', async ({ browser }) => {
-  const [owner, guest] = [await certified(browser, '许静怡', 2), await certified(browser, '马小乐', 3)];
+test('an owner invites a member, who sees the family, and leaves it again', async ({ browser }) => {
+  const [owner, guest] = [
+    await openAsCertified(browser, '许静怡', 2),
+    await openAsCertified(browser, '马小乐', 3),
+  ];
   await tap(owner.page, '我的成员');
   await expect(top(owner.page).getByText('许静怡的家庭（1人）')).toBeVisible();
   await tap(owner.page, '添加');
@@ -65,9 +68,9 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
     await tap(owner.page, '添加');
     await top(owner.page).getByRole('textbox', { name: '手机号' }).fill(guest.phone);
     await tap(owner.page, '搜索');
-    await request(owner.page, '马小乐');
+    await sendRequest(owner.page, '马小乐');
     await open(owner.page, FAMILY);
-    await answer(guest.page, '许静怡', choice);
+    await answerRequest(guest.page, '许静怡', choice);
     await open(guest.page, 'pages/my/my');
   }
 
@@ -88,7 +91,7 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
   await agree(guest.page);
   await toast(guest.page, '系统繁忙');
   await expect(guest.page.getByRole('alertdialog')).toHaveCount(0);
-  // The answer gets lost, and the page finds out by itself what has become of it.
+  // The answer is lost, and the page finds out the result itself.
   await guest.page.route(leaves, async (route) => {
     if (route.request().method() !== 'DELETE') return route.fallback();
     await route.fetch();
@@ -107,7 +110,10 @@ test('an owner invites somebody, who sees the family, and leaves it again', asyn
 });
 
 test('a landlord adds a house and a tenant to it', async ({ browser }) => {
-  const [landlord, tenant] = [await certified(browser, '高峰', 4), await certified(browser, '苏晴', 5)];
+  const [landlord, tenant] = [
+    await openAsCertified(browser, '高峰', 4),
+    await openAsCertified(browser, '苏晴', 5),
+  ];
   const { page } = landlord;
   await open(page, HOUSES);
   await tap(page, '添加');
@@ -120,13 +126,13 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await tap(page, '返回房子信息');
   await expect(top(page).getByRole('heading', { name: /^单元/ })).toBeVisible();
 
-  // The key that ends the typing doesn't answer the question.
+  // The Enter key that ends the typing must not confirm the question.
   await tap(page, '修改房间号');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('102');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alertdialog')).toContainText('翠竹苑 1单元101');
   await page.getByRole('alertdialog').getByRole('button', { name: '取消' }).click();
-  // Whoever goes back instead is asked, too.
+  // Going back with a changed number asks as well.
   await tap(page, '修改房间号');
   await top(page).getByRole('textbox', { name: '房间号' }).fill('103');
   await button(page, '返回').tap();
@@ -135,8 +141,8 @@ test('a landlord adds a house and a tenant to it', async ({ browser }) => {
   await tap(page, '去添加');
   await top(page).getByRole('textbox', { name: '手机号' }).fill(tenant.phone);
   await tap(page, '添加');
-  await request(page, '苏晴');
-  await answer(tenant.page, '高峰', '同意');
+  await sendRequest(page, '苏晴');
+  await answerRequest(tenant.page, '高峰', '同意');
   await open(page, HOUSES);
   await tap(page, '101的租户');
   await expect(top(page).getByText('姓名：苏晴')).toBeVisible();

@@ -6,13 +6,13 @@ import { inFull } from '../inFull';
 
 const CENTRE = 'pages/notice/index/index?type=notice';
 
-/** Somebody new who is certified as an owner, in front of a page. */
+/** Registers a user who is certified as an owner, and opens a page. */
 async function openAsOwner(page: Page, name: string, route: string) {
   const phone = await register(page);
   const { id, uuid: token } = await openAs(page, phone);
   const post = async (path: string, data: object) =>
     (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json();
-  // Who has just registered gets no second code within the minute.
+  // A second SMS code for the same number would have to wait a minute, so the papers have another number.
   const papers = { userName: name, identity: '110101199003070021', phone: newPhone() };
   await page.request.get(`/send/${papers.phone}`);
   const code = await smsCode(page, papers.phone);
@@ -32,14 +32,12 @@ async function openAsOwner(page: Page, name: string, route: string) {
   return { id, post };
 }
 
-test('a request waits in the message centre, is refused there, and who asked hears of it', async ({
-  browser,
-}) => {
+test('a request is refused in the message centre, and its sender is notified', async ({ browser }) => {
   const [mine, theirs] = [await browser.newPage(), await browser.newPage()];
   const asked = await openAsOwner(mine, '周桂兰', CENTRE);
   const sender = await openAsOwner(theirs, '陈建国', CENTRE);
   const notice = (page: Page, kind: string) => top(page).getByRole('button', { name: kind });
-  // The office takes a moment.
+  // The simulated office needs a moment.
   await comesLater(mine, notice(mine, '认证通知'));
 
   expect(await sender.post('/attestation/binding', { id: asked.id, code: 1, joinsAs: 3 })).toMatchObject({
@@ -47,7 +45,7 @@ test('a request waits in the message centre, is refused there, and who asked hea
   });
   await mine.reload();
   await expect(top(mine).getByLabel('2条未读')).toBeVisible();
-  // What cleans the text is still on its way: nobody lets somebody in unread.
+  // Requests can't be accepted before their text is readable: the script that cleans its HTML is still loading.
   let arrive = () => {};
   const cleaner = new Promise<void>((resolve) => (arrive = resolve));
   await mine.route(/\/clean-[^/]*\.js$/, (route) => cleaner.then(() => route.continue()));
@@ -77,7 +75,7 @@ test('a request waits in the message centre, is refused there, and who asked hea
   await expect(notice(theirs, '系统通知')).toContainText('周桂兰拒绝');
 });
 
-test('a visitor reads the announcements, and finds the login in the message centre', async ({ page }) => {
+test('a visitor reads the announcements, and the message centre offers to log in', async ({ page }) => {
   await open(page, 'pages/notice/index/index?type=system');
   await top(page).getByRole('button', { name: '节假日上门回收照常预约' }).click();
   await expect(top(page).getByRole('heading', { name: '系统公告' })).toBeVisible();
@@ -87,7 +85,7 @@ test('a visitor reads the announcements, and finds the login in the message cent
   await expect(top(page).getByRole('button', { name: '去登录' })).toBeVisible();
 });
 
-test('a bin takes drops for whoever shows their QR code', async ({ page, browser }) => {
+test('a smart bin records drops for the user whose QR code is scanned', async ({ page, browser }) => {
   const wasm = readFileSync('node_modules/zxing-wasm/dist/reader/zxing_reader.wasm');
   prepareZXingModule({ overrides: { wasmBinary: wasm.buffer as ArrayBuffer } });
   await openAs(page, await register(page), 'pages/owner/qrcode/qrcode');
@@ -108,7 +106,7 @@ test('a bin takes drops for whoever shows their QR code', async ({ page, browser
   await expect(top(page)).toContainText('账号积分：4');
 });
 
-test('an opened message stays read, though the server has not noted it', async ({ page }) => {
+test("an opened message stays marked as read, even if the server doesn't know", async ({ page }) => {
   await page.route('**/notice/inform', async (route) => {
     const answer = await (await route.fetch()).json();
     for (const notice of answer.data.list) notice.haveRead = 1;

@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { isAt, openAs, people, tap, top } from '../app';
 
-test('a device of which little is known can be repaired all the same', async ({ page }) => {
+test('a device without details can be repaired and recorded', async ({ page }) => {
   await page.route('**/facility//query/**', async (route) => {
     const answer = await (await route.fetch()).json();
     for (const device of answer.data.list) {

@@ -3,14 +3,14 @@ import { fault, isAt, open, openAs, people, register, saveAddress, top } from '.
 import { inFull } from '../inFull';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-/** Where an order goes, on a page of samples. */
+/** The address field for one way of delivery, on the workshop's page of samples. */
 const bar = (page: Page, way: string) => top(page).getByRole('region', { name: way });
 
 async function fill(page: Page, fields: Record<string, string>) {
   for (const [label, value] of Object.entries(fields)) await top(page).getByLabel(label).fill(value);
 }
 
-/** Opens the form for a new address, from the order. */
+/** Opens the form for a new address from this field. */
 async function add(page: Page, way: string) {
   await bar(page, way).getByRole('button').click();
   await button(page, '手动添加').click();
@@ -22,7 +22,7 @@ async function chooseArea(page: Page, ...names: string[]) {
   const wheels = page.getByRole('dialog', { name: '所在地区' });
   for (const name of names) {
     const wanted = wheels.getByRole('option', { name, exact: true });
-    // It may stand further down on the wheel.
+    // The option may lie outside the visible part of the wheel.
     await wanted.dispatchEvent('click');
     await expect(wanted).toHaveClass(/selected/);
     await expect(wanted).toBeInViewport({ ratio: 0.9 });
@@ -38,19 +38,19 @@ async function locate(page: Page, place: string) {
   await button(page, '完成').click();
 }
 
-test('a first address is typed with its flat, the next one pasted', async ({ page }) => {
+test('a first address is typed with its flat number, and the next one is pasted', async ({ page }) => {
   await openAs(page, await register(page), 'workshop/addresses/addresses');
   await add(page, '快递');
   await fill(page, { 收货人: '林晓梅', 联系电话: '13812345678' });
   await button(page, '保存地址').click();
   await fault(page, '请选择所在地区');
   await fault(page, '请输入详细地址');
-  // However long the names beside it are, a county is there to read.
+  // Counties stay readable beside long names of provinces and cities.
   await chooseArea(page, '河南省', '郑州市', '二七区');
   await chooseArea(page, '北京市', '东城区');
   await fill(page, { '街道、小区、楼栋和门牌号': '和平路36号滨江花园3号楼2单元1102室' });
   await button(page, '保存地址').click();
-  // Whoever had none has chosen.
+  // A user's first address is selected at once.
   await isAt(page, 'workshop/addresses/addresses');
   await expect(bar(page, '快递')).toContainText('北京市东城区和平路36号滨江花园3号楼2单元1102室');
 
@@ -66,7 +66,7 @@ test('a first address is typed with its flat, the next one pasted', async ({ pag
   await expect(bar(page, '快递')).toContainText('上海市浦东新区张江镇碧波路690号2幢301室');
 });
 
-test('a rider finds a place on the map, and goes no further than the range', async ({ page }) => {
+test('for a delivery by rider a place is chosen on the map, within the delivery range', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), 'workshop/addresses/addresses');
   await saveAddress(page, uuid, { name: '林晓梅', detail: '和平路36弄滨江花园3号1102室' });
   await add(page, '同城配送');
@@ -78,11 +78,11 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   await fill(page, { 门牌号: '16号楼801室' });
   await button(page, '保存地址').click();
 
-  // It can't be chosen, only changed.
+  // An address out of range can only be edited, not selected.
   await expect(top(page).getByText('以下地址不在配送范围内，请编辑地址进行定位')).toBeVisible();
   const entry = (name: string) => top(page).getByRole('article').filter({ hasText: name });
   await expect(entry('林国强').getByRole('button')).toHaveText(['编辑']);
-  // Of an address from before, all but its place is known.
+  // Older addresses have no position: only that is missing in the form.
   for (const [name, door] of [
     ['林国强', '16号楼801室'],
     ['林晓梅', '3号1102室'],
@@ -96,7 +96,7 @@ test('a rider finds a place on the map, and goes no further than the range', asy
   }
 });
 
-test('a pasted text replaces the person, and the place where it names another one', async ({ page }) => {
+test('a pasted text replaces name and phone, and the address if it contains one', async ({ page }) => {
   await openAs(page, people.resident, 'pages/address/address-edit?id=0&type=1');
   await fill(page, { 收货人: '林国强', 联系电话: '13912345678', 门牌号: '3号楼1102室' });
   const place = button(page, '定位地址');
@@ -127,7 +127,7 @@ test('a pasted text replaces the person, and the place where it names another on
 const BOOK = 'pages/address/address';
 const entries = (page: Page) => top(page).getByRole('article');
 
-test('the book is kept: searched, changed, and left with one default', async ({ page }) => {
+test('the address book can be searched and changed, and always has one default', async ({ page }) => {
   await openAs(page, await register(page), BOOK);
   await expect(top(page).getByText('暂无有效地址信息')).toBeVisible();
   for (const [name, phone] of [
@@ -168,7 +168,9 @@ test('the book is kept: searched, changed, and left with one default', async ({ 
   await expect(standard('林晓梅')).toBeChecked();
 });
 
-test('the address for pickups is taken over, and stays out of the link', async ({ page }) => {
+test("the address for pickups is copied from the recycling's address book, and isn't part of the link", async ({
+  page,
+}) => {
   const { uuid: token } = await openAs(page, people.admin);
   const detailed = '北京市东城区滨江街道沿江大道1号滨江花园 3号楼2单元1102室';
   const data = { userName: '林晓梅', phone: '13800000001', detailed };
@@ -189,12 +191,12 @@ test('the address for pickups is taken over, and stays out of the link', async (
   await button(page, '保存地址').click();
   await expect(entries(page).last()).toContainText(/北京市东城区滨江街道.*滨江花园 3号楼2单元1102室/);
   await expect(entries(page).getByRole('radio')).toHaveCount(0);
-  // It belongs to the office, and not to whoever has added it.
+  // The new address belongs to the office, not to the user who has added it.
   await open(page, BOOK);
   await expect(top(page)).toContainText('暂无有效地址信息');
 });
 
-test('whoever has no address for pickups hears so, and types one', async ({ page }) => {
+test('a user without an address for pickups is told so, and types one', async ({ page }) => {
   await openAs(page, await register(page), BOOK);
   await button(page, '自动获取').click();
   const why = page.getByRole('alertdialog').or(page.getByRole('dialog'));
@@ -213,7 +215,7 @@ test('a store is found by its name', async ({ page }) => {
   await page.route(/store_list/, async (route) => void (await arrival, await route.fallback()));
   await search.fill('没有这家');
   await button(page, '搜索').click();
-  // Nobody takes a store of the last list meanwhile.
+  // The stores of the last list can't be selected while the new one is loading.
   await expect(shop).toBeHidden();
   arrive();
   await expect(top(page).getByText('抱歉，没有相关门店')).toBeVisible();

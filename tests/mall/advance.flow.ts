@@ -21,7 +21,7 @@ const card = (page: Page, goods: string) => top(page).locator('article.card').fi
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 
-test('two pieces are had for a deposit, and for the rest once deposits are over; all of it can go back', async ({
+test('two pieces are bought by a deposit and a later payment, and all of it can be refunded', async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page), 'plugins/advance/index/index');
@@ -40,7 +40,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await look();
   await expect(top(page)).toContainText('过期定金不退');
   await page.goBack();
-  // What was there before can be had though the mall is too busy to show it again.
+  // An open page can be used even if the mall is too busy to load it again.
   await page.route(/advance%2Fdetail/, (route) => route.fulfill({ status: 503, json: { code: 503 } }));
   await look();
   await tap(page, '支付定金 ¥10.00');
@@ -65,7 +65,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await order.getByRole('button', { name: '去支付尾款' }).click();
   const total = top(page).locator('footer .sum');
   await expect(total).toContainText('276.00');
-  // What is picked up waits, and can be called off.
+  // An order that is picked up isn't shipped, and so can be cancelled.
   await tap(page, '到店自提');
   await tap(page, '优惠券');
   await page.getByRole('checkbox', { name: '新客立减券' }).click();
@@ -77,7 +77,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   await payBy(page, '账户余额');
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
   await expect(top(page)).toContainText('268.00');
-  // Buying two brings ten yuan.
+  // The mall rewards this purchase with ten yuan.
   expect(Number(before) - Number((await mall('user/user_info')).balance)).toBeCloseTo(258);
 
   await page.goto(`/#/${ORDERS}`);
@@ -91,7 +91,7 @@ test('two pieces are had for a deposit, and for the rest once deposits are over;
   expect(bill.data).toMatchObject({ amount: '20.00', refunded: '20.00' });
 });
 
-test('whoever orders anew after a lost answer is led to what was ordered before', async ({ page }) => {
+test('a user who orders again after a lost answer is led to the first order', async ({ page }) => {
   await openAs(page, await register(page), `plugins/advance/detail/detail?id=${COAT}`);
   await onlyFirst(page, /advance(%2F|\/)order_submit/, async (route) => {
     await route.fetch();
@@ -110,7 +110,7 @@ test('whoever orders anew after a lost answer is led to what was ordered before'
   await expect(card(page, '羊羔绒短外套')).toHaveCount(1);
   await expect(card(page, '羊羔绒短外套')).toContainText('待付定金');
 
-  // What was to be paid waits among the orders, and its page opens as it always does.
+  // The unpaid deposit is among the orders, and the goods' page opens as usual.
   await open(page, `plugins/advance/detail/detail?id=${COAT}`);
   await tap(page, /^支付定金/);
   await submit();
@@ -122,7 +122,9 @@ test('whoever orders anew after a lost answer is led to what was ordered before'
   await expect(card(page, '羊羔绒短外套')).toHaveCount(2);
 });
 
-test('what is found goes once its deposits are over; blanks find nothing', async ({ page }) => {
+test('goods disappear from the search once their deposits are over, and a search for blanks finds nothing', async ({
+  page,
+}) => {
   await page.clock.install();
   await openAs(page, people.resident, 'plugins/advance/search/search');
   const field = top(page).getByRole('searchbox');

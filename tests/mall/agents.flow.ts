@@ -3,7 +3,7 @@ import { comesLater, isAt, open, openAs, people, register, toast, top } from '..
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 
-/** A distributor without the screens. */
+/** Registers a distributor by requests. */
 async function distributor(page: Page) {
   const phone = await register(page);
   await page.request.post('/local/share', { form: { phone, state: 1 } });
@@ -23,7 +23,9 @@ async function chooseXicheng(page: Page) {
   await expect(sheet(page)).toContainText('北京市西城区');
 }
 
-test('a distributor is refused as agent, tries again, and wants the whole city', async ({ page }) => {
+test('a distributor is refused as an agent, applies again, and then applies for the whole city', async ({
+  page,
+}) => {
   await openAs(page, await distributor(page), 'plugins/region/index/index');
   await apply(page);
   await toast(page, '请先查看协议并同意');
@@ -43,7 +45,7 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await sheet(page).getByLabel('姓名').fill('林晓梅');
   await chooseXicheng(page);
   await send(page);
-  // The form names it, too.
+  // The form names the region, too.
   await expect(sheet(page)).toBeHidden();
   await comesLater(page, '北京市西城区');
 
@@ -57,7 +59,7 @@ test('a distributor is refused as agent, tries again, and wants the whole city',
   await comesLater(page, '恭喜您成为北京市代理');
 });
 
-test('a shareholder applies with a tap', async ({ page }) => {
+test('a distributor applies as a shareholder with one tap', async ({ page }) => {
   await openAs(page, await distributor(page), 'plugins/stock/index/index');
   await agree(page);
   await apply(page);
@@ -66,7 +68,7 @@ test('a shareholder applies with a tap', async ({ page }) => {
   await expect(top(page)).toContainText('暂无任何明细');
 });
 
-test('where what is known of them won’t do, or was refused, a shareholder fills in name and phone', async ({
+test("if the known name and phone aren't valid, or were refused, the applicant fills them in", async ({
   page,
 }) => {
   const known = 'name=林&mobile=013900002468';
@@ -84,7 +86,7 @@ test('where what is known of them won’t do, or was refused, a shareholder fill
   await comesLater(page, '普通股东');
 });
 
-test('a captain finds a member, and what they have bought', async ({ page }) => {
+test("a captain finds a member of the team, and the member's purchases", async ({ page }) => {
   await openAs(page, people.resident, 'plugins/bonus/index/index');
   await button(page, '我的队员').click();
   const search = top(page).getByRole('searchbox');
@@ -101,7 +103,7 @@ test('a captain finds a member, and what they have bought', async ({ page }) => 
   }).toPass();
 });
 
-test('visitors see what one can earn, and how', async ({ page }) => {
+test('visitors see what can be earned, and how', async ({ page }) => {
   await open(page, 'plugins/bonus/index/index');
   await expect(top(page)).toContainText('成为队长');
   await button(page, '等级与分红比例').click();

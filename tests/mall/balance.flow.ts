@@ -19,14 +19,14 @@ const tap = (page: Page, name: string) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
 const balance = (page: Page) => top(page).locator('.balance-card');
 
-/** Pays what the panel asks for with a provider, and reads that it has come. */
+/** Pays a recharge by this method, and expects its success. */
 async function rechargeBy(page: Page, method: PayMethod) {
   await payBy(page, method);
   await expect(page.getByText('充值成功！')).toBeVisible();
   await tap(page, '确定');
 }
 
-test('recharges by each provider, with what they bring, and of one’s own sum', async ({ page }) => {
+test('a recharge works with each provider, brings its rewards, and can have any amount', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), BALANCE);
   await expect(balance(page)).toContainText('0.00');
   await expect(top(page).getByText('本月没有收支')).toBeVisible();
@@ -34,7 +34,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   await tap(page, '充值');
   await tap(page, '立即充值');
   await toast(page, '金额不能为空');
-  // What is looked at is what is bought.
+  // Looking at an offer's rewards selects the offer.
   await top(page).getByRole('listitem').filter({ hasText: '100元' }).getByText('充值奖励').click();
   const rewards = page.getByRole('dialog', { name: '充值奖励' });
   await expect(rewards).toContainText('100积分');
@@ -87,7 +87,7 @@ test('recharges by each provider, with what they bring, and of one’s own sum',
   });
 });
 
-test('a recharge of which the mall hears late invites nobody to pay again', async ({ page }) => {
+test("a recharge that the mall confirms late isn't offered for payment again", async ({ page }) => {
   await openAs(page, await register(page), BALANCE);
   await tap(page, '充值');
   await top(page).getByRole('button', { name: '200元' }).click();
@@ -105,9 +105,7 @@ test('a recharge of which the mall hears late invites nobody to pay again', asyn
   await expect(balance(page)).toContainText('204.00');
 });
 
-test('whoever can’t pay an order from the balance recharges on the way, comes back, and pays', async ({
-  page,
-}) => {
+test('a user whose balance is too low for an order recharges, returns, and pays', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   await saveAddress(page, uuid);
   const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 };
@@ -128,7 +126,7 @@ test('whoever can’t pay an order from the balance recharges on the way, comes 
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
 });
 
-test('a pay password is set, changed, and forgotten', async ({ page }) => {
+test('a pay password is set, changed, and reset', async ({ page }) => {
   const phone = await register(page);
   await openAs(page, phone, BALANCE);
   const type = async (...fields: [string, string][]) => {
@@ -166,12 +164,12 @@ test('a pay password is set, changed, and forgotten', async ({ page }) => {
   await isSet();
 });
 
-/** The operator has set the balance up otherwise. */
+/** Changes the settings of the balance in the mall's answers. */
 const setUp = (page: Page, change: (told: Balance) => void) =>
   page.route(/balance(%2F|\/)index/, async (route) => {
-    const told = await (await route.fetch()).json();
-    change(told.data);
-    await route.fulfill({ json: told });
+    const body = await (await route.fetch()).json();
+    change(body.data);
+    await route.fulfill({ json: body });
   });
 
 test('a mall without a balance says so', async ({ page }) => {

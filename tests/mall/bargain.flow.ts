@@ -16,13 +16,13 @@ import {
 } from '../app';
 
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
-const done = (page: Page) => page.getByRole('dialog', { name: '砍价成功' });
+const successDialog = (page: Page) => page.getByRole('dialog', { name: '砍价成功' });
 const phoneOf = async (browser: Browser) => (await browser.newContext()).newPage();
 
-/** What somebody has just cut off, in cents. */
-async function cutBy(page: Page, whose: string) {
-  await expect(done(page)).toContainText(whose);
-  return Math.round(parseFloat(await done(page).locator('b').innerText()) * 100);
+/** The amount that a neighbour has just cut off the price, in cents. */
+async function readCut(page: Page, whose: string) {
+  await expect(successDialog(page)).toContainText(whose);
+  return Math.round(parseFloat(await successDialog(page).locator('b').innerText()) * 100);
 }
 
 test('one shares a bargain, one registers for it, one lands on the floor: all cuts come off what is paid', async ({
@@ -39,13 +39,13 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
     .first()
     .click();
   await tap(page, '发起砍价');
-  const cuts = [await cutBy(page, '帮自己砍掉了')];
-  // Other programs' browsers have no sheet: some say so as if it had been closed, others never answer.
+  const cuts = [await readCut(page, '帮自己砍掉了')];
+  // In some apps' browsers sharing fails as if the user had closed the sheet, and in others it never ends.
   await page.evaluate(() => {
     const words = 'Internal error: could not connect to Web Share interface.';
     navigator.share = () => Promise.reject(new DOMException(words, 'AbortError'));
   });
-  await done(page).getByRole('button', { name: '找人砍价' }).click();
+  await successDialog(page).getByRole('button', { name: '找人砍价' }).click();
   await toast(page, '链接已复制');
   const link = await page.evaluate(() => navigator.clipboard.readText());
   await page.evaluate(async () => {
@@ -55,7 +55,7 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await tap(page, '找人砍价');
   await tap(page, '找人砍价');
   await copied(page, link);
-  // Others come while the first one is elsewhere.
+  // Friends help while the buyer is on another page.
   await tap(page, '活动规则');
   await expect(top(page)).toContainText('每位邻居只能帮忙砍一刀');
 
@@ -74,15 +74,15 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await fill(second, '确认新密码', PASSWORD);
   await agree(top(second));
   await tap(second, '完成');
-  cuts.push(await cutBy(second, `帮居民${phone.slice(-4)}砍了`));
+  cuts.push(await readCut(second, `帮居民${phone.slice(-4)}砍了`));
   await second.reload();
   await toast(second, '用户已参与本次砍价');
 
   const third = await phoneOf(browser);
   await openAs(third, await register(third));
   await third.goto(link);
-  cuts.push(await cutBy(third, '砍了'));
-  await done(third).getByRole('button', { name: '我也要砍价' }).click();
+  cuts.push(await readCut(third, '砍了'));
+  await successDialog(third).getByRole('button', { name: '我也要砍价' }).click();
   await expect(top(third).getByRole('button', { name: '发起砍价' })).toBeVisible();
 
   await page.goBack();
@@ -95,7 +95,7 @@ test('one shares a bargain, one registers for it, one lands on the floor: all cu
   await expect(top(page).locator('footer .sum')).toContainText('9.90');
   await fill(page, '请输入姓名', '周小满');
   await fill(page, '提货时核对', '13900001357');
-  // Not every server has chosen one.
+  // Some servers don't preselect a store.
   await top(page).getByRole('button', { name: '自提门店' }).click();
   await top(page).locator('button.store').first().click();
   await tap(page, '提交订单');

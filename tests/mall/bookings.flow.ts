@@ -3,7 +3,7 @@ import { isAt, open, openAs, payBy, register, toast, top } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 
-test('a reservation at the second-nearest store is handed over for its code', async ({ page }) => {
+test('a reservation at the second-nearest store is handed over by its code', async ({ page }) => {
   await openAs(page, await register(page), 'plugins/book/index/index');
   await button(page, '到店服务').click();
   await expect(top(page).getByRole('article')).toHaveCount(4);
@@ -49,7 +49,9 @@ test('a reservation at the second-nearest store is handed over for its code', as
   await expect(button(page, '核销码')).toBeHidden();
 });
 
-test('where the mall lets nobody choose a category, what is in its first one shows', async ({ page }) => {
+test('if the mall has no categories to choose from, the goods of the first one are shown', async ({
+  page,
+}) => {
   await page.route(/book\/cats/, async (route) => {
     const response = await route.fetch();
     const { data } = await response.json();
@@ -61,9 +63,9 @@ test('where the mall lets nobody choose a category, what is in its first one sho
   await expect(button(page, '到店服务')).toBeHidden();
 });
 
-test.describe('a phone that doesn’t tell where it is', () => {
+test.describe('a phone that doesn’t tell its position', () => {
   test.use({ permissions: [] });
-  test('hears why it can’t book, and goes back to the list, unless the goods were seen before', async ({
+  test("can't book, says why, and returns to the list, unless the goods were already shown", async ({
     page,
     context,
   }) => {

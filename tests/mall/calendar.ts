@@ -2,10 +2,10 @@ import { expect, type Locator } from '@playwright/test';
 import { dateText, dayText } from '@/resources/base/format';
 import { dayOn } from '@/resources/mall/goods/bookedDays';
 
-/** A day from today on, as calendars call it: "12月4日" */
+/** A day from today on, as calendars write it: "12月4日". */
 export const dayIn = (days: number) => dayText(dayOn(dateText(new Date()), days));
 
-/** Taps the first open day with such a name, on whichever of the calendar's pages it stands. */
+/** Taps the first available day with this name, and turns the calendar's pages to find it. */
 export async function tapDay(calendar: Locator, name: string | RegExp) {
   const next = calendar.getByRole('button', { name: '下个月' });
   await expect(next).toBeVisible();

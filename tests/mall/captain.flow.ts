@@ -2,15 +2,15 @@ import { expect, test } from '@playwright/test';
 import { button, isAt, onlyFirst, openAs, people, tap, toast, top } from '../app';
 import { savePoster } from '../poster';
 
-test('a captain takes goods off, passes the list on to the chat, and saves posters that lead into the own group', async ({
+test('a captain removes goods from the list, shares it in a chat, and saves posters that lead to their own group', async ({
   page,
 }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, people.owner, 'plugins/community/index/index');
   await top(page).getByRole('tab', { name: '进行中' }).click();
-  // A row that has just come takes no taps, and only buttons are waited for.
+  // Waits until a new row accepts taps: Playwright only waits for buttons.
   await button(page, '当季鲜货团的商品').click({ trial: true });
-  // On its title.
+  // A tap on the title.
   await top(page)
     .getByRole('article')
     .filter({ hasText: '当季鲜货团' })
@@ -34,7 +34,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   await expect(goods).toBeChecked();
 
   await tap(page, '推广到群聊');
-  // A phone that lets nothing be shared just now.
+  // Simulates a phone that refuses to share.
   await page.evaluate(() => {
     navigator.share = () => Promise.reject(new DOMException('Permission denied', 'NotAllowedError'));
   });
@@ -60,7 +60,7 @@ test('a captain takes goods off, passes the list on to the chat, and saves poste
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
 });
 
-test('figures that can’t be had say why, and come at the second go', async ({ page }) => {
+test('figures that fail to load show the reason, and load at the second attempt', async ({ page }) => {
   await onlyFirst(page, /community\/activity_log/, (route) =>
     route.fulfill({ json: { code: 1, msg: '数据统计中，请稍后再看' } }),
   );
@@ -70,14 +70,14 @@ test('figures that can’t be had say why, and come at the second go', async ({ 
   await expect(top(page).getByText('参团人数')).toBeVisible();
 });
 
-test('word that goods are at the point leads to the groups that wait for it', async ({ page }) => {
+test('a message that goods have arrived leads to the groups that wait for them', async ({ page }) => {
   await openAs(page, people.owner, 'plugins/community/index/index?status=2');
   await expect(top(page).getByRole('tab', { name: '已结束' })).toHaveAttribute('aria-selected', 'true');
   const group = top(page).getByRole('article').first();
   await expect(group).toContainText('通知提货');
   const name = (await group.getByRole('heading').textContent())!;
 
-  // Its orders are told from all of them, to which the bar leads.
+  // The group's orders have their own page; the bar leads to all orders.
   await group.getByRole('button', { name: '本团订单' }).click();
   await isAt(page, 'plugins/community/order/order');
   const heading = top(page).getByRole('heading', { name });

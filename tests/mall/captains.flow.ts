@@ -3,7 +3,9 @@ import { comesLater, fault, isAt, openAs, people, register, toast, top } from '.
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 
-test('a neighbour applies, is refused, tries again, and has a point of their own', async ({ page }) => {
+test('a neighbour applies as a captain, is refused, applies again, and has a pickup point', async ({
+  page,
+}) => {
   await openAs(page, await register(page), 'plugins/community/recruit/recruit');
   await button(page, '申请成为团长').click();
   const form = { 姓名: '林', 联系电话: '13812345678', 门牌号: '1号楼大厅' };
@@ -30,7 +32,7 @@ test('a neighbour applies, is refused, tries again, and has a point of their own
   await comesLater(page, '您已经是团长了');
 });
 
-test('a choice that is refused leaves the captain whom one had', async ({ page }) => {
+test('if a new choice of captain is refused, the last one stays', async ({ page }) => {
   const phone = await register(page);
   await openAs(page, phone, 'plugins/community/captain/captain?longitude=116.397&latitude=39.909');
   const chosen = () => page.evaluate(() => [localStorage.middleman_info, localStorage.bind]);
@@ -47,7 +49,7 @@ test('a choice that is refused leaves the captain whom one had', async ({ page }
   expect(await chosen()).toEqual(before);
 });
 
-test('a captain has the profit paid to the balance', async ({ page }) => {
+test('a captain has their profit paid out to the balance', async ({ page }) => {
   await openAs(page, people.owner, 'plugins/community/mine/mine');
   await button(page, '提现').click();
   await top(page).getByLabel('提现金额', { exact: true }).fill('1.23');

@@ -3,7 +3,7 @@ import { loginByPassword, open, people, toast, toLogin, top } from '../app';
 
 const SHEET = 'workshop/goods/goods';
 
-test('a card opens its goods, and its button lets one choose of them', async ({ page }) => {
+test('a card opens its goods, and its button opens the picker', async ({ page }) => {
   await open(page, SHEET);
   const columns = top(page).getByRole('region', { name: '两列', exact: true });
   await columns.getByRole('button', { name: '购买现摘蜜橘 5斤装' }).click();
@@ -13,14 +13,14 @@ test('a card opens its goods, and its button lets one choose of them', async ({ 
 
   // A tap beside the name counts as well.
   const card = columns.getByRole('article').filter({ hasText: '现摘蜜橘' });
-  // The first moment after the dialog takes no taps: they may have been meant for that.
+  // For a moment after a dialog has closed, the page ignores taps.
   await expect(async () => {
     await card.click({ position: { x: 20, y: 20 }, timeout: 2000 });
     await expect(top(page)).toHaveAttribute('data-route', 'pages/goods/goods', { timeout: 3000 });
   }).toPass();
 });
 
-test('who may not buy hears it in the list, and a visitor after the login', async ({ page }) => {
+test('a user who may not buy is told so in the list, and a visitor after the login', async ({ page }) => {
   await open(page, SHEET);
   const rows = top(page).getByRole('region', { name: '一行一件', exact: true });
   await expect(rows.getByText('只给居民的补贴鸡蛋')).toBeVisible();
@@ -32,7 +32,7 @@ test('who may not buy hears it in the list, and a visitor after the login', asyn
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
-test('the countdown of a sale comes to its end, and stays there', async ({ page }) => {
+test('the countdown of a sale stops at its end', async ({ page }) => {
   await page.clock.install();
   await open(page, SHEET);
   const card = top(page)
@@ -40,7 +40,7 @@ test('the countdown of a sale comes to its end, and stays there', async ({ page 
     .getByRole('article')
     .filter({ hasText: '当季新米' });
   await expect(card.getByRole('timer')).toContainText('距结束');
-  // The phone slept through it.
+  // The phone was asleep when the countdown ended.
   await page.clock.fastForward(60_000);
   await expect(card.getByRole('timer')).toHaveText('已结束');
 });

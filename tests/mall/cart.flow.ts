@@ -20,7 +20,7 @@ import type { CartLine, CartShop } from '@/resources/mall/orders/cart';
 const CART = 'pages/cart/cart';
 const [OURS, GRAIN, FRUIT] = ['邻里商城', '邻里粮油', '橙子家果铺'];
 const [chilli, rice, pears] = ['三楼陈姨的剁椒酱', '当季新米', '雪花香梨'];
-/** None but the first two can be had in the same way: picked up, brought by a rider. */
+/** No way of delivery fits all three, but the first two can be picked up together. */
 const [honey, eggs, chair] = ['枣花蜂蜜', '散养鸡蛋', '榉木餐椅'];
 
 const tick = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
@@ -30,11 +30,11 @@ const pieces = (page: Page, name: string) => line(page, name).getByRole('spinbut
 const plus = (page: Page, name: string) => line(page, name).locator('.van-stepper__plus');
 const badge = (page: Page) =>
   top(page).getByRole('navigation').getByRole('button', { name: '购物车' }).locator('b');
-const sum = (page: Page, yuan: string) =>
+const expectSum = (page: Page, yuan: string) =>
   expect(top(page).getByText(`总计: ¥${yuan}`, { exact: true })).toBeVisible();
 
-/** Somebody who asks the mall without the app. */
-function buyer(page: Page, uuid: string) {
+/** Sends requests to the mall for this user. */
+function mallAccess(page: Page, uuid: string) {
   const mall = mallAs(page, uuid);
   const lines = async () =>
     ((await mall('cart/list')).list as CartShop[]).flatMap(({ goods_list }): CartLine[] => goods_list);
@@ -47,24 +47,24 @@ function buyer(page: Page, uuid: string) {
       const kind = attr.find(({ stock }: { stock: number }) => stock >= num);
       await mall('cart/add', { goods_id: list[0].id, attr: kind.id, num });
     },
-    /** What lies in the cart, by the first words of its name. */
+    /** The pieces in the cart, by the first word of the goods' name. */
     counts: async () =>
       Object.fromEntries((await lines()).map(({ name, num }) => [name.split(/[，\s]/)[0], num])),
   };
 }
 
-/** Opens the cart of somebody new, with one piece of each. */
+/** Registers a user with one piece of each of these goods in the cart, and opens the cart. */
 async function openCart(page: Page, ...goods: string[]) {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone);
-  const person = buyer(page, uuid);
+  const person = mallAccess(page, uuid);
   for (const name of goods) await person.put(name);
   await open(page, CART);
   await expect(line(page, goods[0]!)).toBeVisible();
   return { ...person, phone };
 }
 
-/** The fruit shop is closed, for this phone alone. */
+/** Closes the fruit shop in the answers for this phone only. */
 const closeFruit = (page: Page) =>
   page.route(/cart(%2F|\/)list/, async (asked) => {
     const response = await asked.fetch();
@@ -75,7 +75,7 @@ const closeFruit = (page: Page) =>
     await asked.fulfill({ response, json });
   });
 
-test('ticks by line, shop and all; they outlast a renewal and leave out what can not be bought', async ({
+test("lines, shops and the whole cart can be selected; a refresh keeps the selection, without goods that can't be bought", async ({
   page,
 }) => {
   await closeFruit(page);
@@ -87,14 +87,14 @@ test('ticks by line, shop and all; they outlast a renewal and leave out what can
   await expect(wholeShop(page, FRUIT)).toBeDisabled();
 
   await tick(page, chilli).click();
-  await sum(page, '18.80');
+  await expectSum(page, '18.80');
   await wholeShop(page, OURS).click();
   await expect(tick(page, honey)).toBeChecked();
   await expect(tick(page, '全选')).not.toBeChecked();
   await wholeShop(page, GRAIN).click();
   await expect(tick(page, '全选')).toBeChecked();
   await tick(page, honey).click();
-  await sum(page, '64.70');
+  await expectSum(page, '64.70');
 
   await put(eggs);
   await tap(page, '我的');
@@ -102,7 +102,7 @@ test('ticks by line, shop and all; they outlast a renewal and leave out what can
   await button(page, '购物车').last().click();
   await expect(line(page, eggs)).toBeVisible();
   await expect(tick(page, eggs)).not.toBeChecked();
-  await sum(page, '64.70');
+  await expectSum(page, '64.70');
 
   await tap(page, '去结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
@@ -111,12 +111,12 @@ test('ticks by line, shop and all; they outlast a renewal and leave out what can
   await expect(top(page).getByText(honey)).toHaveCount(0);
 });
 
-test('what waits for its shop can be bought once that is open', async ({ page }) => {
+test('goods of a closed shop can be bought once it opens', async ({ page }) => {
   await page.clock.install();
   await closeFruit(page);
   await openCart(page, pears);
   await expect(line(page, pears)).toContainText('已打烊');
-  // The first time the network is down.
+  // The first refresh fails, as the network is down.
   await page.route(/cart(%2F|\/)list/, (asked) => asked.abort());
   const lost = page.waitForEvent('requestfailed');
   await page.clock.fastForward(15_000);
@@ -128,11 +128,11 @@ test('what waits for its shop can be bought once that is open', async ({ page })
   await expect(tick(page, pears)).toBeChecked();
 });
 
-test('pieces that are tapped and typed arrive, however soon one leaves', async ({ page }) => {
+test('changed numbers reach the server, even if the user leaves the cart at once', async ({ page }) => {
   const { counts } = await openCart(page, chilli, rice);
   await tick(page, chilli).click();
   for (let taps = 0; taps < 3; taps++) await plus(page, chilli).click();
-  await sum(page, '75.20');
+  await expectSum(page, '75.20');
   await pieces(page, rice).fill('5');
   await tap(page, '我的');
   await expect.poll(counts).toEqual({ [chilli]: 4, [rice]: 5 });
@@ -143,7 +143,7 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   await page.goto('about:blank');
   await expect.poll(counts).toEqual({ [chilli]: 5, [rice]: 5 });
 
-  // Settled right after a tap: the order has the new count.
+  // The order has the new number, even if it is placed right after a tap.
   await open(page, CART);
   await tick(page, chilli).click();
   await plus(page, chilli).click();
@@ -151,7 +151,7 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   await expect(top(page).getByText('×6')).toBeVisible();
   expect(await counts()).toEqual({ [chilli]: 6, [rice]: 5 });
 
-  // More than there is can't be asked for.
+  // The number can't exceed the stock.
   await page.goBack();
   await pieces(page, chilli).fill('9999');
   await pieces(page, chilli).press('Enter');
@@ -159,9 +159,7 @@ test('pieces that are tapped and typed arrive, however soon one leaves', async (
   await expect(pieces(page, chilli)).not.toHaveValue('9999');
 });
 
-test('a count over which the mall breaks down goes out again, and keeps nothing else back', async ({
-  page,
-}) => {
+test('a number by which the mall crashes is sent again, and holds no other changes up', async ({ page }) => {
   const { counts } = await openCart(page, chilli, rice, honey);
   const edits = /cart(%2F|\/)edit/;
   await onlyFirst(page, edits, (route) => route.fulfill({ status: 500, body: '' }));
@@ -170,7 +168,7 @@ test('a count over which the mall breaks down goes out again, and keeps nothing 
   await plus(page, rice).click();
   await expect.poll(counts).toEqual({ [chilli]: 1, [rice]: 2, [honey]: 2 });
 
-  // Where it breaks down again, the cart shows what the mall has.
+  // If it fails again, the cart shows the number that the mall has.
   await page.route(edits, (route) => route.fulfill({ status: 500, body: '' }));
   const answer = page.waitForResponse(edits);
   await plus(page, chilli).click();
@@ -184,7 +182,7 @@ test('a count over which the mall breaks down goes out again, and keeps nothing 
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
 });
 
-test('a line of a sale is changed by itself', async ({ page }) => {
+test('the number of goods in a sale is changed by a request of its own', async ({ page }) => {
   await page.route(/cart\/list/, async (route) => {
     const answer = await (await route.fetch()).json();
     answer.data.list[0].goods_list[0].sign = 'miaosha';
@@ -200,7 +198,7 @@ test('a line of a sale is changed by itself', async ({ page }) => {
   await page.unrouteAll({ behavior: 'ignoreErrors' });
 });
 
-test('another kind takes the place of the one in the cart, also after a new login, and keeps its tick', async ({
+test('another kind replaces the one in the cart, also after a new login, and stays selected', async ({
   page,
 }) => {
   const { lines, phone } = await openCart(page, rice);
@@ -220,14 +218,14 @@ test('another kind takes the place of the one in the cart, also after a new logi
   expect(await lines()).toMatchObject([{ id: before!.id, num: 1 }]);
 });
 
-test('what is ticked can be deleted, also what nobody can buy', async ({ page }) => {
+test("selected goods can be deleted, also those that can't be bought", async ({ page }) => {
   await closeFruit(page);
   const { counts } = await openCart(page, chilli, honey, pears);
   await tap(page, '编辑');
   await expect(button(page, '删除')).toBeDisabled();
   const question = page.getByRole('alertdialog', { name: '是否删除商品' });
   await tick(page, pears).click();
-  // What is ticked while a number is still on its way wasn't asked about.
+  // A line that is selected after the question, while a number is still being sent, isn't deleted.
   let arrive = () => {};
   const arrival = new Promise<void>((resolve) => (arrive = resolve));
   await onlyFirst(page, /cart(%2F|\/)edit/, async (route) => void (await arrival, await route.fallback()));
@@ -249,11 +247,11 @@ test('what is ticked can be deleted, also what nobody can buy', async ({ page })
   await isAt(page, 'pages/mall-index/mall-index');
 });
 
-test('a question says about how many it is, however long a shop names the first', async ({ page }) => {
+test('the question names the number of goods, however long the first name is', async ({ page }) => {
   await page.route(/cart(%2F|\/)list/, async (asked) => {
     const response = await asked.fetch();
-    const told = await response.text();
-    await asked.fulfill({ response, body: told.replace(/枣花蜂蜜|当季新米/g, (name) => name.repeat(20)) });
+    const body = await response.text();
+    await asked.fulfill({ response, body: body.replace(/枣花蜂蜜|当季新米/g, (name) => name.repeat(20)) });
   });
   await openCart(page, rice, honey);
   await tap(page, '编辑');
@@ -263,7 +261,7 @@ test('a question says about how many it is, however long a shop names the first'
   expect(await subject.evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight)).toBe(0);
 });
 
-test('goods are ordered apart only where no way of delivery fits them all', async ({ page }) => {
+test('goods are only ordered separately if no way of delivery fits them all', async ({ page }) => {
   await openCart(page, honey, eggs, chair);
   const apart = page.getByRole('dialog', { name: '选择结算商品' });
   await plus(page, chair).click();
@@ -289,7 +287,7 @@ async function anotherPhone(browser: Browser, phone: string) {
   return page;
 }
 
-test('the cart hears that another phone has settled it', async ({ page, browser }) => {
+test('the cart is updated after an order on another phone', async ({ page, browser }) => {
   const { mall, lines, phone } = await openCart(page, chilli, honey);
   const other = await anotherPhone(browser, phone);
   await tick(other, '全选').click();

@@ -5,7 +5,9 @@ const pick = (page: Page, name: string) => page.getByRole('radio', { name, exact
 const amount = (page: Page) => top(page).getByLabel('提现金额', { exact: true });
 const newest = (page: Page) => top(page).getByRole('article').first();
 
-test('a distributor has commission paid by a code, and sees how far it is', async ({ page }) => {
+test('a distributor has commission paid out by a payment code, and sees the state of the request', async ({
+  page,
+}) => {
   await openAs(page, people.resident, 'pages/share/cash/cash?type=share&money=128.60');
   await amount(page).fill('128.61');
   await expect(top(page).getByRole('alert')).toHaveText('最多可提现128.60元');
@@ -29,7 +31,7 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await tap(page, '申请提现');
 
   await isAt(page, 'pages/share/cash-detail/cash-detail');
-  // Other flows cash out for the same person.
+  // Parallel tests request payouts for the same user, so this one has an amount of its own.
   const mine = top(page).getByRole('article').filter({ hasText: '1.23' });
   await expect(mine).toBeVisible();
   await expect(async () => {
@@ -40,7 +42,7 @@ test('a distributor has commission paid by a code, and sees how far it is', asyn
   await expect(mine).toContainText('提现至支付宝已打款');
 });
 
-test('a captain hears on the spot what is wrong, and in the records why a card was refused', async ({
+test('a captain sees errors in the form at once, and in the records why a bank card was refused', async ({
   page,
 }) => {
   const list = { pay_type: ['wx', 'bank'], surplusCash: '', cash_max_day: '-1' };
@@ -48,7 +50,7 @@ test('a captain hears on the spot what is wrong, and in the records why a card w
   await page.route(/bonus(%2F|\/)(setting|status)/, (route) => route.fulfill({ json: { code: 0, data } }));
   await openAs(page, people.resident, 'plugins/bonus/cash/cash');
   await tap(page, '提现方式 请选择');
-  // It knows "wechat" alone, not "wx".
+  // The form only knows the method "wechat", not "wx".
   await expect(page.getByRole('radio')).toHaveText(['银联线下打款']);
   await pick(page, '银联线下打款');
   for (const [label, text] of [
@@ -73,9 +75,7 @@ test('a captain hears on the spot what is wrong, and in the records why a card w
   }).toPass();
 });
 
-test('a cash-out whose answer got lost stands in the records, once, and one that was never made doesn’t', async ({
-  page,
-}) => {
+test("a payout whose answer was lost is listed once, and one that was never made isn't", async ({ page }) => {
   const FORM = 'pages/share/cash/cash?type=share&money=128.60';
   const RECORDS = 'pages/share/cash-detail/cash-detail';
   await openAs(page, people.resident, FORM);
@@ -97,7 +97,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   await isAt(page, RECORDS);
   await expect(top(page).getByText('1.31', { exact: true })).toHaveCount(1);
 
-  // The network is down for longer, and the form is opened anew.
+  // The network stays down, and the form is opened again.
   await open(page, FORM);
   await onlyFirst(page, answers, async (route) => void (await route.fetch(), await route.abort()));
   await page.route('**/sent', (route) => route.abort());
@@ -109,7 +109,7 @@ test('a cash-out whose answer got lost stands in the records, once, and one that
   await isAt(page, RECORDS);
   await expect(top(page).getByText('1.32', { exact: true })).toHaveCount(1);
 
-  // No server can say: the page before has told what there was, and not what there is.
+  // The server can't tell about earlier requests, and the last known list may be out of date.
   await open(page, FORM);
   await page.route('**/sent', (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
   await expect(top(page)).toContainText('128.60');

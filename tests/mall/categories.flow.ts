@@ -20,7 +20,7 @@ const category = (id: number, name: string, ...child: Category[]) => ({
   advert_pic: '',
 });
 
-/** Branches with three levels, with two and with one. */
+/** Categories with three levels, with two and with one. */
 const tree = [
   category(
     1,
@@ -48,8 +48,8 @@ const goodsOf = (id: number) => ({
   buy_goods_auth: true,
 });
 
-/** A mall with this layout and these categories; some goods stand in each that is asked for. */
-async function build(page: Page, style: number, list: Category[] = tree) {
+/** Simulates a mall with this layout and these categories, each with some goods. */
+async function simulateMall(page: Page, style: number, list: Category[] = tree) {
   await page.route(/index\/config/, async (route) => {
     const response = await route.fetch();
     const json = await response.json();
@@ -82,7 +82,7 @@ const chips = (page: Page) => top(page).getByRole('navigation', { name: '子分�
 const goods = (page: Page) => top(page).getByRole('article');
 const entry = (page: Page, name: string) => first(page).getByRole('button', { name, exact: true });
 
-/** What each branch opens: categories by their names, goods by the category that was asked for. */
+/** What each top category shows: subcategories by name, or goods by the category that was requested. */
 const below = { 水果: ['柑橘', '浆果'], 粮油: ['大米', '面粉'], 茶叶: ['茶叶'] };
 const lowest = { ...below, 水果: ['蜜橘', '脐橙', '草莓'] };
 const own = { 水果: [1], 粮油: [2], 茶叶: [3] };
@@ -102,8 +102,8 @@ const layouts: [number, Record<string, (string | number)[]> | undefined][] = [
 ];
 
 for (const [style, branches] of layouts)
-  test(`layout ${style} shows branches of every depth, and a mall without any`, async ({ page }) => {
-    await build(page, style);
+  test(`layout ${style} shows categories of every depth, and a mall without any`, async ({ page }) => {
+    await simulateMall(page, style);
     await open(page, CATS);
     const pictures = top(page).locator('section .pictures').getByRole('button');
     if (!branches) await expect(pictures).toHaveCount(3);
@@ -119,16 +119,16 @@ for (const [style, branches] of layouts)
       const hasChips = [5, 10, 11].includes(style) && name !== '茶叶';
       await expect(chips(page)).toHaveCount(hasChips ? 1 : 0);
     }
-    await build(page, style, []);
-    const told = page.waitForResponse(/index\/config/);
+    await simulateMall(page, style, []);
+    const responseReceived = page.waitForResponse(/index\/config/);
     await page.reload();
-    await told;
+    await responseReceived;
     await expect(top(page).getByText(EMPTY)).toBeVisible();
     await expect(top(page).getByText('搜索商品')).toBeHidden();
   });
 
-test('an address leads to its category, and a chip to its goods alone', async ({ page }) => {
-  await build(page, 10);
+test('an address opens its category, and a subcategory shows only its own goods', async ({ page }) => {
+  await simulateMall(page, 10);
   for (const [query, name, chip, id] of [
     ['cat_id=2', '粮油', '全部', 2],
     ['first_id=2', '粮油', '全部', 2],
@@ -146,9 +146,9 @@ test('an address leads to its category, and a chip to its goods alone', async ({
   await expect(top(page).getByText('暂无更多商品')).toBeVisible();
 });
 
-test('an arrow unfolds the kinds where they do not all fit', async ({ page }) => {
+test("an arrow opens the full list of subcategories if they don't fit", async ({ page }) => {
   const kinds = Array.from({ length: 9 }, (_, at) => category(11 + at, `${at + 1}号水果`));
-  await build(page, 10, [category(1, '水果', ...kinds), tree[1]!]);
+  await simulateMall(page, 10, [category(1, '水果', ...kinds), tree[1]!]);
   await open(page, CATS);
   const last = chips(page).getByRole('button').last();
   const arrow = top(page).getByRole('button', { name: '全部分类' });
@@ -163,7 +163,7 @@ test('an arrow unfolds the kinds where they do not all fit', async ({ page }) =>
 });
 
 test('the end of a category leads on to the next one, also after a failure', async ({ page }) => {
-  await build(page, 9);
+  await simulateMall(page, 9);
   await onlyFirst(page, /goods_list.*cat_id=2/, (route) =>
     route.fulfill({ json: { code: 1, msg: '稍后再试' } }),
   );
@@ -175,10 +175,8 @@ test('the end of a category leads on to the next one, also after a failure', asy
   await expect(top(page).getByRole('heading', { name: '茶叶' })).toBeVisible();
 });
 
-test('a last group without goods is the end, and a category that has nothing else says so', async ({
-  page,
-}) => {
-  await build(page, 11);
+test('a last category without goods is the end, and an empty category says so', async ({ page }) => {
+  await simulateMall(page, 11);
   let asked = 0;
   await page.route(/cat_goods/, (route) => {
     asked++;
@@ -204,8 +202,8 @@ test('a last group without goods is the end, and a category that has nothing els
   expect(asked).toBeLessThan(10);
 });
 
-test('a mall that tells the same groups whenever it is asked comes to its end', async ({ page }) => {
-  await build(page, 11);
+test('the list ends if a mall always answers the same categories', async ({ page }) => {
+  await simulateMall(page, 11);
   let asked = 0;
   await page.route(/cat_goods/, (route) => {
     asked++;
@@ -219,8 +217,8 @@ test('a mall that tells the same groups whenever it is asked comes to its end', 
   expect(asked).toBe(6);
 });
 
-test('a late answer never shows under another category', async ({ page }) => {
-  await build(page, 8);
+test('a late answer never appears in another category', async ({ page }) => {
+  await simulateMall(page, 8);
   let late = () => {};
   const waits = new Promise<void>((resolve) => (late = resolve));
   await page.route(/goods_list.*cat_id=2/, async (route) => {
@@ -237,7 +235,7 @@ test('a late answer never shows under another category', async ({ page }) => {
   await expect(goods(page)).toHaveText([/^3号/]);
 });
 
-test('the column follows the goods of the mall that scroll by', async ({ page }) => {
+test('the column marks the category of the goods that are scrolled into view', async ({ page }) => {
   await page.request.post('/local/categories', { form: { style: 10 } });
   await open(page, CATS);
   await expect(entry(page, '水果生鲜')).toHaveAttribute('aria-current', 'true');

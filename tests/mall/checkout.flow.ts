@@ -26,7 +26,7 @@ import type { OrderForm, SubmitMchEntry } from '@/resources/mall/orders/checkout
 let uuid: string;
 let mall: Mall;
 
-/** Pieces of one kind on their way to the checkout page, and by which goods they are known. */
+/** Goods to order, each a line of an order with one piece. */
 const rice = { id: 24, goods_attr_id: 59 };
 const scarf = { id: 1, goods_attr_id: 1 };
 const oranges = { id: 12, goods_attr_id: 41 };
@@ -53,20 +53,20 @@ const submit = (page: Page) => top(page).getByRole('button', { name: '提交订�
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 const isAt = (page: Page, route: RegExp) => expect(page).toHaveURL(route);
 
-async function begin(page: Page, phone: string) {
+async function openAsBuyer(page: Page, phone: string) {
   ({ uuid } = await openAs(page, phone, 'pages/mall-index/mall-index'));
   mall = mallAs(page, uuid);
 }
-/** Somebody new, with an address. */
+/** Registers a user with an address. */
 async function beginNew(page: Page) {
   const phone = await register(page);
-  await begin(page, phone);
+  await openAsBuyer(page, phone);
   await saveAddress(page, uuid);
   return phone;
 }
 
-test('goods of two shops, a coupon and points: one total all the way', async ({ page }) => {
-  await begin(page, people.resident);
+test('goods of two shops with a coupon and points show the same total on all pages', async ({ page }) => {
+  await openAsBuyer(page, people.resident);
   for (const { id, goods_attr_id } of [scarf, rice])
     await mall('cart/add', { goods_id: id, attr: goods_attr_id, num: 1 });
   const { list } = await mall('cart/list');
@@ -81,7 +81,7 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   await shop(page, '邻里商城').getByRole('switch').click();
   const points = Number((await mall('user/user_info')).integral) / 100;
   await expect(total(page)).toContainText((136.9 - points).toFixed(2));
-  // A coupon serves one shop.
+  // Only one shop's part can use the coupon.
   await shop(page, '邻里粮油').getByRole('button', { name: '优惠券' }).click();
   await expect(page.getByRole('checkbox').first()).toBeVisible();
   await expect(page.getByRole('checkbox', { name: '老邻居感谢券' })).toBeHidden();
@@ -104,9 +104,9 @@ test('goods of two shops, a coupon and points: one total all the way', async ({ 
   expect((await mall('cart/list')).list).toEqual([]);
 });
 
-test('every road of the panel leads on, and never back to the form', async ({ page }) => {
+test('every payment method leads on to a result, and never back to the form', async ({ page }) => {
   await beginNew(page);
-  // It fills the purse.
+  // This demo call adds money to the balance.
   await mall('workshop/payment', { road: 'balance' });
   const roads: [method: PayMethod, taps: string[], follows: RegExp][] = [
     ['账户余额', ['暂不设置', '确定'], /pay-result/],
@@ -146,7 +146,7 @@ test('one order, however often it is sent, and the page is loaded anew', async (
     if (/order(%2F|\/)submit/.test(request.url())) submissions.push(request.url());
   });
   await order(page, [entry(0, oranges)]);
-  // Who presses Enter in the address bar has a browser that forgets what the entry held.
+  // If the user presses Enter in the address bar, the browser deletes the history entry's state.
   await page.evaluate(() => history.replaceState(null, ''));
   await top(page)
     .getByRole('button', { name: '提交订单' })
@@ -159,8 +159,8 @@ test('one order, however often it is sent, and the page is loaded anew', async (
   expect(submissions).toHaveLength(1);
 });
 
-test('one order, though the app crashes right after it was typed and sent', async ({ page }) => {
-  // A crash tells no page that it is over.
+test('one order, though the app crashes right after it was sent', async ({ page }) => {
+  // A crash doesn't trigger these events.
   await page.addInitScript(() => {
     for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange'])
       addEventListener(leaving, (event) => event.stopImmediatePropagation(), true);
@@ -179,7 +179,7 @@ test('one order, though the app crashes right after it was typed and sent', asyn
   expect(list.map(({ remark }: { remark: string }) => remark)).toEqual(['放在门口']);
 });
 
-test('one order, though its answer got lost', async ({ page }) => {
+test('one order, though its answer was lost', async ({ page }) => {
   await beginNew(page);
   const submissions: Promise<{ data: { token: string } }>[] = [];
   page.on('response', (response) => {
@@ -199,7 +199,7 @@ test('one order, though its answer got lost', async ({ page }) => {
   expect([...(await tokens())]).toEqual(lost);
 });
 
-test('an order that may have been made is made again only by whoever says so', async ({ page }) => {
+test('an order that may have been placed is only sent again if the user confirms', async ({ page }) => {
   await beginNew(page);
   await page.route(/\/sent/, (route) => route.fulfill({ status: 404, json: { message: '接口不存在' } }));
   let submissions = 0;
@@ -223,7 +223,9 @@ test('an order that may have been made is made again only by whoever says so', a
   expect(submissions).toBe(2);
 });
 
-test('whoever orders anew on another page hears of the order whose answer got lost', async ({ page }) => {
+test('a user who orders again on another page is told of the order whose answer was lost', async ({
+  page,
+}) => {
   await beginNew(page);
   const submission = /order(%2F|\/)submit/;
   const lose = async () => {
@@ -257,7 +259,7 @@ test('whoever orders anew on another page hears of the order whose answer got lo
   await expect(panel(page)).toBeHidden();
 });
 
-test('one order, though its payment got lost, and the server can’t say later what has arrived', async ({
+test('one order, though its payment’s answer was lost, and the server can’t tell what has arrived', async ({
   page,
 }) => {
   await beginNew(page);
@@ -273,7 +275,7 @@ test('one order, though its payment got lost, and the server can’t say later w
   await expect(top(page).locator('article.card')).toHaveCount(1);
 });
 
-test('an order that the mall refuses with its payment is none, also after a reload', async ({ page }) => {
+test('an order whose payment the mall refuses counts as none, also after a reload', async ({ page }) => {
   await beginNew(page);
   const keys: (string | undefined)[] = [];
   page.on('request', (request) => {
@@ -300,13 +302,13 @@ test('an order that the mall refuses with its payment is none, also after a relo
   await expect(panel(page)).toBeVisible();
   expect([keys.length, new Set(keys).size]).toEqual([3, 3]);
 
-  // Once a payment was named there is an order, and it stands among the others.
+  // An order with a payment exists, and is listed.
   await page.reload();
   await isAt(page, /order\/index\/index\?status=0/);
   await expect(panel(page)).toBeHidden();
 });
 
-test('an order that may be paid is asked for no money again, unless its buyer wants that', async ({
+test('an order that may be paid already only asks for money again if its buyer wants that', async ({
   page,
 }) => {
   const phone = await beginNew(page);
@@ -349,7 +351,9 @@ test('an order that may be paid is asked for no money again, unless its buyer wa
   await expect(top(forgotten).locator('article.card')).toHaveCount(1);
 });
 
-test('an order goes where the page says, though the address was changed elsewhere', async ({ page }) => {
+test('an order is sent to the address on its page, even if the address was changed elsewhere', async ({
+  page,
+}) => {
   await beginNew(page);
   await order(page, [entry(0, oranges)]);
   const [address] = (await mall('user/address', { type: 0, page: 1 })).list;
@@ -361,7 +365,7 @@ test('an order goes where the page says, though the address was changed elsewher
   await expect(panel(page)).toBeVisible();
 });
 
-test('a checkout that an earlier release has kept can be sent', async ({ page }) => {
+test('a checkout that was stored by an earlier release can be sent', async ({ page }) => {
   await beginNew(page);
   await order(page, [entry(0, oranges)]);
   await top(page).getByLabel('备注').fill('放在门口');
@@ -378,7 +382,9 @@ test('a checkout that an earlier release has kept can be sent', async ({ page })
   await expect(panel(page)).toBeVisible();
 });
 
-test('an order that may be paid is found among all, where the mall can’t say', async ({ page }) => {
+test('an order that may be paid is found in the list of all orders, if the mall can’t tell its state', async ({
+  page,
+}) => {
   await beginNew(page);
   await page.route(/payment(%2F|\/)state/, (route) => route.fulfill({ status: 404, json: { code: 404 } }));
   await onlyFirst(page, /pay_buy_huodao/, async (route) => void (await route.fetch(), await route.abort()));
@@ -390,16 +396,14 @@ test('an order that may be paid is found among all, where the mall can’t say',
   await expect(top(page).locator('article.card')).toHaveCount(1);
 });
 
-test('what a rider brings, and what comes with it, goes to the address that the page shows', async ({
-  page,
-}) => {
+test('goods brought by a rider, and others with them, go to the address on the page', async ({ page }) => {
   await beginNew(page);
   const place = { type: 1, location: '滨江花园', latitude: '39.909', longitude: '116.397' };
   const person = { name: '林国强', mobile: '13912345678', district_id: 110101, detail: '2单元1102室' };
   const { id } = await saveAddress(page, uuid, { ...person, ...place });
   const formIn = (request: Request) =>
     JSON.parse(new URLSearchParams(request.postData()!).get('form_data')!) as OrderForm;
-  // This mall keeps the place on the map apart from the address of the order.
+  // This mall answers the address for riders separately from the order's address.
   const book = (await mall('user/address', { type: 0, page: 1 })).list as { id: number }[];
   await page.route(/order(%2F|\/)preview/, async (route) => {
     const answer = await (await route.fetch()).json();
@@ -419,7 +423,7 @@ test('what a rider brings, and what comes with it, goes to the address that the 
     .click();
   await expect(top(page)).toContainText('林国强');
   await expect(top(page)).not.toContainText('周小满');
-  // It stays chosen, whoever brings it.
+  // The address stays selected for each way of delivery.
   for (const way of ['快递', '同城配送']) {
     const chosen = shop(page, '邻里商城').getByRole('button', { name: way });
     await chosen.click();
@@ -433,9 +437,9 @@ test('what a rider brings, and what comes with it, goes to the address that the 
   await expect(panel(page)).toBeVisible();
 });
 
-test('a pickup asks for its store, and an order is paid once the mall has heard of it', async ({ page }) => {
+test('a pickup asks for its store, and an order is paid once the mall has confirmed it', async ({ page }) => {
   await beginNew(page);
-  // This mall names neither the ways nor a store, and says nothing of payments.
+  // This mall answers no ways of delivery, no store and no payments.
   await page.route(/order(%2F|\/)preview/, async (route) => {
     const answer = await (await route.fetch()).json();
     for (const shop of answer.data.mch_list) {
@@ -469,7 +473,7 @@ test('a pickup asks for its store, and an order is paid once the mall has heard 
   expect(told).toEqual([0, 0, 1]);
 });
 
-test('an order whose login has run out is as it was after the next one, and is placed by itself', async ({
+test('an order whose login has expired is restored after the next login, and placed by itself', async ({
   page,
 }) => {
   const phone = await beginNew(page);
@@ -494,7 +498,7 @@ test('an order whose login has run out is as it was after the next one, and is p
   await isAt(page, /mall-index/);
 });
 
-test('whoever logs in next finds nothing of an order whose login has run out, after a reload either', async ({
+test("another user who logs in doesn't see an order whose login has expired, not even after a reload", async ({
   page,
 }) => {
   await beginNew(page);
@@ -513,9 +517,9 @@ test('whoever logs in next finds nothing of an order whose login has run out, af
   await isEmpty();
 });
 
-test('what has become dearer is shown before it is ordered', async ({ page }) => {
+test('a higher price is shown before anything is ordered', async ({ page }) => {
   await beginNew(page);
-  // The page has asked while they still cost less.
+  // The page has loaded the old, lower price.
   await onlyFirst(page, /order(%2F|\/)preview/, async (route) => {
     const response = await route.fetch();
     const text = (await response.text()).replace(/"total_price":"37.90"/g, '"total_price":"30.00"');
@@ -540,7 +544,7 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await page.getByRole('checkbox', { name: '新客立减券' }).click();
   await tapAnywhere(page, '确定');
   await expect(total(page)).toContainText('51.80');
-  // A mall that has too much to do has said nothing of the coupon.
+  // A busy mall's error says nothing about the coupon.
   await onlyFirst(page, /order(%2F|\/)preview/, (route) =>
     route.fulfill({ status: 429, json: { code: 1, msg: '请求太频繁' } }),
   );
@@ -563,7 +567,7 @@ test('a coupon that another phone has used comes off the order, which goes on', 
   await expect(panel(page)).toContainText('59.80');
 });
 
-test('a payment that is late is waited for, but only on its page', async ({ page }) => {
+test('a late payment is only waited for on its own page', async ({ page }) => {
   await beginNew(page);
   const wait = (ms: number) => page.request.post('/local/pay-data', { form: { ms } });
   try {
@@ -585,27 +589,29 @@ test('a payment that is late is waited for, but only on its page', async ({ page
     await wait(0);
   }
 
-  // The same a moment later, when the mall is asked how it can be paid.
+  // The same a moment later, while the payment methods are loading.
   await order(page, [entry(0, oranges)]);
   const methods = /payment(%2F|\/)get_payments/;
   const left = new Promise<void>((go) => page.once('framenavigated', () => go()));
   await onlyFirst(page, methods, async (route) => (await left, await route.continue()));
-  const asked = page.waitForRequest(methods);
+  const requestSent = page.waitForRequest(methods);
   await submit(page);
-  await asked;
+  await requestSent;
   await page.goBack();
   await toast(page, '订单已提交，请到我的订单付款');
   await expect(panel(page)).toBeHidden();
 });
 
-test('what a purchase has given pays in a sale with a prize and a page of its own', async ({ page }) => {
+test('points from a purchase pay for goods in a sale, which has a prize and a result page of its own', async ({
+  page,
+}) => {
   await beginNew(page);
   await order(page, [entry(0, { ...basket, num: 2 })]);
   await submit(page);
   await payBy(page, '支付宝');
   for (const reward of ['100积分', '10元余额红包', '暖冬生鲜券'])
     await expect(top(page).getByRole('region', { name: '恭喜你获得' })).toContainText(reward);
-  // So large a purchase invites to more.
+  // After a large purchase the app invites the buyer to become a distributor.
   await tapAnywhere(page, '暂不申请');
   await page.goBack();
   await isAt(page, /mall-index/);
@@ -620,7 +626,9 @@ test('what a purchase has given pays in a sale with a prize and a page of its ow
   await isAt(page, /workshop\/widgets/);
 });
 
-test('three nights are booked, and show on the order; a reload finds it', async ({ page }) => {
+test('three nights are booked and shown in the order, and the order is found after a reload', async ({
+  page,
+}) => {
   await beginNew(page);
   const { attr } = await mall('goods/attr', { id: 7 });
   const days = attr[0].date.filter(({ value }: { value: { stock: number } }) => value.stock > 0);
@@ -631,7 +639,7 @@ test('three nights are booked, and show on the order; a reload finds it', async 
   const [before, after] = [days[at].date.value, days[at + 3].date.value];
   const date = JSON.stringify({ before, after, data: [] });
   const nights = { ...entry(0, { id: 7, goods_attr_id: attr[0].id }), date, stock: 1 };
-  // What a form has asked is gone with the reload.
+  // The form's answers are personal data, which don't survive a reload.
   await order(page, [nights], 'form_order', { secret: {} });
   await expect(top(page)).toContainText(`${before} 至 ${after}`);
   await submit(page);

@@ -2,7 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { isAt, mallAs, open, top } from '../app';
 import type { CommentTab } from '@/resources/mall/goods/comment';
 
-/** How many comments the tabs of some goods have, without the screens. */
+/** The number of comments in each tab, by a request. */
 async function countsOf(page: Page, goods_id: number) {
   const { comment_count } = await mallAs(page)('goods/comments_list', { goods_id, status: 0, page: 1 });
   return (comment_count as CommentTab[]).map(({ count }) => count) as [number, number, number, number];
@@ -10,9 +10,7 @@ async function countsOf(page: Page, goods_id: number) {
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name });
 
-test('each tab has its own comments to the last page, and a late answer never shows under another one', async ({
-  page,
-}) => {
+test('each tab loads all its comments, and a late answer never appears in another one', async ({ page }) => {
   await open(page, 'pages/comments/comments?goods_id=1');
   const [all, good, , bad] = await countsOf(page, 1);
   expect(all).toBeGreaterThan(20);
@@ -24,9 +22,9 @@ test('each tab has its own comments to the last page, and a late answer never sh
   }).toPass();
 
   let release = () => {};
-  const held = new Promise<void>((resolve) => (release = resolve));
+  const released = new Promise<void>((resolve) => (release = resolve));
   await page.route(/comments_list.*status=1/, async (route) => {
-    await held;
+    await released;
     await route.continue();
   });
   const late = page.waitForResponse(/comments_list.*status=1/);
@@ -41,7 +39,9 @@ test('each tab has its own comments to the last page, and a late answer never sh
   await expect(comments).toHaveCount(10);
 });
 
-test('a goods page has the first words, their pictures open, and more is a tap away', async ({ page }) => {
+test('a goods page shows the first comments with their pictures, and links to the others', async ({
+  page,
+}) => {
   await open(page, 'pages/goods/goods?id=1');
   const comments = top(page).locator('[data-section="评价"] article');
   await expect(comments).toHaveCount(2);
@@ -54,9 +54,7 @@ test('a goods page has the first words, their pictures open, and more is a tap a
   await isAt(page, 'pages/comments/comments');
 });
 
-test('a video tells when it fails, plays after a retry, and leads to its goods and back', async ({
-  page,
-}) => {
+test('a video shows its failure, plays after a retry, and links to its goods and back', async ({ page }) => {
   await page.route(/\.mp4$/, (route) => route.abort());
   await open(page, 'pages/goods/video?goods_id=1');
   await expect(top(page).getByText('视频加载失败，点击重试')).toBeVisible();
@@ -67,7 +65,7 @@ test('a video tells when it fails, plays after a retry, and leads to its goods a
 
   await top(page).getByRole('button', { name: '查看商品' }).click();
   await isAt(page, 'pages/goods/goods');
-  // Whoever looks at it from there goes back to the same page.
+  // The video on the goods' page leads back to the same page.
   await top(page).getByRole('button', { name: '视频' }).click();
   await expect(playing).toBeVisible();
   await top(page).getByRole('button', { name: '查看商品' }).click();

@@ -1,9 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { open, openAs, register, tap, toast, top } from '../app';
 
-test('a visitor puts a bundle together, registers on the way, and finds it in the order as one', async ({
-  page,
-}) => {
+test('a visitor chooses a bundle, registers, and finds it in the order as one item', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id } = await openAs(page, await register(page), 'plugins/composition/index/index');
   const picker = page.getByRole('dialog', { name: '选择规格' });
@@ -24,7 +22,7 @@ test('a visitor puts a bundle together, registers on the way, and finds it in th
   await expect(bundles).not.toHaveValue('9999');
   await bundles.fill('1');
   await tap(page, '立即购买');
-  // Coat and boots come in kinds, and are asked for one after the other.
+  // Coat and boots have several kinds, which are chosen one after the other.
   for (const name of ['焦糖棕', 'L']) await picker.getByRole('button', { name, exact: true }).click();
   await picker.getByRole('button', { name: '确定' }).click();
   await picker.getByRole('button', { name: '38', exact: true }).click();

@@ -5,7 +5,7 @@ import { appName } from '@/resources/base/operator';
 const mall = (page: Page, route: string) =>
   `${new URL(page.url()).origin}/web/index.php?_mall_id=1&r=api/${route}`;
 
-test('articles are listed to the last, read, and their pictures looked at', async ({ page }) => {
+test('articles load to the last one, can be read, and their pictures can be enlarged', async ({ page }) => {
   await open(page, 'pages/article/article-list/article-list');
   const articles = top(page).locator('main button');
   await articles.last().scrollIntoViewIfNeeded();
@@ -22,7 +22,7 @@ test('articles are listed to the last, read, and their pictures looked at', asyn
   await isAt(page, 'pages/article/article-detail/article-detail');
 });
 
-test('rich text shows words and media, and runs nothing', async ({ page }) => {
+test('rich text shows text and media, and runs no scripts', async ({ page }) => {
   const content = `<p onclick="hacked=1" style="position:fixed;color:red">你好</p><script>hacked=1</script>
     <img src="x" onerror="hacked=1"><img src="images/articles/1.png" alt="插图"><form><input></form>
     <video src="/a.mp4" autoplay></video><audio src="/a.mp3"></audio><iframe src="/"></iframe>
@@ -45,7 +45,7 @@ test('rich text shows words and media, and runs nothing', async ({ page }) => {
   await isAt(page, 'pages/about/index/index');
 });
 
-test('rules come from the mall, and the login goes nowhere else', async ({ page }) => {
+test('rules come from the mall, and the login is sent nowhere else', async ({ page }) => {
   await open(page, 'pages/about/index/index');
   const show = (url: string, rest: Record<string, string>) =>
     open(page, `pages/rules/index?${new URLSearchParams({ url, title: '规则', ...rest })}`);
@@ -54,9 +54,9 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
   await expect(page.getByRole('heading', { name: '规则' })).toBeVisible();
   await expect(page.getByText('自己开一个新团')).toBeVisible();
 
-  const asked = page.waitForRequest(/r=api.*article.*detail/);
+  const requestSent = page.waitForRequest(/r=api.*article.*detail/);
   await show(mall(page, 'article/detail'), { key: 'content', data: '{"article_id":99}' });
-  expect((await asked).url()).toContain('article_id=99');
+  expect((await requestSent).url()).toContain('article_id=99');
   await expect(page.getByText('文章不存在或已下架')).toBeVisible();
   await page.getByRole('button', { name: '确定' }).click();
 
@@ -66,7 +66,7 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
   await expect(page.getByText('页面地址有误')).toBeVisible();
   expect(elsewhere).toEqual([]);
 
-  // Nor does a link of somebody else's making do anything in the person's name.
+  // A link with a prepared address can't trigger a request in the user's name.
   const done: string[] = [];
   page.on('request', (request) => /cart(\/|%2F)delete/.test(request.url()) && done.push(request.url()));
   await open(page, 'pages/about/index/index');
@@ -75,13 +75,13 @@ test('rules come from the mall, and the login goes nowhere else', async ({ page 
   expect(done).toEqual([]);
 });
 
-test('agreements are web pages that one leaves in one go', async ({ page }) => {
+test('agreements are web pages, and one step back leaves them', async ({ page }) => {
   await open(page, 'pages/about/index/index');
   await page.getByRole('button', { name: '注册及服务协议' }).click();
   const frame = page.frameLocator('iframe');
   await expect(frame.getByRole('heading', { name: `${appName}垃圾注册及服务协议` })).toBeVisible();
 
-  // A page that is looked around in has a history of its own.
+  // Links within the web page add entries to the browser's history.
   const inside = page.frames()[1]!;
   await inside.evaluate(() => (location.href = '/images/protocol.html'));
   await expect(frame.getByRole('heading', { name: `${appName}垃圾隐私协议` })).toBeVisible();
@@ -93,7 +93,7 @@ test('agreements are web pages that one leaves in one go', async ({ page }) => {
   await expect(frame.getByText('我们收集哪些信息')).toBeVisible();
 });
 
-test('a web page reaches nothing of the app, in its frame or outside of it', async ({ page }) => {
+test('a web page has no access to the app, in its frame or outside of it', async ({ page }) => {
   await page.goto('/service/government');
   await expect(page.getByRole('heading', { name: '政务服务' })).toBeVisible();
   expect(await page.evaluate(() => origin)).toBe('null');
@@ -106,7 +106,7 @@ test('a web page reaches nothing of the app, in its frame or outside of it', asy
   expect(page.frames()[1]!.url()).toMatch(/^chrome-error:/);
 });
 
-test('a new theme of the mall shows at the next launch', async ({ page }) => {
+test('a new colour theme of the mall appears at the next start', async ({ page }) => {
   const header = () => top(page).locator('.mall-colours');
   const colour = () => header().evaluate((frame) => getComputedStyle(frame).getPropertyValue('--action'));
   await open(page, 'pages/article/article-list/article-list');
@@ -120,7 +120,7 @@ test('a new theme of the mall shows at the next launch', async ({ page }) => {
   }
 });
 
-test('who is closed is said, and the way on leads back', async ({ page }) => {
+test('the app names the shops that are closed, and leads back', async ({ page }) => {
   await open(page, 'pages/about/index/index');
   await page.evaluate(() => (location.hash = '/workshop/widgets/widgets'));
   await expect(page.getByText(/店主休假，.+恢复营业/)).toBeVisible();

@@ -6,13 +6,13 @@ const LIST = 'pages/coupon/index/index';
 
 const TAKING = /coupon(%2F|\/)receive/;
 
-/** How often the mall has been asked to give a coupon. */
+/** Records the requests to take a coupon. */
 function countTaking(page: Page) {
-  const asked: string[] = [];
-  page.on('request', (request) => TAKING.test(request.url()) && asked.push(request.url()));
-  return asked;
+  const sentRequests: string[] = [];
+  page.on('request', (request) => TAKING.test(request.url()) && sentRequests.push(request.url()));
+  return sentRequests;
 }
-/** Takes up the offer of a login, as somebody new. */
+/** Accepts the login prompt, and registers a user. */
 async function logIn(page: Page) {
   const phone = await register(page);
   await page.getByRole('button', { name: '去登录' }).click();
@@ -20,7 +20,9 @@ async function logIn(page: Page) {
   await loginByPassword(page, phone);
 }
 
-test('two taps ask once; a coupon that wasn’t had is not taken at the next login', async ({ page }) => {
+test('two taps send one request, and a coupon that was refused isn’t requested after the next login', async ({
+  page,
+}) => {
   const taking = countTaking(page);
   await open(page, `pages/coupon/give/give?coupon_id=${OFFERED}`);
   await button(page, '立即领取').dblclick();
@@ -40,7 +42,7 @@ test('two taps ask once; a coupon that wasn’t had is not taken at the next log
   expect(taking).toHaveLength(2);
 });
 
-test('whoever logs in for a coupon has it, sees what it is for, and uses it', async ({ page }) => {
+test('a visitor who logs in for a coupon gets it, sees its conditions, and uses it', async ({ page }) => {
   await open(page, `pages/coupon/details/details?id=${OFFERED}`);
   await tap(page, '立即领取');
   await logIn(page);
@@ -53,19 +55,19 @@ test('whoever logs in for a coupon has it, sees what it is for, and uses it', as
   await isAt(page, 'pages/goods/list');
 });
 
-test('the coupons that one has had stand in their tabs; a new resident is shown the way to the mall', async ({
+test('coupons are listed by state, and a new user is shown the way to the mall', async ({
   page,
   browser,
 }) => {
   await openAs(page, people.resident, LIST);
-  // Orders of others use up what this person has.
+  // Orders of parallel tests use this user's coupons up.
   await expect(button(page, '元旦满减券')).toBeVisible();
   for (const [name, state] of [
     ['已使用', '老邻居感谢券'],
     ['已过期', '秋收尝鲜券'],
   ] as const) {
     await top(page).getByRole('tab', { name }).click();
-    // Tests beside this one may use up more of them.
+    // Parallel tests may use more of them up.
     await button(page, state).first().click();
     await expect(button(page, name)).toBeDisabled();
     await page.goBack();

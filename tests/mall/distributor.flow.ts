@@ -4,7 +4,7 @@ import { agree, comesLater, fault, isAt, openAs, payBy, register, toast, top } f
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).click();
 const fill = (page: Page, label: string, text: string) => top(page).getByLabel(label).fill(text);
 
-test('somebody new sees the tasks, buys, is invited after paying, applies, and becomes a distributor', async ({
+test('a new user sees the tasks, buys, is invited after paying, applies, and becomes a distributor', async ({
   page,
 }) => {
   const phone = await register(page);
@@ -18,7 +18,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   const picker = page.getByRole('dialog', { name: '选择规格' });
   await picker.getByRole('button', { name: '100克' }).click();
   await picker.getByRole('button', { name: '立即购买' }).click();
-  // The page of the goods names it too.
+  // Waits for the checkout first: the goods' page has "到店自提", too.
   await isAt(page, 'pages/order-submit/order-submit');
   await tap(page, '到店自提');
   await top(page).getByPlaceholder('请输入姓名').fill('周小满');
@@ -62,7 +62,7 @@ test('somebody new sees the tasks, buys, is invited after paying, applies, and b
   await comesLater(page, '普通分销商');
   await expect(top(page)).toContainText('周小满');
 
-  // What was seen last is there before the mall answers.
+  // The last known content is shown before the mall answers.
   await page.route(/share(%2F|\/)index/, () => {});
   await page.reload();
   await expect(top(page)).toContainText('普通分销商');

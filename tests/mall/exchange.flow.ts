@@ -16,10 +16,10 @@ import {
 } from '../app';
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-const someone = async (browser: Browser) =>
+const newBrowser = async (browser: Browser) =>
   (await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] })).newPage();
 
-/** From the login that an action asks for; the action then goes on by itself. */
+/** Registers a user from the login prompt of an action, which then goes on. */
 async function registerNow(page: Page) {
   const phone = newPhone();
   await toLogin(page);
@@ -36,10 +36,10 @@ async function registerNow(page: Page) {
   await button(page, /^完成$/).click();
 }
 
-test('a card is bought and shared; a visitor redeems it after registering, and claims each reward', async ({
+test('a gift card is bought and shared, and a visitor redeems it after registering, and claims each reward', async ({
   browser,
 }) => {
-  const [buyer, friend] = [await someone(browser), await someone(browser)];
+  const [buyer, friend] = [await newBrowser(browser), await newBrowser(browser)];
   await openAs(buyer, await register(buyer), 'plugins/exchange/list/list');
   await button(buyer, '甜甜下午茶礼品卡').click();
   await expect(button(buyer, '立即购买')).toBeVisible();
@@ -57,7 +57,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   const poster = await buyer.getByRole('img', { name: /的海报$/ }).getAttribute('src');
   const buffer = await (await buyer.request.get(poster!)).body();
 
-  // The poster leads there as well.
+  // The poster leads to the card as well.
   await open(buyer, 'plugins/exchange/index/index');
   await button(buyer, '扫一扫').click();
   const picker = buyer.waitForEvent('filechooser');
@@ -82,11 +82,11 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await friend.reload();
   await expect(top(friend)).toContainText(/免费.*×1.*免运费/);
   for (const promise of ['领券', '购买得']) await expect(top(friend)).not.toContainText(promise);
-  // What one might like besides has its prices further down.
+  // Only the recommended goods below the card have prices.
   await expect(top(friend).locator('main .card').first()).not.toContainText('¥');
   await button(friend, '立即领取').click();
   await expect(top(friend)).toContainText('0.00');
-  // Whoever thinks it over comes back, and goes on.
+  // A user who has gone back can claim the reward later.
   await friend.goBack();
   await button(friend, '立即领取').click();
   await expect(top(friend)).toContainText('0.00');
@@ -108,7 +108,7 @@ test('a card is bought and shared; a visitor redeems it after registering, and c
   await expect(button(buyer, '已使用')).toBeVisible();
 });
 
-test('codes are typed in any way, or scanned; wrong ones say so, and redeemed ones stand in the records', async ({
+test('codes can be typed in any notation, or scanned; invalid ones are refused, and redeemed ones are listed', async ({
   page,
 }) => {
   await openAs(page, people.resident, 'plugins/exchange/index/index');

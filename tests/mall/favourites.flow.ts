@@ -16,7 +16,7 @@ const agree = (page: Page) =>
 
 const swipeAside = (page: Page, name: string) => swipe(page, goods(page, name));
 
-test('what has become cheaper stands out, and goods are found by their state and category', async ({
+test('favourites that have become cheaper are marked, and can be filtered by state and category', async ({
   page,
 }) => {
   await openAs(page, people.resident, FAVOURITES);
@@ -41,14 +41,16 @@ test('what has become cheaper stands out, and goods are found by their state and
   await isAt(page, 'plugins/mch/goods/goods');
 });
 
-test('goods are let go by a swipe, or several at once, and a swipe never opens them', async ({ page }) => {
+test('favourites are removed by a swipe, or several at once, and a swipe never opens them', async ({
+  page,
+}) => {
   const { uuid } = await openAs(page, await register(page));
   for (const goods_id of [12, 39, 47, 20]) await mallAs(page, uuid)('user/favorite_add', { goods_id });
-  // Not every mall tells the categories.
+  // Some malls don't answer the categories.
   await page.route(/favorite_goods/, async (route) => {
     const response = await route.fetch();
-    const told = await response.json();
-    await route.fulfill({ response, json: { ...told, data: { ...told.data, cat_list: [] } } });
+    const body = await response.json();
+    await route.fulfill({ response, json: { ...body, data: { ...body.data, cat_list: [] } } });
   });
   await open(page, FAVOURITES);
   await swipeAside(page, '蜜橘');
@@ -80,7 +82,7 @@ test('goods are let go by a swipe, or several at once, and a swipe never opens t
   await isAt(page, MALL);
 });
 
-test('a home without a template has the open shops, and stays as it was when they are refused', async ({
+test('a home without a template shows the open shops, and stays unchanged if they fail to load', async ({
   page,
 }) => {
   const data = { type: 'mall', time: '2026-12-24 08:05:00', home_pages: [{ key: 'mch' }] };

@@ -9,17 +9,17 @@ const accept = (page: Page) =>
   dialog(page, /见面礼/)
     .getByRole('button', { name: '立即领取' })
     .click();
-const isGiven = (page: Page) => expect(top(page).getByText('恭喜您，获得红包')).toBeVisible();
+const expectReward = (page: Page) => expect(top(page).getByText('恭喜您，获得红包')).toBeVisible();
 
-/** Friends who come by the link on phones of their own, without the screens. */
-async function bring(page: Page, inviter: number, count: number) {
+/** Registers friends who have followed the link, by requests. */
+async function registerFriends(page: Page, inviter: number, count: number) {
   for (let at = 0; at < count; at++) {
     const { uuid } = await logIn(page, await register(page));
     await mallAs(page, uuid)('fission/activity', { activity_id: 0, is_open: 1, invite_user_id: inviter });
   }
 }
 
-test('friends who come by a link bring rewards: one is paid out, another ordered for nothing', async ({
+test('friends who follow a link bring rewards: one is paid out, another is ordered for free', async ({
   browser,
 }) => {
   const [me, first, second] = await Promise.all(
@@ -28,7 +28,7 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await me!.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const { id, uuid } = await openAs(me!, await register(me!), ACTIVITY);
   await accept(me!);
-  await isGiven(me!);
+  await expectReward(me!);
   await button(me!, '邀请好友').click();
   await expect(button(me!, /现金红包 *已获得/)).toBeVisible();
   await dialog(me!, '邀请好友').getByRole('button', { name: '生成海报' }).click();
@@ -36,21 +36,21 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await toast(me!, '链接已复制');
   const link = await me!.evaluate(() => navigator.clipboard.readText());
 
-  // They see what they get before anybody asks who they are.
+  // Visitors see their reward before the login.
   for (const friend of [first!, second!]) {
     const phone = await register(friend);
     await friend.goto(link);
     await accept(friend);
     await toLogin(friend);
     await loginByPassword(friend, phone);
-    await isGiven(friend);
+    await expectReward(friend);
   }
 
-  // Whoever comes back from sharing finds them there.
+  // The user who returns from sharing sees the new friends.
   await dialog(me!, '邀请好友').getByRole('button', { name: '关闭' }).click();
   await button(me!, '领取记录').click();
   await expect(top(me!).getByText('未领取')).toHaveCount(1);
-  await bring(me!, id, 8);
+  await registerFriends(me!, id, 8);
   await me!.goBack();
   await button(me!, /余额红包 *领取/).click();
   await expect(dialog(me!, '领取成功')).toContainText('10元');
@@ -67,12 +67,12 @@ test('friends who come by a link bring rewards: one is paid out, another ordered
   await expect(top(me!).getByText('订单提交成功')).toBeVisible();
 });
 
-test('cash is there once somebody has turned to the customer service', async ({ page }) => {
+test('a cash reward is paid out after the user has contacted the customer service', async ({ page }) => {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await openAs(page, await register(page), ACTIVITY);
   await accept(page);
-  await isGiven(page);
-  // The back key closes the packet as soon as it has an entry of its own to go back from.
+  await expectReward(page);
+  // "Back" closes the packet once it has a history entry.
   await page.waitForFunction(() => history.state.over);
   await page.goBack();
   await button(page, '领取记录').click();

@@ -7,7 +7,7 @@ const SUMMARY = 'pages/foot/summary/summary';
 
 const entry = (page: Page, name: string) => top(page).locator('article').filter({ hasText: name });
 
-test('what one has looked at is found by its day, kept, and forgotten', async ({ page }) => {
+test('viewed goods are listed by day, can be added to the favourites, and removed', async ({ page }) => {
   await openAs(page, await register(page), LIST);
   await expect(top(page).getByText('暂无浏览的足迹哦~')).toBeVisible();
   for (const id of [1, 12]) {
@@ -40,7 +40,7 @@ test('what one has looked at is found by its day, kept, and forgotten', async ({
   await expect(top(page).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
 });
 
-test('goods are known by what some servers tell apart: number, name and picture', async ({ page }) => {
+test('viewed goods are also shown if a server has other names for their fields', async ({ page }) => {
   await page.route(/foot(%2F|\/)goods_list/, async (route) => {
     const response = await route.fetch();
     const answer = await response.json();
@@ -56,7 +56,7 @@ test('goods are known by what some servers tell apart: number, name and picture'
   await expect(top(page).getByText('立即购买')).toBeVisible();
   await open(page, LIST);
   const first = top(page).locator('article').first();
-  // Before it may stand the tag of a sale.
+  // The tag of a sale may stand before the name.
   const name = (await first
     .locator('b')
     .first()
@@ -68,39 +68,39 @@ test('goods are known by what some servers tell apart: number, name and picture'
 });
 
 const slide = (page: Page) => top(page).locator('main section:not([inert])');
-const says = (page: Page, text: string | RegExp) => expect(slide(page)).toContainText(text);
+const expectText = (page: Page, text: string | RegExp) => expect(slide(page)).toContainText(text);
 
-/** Pulls the slide up by so many pixels, or down. */
-async function pull(page: Page, way: number) {
+/** Drags the slide up by so many pixels; negative numbers drag it down. */
+async function dragSlide(page: Page, way: number) {
   await page.mouse.move(200, 400);
   await page.mouse.down();
   await page.mouse.move(200, 400 - way, { steps: 3 });
   await page.mouse.up();
 }
-/** A step takes a second, in which no other one begins. */
-const step = (page: Page, go: () => Promise<unknown>, text: string | RegExp) =>
+/** Repeats a step until it has worked: during a transition of one second the slides ignore it. */
+const repeatStep = (page: Page, go: () => Promise<unknown>, text: string | RegExp) =>
   expect(async () => {
     await go();
     await expect(slide(page)).toContainText(text, { timeout: 100 });
   }).toPass();
 
-test('the summary is swiped through to its poster, also with nothing bought yet', async ({ page }) => {
+test('the summary can be swiped through to its poster, also without any purchase', async ({ page }) => {
   await openAs(page, await register(page), LIST);
   await top(page).getByRole('tab', { name: '账单总结' }).click();
   await expect(slide(page)).toHaveCount(1);
-  await pull(page, 30);
-  await pull(page, -200);
+  await dragSlide(page, 30);
+  await dragSlide(page, -200);
   await expect(slide(page)).not.toContainText('天');
-  await pull(page, 31);
-  await says(page, /^这是您在邻里商城的第1天/);
-  await step(page, () => page.mouse.wheel(0, 50), '您在本店共消费¥0.00');
+  await dragSlide(page, 31);
+  await expectText(page, /^这是您在邻里商城的第1天/);
+  await repeatStep(page, () => page.mouse.wheel(0, 50), '您在本店共消费¥0.00');
   for (const text of ['共购买0件商品', '最高一次', '0张优惠券', '您作为会员', '高于本店铺0%的客户'])
-    await step(page, () => page.keyboard.press('ArrowDown'), text);
+    await repeatStep(page, () => page.keyboard.press('ArrowDown'), text);
 
-  // Whoever is no member yet stays with the end.
+  // For users who aren't members the summary ends here.
   await page.waitForTimeout(1000);
-  await pull(page, -200);
-  await says(page, '高于本店铺');
+  await dragSlide(page, -200);
+  await expectText(page, '高于本店铺');
   await tapAnywhere(page, '分享海报');
   await expect(page.getByRole('img', { name: '海报' })).toBeVisible();
   await page.keyboard.press('Escape');
@@ -108,11 +108,11 @@ test('the summary is swiped through to its poster, also with nothing bought yet'
   await expect(page).toHaveURL(/mall-index\/mall-index$/);
 });
 
-test('a member goes back from the last slide', async ({ page }) => {
+test('a member can go back from the last slide', async ({ page }) => {
   await openAs(page, people.recycler, SUMMARY);
   await expect(slide(page)).toHaveCount(1);
-  await step(page, () => page.keyboard.press('PageDown'), '高于本店铺');
+  await repeatStep(page, () => page.keyboard.press('PageDown'), '高于本店铺');
   await page.waitForTimeout(1000);
-  await pull(page, -31);
-  await says(page, '您作为会员');
+  await dragSlide(page, -31);
+  await expectText(page, '您作为会员');
 });

@@ -14,7 +14,7 @@ async function add(page: Page, name: string, file: Picked) {
   await (await chooser).setFiles([file] as string[]);
 }
 
-test('a course is signed up for with a picture, and with the code of the number that stands there', async ({
+test('a user signs up for a course with a picture, and with the code that was sent to the given number', async ({
   page,
 }) => {
   await openAs(page, await register(page), COURSE);
@@ -43,7 +43,7 @@ test('a course is signed up for with a picture, and with the code of the number 
   await isAt(page, 'plugins/diy/form-success');
 });
 
-test('a video plays over the form, and what isn’t one keeps it from being sent', async ({ page }) => {
+test('a video plays over the form, and a file that isn’t one prevents sending', async ({ page }) => {
   await openAs(page, await register(page), FURNITURE);
   const text = { name: 'stairs.mp4', mimeType: 'video/mp4', buffer: Buffer.from('hello') };
   await add(page, '添加视频', text);
@@ -52,7 +52,7 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   await toast(page, '有视频上传失败，请重试或删除');
   await tap(page, '删除视频1');
 
-  // Who taps twice, and takes their time to choose.
+  // A double tap opens the album once, and the user takes time to choose.
   const chooser = page.waitForEvent('filechooser');
   await top(page).getByRole('button', { name: '添加视频' }).dblclick();
   await page.waitForTimeout(1500);
@@ -64,16 +64,14 @@ test('a video plays over the form, and what isn’t one keeps it from being sent
   const player = page.getByRole('dialog', { name: '视频' });
   const time = () => player.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
   await expect.poll(time).toBeGreaterThan(0);
-  // A tap right after the one that opened it isn't meant for it.
+  // For a moment after the video has opened, taps are ignored.
   await expect(async () => {
     await page.mouse.click(200, 60);
     await expect(player).toBeHidden({ timeout: 500 });
   }).toPass();
 });
 
-test('visitors are offered the login for files and codes, and keep what they have typed', async ({
-  page,
-}) => {
+test('visitors get a login prompt for files and codes, and keep their input', async ({ page }) => {
   await open(page, COURSE);
   await type(page, '手机号', newPhone());
   for (const name of ['添加照片', '获取验证码']) {

@@ -6,8 +6,8 @@ const form = (page: number) => `pages/mall-index/mall-index?page_id=${page}`;
 const [ROOM, DONATION, CLOSED] = [8, 9, 11];
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 
-test('whoever forgets something is led to it, and reads the answer later', async ({ page }) => {
-  // Some malls leave it to the page to know itself.
+test('a form scrolls to a missing answer, and the user can read their answers later', async ({ page }) => {
+  // Some malls don't answer the page's id with the form.
   await page.route(/tplIndex/, async (route) => {
     const response = await route.fetch();
     await route.fulfill({ response, body: (await response.text()).replace(/"page_id":\d+,/g, '') });
@@ -43,7 +43,7 @@ test('two rooms for three days are paid later, from the order list', async ({ pa
   const days = page.getByRole('dialog', { name: '借用日期' });
   for (const day of [12, 14]) await tapDay(days, dayIn(day));
   await days.getByRole('button', { name: '确定' }).click();
-  // Each costs what it does for all days.
+  // Prices for all days.
   for (const price of ['450', '240']) await expect(top(page).getByText(price)).toBeVisible();
   await top(page).locator('.van-stepper__plus').click();
   await expect(top(page).getByText('900')).toBeVisible();
@@ -58,13 +58,13 @@ test('two rooms for three days are paid later, from the order list', async ({ pa
   await payBy(page, '支付宝');
   await expect(top(page).getByText('客厅已经给您留好')).toBeVisible();
   await expect(top(page).getByText('50积分')).toBeVisible();
-  // It leads on by itself.
+  // The page leads on to the list by itself.
   await expect(page).toHaveURL(/diy\/list\/list/);
   await tap(page, /邻里客厅/);
   await expect(top(page).getByText('到南门服务台取钥匙')).toBeVisible();
 });
 
-test('people write their own price, but nothing after the end', async ({ page }) => {
+test('users type their own price, but not after the end', async ({ page }) => {
   await openAs(page, await register(page), form(DONATION));
   await tap(page, '修改价格');
   const dialog = page.getByRole('dialog', { name: '修改价格' });
@@ -83,11 +83,13 @@ test('people write their own price, but nothing after the end', async ({ page })
   await expect(top(page).getByRole('button', { name: '活动已结束' })).toBeDisabled();
 });
 
-test('goods with a form: rules show and hide, and the order has what was to be seen', async ({ page }) => {
+test('goods with a form: rules show and hide fields, and the order only has the visible ones', async ({
+  page,
+}) => {
   await openAs(page, await register(page), 'pages/goods/goods?id=8');
   await tap(page, /^(立即购买|立即预约)$/);
   const picker = page.getByRole('dialog', { name: '选择规格' });
-  // Before a free day it costs more.
+  // The night before a day off costs more.
   await tapDay(picker, /^\d+月\d+日，.*128/);
   await picker.getByRole('button', { name: '下一步' }).click();
   await top(page).getByLabel('领队姓名').fill('周小满');

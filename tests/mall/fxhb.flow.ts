@@ -4,7 +4,7 @@ import { isAt, loginByPassword, openAs, register, tap, toast, toFront, toLogin, 
 const closed = (page: Page) => page.getByRole('dialog', { name: '红包' });
 const asking = (page: Page) => page.getByRole('dialog', { name: '邀请好友' });
 
-test('three neighbours open a red packet together; a fourth reads that it is gone, and opens the next', async ({
+test('three neighbours open a red packet together, and a fourth is told that it is over, and opens another', async ({
   browser,
 }) => {
   const permissions = ['clipboard-read', 'clipboard-write'];

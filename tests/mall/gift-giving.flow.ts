@@ -18,7 +18,7 @@ import {
 } from '../app';
 import { appName } from '@/resources/base/operator';
 
-/** A microphone that hears beeps. */
+/** Simulates a microphone that hears beeps. */
 const args = ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'];
 test.use({ launchOptions: { executablePath: process.env.CHROMIUM, args } });
 
@@ -26,13 +26,13 @@ const PACKING = 'plugins/gift/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const panel = (page: Page) => page.getByRole('dialog', { name: '支付方式' });
 
-async function someone(browser: Browser) {
+async function newUser(browser: Browser) {
   const permissions = ['clipboard-read', 'clipboard-write', 'microphone'];
   return (await browser.newContext({ permissions })).newPage();
 }
 
-/** Finds something, and puts it into the box. */
-async function choose(page: Page, name: string, ...options: string[]) {
+/** Searches goods, and puts them into the gift. */
+async function addToGift(page: Page, name: string, ...options: string[]) {
   await button(page, '选礼物').click();
   await button(page, '搜索礼物').click();
   await top(page).getByRole('searchbox').fill(name);
@@ -48,14 +48,14 @@ async function choose(page: Page, name: string, ...options: string[]) {
   await isAt(page, PACKING);
 }
 
-test('a gift is packed with a voice, kept when it isn’t paid, and taken by somebody new', async ({
+test('a gift is packed with a voice message, kept while it is unpaid, and taken by a new user', async ({
   browser,
 }) => {
-  const [giver, friend] = [await someone(browser), await someone(browser)];
+  const [giver, friend] = [await newUser(browser), await newUser(browser)];
   await openAs(giver, await register(giver), PACKING);
   await expect(button(giver, '打包礼物')).toBeDisabled();
-  await choose(giver, '现摘蜜橘');
-  await choose(giver, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
+  await addToGift(giver, '现摘蜜橘');
+  await addToGift(giver, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
   await expect(top(giver)).toContainText('共2件');
   await top(giver).getByRole('textbox').last().fill('八年的好邻居，A&B #1 100%');
 
@@ -80,7 +80,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await expect(top(giver).getByRole('textbox').last()).toHaveValue('八年的好邻居，A&B #1 100%');
   await expect(button(giver, '播放语音祝福')).toBeVisible();
 
-  // Whoever has gone on isn't called back once the order is given up.
+  // A user who has gone on isn't brought back when the order has been cancelled.
   await onlyFirst(giver, /gift(%2F|\/)cancel/, (route) => setTimeout(() => void route.continue(), 1000));
   await order();
   const cancelled = giver.waitForResponse(/gift(%2F|\/)cancel/);
@@ -104,7 +104,7 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await button(giver, '再送一份').click();
   await expect(top(giver)).toContainText('还没有礼物');
 
-  // Every phone plays these, whatever it records itself.
+  // All phones can play MP3, whatever format they record.
   const voice = friend.waitForRequest(/uploads.*\.mp3$/);
   await friend.goto(link);
   await voice;
@@ -118,16 +118,18 @@ test('a gift is packed with a voice, kept when it isn’t paid, and taken by som
   await agree(login);
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await isAt(friend, 'plugins/gift/receive/receive');
-  // Whoever has it finds it at once, and the giver what has become of it.
+  // Opened again, the link shows the user their gift, and the giver its state.
   await friend.goto(link);
   await isAt(friend, 'plugins/gift/receive/receive');
   await giver.goto(link);
   await isAt(giver, 'plugins/gift/detail/detail');
 });
 
-test('a gift whose payment the phone hasn’t heard of is sent, and no longer in the box', async ({ page }) => {
+test('a gift is sent even if the phone isn’t told of its payment, and is no longer in the draft', async ({
+  page,
+}) => {
   const { uuid } = await openAs(page, await register(page), PACKING);
-  await choose(page, '现摘蜜橘');
+  await addToGift(page, '现摘蜜橘');
   await button(page, '打包礼物').click();
   const submitted = page.waitForResponse(async (response) => {
     const isAnswer = response.url().includes('gift/pay_data');
@@ -142,8 +144,8 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   await button(page, '再送一份').click();
   await expect(top(page)).toContainText('还没有礼物');
 
-  // Nor is it there where the page was dropped meanwhile.
-  await choose(page, '现摘蜜橘');
+  // The draft is also deleted if the page was closed meanwhile.
+  await addToGift(page, '现摘蜜橘');
   await button(page, '打包礼物').click();
   await button(page, '提交订单').click();
   await choosePayment(page, '支付宝');
@@ -157,13 +159,13 @@ test('a gift whose payment the phone hasn’t heard of is sent, and no longer in
   await expect(top(back)).toContainText('还没有礼物');
 });
 
-test('a gift that was paid right before the network was gone is sent, and the next payment asks first', async ({
+test('if the network fails right after a payment, the gift is sent, and the next payment asks first', async ({
   page,
 }) => {
   await openAs(page, await register(page), PACKING);
   const cancelled: string[] = [];
   page.on('request', (request) => void (/gift(%2F|\/)cancel/.test(request.url()) && cancelled.push('')));
-  await choose(page, '现摘蜜橘');
+  await addToGift(page, '现摘蜜橘');
   await button(page, '打包礼物').click();
   await button(page, '提交订单').click();
   await choosePayment(page, '支付宝');
@@ -183,15 +185,15 @@ test('a gift that was paid right before the network was gone is sent, and the ne
   await toast(page, '支付取消');
 });
 
-test('what one window puts into the box stays there when another one adds to it', async ({
+test('goods that were added to a gift in one window stay there when another window adds some', async ({
   page,
   context,
 }) => {
   await openAs(page, await register(page), PACKING);
-  await choose(page, '现摘蜜橘');
+  await addToGift(page, '现摘蜜橘');
   const other = await context.newPage();
   await open(other, PACKING);
-  await choose(other, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
+  await addToGift(other, '羊毛围巾手套礼盒', '石榴红', '单条围巾');
   await button(page, /^增加现摘蜜橘/).click();
   for (const window of [page, other]) await expect(top(window)).toContainText('共3件');
 });

@@ -19,16 +19,16 @@ const SEED = { id: 12, goods_attr_id: 41 };
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 const card = (page: Page, text: string) => top(page).locator('article.card').filter({ hasText: text });
 
-/** Somebody who takes part without a screen. */
-async function someone(page: Page) {
+/** Registers a user who takes part by requests. */
+async function newUser(page: Page) {
   const phone = await register(page);
   const { uuid } = await logIn(page, phone);
   return { phone, mall: mallAs(page, uuid) };
 }
-type Someone = Awaited<ReturnType<typeof someone>>;
+type Someone = Awaited<ReturnType<typeof newUser>>;
 
-/** Sends one piece, and answers the gift. */
-async function send({ mall }: Someone, choice: object) {
+/** Sends one piece as a gift, and answers the gift. */
+async function sendGift({ mall }: Someone, choice: object) {
   await mall('workshop/payment', { road: 'balance' });
   const goods_list = [{ ...SEED, attrs: [], num: 1, cat_id: 0 }];
   const entry = { mch_id: 0, goods_list, open_type: 0, bless_word: '甜一甜', bless_music: '', ...choice };
@@ -45,17 +45,17 @@ async function pageOf(browser: Browser, { phone }: Someone, route: string) {
   return page;
 }
 
-test('a draw is watched, and what it brings is sent on and picked up at a store', async ({
+test('a draw is followed live, and its prize is passed on and picked up at a store', async ({
   browser,
   page,
 }) => {
   const [giver, ann, ben, cat] = [
-    await someone(page),
-    await someone(page),
-    await someone(page),
-    await someone(page),
+    await newUser(page),
+    await newUser(page),
+    await newUser(page),
+    await newUser(page),
   ];
-  const gift_id = await send(giver, { type: 'num_open', open_num: 3 });
+  const gift_id = await sendGift(giver, { type: 'num_open', open_num: 3 });
   await ann.mall('gift/join', { gift_id });
   const watching = await pageOf(browser, cat, `plugins/gift/index/index?gift_id=${gift_id}`);
   await watching.getByRole('button', { name: '参与抽奖' }).click();
@@ -76,14 +76,14 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   const link = await winner.evaluate(() => navigator.clipboard.readText());
 
   const next = await pageOf(browser, people[won.indexOf(0)]!, 'pages/mall-index/mall-index');
-  // As chats pass it on.
+  // Some chats pass the link on with further text.
   await next.goto(`${link}，快来看看`);
   await next.getByRole('button', { name: '收下礼物' }).click();
   await isAt(next, 'plugins/gift/receive/receive');
   await expect(top(next).getByRole('heading', { level: 2 })).toContainText('蜜橘');
   await button(next, '查看我的礼物').click();
   await button(next, '填写地址').click();
-  // Whoever hears the page begins at its top, although its frame is another one once the gift is there.
+  // Screen readers start at the top of the page, although its layout changes when the gift has loaded.
   await expect(button(next, '到店自提')).toBeVisible();
   await expect(top(next).getByRole('heading', { name: '领取礼物' })).toBeFocused();
   await button(next, '到店自提').click();
@@ -103,23 +103,23 @@ test('a draw is watched, and what it brings is sent on and picked up at a store'
   await button(next, '核销码').click();
   await expect(next.getByRole('dialog', { name: '核销码' })).toBeVisible();
 
-  // The one who has sent it on has nothing left to do with it.
+  // The user who has passed the gift on has no more actions for it.
   await open(winner, `${ORDERS}?status=2`);
   await expect(card(winner, '已转赠')).toBeVisible();
   await expect(button(winner, '填写地址')).toHaveCount(0);
 });
 
-test('whoever has taken a gift without hearing of it gets to it, also where the mall says no more than that', async ({
+test('a user whose gift was taken without an answer finds it again, also if the mall only says that it is taken', async ({
   browser,
   page,
 }) => {
-  const [giver, friend] = [await someone(page), await someone(page)];
-  const gift_id = await send(giver, { type: 'direct_open' });
+  const [giver, friend] = [await newUser(page), await newUser(page)];
+  const gift_id = await sendGift(giver, { type: 'direct_open' });
   const theirs = await pageOf(browser, friend, 'pages/mall-index/mall-index');
   await theirs.route(/gift(%2F|\/)gift&/, async (route) => {
-    const told = await (await route.fetch()).json();
-    for (const unsaid of ['is_join', 'is_mine', 'is_over']) delete told.data[unsaid];
-    await route.fulfill({ json: told });
+    const body = await (await route.fetch()).json();
+    for (const unsaid of ['is_join', 'is_mine', 'is_over']) delete body.data[unsaid];
+    await route.fulfill({ json: body });
   });
   await onlyFirst(theirs, /gift(%2F|\/)join/, async (route) => {
     await route.fetch();
@@ -130,7 +130,7 @@ test('whoever has taken a gift without hearing of it gets to it, also where the 
   await isAt(theirs, 'plugins/gift/receive/receive');
   await expect(top(theirs)).toContainText('礼物领取成功');
 
-  // The browser of a chat has forgotten who they are.
+  // The browser in a chat app has forgotten the login.
   const later = await (await browser.newContext()).newPage();
   await open(later, `plugins/gift/index/index?gift_id=${gift_id}`);
   await expect(later.getByRole('button', { name: '礼物已被抢光' })).toBeVisible();
@@ -140,9 +140,9 @@ test('whoever has taken a gift without hearing of it gets to it, also where the 
   await expect(top(later)).toContainText('礼物领取成功');
 });
 
-test('a way that costs something is paid by who gets the gift, now or later', async ({ browser, page }) => {
-  const [giver, friend] = [await someone(page), await someone(page)];
-  const gift_id = await send(giver, { type: 'direct_open' });
+test('delivery that costs something is paid by the receiver, now or later', async ({ browser, page }) => {
+  const [giver, friend] = [await newUser(page), await newUser(page)];
+  const gift_id = await sendGift(giver, { type: 'direct_open' });
   await friend.mall('gift/join', { gift_id });
   const theirs = await pageOf(browser, friend, `${ORDERS}?status=2`);
   await button(theirs, '填写地址').click();
@@ -155,7 +155,7 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await top(theirs).getByLabel('街道、小区、楼栋和门牌号').fill('和平路36号');
   await button(theirs, '保存地址').click();
   await expect(top(theirs).locator('footer')).toContainText('运费 ¥8.00');
-  // What is refused is said, and changes nothing.
+  // A refusal shows its reason, and changes nothing.
   const json = { code: 1, msg: '骑手休息了' };
   await onlyFirst(theirs, /gift(%2F|\/)preview/, (route) => route.fulfill({ json }));
   await button(theirs, '同城配送').click();
@@ -166,7 +166,7 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await expect(panel).toContainText('8.00');
   await panel.getByRole('button', { name: '关闭' }).click();
 
-  // The list is where it was, and stands there once.
+  // The list is open once, at the same place in the history.
   await isAt(theirs, ORDERS);
   expect(await theirs.evaluate(() => history.state.depth)).toBe(0);
   await button(theirs, '去支付').click();
@@ -187,9 +187,9 @@ test('a way that costs something is paid by who gets the gift, now or later', as
   await expect(top(giving)).not.toContainText(/和平路|13900001357/);
 });
 
-test('a gift that somebody puts aside leaves the address as well', async ({ browser, page }) => {
-  const [giver, friend] = [await someone(page), await someone(page)];
-  const gift_id = await send(giver, { type: 'direct_open' });
+test("a declined gift also disappears from the page's address", async ({ browser, page }) => {
+  const [giver, friend] = [await newUser(page), await newUser(page)];
+  const gift_id = await sendGift(giver, { type: 'direct_open' });
   const link = `plugins/gift/index/index?gift_id=${gift_id}`;
   const theirs = await pageOf(browser, friend, 'pages/mall-index/mall-index');
   for (const way of ['关闭', 'back']) {

@@ -4,7 +4,7 @@ import { timeChange } from '@/resources/base/format';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 import { appName } from '@/resources/base/operator';
 
-/** The first of the mall's goods that are in some state, as this person finds them. */
+/** The first of the mall's goods for which `state` is true, as this user sees them. */
 async function find(page: Page, state: (goods: GoodsDetail) => unknown, uuid?: string) {
   for (let id = 1; ; id++) {
     const { goods } = await mallAs(page, uuid)('goods/detail', { id });
@@ -15,7 +15,7 @@ const show = (page: Page, { id }: GoodsDetail, more = '') => open(page, `pages/g
 
 const buttons = (page: Page) => top(page).locator('.action-bar > .button');
 const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
-/** Takes up the offer of a login, with the phone's own number. */
+/** Accepts the login prompt, with the phone's own number. */
 async function logIn(page: Page) {
   await page.getByRole('button', { name: '去登录' }).click();
   const login = sheet(page, `欢迎登录${appName}`);
@@ -26,7 +26,7 @@ async function logIn(page: Page) {
 const isPlain = (goods: GoodsDetail) =>
   goods.type === 'goods' && goods.goods_num! > 1 && !goods.is_negotiable && !goods.sell_time;
 
-test('cart, favourite and coupon are there after a reload', async ({ page }) => {
+test('cart, favourite and coupon survive a reload', async ({ page }) => {
   await openAs(page, await register(page));
   await show(page, await find(page, (goods) => isPlain(goods) && goods.attr.length === 1));
 
@@ -51,7 +51,7 @@ test('cart, favourite and coupon are there after a reload', async ({ page }) => 
   await expect(ticket).toContainText('已领取');
 });
 
-test('what has been chosen is there when one comes back', async ({ page }) => {
+test('chosen options are kept when the user returns', async ({ page }) => {
   await openAs(page, await register(page));
   const goods = await find(page, (one) => isPlain(one) && one.attr_groups.length > 1);
   const names = goods.attr.find(({ stock }) => stock)!.attr_list.map(({ attr_name }) => attr_name);
@@ -70,9 +70,7 @@ test('what has been chosen is there when one comes back', async ({ page }) => {
   await expect(row).toBeVisible();
 });
 
-test('goods that are yet to be sold remind a visitor of their start, after the login and for good', async ({
-  page,
-}) => {
+test('a visitor is reminded when goods go on sale, after a login and for good', async ({ page }) => {
   await show(page, await find(page, (goods) => goods.sell_time));
   await tap(page, '开售提醒');
   await logIn(page);
@@ -81,7 +79,7 @@ test('goods that are yet to be sold remind a visitor of their start, after the l
   await expect(button(page, '已设置提醒')).toBeDisabled();
 });
 
-test('a refused favourite turns back', async ({ page }) => {
+test('a refused favourite is shown as it was', async ({ page }) => {
   await openAs(page, await register(page));
   await show(page, await find(page, isPlain));
   await page.route(/favorite_add/, (route) => route.fulfill({ json: { code: 1, msg: '收藏夹已满' } }));
@@ -90,7 +88,7 @@ test('a refused favourite turns back', async ({ page }) => {
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'false');
 });
 
-test('a visitor who wants a coupon goes on after the login', async ({ page }) => {
+test('a visitor who takes a coupon gets it after the login', async ({ page }) => {
   await show(page, await find(page, isPlain));
   await tap(page, '领券');
   await logIn(page);
@@ -112,7 +110,7 @@ test('a member and a neighbour see their own prices', async ({ browser }) => {
   expect(member.price).not.toBe(neighbour.price);
 });
 
-test('somebody without the right to buy is told so', async ({ page }) => {
+test('a user who may not buy the goods is told so', async ({ page }) => {
   const { uuid } = await openAs(page, people.owner);
   await show(page, await find(page, (goods) => !goods.buy_goods_auth, uuid));
   await tap(page, '仅限居民购买');
@@ -120,9 +118,7 @@ test('somebody without the right to buy is told so', async ({ page }) => {
   await expect(buttons(page)).toHaveCount(1);
 });
 
-test('a mall that sells to nobody without a login: a visitor finds the buttons after it', async ({
-  page,
-}) => {
+test('if a mall requires a login to buy, a visitor sees the buttons after it', async ({ page }) => {
   await page.route(/goods(\/|%2F)detail/, async (route, request) => {
     const response = await route.fetch();
     const isVisitor = !request.headers()['x-access-token'];
@@ -154,7 +150,7 @@ for (const [name, state, expected] of states)
     await expect(buttons(page)).toHaveText(expected);
   });
 
-test('a closed mall says so and sells nothing; one that says nothing sells', async ({ page }) => {
+test("a closed mall says so and sells nothing, and one that doesn't tell sells", async ({ page }) => {
   const goods = await find(page, isPlain);
   const mall = { mch_id: 0, name: '商城', is_open: 2, auto_open_text: '明早8点开门' };
   let json: object = { code: 0, data: [mall] };
@@ -167,7 +163,9 @@ test('a closed mall says so and sells nothing; one that says nothing sells', asy
   await expect(buttons(page)).toHaveCount(2);
 });
 
-test('what a code has brought is claimed once, and the code stays out of the address', async ({ page }) => {
+test('the reward of a scanned code is claimed once, and the code disappears from the address', async ({
+  page,
+}) => {
   await openAs(page, await register(page));
   const goods = await find(page, isPlain);
   const won = `&attr_id=${goods.attr[0]!.id}&goods_num=1&code=A1B2&token=C3D4`;
@@ -179,7 +177,7 @@ test('what a code has brought is claimed once, and the code stays out of the add
   await expect(page).toHaveURL(/order-submit\?sale=exchange_claim$/);
 });
 
-test('until goods come their page shows what the list has said of them', async ({ page }) => {
+test('until goods have loaded, their page shows what the list knew of them', async ({ page }) => {
   await openAs(page, people.resident);
   const lists = ['pages/goods/list', 'pages/favorite/favorite', 'plugins/flash_sale/index/index'];
   for (const list of lists) {
@@ -188,9 +186,9 @@ test('until goods come their page shows what the list has said of them', async (
     const name = await card.locator('button b').evaluate((told) => told.lastChild!.textContent!);
     const price = (await card.locator('.price b').textContent())!;
     let come = () => {};
-    const held = new Promise<void>((resolve) => (come = resolve));
+    const released = new Promise<void>((resolve) => (come = resolve));
     await page.route(/index\.php/, async (route) => {
-      await held;
+      await released;
       await route.fallback();
     });
     await card.getByRole('button', { name }).first().click();
@@ -206,7 +204,7 @@ test('until goods come their page shows what the list has said of them', async (
   }
 });
 
-test('without a network the page keeps what the list has said, until the goods come', async ({ page }) => {
+test('without a network the page shows what the list knew, until the goods load', async ({ page }) => {
   await openAs(page, people.resident, 'pages/goods/list');
   const card = top(page).getByRole('article').first();
   const name = await card.locator('button b').evaluate((told) => told.lastChild!.textContent!);
@@ -221,7 +219,7 @@ test('without a network the page keeps what the list has said, until the goods c
   await expect(buttons(page).first()).toBeVisible();
 });
 
-test('a sale that tells no seconds counts by the clock, and asks nothing meanwhile', async ({ page }) => {
+test('a sale without a countdown uses the clock, and sends no requests meanwhile', async ({ page }) => {
   const at = (hours: number) => timeChange(Date.now() + hours * 3_600_000);
   const sale = { min_discount: '8.5', cover: '', url: '/plugins/flash_sale/index/index' };
   let flash_sale = { ...sale, time_status: 1, start_at: at(2), end_at: at(26) };

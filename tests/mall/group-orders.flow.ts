@@ -20,11 +20,11 @@ import {
 
 const card = (page: Page, text: string) => top(page).getByRole('article').filter({ hasText: text });
 
-/** The group that lacks four pieces. */
+/** The demo group that lacks four pieces. */
 const ACTIVITY = 3;
 
-/** Somebody new has put two pieces into the cart of a captain's group, and opens it. */
-async function joins(page: Page, captain: number) {
+/** Registers a user who puts two pieces into the cart of a captain's group, and opens the cart. */
+async function joinGroup(page: Page, captain: number) {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone);
   const mall = mallAs(page, uuid);
@@ -33,7 +33,7 @@ async function joins(page: Page, captain: number) {
   const [{ id: goods_attr_id }] = (await mall('goods/attr', { id })).attr;
   await mall('community/cart_add', { activity_id: ACTIVITY, goods_id: id, goods_attr_id, num: 2 });
   await open(page, `plugins/community/activity/activity?id=${ACTIVITY}&middleman_id=${captain}`);
-  /** One piece more, without the app. */
+  /** Orders one more piece by requests. */
   async function buyMore() {
     const goods_list = [{ id, goods_attr_id, num: 1, cat_id: 0, attrs: [] }];
     const shop = { mch_id: 0, activity_id: ACTIVITY, middleman_id: captain, mobile: phone, goods_list };
@@ -43,8 +43,8 @@ async function joins(page: Page, captain: number) {
   return { phone, buyMore };
 }
 
-/** Orders, with a word for the captain, and pays. */
-async function buys(page: Page, road: PayMethod) {
+/** Orders with a remark for the captain, and pays. */
+async function orderCart(page: Page, road: PayMethod) {
   await top(page).getByPlaceholder('请输入备注').fill('晚上七点来取');
   await tap(page, '确认下单');
   await isAt(page, 'pages/order-submit/order-submit');
@@ -58,28 +58,28 @@ async function buys(page: Page, road: PayMethod) {
   await expect(panel.getByRole('radio', { name: '货到付款' })).toHaveCount(0);
   await payBy(page, road);
   await isAt(page, 'pages/order-submit/pay-result');
-  // Two boxes cost more than 50 yuan.
+  // An order above 50 yuan brings a scratch card, and two boxes cost more.
   await expect(button(page, '恭喜你获得1次刮刮卡抽奖')).toBeVisible();
   await tap(page, '查看详情');
   await isAt(page, 'plugins/community/order/order');
 }
 
-test('two neighbours fill a group; their captain hands over to one by phone number, and to the other by code', async ({
+test('two neighbours complete a group, and their captain hands over to one by phone number, and to the other by code', async ({
   browser,
 }) => {
   const [captain, one, other] = (await Promise.all(
     [1, 2, 3].map(async () => (await browser.newContext()).newPage()),
   )) as [Page, Page, Page];
   const { id } = await openAs(captain, people.resident, 'plugins/community/order/order');
-  const buyers = [await joins(one, id), await joins(other, id)] as const;
+  const buyers = [await joinGroup(one, id), await joinGroup(other, id)] as const;
   const phones = buyers.map(({ phone }) => phone) as [string, string];
-  await buys(one, '支付宝');
+  await orderCart(one, '支付宝');
   await expect(card(one, '待成团')).toBeVisible();
-  await buys(other, '微信支付');
+  await orderCart(other, '微信支付');
   await expect(card(other, '待发货')).toBeVisible();
   await buyers[0].buyMore();
 
-  // Until it is there, its captain has nothing to hand over.
+  // Before the goods have arrived, the captain can't hand them over.
   await captain.reload();
   await card(captain, phones[0]).getByRole('button').first().click();
   await isAt(captain, 'pages/order/clerk/clerk');
@@ -92,7 +92,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await open(captain, 'plugins/community/clerk/clerk');
   const field = top(captain).getByLabel('买家手机号');
   await field.fill(phones[0]);
-  // Who taps twice hands over one order.
+  // A double tap only hands over one order.
   const handOver = card(captain, phones[0]).getByRole('button', { name: '确认提货' });
   await expect(handOver).toHaveCount(2);
   await settled(captain);
@@ -110,7 +110,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   await expect(field).toHaveValue('');
 
   await other.reload();
-  // Where the message leads that they hear.
+  // The page that the buyer's message links to.
   await card(other, '待提货').getByRole('button').first().click();
   await isAt(other, 'pages/order/order-detail/order-detail');
   await tap(other, '核销码');
@@ -119,7 +119,7 @@ test('two neighbours fill a group; their captain hands over to one by phone numb
   const buffer = await code.screenshot();
   await field.fill(phones[1]);
   await expect(card(captain, phones[1])).toBeVisible();
-  // Anybody can write the address of somebody else's order.
+  // A user can open the address of another user's order, but sees nothing.
   const [, order] = /[?&]id=(\d+)/.exec(other.url())!;
   await tap(captain, '扫一扫');
   const homeMade = new URL(`/#/pages/order/clerk/clerk?id=${order}`, other.url()).href;

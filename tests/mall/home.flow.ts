@@ -14,7 +14,7 @@ const tap = (page: Page, name: string) =>
     .getByRole('button', { name })
     .click();
 
-test('from the home through a page and a topic to its goods, and back to where each was left', async ({
+test('from the home page through a page and a topic to goods, "back" returns to the old positions', async ({
   page,
 }) => {
   await openAs(page, people.resident, MALL);
@@ -47,7 +47,7 @@ test('from the home through a page and a topic to its goods, and back to where e
   await isAt(page, 'plugins/miaosha/advance/advance');
 });
 
-test('two pages of the mall lie on top of each other, and stay apart over a reload', async ({ page }) => {
+test('two pages of the mall can lie over each other, and stay separate after a reload', async ({ page }) => {
   const close = () => page.getByRole('dialog').getByRole('button', { name: '关闭' }).click();
   await openAs(page, people.resident, MALL);
   await button(page, /冬日暖锅/).click();
@@ -66,7 +66,7 @@ test('two pages of the mall lie on top of each other, and stay apart over a relo
   await expect(button(page, '邻里商城')).toBeVisible();
 });
 
-test('a poster’s code leads somebody new to its goods, and back to the home for good', async ({
+test('a poster’s code opens its goods for a new user, and "back" leads to the home page', async ({
   page,
   browser,
 }) => {
@@ -85,7 +85,7 @@ test('a poster’s code leads somebody new to its goods, and back to the home fo
   await isAt(fresh, MALL);
 });
 
-test('what friends share opens, and the mall learns whose link it was', async ({ page }) => {
+test('links shared by friends open, and the mall is told who has shared them', async ({ page }) => {
   const share = (said: object) =>
     `${MALL}?scene=share&params=${encodeURIComponent(JSON.stringify({ path: `/${MALL}`, ...said }))}`;
   await open(page, share({ page_id: HOTPOT, user_id: 12 }));
@@ -95,7 +95,7 @@ test('what friends share opens, and the mall learns whose link it was', async ({
   expect((await renewed).headers()['x-user-id']).toBe('12');
 });
 
-test('links that lead nowhere lead to the home', async ({ page }) => {
+test('invalid links open the home page', async ({ page }) => {
   const said = [
     '{"path":',
     '[]',
@@ -117,7 +117,7 @@ test('links that lead nowhere lead to the home', async ({ page }) => {
   expect(await page.evaluate(() => localStorage.getItem('tempParentId'))).toBeNull();
 });
 
-test('the stored home is there at once: for ten minutes without a question, then without a network', async ({
+test('the stored home page is shown at once: for ten minutes without a request, and then without a network', async ({
   page,
 }) => {
   let asked = 0;
@@ -128,7 +128,7 @@ test('the stored home is there at once: for ten minutes without a question, then
   await expect(button(page, /冬日暖锅/)).toBeVisible();
   expect(asked).toBe(1);
   await page.clock.install({ time: Date.now() + 11 * 60_000 });
-  // The page that is still open may have asked as well.
+  // The page before the reload may have sent a request as well.
   asked = 1;
   await page.reload();
   await expect(page.getByText('网络错误')).toBeVisible();
@@ -136,7 +136,7 @@ test('the stored home is there at once: for ten minutes without a question, then
   expect(asked).toBe(2);
 });
 
-test('who logs out leaves nobody their prices', async ({ page }) => {
+test("after a logout the next user doesn't see the last one's prices", async ({ page }) => {
   await openAs(page, people.recycler, MALL);
   const own = top(page).getByText('会员价');
   await expect(own.first()).toBeAttached();
@@ -150,7 +150,7 @@ test('who logs out leaves nobody their prices', async ({ page }) => {
   await expect(top(page).getByText('会员价')).toHaveCount(0);
 });
 
-test('a coupon of the home is taken once, and a visitor is offered the login for it', async ({
+test('a coupon on the home page is taken once, and a visitor gets the login prompt', async ({
   page,
   browser,
 }) => {
@@ -168,7 +168,7 @@ test('a coupon of the home is taken once, and a visitor is offered the login for
   await expect(coupon).toBeDisabled();
 });
 
-test('goods of an operator’s page: prices beside categories, sales, and who is picked in place', async ({
+test('an operator’s page shows prices beside categories, and sales, and opens the picker in place', async ({
   page,
 }) => {
   const goods = (id: number, more = {}) => ({ id, name: `${id}号商品`, cover_pic: '', price: 1288, ...more });

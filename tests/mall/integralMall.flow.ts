@@ -23,7 +23,7 @@ import {
 const total = (page: Page) => top(page).locator('footer .sum');
 const INDEX = 'plugins/integral_mall/index/index';
 
-/** Somebody new with an address, and a hundred points and yuan for each recharge. */
+/** Registers a user with an address, and a hundred points and yuan for each recharge. */
 async function neighbour(page: Page, recharges: number) {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone);
@@ -40,7 +40,7 @@ async function neighbour(page: Page, recharges: number) {
   return { phone, has };
 }
 
-test('an umbrella of the home costs the points and the money that its page names, and brings back both', async ({
+test('goods of the points mall cost the named points and money, and a refund returns both', async ({
   page,
 }) => {
   const { has } = await neighbour(page, 8);
@@ -59,7 +59,7 @@ test('an umbrella of the home costs the points and the money that its page names
 
   await expect(total(page)).toContainText('600积分+12.00元');
   await expect(top(page)).toContainText('包邮');
-  // What is picked up waits for its buyer.
+  // An order that is picked up isn't shipped, and so can be cancelled.
   await tap(page, '到店自提');
   await tap(page, '提交订单');
   const panel = page.getByRole('dialog', { name: '支付方式' });
@@ -80,7 +80,7 @@ test('an umbrella of the home costs the points and the money that its page names
   await expect.poll(has).toEqual([800, 800]);
 });
 
-test('whoever has paid for a coupon hears of it before they exchange again, also from a mall that knows less', async ({
+test('a user who has paid for a coupon is told so before they exchange again, also if the mall answers fewer fields', async ({
   page,
 }) => {
   const { has } = await neighbour(page, 5);
@@ -100,7 +100,7 @@ test('whoever has paid for a coupon hears of it before they exchange again, also
   expect(await has()).toEqual([0, 500]);
 });
 
-test('a visitor finds a coupon, has it after the login, and it comes off the next order', async ({
+test('a visitor finds a coupon, gets it after the login, and uses it in the next order', async ({
   page,
   browser,
 }) => {
@@ -118,7 +118,7 @@ test('a visitor finds a coupon, has it after the login, and it comes off the nex
   await isAt(page, 'pages/coupon/index/index');
   expect(await has()).toEqual([0, 200]);
 
-  // What points can buy is sold for money as well.
+  // Goods of the points mall are also sold for money.
   await open(page, INDEX);
   const [plant] = await Promise.all([
     page.waitForResponse(/integral_mall(%2F|\/)goods_detail/),
@@ -135,7 +135,7 @@ test('a visitor finds a coupon, has it after the login, and it comes off the nex
   await expect(total(page)).toContainText((before - 10).toFixed(2));
 });
 
-test('categories that glide take no tap: another one would be opened', async ({ page }) => {
+test('categories ignore taps while they scroll, as the wrong one would open', async ({ page }) => {
   await openAs(page, people.resident, INDEX);
   const category = (name: string) =>
     top(page).getByRole('navigation', { name: '商品分类' }).getByRole('button', { name });

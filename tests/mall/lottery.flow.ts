@@ -16,16 +16,16 @@ import {
 } from '../app';
 import { savePoster } from '../poster';
 
-const box = (page: Page, name: string) => page.getByRole('dialog', { name });
+const dialogOf = (page: Page, name: string) => page.getByRole('dialog', { name });
 const pageOf = (draw: number) => `plugins/lottery/goods/goods?lottery_id=${draw}`;
 
-/** The operator opens a draw, or ends one. */
-async function operate(page: Page, data: object) {
+/** Lets the mall's operator start a draw, or end it. */
+async function callOperator(page: Page, data: object) {
   const answer = await page.request.post('/local/lottery', { data });
   return (await answer.json()).data?.id as number;
 }
 
-/** Somebody who has an address. */
+/** Registers a user with an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
   await saveAddress(page, (await logIn(page, phone)).uuid);
@@ -33,22 +33,22 @@ async function neighbour(page: Page) {
 }
 
 async function openBox(page: Page) {
-  await box(page, '参与成功').getByRole('button', { name: '打开幸运盒' }).click();
-  await expect(box(page, '您的幸运码')).toContainText(/\d{8}/);
+  await dialogOf(page, '参与成功').getByRole('button', { name: '打开幸运盒' }).click();
+  await expect(dialogOf(page, '您的幸运码')).toContainText(/\d{8}/);
 }
 
-test('three people enter a draw, one by a link; it ends before their eyes, and the winner has the thing sent for nothing', async ({
+test('three users enter a draw, one by a link; it ends while they look, and the winner orders the prize for free', async ({
   browser,
 }) => {
   const phones = await Promise.all([1, 2, 3, 4].map(async () => (await browser.newContext()).newPage()));
   const [first, friend, third, visitor] = phones as [Page, Page, Page, Page];
   await first.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  const draw = await operate(first, { seconds: 3000, goods: '双层便当盒' });
+  const draw = await callOperator(first, { seconds: 3000, goods: '双层便当盒' });
 
   await openAs(first, await neighbour(first), pageOf(draw));
   await tap(first, '立即抽奖');
   await openBox(first);
-  await box(first, '您的幸运码').getByRole('button', { name: '邀请好友' }).click();
+  await dialogOf(first, '您的幸运码').getByRole('button', { name: '邀请好友' }).click();
   await toast(first, '链接已复制，快去发给好友吧');
   const link = await first.evaluate(() => navigator.clipboard.readText());
 
@@ -62,7 +62,7 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
   await tap(third, '立即抽奖');
   await openBox(third);
 
-  await operate(first, { id: draw, seconds: 12 });
+  await callOperator(first, { id: draw, seconds: 12 });
   const people = [first, friend, third];
   for (const page of people) await page.reload();
   await open(visitor, pageOf(draw));
@@ -88,12 +88,12 @@ test('three people enter a draw, one by a link; it ends before their eyes, and t
   await expect(top(first).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
 });
 
-test('a friend who scans the poster of a draw with the home’s scanner brings its sharer a code', async ({
+test('a friend who scans a draw’s poster with the app brings its sharer another code', async ({
   page,
   browser,
 }) => {
-  // A poster leads to the latest draw of its goods: no other flow draws these.
-  const draw = await operate(page, { seconds: 3000, goods: '抗风长柄伞' });
+  // A poster leads to the latest draw of its goods; no parallel test uses these goods.
+  const draw = await callOperator(page, { seconds: 3000, goods: '抗风长柄伞' });
   await openAs(page, await register(page), pageOf(draw));
   await tap(page, '立即抽奖');
   await openBox(page);
@@ -115,14 +115,14 @@ test('a friend who scans the poster of a draw with the home’s scanner brings i
   await expect(top(page).getByRole('heading', { name: '好友带来的幸运码' })).toBeVisible();
 });
 
-test('in the second of a draw the mall has too much to do, then can’t be reached, and the page of the draw stays', async ({
+test('the page of a draw stays open if the mall is busy, and then unreachable, when the draw ends', async ({
   page,
 }) => {
-  const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
+  const draw = await callOperator(page, { seconds: 3000, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
   await tap(page, '立即抽奖');
   await openBox(page);
-  await operate(page, { id: draw, seconds: 12 });
+  await callOperator(page, { id: draw, seconds: 12 });
   const DETAIL = 'plugins/lottery/detail/detail';
   await open(page, `${DETAIL}?lottery_id=${draw}`);
   await expect(top(page).getByRole('heading', { name: '等待开奖' })).toBeVisible();
@@ -142,18 +142,18 @@ test('in the second of a draw the mall has too much to do, then can’t be reach
   await isAt(page, DETAIL);
 });
 
-test('who lacks points reads how many', async ({ page }) => {
-  const draw = await operate(page, { seconds: 3000, points: 20, goods: '双层便当盒' });
+test('a user with too few points sees how many are missing', async ({ page }) => {
+  const draw = await callOperator(page, { seconds: 3000, points: 20, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
   await tap(page, '立即抽奖');
-  await expect(box(page, '参与抽奖')).toContainText('20积分');
-  await box(page, '参与抽奖').getByRole('button', { name: '确定参与' }).click();
+  await expect(dialogOf(page, '参与抽奖')).toContainText('20积分');
+  await dialogOf(page, '参与抽奖').getByRole('button', { name: '确定参与' }).click();
   await toast(page, '商城积分不足，还差20积分');
   await expect(button(page, '立即抽奖')).toBeEnabled();
 });
 
-test('whoever enters takes part, also where the answer gets lost', async ({ page }) => {
-  const draw = await operate(page, { seconds: 3000, goods: '双层便当盒' });
+test('a user has entered a draw even if the answer was lost', async ({ page }) => {
+  const draw = await callOperator(page, { seconds: 3000, goods: '双层便当盒' });
   await openAs(page, await register(page), pageOf(draw));
   await onlyFirst(page, /lottery.join/, async (route) => {
     await route.fetch();
@@ -161,5 +161,5 @@ test('whoever enters takes part, also where the answer gets lost', async ({ page
   });
   await tap(page, '立即抽奖');
   await expect(button(page, '邀请好友提高中奖率')).toBeVisible();
-  await expect(box(page, '参与成功')).toBeHidden();
+  await expect(dialogOf(page, '参与成功')).toBeHidden();
 });

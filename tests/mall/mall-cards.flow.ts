@@ -8,13 +8,13 @@ const button = (page: Page, name: string | RegExp) => top(page).getByRole('butto
 const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name }).click();
 
-async function someone(browser: Browser) {
+async function newUser(browser: Browser) {
   const context = await browser.newContext({ permissions: ['clipboard-read', 'clipboard-write'] });
   return context.newPage();
 }
 
 /** Shares a card from the list, and answers its link. */
-async function give(page: Page, card: string) {
+async function shareCard(page: Page, card: string) {
   await button(page, card).click();
   await button(page, '送给好友').click();
   await page.getByRole('button', { name: '复制链接' }).click();
@@ -23,10 +23,12 @@ async function give(page: Page, card: string) {
   return page.evaluate(() => navigator.clipboard.readText());
 }
 
-test('a card goes from hand to hand, and only one of those who tap at once has it', async ({ browser }) => {
-  const [giver, one, other, visitor] = await Promise.all([1, 2, 3, 4].map(() => someone(browser)));
+test('a card is passed on, and only one of two users who tap at the same time gets it', async ({
+  browser,
+}) => {
+  const [giver, one, other, visitor] = await Promise.all([1, 2, 3, 4].map(() => newUser(browser)));
   await openAs(giver!, people.recycler, LIST);
-  const link = await give(giver!, '每周一束鲜花卡');
+  const link = await shareCard(giver!, '每周一束鲜花卡');
 
   const friends = [one!, other!];
   for (const friend of friends) {
@@ -42,7 +44,7 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
   const [first, second] = (await states[0]!.textContent()) === '这是您的卡券' ? friends : [other!, one!];
   await expect(top(second!).getByText('该卡券已被领取')).toBeVisible();
 
-  // Their page is still as it was before.
+  // The giver's page still shows the card.
   await button(giver!, '二维码').click();
   await toast(giver!, '该卡券已被领取');
   await expect(button(giver!, '送给好友')).toBeHidden();
@@ -51,8 +53,8 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
   await expect(button(giver!, '二维码')).toBeHidden();
 
   await button(first!, '查看我的卡券').click();
-  await visitor!.goto(await give(first!, '每周一束鲜花卡'));
-  // Some servers say to whoever has just taken it, too, that it is gone.
+  await visitor!.goto(await shareCard(first!, '每周一束鲜花卡'));
+  // Some servers also answer the user who has just taken the card that it is gone.
   let isTaken = false;
   await visitor!.route(/card(%2F|\/)give/, async (route) => {
     if (isTaken) return route.fulfill({ json: { code: 1, msg: '该卡券已被领取' } });
@@ -72,10 +74,12 @@ test('a card goes from hand to hand, and only one of those who tap at once has i
   await expect(top(visitor!).getByText('该卡券已被领取')).toBeVisible();
 });
 
-test('each tab has its cards; the code is shown to the store, and saved', async ({ page }) => {
+test("cards are listed by state, and a card's code can be shown to the store, and saved", async ({
+  page,
+}) => {
   await page.clock.install();
   await openAs(page, people.resident, LIST);
-  // Somebody may have given this person another one like it.
+  // Parallel tests may have given this user another such card.
   await expect(row(page, '已转赠')).toContainText(/每周一束鲜花卡.*剩余4次/);
   await row(page, '洗剪吹卡').getByRole('button', { name: '二维码' }).click();
   const code = page.getByRole('dialog', { name: '卡券二维码' });
@@ -102,7 +106,7 @@ test('each tab has its cards; the code is shown to the store, and saved', async 
   await expect(row(page, '早餐卡')).toContainText('未核销2次');
 });
 
-test('nobody sees the poster of a card after its holder’s logout', async ({ page }) => {
+test("the poster of a card isn't visible after its holder’s logout", async ({ page }) => {
   await openAs(page, people.resident, LIST);
   await button(page, '洗剪吹卡').click();
   await button(page, '送给好友').click();
@@ -117,7 +121,7 @@ test('nobody sees the poster of a card after its holder’s logout', async ({ pa
   await expect(poster).toBeHidden();
 });
 
-test('who has none yet is shown the way to the mall', async ({ page }) => {
+test('a user without cards is shown the way to the mall', async ({ page }) => {
   await openAs(page, await register(page), LIST);
   await expect(top(page).getByText('暂无未使用卡券~')).toBeVisible();
   await button(page, '去逛逛').click();

@@ -4,7 +4,7 @@ import { isAt, mallAs, open, openAs, orderGoods, payOutside, people, register, t
 const CENTER = 'pages/member/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first();
 
-/** Buys cinema tickets for 507 yuan without the screens: their codes come with the payment. They can go back no more. */
+/** Buys cinema tickets for 507 yuan by requests. Their codes come with the payment, so they can't be returned. */
 async function buyTickets(page: Page, uuid: string) {
   const mall = mallAs(page, uuid);
   const [{ id }] = (await mall('default/goods_list', { keyword: '观影券', page: 1 })).list;
@@ -14,7 +14,7 @@ async function buyTickets(page: Page, uuid: string) {
   await expect.poll(async () => (await page.request.post('/local/finish', { data: { no } })).ok()).toBe(true);
 }
 
-test('a purchase raises the level, which brings a coupon and lower prices', async ({ page }) => {
+test('a purchase raises the member level, which brings a coupon and lower prices', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), CENTER);
   await expect(top(page)).toContainText('普通会员');
   await expect(top(page)).toContainText('消费￥0.00/￥500.00');
@@ -36,9 +36,7 @@ test('a purchase raises the level, which brings a coupon and lower prices', asyn
   await expect(top(page).locator('.price').first()).toContainText(price!.replace('¥', ''));
 });
 
-test('the next level tells what it brings and what is missing, and how to have it at once', async ({
-  page,
-}) => {
+test('the next level shows its benefits, what is missing, and how to buy it', async ({ page }) => {
   await openAs(page, people.recycler, CENTER);
   await button(page, '立即升级').click();
   await isAt(page, 'pages/member/upgrade/upgrade');
@@ -55,9 +53,7 @@ test('the next level tells what it brings and what is missing, and how to have i
   await isAt(page, 'pages/mall-index/mall-index');
 });
 
-test('where the login has ended, its prompt can be tapped, and nothing is said to be taken', async ({
-  page,
-}) => {
+test('after an expired login its prompt can be tapped, and no coupon is shown as taken', async ({ page }) => {
   await openAs(page, people.recycler, CENTER);
   const ended = { json: { code: 1, msg: '登录已过期，请重新登录', data: null } };
   await page.route(/member(%2F|\/)receive/, (route) => route.fulfill(ended));
@@ -68,7 +64,7 @@ test('where the login has ended, its prompt can be tapped, and nothing is said t
   await expect(page.getByText('领取成功')).toBeHidden();
 });
 
-test('a visitor is offered the login', async ({ page }) => {
+test('a visitor gets the login prompt', async ({ page }) => {
   await open(page, CENTER);
   await expect(top(page).getByRole('button', { name: '去登录' })).toBeVisible();
 });

@@ -20,7 +20,7 @@ const [GRAIN, FRUIT] = [1, 3];
 const find = async (page: Page, keyword: string) =>
   (await mallAs(page)('default/goods_list', { keyword, page: 1 })).list[0] as { id: number };
 
-test('goods of two stores and of the mall lie in one cart, and become three orders with one payment', async ({
+test('goods of two shops and of the mall are in one cart, and become three orders with one payment', async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page));
@@ -43,7 +43,7 @@ test('goods of two stores and of the mall lie in one cart, and become three orde
   expect(list.map(({ is_pay }: { is_pay: number }) => Number(is_pay))).toEqual([1, 1, 1]);
 });
 
-test('an older link leads to the goods with their store; it closes meanwhile, and opens again', async ({
+test('an older link opens goods with their shop, which closes meanwhile, and opens again', async ({
   page,
 }) => {
   let status: object | undefined;
@@ -72,7 +72,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   await expect(button(page, '立即购买')).toBeHidden();
   await expect(picker).toBeHidden();
 
-  // It opens again while somebody waits; then the mall closes it.
+  // The shop opens while a user waits, and then the mall closes it.
   status = undefined;
   await expect(button(page, '立即购买')).toBeVisible();
   status = { code: 1, msg: '橙子家果铺已关闭' };
@@ -84,7 +84,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   status = undefined;
   await page.evaluate((route) => (location.hash = `/${route}`), `plugins/mch/shop/goods?mch_id=${GRAIN}`);
   await isAt(page, 'plugins/mch/shop/goods');
-  // A store's own list has calls of its own for what is bought there.
+  // The shop's own list sends other calls to buy goods.
   await top(page)
     .getByRole('button', { name: /^购买圆糯米/ })
     .click();
@@ -99,7 +99,7 @@ test('an older link leads to the goods with their store; it closes meanwhile, an
   await expect(top(page).getByRole('region')).toHaveCount(1);
 });
 
-test('goods asked for at another store aren’t there; at one that doesn’t exist one is led back', async ({
+test("goods with the id of another shop aren’t found, and a shop that doesn't exist leads back", async ({
   page,
 }) => {
   const { id } = await find(page, '雪花香梨');

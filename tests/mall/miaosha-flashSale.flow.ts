@@ -16,20 +16,20 @@ import {
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
 
-/** Somebody new, with an address. */
-async function begin(page: Page) {
+/** Registers a user with an address. */
+async function openAsBuyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   await saveAddress(page, uuid);
 }
 
-/** The ordinary goods of this name, with their kinds. */
+/** The goods with this name outside of sales, with their kinds. */
 async function findGoods(page: Page, name: string) {
   const { list } = await mallAs(page)('default/goods_list', { keyword: name, page: 1 });
   const { goods } = await mallAs(page)('goods/detail', { id: list[0].id });
   return { id: list[0].id, isPlain: goods.attr.length === 1 && !goods.video_url };
 }
 
-/** Some that the hour offers, without a kind to choose, or a video that opens first. */
+/** Finds goods of the current seckill that have neither kinds to choose from, nor a video that would open first. */
 async function findOffered(page: Page) {
   const offered = top(page).getByRole('article').filter({ hasText: '马上抢购' });
   await expect(offered.first()).toBeVisible();
@@ -52,11 +52,11 @@ async function pay(page: Page, price: string) {
   await expect(top(page)).toContainText(price);
 }
 
-test('from the mall’s home to the running hour: one piece at once, one from the cart, at the same price', async ({
+test('from the mall’s home to the current seckill: one piece is bought at once, one from the cart, at the same price', async ({
   page,
 }) => {
   await sameHour(page);
-  await begin(page);
+  await openAsBuyer(page);
   await tap(page, '今日特惠');
   await tap(page, '整点秒杀：更多');
   await expect(top(page).getByRole('tab', { selected: true })).toContainText('抢购中');
@@ -72,7 +72,7 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await expect(picker(page)).toContainText(price);
   await picker(page).getByRole('button', { name: '立即购买' }).click();
   await pay(page, price);
-  // Some goods bring an invitation, which the first step back closes.
+  // After some purchases an invitation covers the page, and the first "back" only closes it.
   await expect(async () => {
     if (await top(page).getByText('订单提交成功').isVisible()) await page.goBack();
     await expect(button(page, '加入购物车')).toBeVisible({ timeout: 1000 });
@@ -97,8 +97,8 @@ test('from the mall’s home to the running hour: one piece at once, one from th
   await pay(page, price);
 });
 
-test('what costs less tomorrow waits in the cart, and says when it begins', async ({ page }) => {
-  await begin(page);
+test("tomorrow's seckill goods wait in the cart, and show when the sale begins", async ({ page }) => {
+  await openAsBuyer(page);
   await open(page, 'plugins/flash_sale/index/index');
   await tap(page, '活动规则');
   await expect(top(page)).toContainText('抢完为止');
@@ -117,7 +117,7 @@ test('what costs less tomorrow waits in the cart, and says when it begins', asyn
 test.describe('on a phone in Tokyo', () => {
   test.use({ timezoneId: 'Asia/Tokyo' });
 
-  test('the running hour counts down, and the next ones are to come', async ({ page }) => {
+  test('the current seckill counts down, and the next ones are announced', async ({ page }) => {
     await sameHour(page);
     let asked = 0;
     page.on('request', (request) => (asked += Number(request.url().includes('miaosha/time_list'))));
@@ -125,7 +125,7 @@ test.describe('on a phone in Tokyo', () => {
     const tabs = top(page).getByRole('tab');
     await expect(tabs.first()).toContainText('抢购中');
     await expect(tabs.nth(1)).toContainText('即将开始');
-    // It doesn't ask the mall again and again whether that is over.
+    // The page doesn't send requests all the time to learn whether the hour is over.
     const before = asked;
     expect(before).toBeGreaterThan(0);
     const left = () => 3600 - (Math.floor(Date.now() / 1000) % 3600);

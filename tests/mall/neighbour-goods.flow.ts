@@ -5,7 +5,7 @@ const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' }
 const total = (page: Page, sum: string) =>
   expect(top(page).locator('footer p').filter({ hasText: '已减' })).toContainText(sum);
 
-/** From the activity's own list into its cart. */
+/** Adds goods from the group buy's list to its cart. */
 async function add(page: Page, name: string, option?: string) {
   await top(page)
     .getByRole('button', { name: `购买${name}` })
@@ -14,7 +14,7 @@ async function add(page: Page, name: string, option?: string) {
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
 }
 
-test('a neighbour comes by a captain’s link, logs in with the first pieces, and orders what lies in the cart', async ({
+test('a neighbour follows a captain’s link, logs in to add goods, and orders the cart', async ({
   page,
   browser,
 }) => {
@@ -33,12 +33,12 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
   await tap(page, /^购物车/);
   const cart = page.getByRole('dialog', { name: '已选商品' });
   const pieces = cart.getByLabel(/现摘蜜橘.*的数量/).getByRole('spinbutton');
-  // It counts while it is typed, and an empty field says nothing.
+  // The total changes while the number is typed, and an empty field shows no error.
   await pieces.fill('12');
   await total(page, '¥348.10');
   await pieces.fill('');
   await total(page, '¥348.10');
-  // There aren't so many: field and total have what there is.
+  // The number exceeds the stock: field and total show the stock.
   await pieces.fill('99');
   await toast(page, '最多可买');
   await expect(pieces).not.toHaveValue('99');
@@ -46,15 +46,15 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
   await total(page, '¥86.10');
   await cart.getByRole('button', { name: '关闭' }).click();
 
-  // The cart is there on another phone as well.
+  // The cart is also there on another phone.
   const other = await (await browser.newContext()).newPage();
   await openAs(other, phone, 'plugins/community/activity/activity?id=1&middleman_id=1');
   await total(other, '¥86.10');
 
   await top(page).getByPlaceholder('请输入备注').fill('下班后来取');
-  const asked = page.waitForRequest(/community\/order_preview/);
+  const requestSent = page.waitForRequest(/community\/order_preview/);
   await tap(page, '确认下单');
-  const said = new URLSearchParams((await asked).postData()!).get('form_data')!;
+  const said = new URLSearchParams((await requestSent).postData()!).get('form_data')!;
   expect(JSON.parse(said).list).toMatchObject([
     {
       activity_id: 1,
@@ -66,7 +66,7 @@ test('a neighbour comes by a captain’s link, logs in with the first pieces, an
   ]);
 });
 
-test('goods have a page in the activity, which passes the group on', async ({ page, context }) => {
+test('goods have a page in the group buy, by which the group can be shared', async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write', 'geolocation']);
   await openAs(page, await register(page), 'plugins/community/list/list');
   await tap(page, /^当季鲜货团/);
@@ -91,7 +91,7 @@ test('goods have a page in the activity, which passes the group on', async ({ pa
   await total(page, '¥28.80');
 });
 
-test('a group has its goods also where no captain is told', async ({ page }) => {
+test('a group buy shows its goods even if no captain is named', async ({ page }) => {
   await page.route(/community(%2F|\/)activity(&|$)/, async (route) => {
     const response = await route.fetch();
     const { data, ...rest } = await response.json();
@@ -102,7 +102,7 @@ test('a group has its goods also where no captain is told', async ({ page }) => 
   await expect(top(page)).toContainText('现摘蜜橘');
 });
 
-test('who comes too late is led to what runs now', async ({ page }) => {
+test('a user who comes too late is led to the current group buys', async ({ page }) => {
   await open(page, 'plugins/community/activity/activity?id=6&middleman_id=1');
   const others = page.getByRole('dialog', { name: '当前团购已结束' });
   await expect(others).toContainText('个商品正在团购');

@@ -10,13 +10,13 @@ test.beforeEach(async ({ page }) => {
   mall = mallAs(page, (await openAs(page, people.resident)).uuid);
 });
 
-/** Opens the first order that had these goods. */
+/** Opens the user's oldest order with these goods. */
 async function openOrder(page: Page, goods: string) {
   const { id, sign } = (await mall('order/list', { status: 0, page: 1, keyword: goods })).list.at(-1);
   await open(page, `${DETAIL}?id=${id}&sign=${sign}`);
   await expect(top(page).getByRole('heading', { name: '订单信息' })).toBeVisible();
 }
-/** What the server tells of an order is changed on its way. */
+/** Changes the order in the server's answers. */
 const change = (page: Page, changes: () => object) =>
   page.route(/api.{1,3}order.{1,3}detail/, async (route) => {
     const response = await route.fetch();
@@ -25,7 +25,7 @@ const change = (page: Page, changes: () => object) =>
     await route.fulfill({ response, json: { ...told, data: { detail } } });
   });
 
-test('an order tells all that belongs to its kind', async ({ page }) => {
+test('an order shows everything about its kind of goods', async ({ page }) => {
   const kinds: Record<string, (string | RegExp)[]> = {
     枣花蜂蜜: ['待收货', '风铃快递', '商家留言：草莓怕压', '优惠券抵扣-¥10.00', '合计: ¥139.00'],
     护眼台灯: ['部分发货', '该订单已拆成多个包裹发货，点击查看详情'],
@@ -48,7 +48,7 @@ test('an order tells all that belongs to its kind', async ({ page }) => {
   }
 });
 
-test('an unpaid order counts down, and asks until it is closed', async ({ page }) => {
+test('an unpaid order counts down, and is loaded again until it is closed', async ({ page }) => {
   const unpaid = {
     status: 0,
     is_pay: 0,
@@ -59,7 +59,7 @@ test('an unpaid order counts down, and asks until it is closed', async ({ page }
   };
   const answers = [
     { ...unpaid, rest_auto_cancel_time: 3 },
-    // Its time is over, but the server hasn't come to it yet.
+    // The time is over, but the server hasn't closed the order yet.
     { ...unpaid, rest_auto_cancel_time: 0 },
     { ...unpaid, cancel_status: 1, new_status: 2, status_text: '已关闭', rest_auto_cancel_time: 0 },
   ];
@@ -69,12 +69,12 @@ test('an unpaid order counts down, and asks until it is closed', async ({ page }
   await expect(top(page)).toContainText(/需支付：￥68.00\s+剩余00小时00分0\d秒/);
   await expect(top(page).getByRole('heading', { name: '已关闭' })).toBeVisible();
   await expect(top(page)).not.toContainText('需支付');
-  // Longer than it waits before it asks again.
+  // Longer than the page waits between two requests.
   await page.waitForTimeout(2500);
   expect(asked).toBe(3);
 });
 
-test('codes are opened, copied and explained', async ({ page }) => {
+test('codes can be opened, copied and explained', async ({ page }) => {
   await openOrder(page, '江畔影院观影券');
   await expect(top(page)).not.toContainText('【2】');
   await tap(page, '点击展开');
@@ -88,7 +88,7 @@ test('codes are opened, copied and explained', async ({ page }) => {
   await expect(top(page)).toContainText('每张卡只能使用一次');
 });
 
-test('a bundle opens, and each of its goods can be given back', async ({ page }) => {
+test('a bundle can be opened, and each of its goods can be returned', async ({ page }) => {
   await openOrder(page, '加厚毛圈袜');
   await expect(top(page)).toContainText('固定套餐');
   await expect(top(page)).not.toContainText('触屏针织手套');
@@ -100,7 +100,7 @@ test('a bundle opens, and each of its goods can be given back', async ({ page })
   await expect(top(page)).toContainText('玫瑰手工皂');
 });
 
-test('from an order one gets to its store, its rider, its parcels and its refund', async ({ page }) => {
+test('an order leads to its store, its rider, its parcels and its refund', async ({ page }) => {
   await openOrder(page, '手工三鲜水饺');
   await tap(page, '导航');
   await expect(page.getByRole('dialog').getByText('邻里商城 滨江花园店')).toBeVisible();
@@ -119,7 +119,7 @@ test('from an order one gets to its store, its rider, its parcels and its refund
   }
 });
 
-test('an order for a form has nothing to deliver, and leads to what was filled in', async ({ page }) => {
+test('an order for a form has no delivery, and leads to the answers', async ({ page }) => {
   const form = {
     sign: 'diy',
     plugin_data: { diy_form_id: 7 },

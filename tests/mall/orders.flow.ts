@@ -17,7 +17,7 @@ const LIST = 'pages/order/index/index';
 const oranges = { id: 12, goods_attr_id: 41 };
 const scarf = { id: 1, goods_attr_id: 1 };
 
-/** Somebody new, who orders without the order's page. */
+/** Registers a user who orders by requests. */
 async function newBuyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   const mall = mallAs(page, uuid);
@@ -32,7 +32,7 @@ const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exa
 const agree = (page: Page, question: string | RegExp, name = '确定') =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
-test('what waits for its money is cancelled, or paid and followed to its review', async ({ page }) => {
+test('unpaid orders are cancelled, or paid and tracked to their review', async ({ page }) => {
   const mall = await newBuyer(page);
   await orderGoods(mall, [scarf]);
   await orderGoods(mall, [oranges]);
@@ -56,7 +56,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await tab(page, '全部').click();
   await expect(card(page, '围巾')).toContainText('已关闭');
   await expect(async () => {
-    // Whoever looks again later finds it further on its way.
+    // Switches between tabs until the order has moved on.
     await tab(page, '待发货').click();
     await tab(page, '待收货').click();
     await tap(page, '蜜橘', '物流');
@@ -71,7 +71,7 @@ test('what waits for its money is cancelled, or paid and followed to its review'
   await expect(page).toHaveURL(/order\/appraise\/appraise\?id=/);
 });
 
-test('what comes of a payment reaches whoever has gone back from the list meanwhile', async ({ page }) => {
+test('a user who has left the list is told the result of a payment', async ({ page }) => {
   const mall = await newBuyer(page);
   await orderGoods(mall, [oranges]);
   await page.goto(`/#/${LIST}?status=1`);
@@ -81,20 +81,20 @@ test('what comes of a payment reaches whoever has gone back from the list meanwh
     '**/assets/pay-result-*.js',
     async (route) => void (await arrival, await route.continue()),
   );
-  const asked = page.waitForRequest('**/assets/pay-result-*.js');
+  const requestSent = page.waitForRequest('**/assets/pay-result-*.js');
   await tap(page, '蜜橘', '付款');
   await payBy(page, '支付宝');
-  await asked;
+  await requestSent;
   await page.goBack();
   await expect(page).toHaveURL(/mall-index/);
   arrive();
   await expect(top(page).getByText('订单提交成功')).toBeVisible();
 });
 
-test('the code of a pickup is there until the store has handed it over', async ({ page }) => {
+test("a pickup's code is available until the store has handed the order over", async ({ page }) => {
   const mall = await newBuyer(page);
   const id = await orderGoods(mall, [oranges], { send_type: 'offline' });
-  // It fills the purse.
+  // This demo call adds money to the balance.
   await mall('workshop/payment', { road: 'balance' });
   await mall('payment/pay_buy_balance', { id, pay_password: '' });
   await page.goto(`/#/${LIST}`);
@@ -107,7 +107,7 @@ test('the code of a pickup is there until the store has handed it over', async (
   await expect(card(page, '蜜橘').getByRole('button', { name: '核销码' })).toBeHidden();
 });
 
-test('orders are found by goods and days, on every tab', async ({ page }) => {
+test('orders are found by goods and days, in every tab', async ({ page }) => {
   await openAs(page, people.resident, LIST);
   const bar = top(page).locator('header .search-field');
   const word = top(page).getByRole('searchbox');
@@ -128,7 +128,7 @@ test('orders are found by goods and days, on every tab', async ({ page }) => {
     await page.getByRole('dialog', { name }).getByRole('button', { name: '确定' }).click();
   }
   await find();
-  // It was ordered before today.
+  // The order is older than today.
   await expect(bar).toHaveText(/^(\d{4}-\d\d-\d\d)至\1,草莓$/);
   await expect(top(page).getByText('暂无您搜索的订单')).toBeVisible();
   await expect(top(page).getByText('您或许喜欢')).toBeVisible();

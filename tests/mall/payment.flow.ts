@@ -25,7 +25,7 @@ async function mall(page: Page, route: string, form: Record<string, string | num
   ).json();
 }
 
-/** What a screen learns that has this order paid. */
+/** Pays an order as a screen does, and answers the message of the result; "never" if the page closes before. */
 const payOrder = (page: Page, id: number) =>
   page
     .evaluate(async (id) => {
@@ -36,7 +36,7 @@ const payOrder = (page: Page, id: number) =>
     }, id)
     .catch(() => 'never');
 
-/** Opens an order and pays it as screens do. */
+/** Creates an order, and pays it as screens do. */
 async function pay(page: Page, road: string) {
   const { id } = (await mall(page, 'workshop/payment', { road })).data;
   const outcome = payOrder(page, id);
@@ -80,7 +80,7 @@ test('the balance pays once a pay password is set, and then only with it', async
   expect(await second.isPaid()).toBe(true);
 });
 
-test('who sets no pay password pays all the same, or changes their mind', async ({ page }) => {
+test('a user without a pay password can pay as well, or change their mind', async ({ page }) => {
   const left = await pay(page, 'balance');
   await submit(page, '账户余额');
   await tapAnywhere(page, '暂不设置');
@@ -104,7 +104,7 @@ test('cash on delivery, and an order that costs nothing', async ({ page }) => {
   await page.getByRole('button', { name: '提交订单' }).dblclick();
   expect(await cash.outcome).toBe('支付成功');
   expect(sent.filter(Boolean)).toEqual(['pay_data', 'pay_buy_huodao']);
-  // Some malls leave out what is 0.
+  // Some malls leave out fields that are 0.
   await page.route(/payment(%2F|\/)(get_payments|pay_data)/, async (route) => {
     const response = await route.fetch();
     const json = await response.json();
@@ -116,7 +116,7 @@ test('cash on delivery, and an order that costs nothing', async ({ page }) => {
   expect(await free.isPaid()).toBe(true);
 });
 
-test('a balance that is too low can be left for a recharge', async ({ page }) => {
+test('a user whose balance is too low can leave the payment for a recharge', async ({ page }) => {
   const { outcome } = await pay(page, 'short');
   await expect(page.getByRole('radio', { name: '账户余额不足' })).toBeDisabled();
   await tapAnywhere(page, '去充值');
@@ -124,7 +124,7 @@ test('a balance that is too low can be left for a recharge', async ({ page }) =>
 });
 
 for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: 'wxpay' }))
-  test(`${road} pays when the person agrees`, async ({ page }) => {
+  test(`${road} pays once the user has agreed`, async ({ page }) => {
     const failed = await pay(page, road);
     await submit(page, name);
     await expect(page.getByText(`${name}：向邻里商城支付 ¥39.90`)).toBeVisible();
@@ -137,14 +137,14 @@ for (const [name, road] of Object.entries({ 支付宝: 'alipay', 微信支付: '
     await tapAnywhere(page, '确认付款');
     expect(await paid.outcome).toBe('支付成功');
     expect(await paid.isPaid()).toBe(true);
-    // It opens no page.
+    // The payment opens no page of its own.
     await expect(page).toHaveURL(/pages\/result\/index/);
   });
 
-test('with real servers a browser can ask no provider for money, and says what can', async ({ page }) => {
+test('with real servers a browser can’t open payment apps, and shows the alternatives', async ({ page }) => {
   for (const [road, name, words, nothing] of [
     ['alipay', '支付宝', '请在手机App中付款', { status: 404, body: '<!doctype html>' }],
-    // This one fills the purse.
+    // This demo call adds money to the balance.
     ['balance', '微信支付', '请在手机App中付款，或使用余额', { json: { code: 200, data: {} } }],
   ] as const) {
     await page.route('**/local/**', (route) => route.fulfill(nothing));
@@ -155,7 +155,7 @@ test('with real servers a browser can ask no provider for money, and says what c
   }
 });
 
-/** The server does what it is asked, but nobody hears of it. */
+/** The server carries the request out, but its answer is lost. */
 const loseAnswer = (page: Page, path: RegExp) =>
   onlyFirst(page, path, async (route) => void (await route.fetch(), await route.abort()));
 
@@ -165,10 +165,10 @@ const roads = [
 ];
 
 for (const { road, name, call, taps } of roads)
-  test(`${road}: a payment whose answer is lost is made, once`, async ({ page }) => {
+  test(`${road}: a payment whose answer was lost is made once`, async ({ page }) => {
     const { id, outcome, isPaid } = await pay(page, road);
     await loseAnswer(page, call);
-    // Nor can the mall be asked at first.
+    // The first request for the payment's state fails as well.
     await onlyFirst(page, /payment(%2F|\/)state/);
     await submit(page, name);
     for (const one of taps) await tapAnywhere(page, one);
@@ -177,7 +177,9 @@ for (const { road, name, call, taps } of roads)
     expect(await payOrder(page, id)).toBe('支付成功');
   });
 
-test('where the mall can’t say whether something is paid, the provider’s word counts', async ({ page }) => {
+test('if the mall can’t tell whether an order is paid, the payment provider’s answer counts', async ({
+  page,
+}) => {
   await page.route(/payment(%2F|\/)state/, (route) => route.fulfill({ json: { code: 1, msg: '尚未开放' } }));
   for (const [answer, told] of [
     ['取消', '支付失败'],
@@ -194,7 +196,7 @@ test('where the mall can’t say whether something is paid, the provider’s wor
   expect(await outcome).toBe('支付结果确认中，请稍后查看订单');
 });
 
-test('a provider that has been paid is never told as a failure, however late the mall hears of it', async ({
+test('a payment that the provider has taken never shows as failed, however late the mall is notified', async ({
   page,
 }) => {
   const { outcome } = await pay(page, 'alipay');
@@ -207,7 +209,7 @@ test('a provider that has been paid is never told as a failure, however late the
   expect(await outcome).toBe('支付成功');
 });
 
-test('a payment waits on its own page while a link has opened another, and ends with it', async ({
+test('a payment stays on its own page while a link has opened another, and closes with it', async ({
   page,
 }) => {
   const panel = page.getByRole('dialog', { name: '支付方式' });
@@ -221,7 +223,7 @@ test('a payment waits on its own page while a link has opened another, and ends 
   await submit(page, '货到付款');
   expect(await paid.outcome).toBe('支付成功');
 
-  // Another payment takes the place of one that waits.
+  // A new payment replaces one that is waiting.
   const replaced = await pay(page, 'huodao');
   await expect(panel).toBeVisible();
   const left = await pay(page, 'huodao');
@@ -232,22 +234,22 @@ test('a payment waits on its own page while a link has opened another, and ends 
   expect(await left.isPaid()).toBe(false);
 });
 
-/** Holds an answer back until it is let go. */
-async function hold(page: Page, path: RegExp) {
-  let letGo = () => {};
-  const held = new Promise<void>((resolve) => (letGo = resolve));
-  await page.route(path, (route) => held.then(() => route.continue()));
-  return letGo;
+/** Holds requests to a path back, until the returned function is called. */
+async function holdRequests(page: Page, path: RegExp) {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route(path, (route) => released.then(() => route.continue()));
+  return release;
 }
 
-test('whoever leaves before a payment is ready is asked nothing on another page', async ({ page }) => {
+test("a user who leaves before a payment is ready isn't asked on another page", async ({ page }) => {
   for (const [road, method] of [
     ['balance', '账户余额'],
     ['alipay', '支付宝'],
   ] as const) {
     await open(page, 'pages/result/index/index');
     const left = await pay(page, road);
-    const answer = await hold(page, /payment(%2F|\/)pay_data/);
+    const answer = await holdRequests(page, /payment(%2F|\/)pay_data/);
     await submit(page, method);
     if (road === 'balance') await tapAnywhere(page, '暂不设置');
     await expect(page.getByText('请求支付...')).toBeVisible();
@@ -260,10 +262,12 @@ test('whoever leaves before a payment is ready is asked nothing on another page'
   }
 });
 
-test('whoever logs out while a payment is prepared waits for nothing', async ({ page }) => {
+test("a user who logs out while a payment is being prepared doesn't have to wait for it", async ({
+  page,
+}) => {
   const left = await pay(page, 'alipay');
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
-  await hold(page, /payment(%2F|\/)pay_data/);
+  await holdRequests(page, /payment(%2F|\/)pay_data/);
   await submit(page, '支付宝');
   await page.evaluate(() => (location.hash = '/pages/setting/index/index'));
   await isAt(page, 'pages/setting/index/index');
@@ -272,12 +276,12 @@ test('whoever logs out while a payment is prepared waits for nothing', async ({ 
   expect(await left.outcome).toMatch(/^[0-9a-f]{32}$/);
 });
 
-test('a payment that another one replaces while the mall takes the money holds up nothing', async ({
+test("a payment that was replaced while the mall takes the money doesn't block the next one", async ({
   page,
 }) => {
   const follow = (route: string) => page.evaluate((address) => (location.hash = address), `/${route}`);
   const replaced = await pay(page, 'balance');
-  const answer = await hold(page, /pay_buy_balance/);
+  const answer = await holdRequests(page, /pay_buy_balance/);
   await submit(page, '账户余额');
   await tapAnywhere(page, '暂不设置');
   const taken = page.waitForResponse(/pay_buy_balance/);
@@ -289,14 +293,14 @@ test('a payment that another one replaces while the mall takes the money holds u
   await tapAnywhere(page, '仍要付款');
   answer();
   await (await taken).finished();
-  // Its page waits for the next one, and tells nothing of the first.
+  // The page waits for the new payment, and shows nothing about the first.
   await expect(lostPayment(page)).toContainText('已到账');
   await tapAnywhere(page, '知道了');
   await submit(page, '货到付款');
   expect(await other.outcome).toBe('支付成功');
   expect(await replaced.isPaid()).toBe(true);
 
-  // Pages take the place of others as before: whoever has no station is led on to the application.
+  // Pages can still redirect: a user without a station is led to the application.
   await follow('pages/my/my');
   await isAt(page, 'pages/my/my');
   await follow('pages/recycle-bin/site-management/site-management');
@@ -305,9 +309,7 @@ test('a payment that another one replaces while the mall takes the money holds u
   await isAt(page, 'pages/my/my');
 });
 
-test('a film that somebody has stopped stays so while they read that their money has come', async ({
-  page,
-}) => {
+test('a stopped video stays stopped while the user reads that their money has arrived', async ({ page }) => {
   await pay(page, 'alipay');
   await submit(page, '支付宝');
   const heard = paidUnheard(page);
@@ -323,10 +325,10 @@ test('a film that somebody has stopped stays so while they read that their money
   await expect(page.getByRole('button', { name: '播放' })).toBeVisible();
 });
 
-test('after a day nobody waits for money any more; what has come before is told with its day', async ({
+test('after a day the app stops waiting for a payment; one that has arrived before is shown with its day', async ({
   page,
 }) => {
-  /** Opens the app so many minutes after a payment whose page got lost. */
+  /** Opens the app so many minutes after a payment whose page was closed. */
   async function payAndLeave(money: (page: Page) => Promise<unknown>, minutes: number) {
     await pay(page, 'alipay');
     await submit(page, '支付宝');
@@ -348,7 +350,7 @@ test('after a day nobody waits for money any more; what has come before is told 
   await isForgotten();
   await payAndLeave(paidElsewhere, 24 * 60);
   await expect(lostPayment(page)).toHaveAccessibleDescription(/^\d+月\d+日\d\d:\d\d的付款 ¥39.90：已到账$/);
-  // It stays until it is closed, whatever page opens.
+  // The message stays until it is closed, whichever page opens.
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
   await isAt(page, 'pages/about/index/index');
   await tapAnywhere(page, '知道了');
@@ -356,7 +358,7 @@ test('after a day nobody waits for money any more; what has come before is told 
   await isAt(page, 'pages/about/index/index');
 });
 
-test('a payment app whose answer gets lost has not said no', async ({ page }) => {
+test("a lost answer of a payment app doesn't count as a refusal", async ({ page }) => {
   await page.route('**/local/provider/pay', (route) => route.abort());
   const { outcome } = await pay(page, 'alipay');
   await submit(page, '支付宝');

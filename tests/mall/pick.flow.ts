@@ -3,14 +3,14 @@ import { button, isAt, logIn, open, openAs, register, reload, saveAddress, tap, 
 
 const article = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
 
-/** Somebody who has an address. */
+/** Registers a user with an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
   await saveAddress(page, (await logIn(page, phone)).uuid);
   return phone;
 }
 
-/** From the list into the cart of sets, and back. */
+/** Adds goods from the list to the cart of the set. */
 async function add(page: Page, name: string, pieces = 1) {
   await article(page, name).getByRole('button', { name: '去凑单' }).click();
   await tap(page, '加入凑单');
@@ -21,7 +21,7 @@ async function add(page: Page, name: string, pieces = 1) {
   await isAt(page, 'plugins/pick/index/index');
 }
 
-test('two and one pieces make a set of three for one price; four lack two', async ({ page }) => {
+test('two and one pieces make a set of three for one price, and four lack two', async ({ page }) => {
   await openAs(page, await neighbour(page), 'plugins/pick/index/index');
   await expect(top(page)).toContainText('49元，任选3件');
   await tap(page, '活动规则');
@@ -56,7 +56,7 @@ test('two and one pieces make a set of three for one price; four lack two', asyn
   await top(page).locator('.tick-bar').getByRole('checkbox').click();
   await buy.click();
   await isAt(page, 'pages/order-submit/order-submit');
-  // With the freight.
+  // The price includes freight.
   await expect(top(page)).toContainText('合计 ¥57.00');
   await tap(page, '提交订单');
   await expect(page.getByRole('dialog', { name: '支付方式' })).toBeVisible();
@@ -64,12 +64,10 @@ test('two and one pieces make a set of three for one price; four lack two', asyn
   await expect(top(page)).toContainText('还没有加入凑单的商品');
 });
 
-test('an activity ends while its cart is open: what was put aside for it turns grey, and can go', async ({
-  page,
-}) => {
+test('if a sale ends while its cart is open, its goods turn grey, and can be removed', async ({ page }) => {
   await openAs(page, await neighbour(page), 'plugins/pick/index/index');
   await add(page, '加厚毛圈袜', 3);
-  // More than there are: the picker says so, and stays.
+  // The number exceeds the stock: the picker says so, and stays open.
   await article(page, '加厚毛圈袜').getByRole('button', { name: '去凑单' }).click();
   await tap(page, '加入凑单');
   const picker = page.getByRole('dialog', { name: '选择规格' });
@@ -83,11 +81,11 @@ test('an activity ends while its cart is open: what was put aside for it turns g
   let ends = false;
   await page.route(/pick(\/|%2F)list/, async (route) => {
     const response = await route.fetch();
-    const told = await response.json();
-    const next = { pick_activity_id: told.data.pick_activity_id + 1, activity_time: 1000 };
-    Object.assign(told.data, ends ? next : { activity_time: 3 });
+    const body = await response.json();
+    const next = { pick_activity_id: body.data.pick_activity_id + 1, activity_time: 1000 };
+    Object.assign(body.data, ends ? next : { activity_time: 3 });
     ends = true;
-    await route.fulfill({ response, json: told });
+    await route.fulfill({ response, json: body });
   });
   await top(page)
     .getByRole('button', { name: /^生成凑单/ })

@@ -5,7 +5,7 @@ import { centsText, dateText, dayText } from '@/resources/base/format';
 import type { GoodsToPick, MallGoods } from '@/resources/mall/goods/goods';
 import { appName } from '@/resources/base/operator';
 
-/** The goods as the mall's server has them. */
+/** The goods in the mall's answer. */
 async function find(page: Page, name: string): Promise<GoodsToPick> {
   const mall = mallAs(page);
   const { list } = (await mall('default/goods_list', { page: 1, size: 100 })) as { list: MallGoods[] };
@@ -16,7 +16,7 @@ const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' }
 const tap = (page: Page, name: string) => picker(page).getByRole('button', { name, exact: true }).click();
 const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' }).locator('b');
 
-/** Opens the picker on the goods' own page. */
+/** Opens the picker on the goods' page. */
 async function pick(page: Page, name: string, way = '立即购买') {
   const goods = await find(page, name);
   await open(page, `pages/goods/goods?id=${goods.id}`);
@@ -24,7 +24,7 @@ async function pick(page: Page, name: string, way = '立即购买') {
   return goods;
 }
 
-test('what is sold out with the other choices is greyed, also when the picker opens anew', async ({
+test('options that are sold out in combination with the chosen ones are grey, also when the picker opens again', async ({
   page,
 }) => {
   await openAs(page, await register(page));
@@ -39,7 +39,7 @@ test('what is sold out with the other choices is greyed, also when the picker op
   await expect(both).toBeDisabled();
   await tap(page, '立即购买');
   await toast(page, '请先选规格');
-  // What is said beside the sheet is heard by nobody who doesn't see it.
+  // The message has to be within the sheet: screen readers ignore everything outside.
   await expect(picker(page).getByRole('status')).toHaveText('请先选规格');
   await tap(page, '围巾+手套');
   await expect(picker(page).getByText('已选：石榴红、围巾+手套')).toBeVisible();
@@ -50,7 +50,9 @@ test('what is sold out with the other choices is greyed, also when the picker op
   ]);
 });
 
-test('two go into the cart from a card, and the badge knows them after a reload', async ({ page }) => {
+test('two pieces are added to the cart from a card, and the badge shows them after a reload', async ({
+  page,
+}) => {
   await openAs(page, await register(page));
   const { id } = await find(page, '羊毛围巾手套礼盒');
   await open(page, `pages/goods/goods?id=${id}`);
@@ -63,11 +65,12 @@ test('two go into the cart from a card, and the badge knows them after a reload'
   await expect(badge(page)).toHaveText('2');
 });
 
-test('three nights over the end of a month cost what their days cost', async ({ page }) => {
+test('three nights over the end of a month cost the sum of their days', async ({ page }) => {
   await openAs(page, await register(page));
   const { attr } = await pick(page, '江畔民宿');
   const now = new Date();
-  // From tomorrow on: this month may be at its end.
+  // The end of this month, or of the next one if this month ends within three days: rooms can be booked from tomorrow
+  // on.
   const month = now.getMonth() + (new Date(+now + 3 * 86_400_000).getMonth() === now.getMonth() ? 1 : 2);
   const days = [-1, 0, 1, 2].map((day) => dateText(new Date(now.getFullYear(), month, day)));
 
@@ -89,7 +92,7 @@ test('three nights over the end of a month cost what their days cost', async ({ 
   expect(JSON.parse(entry.date)).toMatchObject({ before: days[0], after: days[3] });
 });
 
-test('how many one can have is said in words', async ({ page }) => {
+test('limits for the number of pieces are shown', async ({ page }) => {
   await openAs(page, await register(page));
   await pick(page, '水果玉米');
   const number = picker(page).getByRole('spinbutton');
@@ -98,7 +101,7 @@ test('how many one can have is said in words', async ({ page }) => {
   await number.press('Enter');
   await toast(page, '该商品3根起售');
   await expect(number).toHaveValue('3');
-  // What there is stands there before anybody taps "立即购买".
+  // The stock is visible before the user taps "立即购买".
   await number.fill('999');
   await toast(page, '库存不足');
   await expect(number).not.toHaveValue('999');
@@ -107,7 +110,7 @@ test('how many one can have is said in words', async ({ page }) => {
   await expect(number).toHaveValue('3');
 
   await pick(page, '散养鸡蛋', '加入购物车');
-  // A button that looks switched off says why.
+  // A disabled button shows its reason when it is tapped.
   const more = picker(page).locator('.van-stepper__plus');
   await more.click();
   await more.click({ force: true });
@@ -115,7 +118,7 @@ test('how many one can have is said in words', async ({ page }) => {
   await expect(number).toHaveValue('2');
 });
 
-test('before the sale its reminder stands in place of buying, on the page as in the picker', async ({
+test('before a sale begins, a reminder replaces the buttons, on the page and in the picker', async ({
   page,
 }) => {
   await openAs(page, await register(page));
@@ -129,7 +132,7 @@ test('before the sale its reminder stands in place of buying, on the page as in 
   await expect(top(page).getByRole('button', { name: '已设置提醒' })).toBeVisible();
 });
 
-test('a visitor buys from a card, and goes on once they have logged in', async ({ page }) => {
+test('a visitor who buys from a card goes on after the login', async ({ page }) => {
   const { id } = await find(page, '羊毛围巾手套礼盒');
   await open(page, `pages/goods/goods?id=${id}`);
   await top(page).getByRole('button', { name: /^购买/ }).first().click();
@@ -144,9 +147,7 @@ test('a visitor buys from a card, and goes on once they have logged in', async (
   await expect(picker(page)).toBeHidden();
 });
 
-test('a sale asks for more, has its own price and cart, and its keys on what is ordered', async ({
-  page,
-}) => {
+test('a sale can add options, its own price and cart, and fields of the order', async ({ page }) => {
   await openAs(page, await register(page), 'workshop/widgets/widgets');
   const weekly = picker(page).filter({ hasText: '期数' });
   const tapThere = (name: string) => weekly.getByRole('button', { name, exact: true }).click();

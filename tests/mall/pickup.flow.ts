@@ -3,7 +3,9 @@ import { isAt, mallAs, open, openAs, orderGoods, people, register, tap, toast, t
 
 const oranges = { id: 12, goods_attr_id: 41 };
 
-/** Somebody new, whom people serve, has ordered things to pick up at the demo clerk's store. */
+/**
+ * Registers a user who orders goods to pick up at the demo clerk's store. The simulated office leaves the order alone.
+ */
 async function pickUp(page: Page, lines: object[], cash = false) {
   const phone = await register(page);
   await page.request.post('/local/office', { form: { phone } });
@@ -20,13 +22,13 @@ const newPage = async (browser: Browser) => (await browser.newContext()).newPage
 const agree = (page: Page, question: string) =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name: '确定' }).click();
 
-/** The order of somebody who has no other. */
+/** The user's only order. */
 const ordered = (page: Page) => top(page).locator('.card').filter({ hasText: '订单号' });
 
 const HANDING = 'pages/order/clerk/clerk';
 const [WORKSPACE, LIST] = ['plugins/clerk/index/index', 'plugins/clerk/order/order'];
 
-test('a pickup is handed over for its code, and the next customer’s is one step away', async ({
+test('a pickup is handed over by its code, and the next customer’s is one step away', async ({
   page,
   browser,
 }) => {
@@ -60,7 +62,7 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
   await clerk.goBack();
   await isAt(clerk, WORKSPACE);
 
-  // From the list it is the same, also where the money comes first.
+  // The same from the list of orders, also with an order that has to be paid first.
   const { no } = await pickUp(await newPage(browser), [oranges], true);
   await top(clerk).getByRole('button', { name: '订单' }).click();
   const entry = top(clerk).locator('article').filter({ hasText: no });
@@ -79,7 +81,7 @@ test('a pickup is handed over for its code, and the next customer’s is one ste
   await isAt(clerk, WORKSPACE);
 });
 
-test('whichever scanner a clerk uses, an order opens for its own code alone', async ({ page, browser }) => {
+test('whichever scanner a clerk uses, an order only opens by its own code', async ({ page, browser }) => {
   const { id } = await pickUp(page, [oranges]);
   await page.goto('/#/pages/order/index/index');
   await tap(page, '核销码');

@@ -18,14 +18,14 @@ import {
   top,
 } from '../app';
 
-/** Somebody who has an address. */
+/** Registers a user with an address. */
 async function neighbour(page: Page) {
   const phone = await register(page);
   await saveAddress(page, (await logIn(page, phone)).uuid);
   return phone;
 }
 
-/** Orders, up to the provider's sheet. */
+/** Orders, and goes on to the payment provider's sheet. */
 async function order(page: Page, text: string, road: PayMethod) {
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: text }).click();
   await tap(page, '提交订单');
@@ -51,7 +51,7 @@ async function isSent(page: Page) {
   }).toPass();
 }
 
-test('two people fill a group by a shared link, the second logs in on the way; a third comes too late, and begins another one', async ({
+test('two users complete a group by a shared link; a third comes too late, and begins another one', async ({
   browser,
 }) => {
   const [first, second, third] = (await Promise.all(
@@ -89,10 +89,10 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await orderAndPay(second, '确认', '微信支付');
   await expect(top(second)).toContainText('已成团');
   await expect(button(second, '分享给好友')).toBeVisible();
-  // It is the page that they came from, and not another one on top of it.
+  // The user is back on the same page, not on a new one over it.
   expect(await depth()).toBe(before);
 
-  // Whoever comes back from sharing sees it without a reload.
+  // The user who returns from sharing sees that without a reload.
   await toFront(first);
   await expect(top(first)).toContainText('已成团');
   await isSent(first);
@@ -106,9 +106,7 @@ test('two people fill a group by a shared link, the second logs in on the way; a
   await expect(top(third)).toContainText('彩虹风筝');
 });
 
-test('the demo resident finds a group that gathers, one that has formed, and one that has failed', async ({
-  page,
-}) => {
+test('the demo resident finds an open group, a complete one, and one that has failed', async ({ page }) => {
   await openAs(page, people.resident, 'plugins/pt/order/order');
   const stands = { 拼团中: '邀请好友', 已成团: '分享给好友', 拼团失败: '一键开团' };
   for (const [tab, step] of Object.entries(stands)) {
@@ -120,7 +118,7 @@ test('the demo resident finds a group that gathers, one that has formed, and one
   }
 });
 
-test('a group that isn’t there says so; search finds what groups buy', async ({ page }) => {
+test("a group that doesn't exist says so, and the search finds goods for group buys", async ({ page }) => {
   await openAs(page, people.resident, 'plugins/pt/detail/detail?id=999999');
   await expect(top(page)).toContainText('该团不存在');
   await open(page, 'plugins/pt/index/index');
@@ -132,7 +130,7 @@ test('a group that isn’t there says so; search finds what groups buy', async (
     .getByRole('button', { name: /当季新米/ })
     .click();
   await isAt(page, 'plugins/pt/goods/goods');
-  // Groups for it can begin at any time.
+  // Groups for these goods can begin at any time, so there is no countdown.
   await expect(top(page)).toContainText('限时火拼');
   await expect(top(page)).not.toContainText('仅剩');
 });

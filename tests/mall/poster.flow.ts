@@ -4,7 +4,7 @@ import { savePoster } from '../poster';
 
 const GOODS = 1;
 
-test('a poster that failed is drawn at the second go; each design is saved as chosen, with its code', async ({
+test('a poster that failed is drawn at the second attempt, and each design is saved with its code', async ({
   page,
 }) => {
   await onlyFirst(page, /poster%2Fgoods&/, (route) =>
@@ -33,13 +33,13 @@ test('a poster that failed is drawn at the second go; each design is saved as ch
     await choose(ground);
     drawn.push(await savePoster(page));
   }
-  // As with a link, the mall learns who has brought whoever comes by it.
+  // As with a link, the mall is told who has shared the poster.
   const meaning = { path: 'pages/goods/goods', data: { id: GOODS, user_id: id } };
   expect(drawn.map((one) => one.meaning)).toEqual(drawn.map(() => meaning));
   expect(new Set(drawn.map((one) => one.poster)).size).toBe(drawn.length);
 });
 
-test('goods of a sale have its page behind their code, and the designer shows what only their page knows', async ({
+test("the code of goods in a sale leads to the sale's page, and the designer uses values of that page", async ({
   page,
 }) => {
   await page.route(/poster_config/, async (route) => {
@@ -66,7 +66,7 @@ test('goods of a sale have its page behind their code, and the designer shows wh
   }
 });
 
-test('goods for groups are shared before anybody has begun one, at the price and with the page that they have there', async ({
+test('goods for group buys can be shared before a group exists, with their group price and page', async ({
   page,
 }) => {
   await openAs(page, people.resident, 'plugins/pt/index/index');
@@ -87,10 +87,10 @@ test('goods for groups are shared before anybody has begun one, at the price and
   ]);
 });
 
-test('a coupon goes to friends by the code on its poster', async ({ page, browser }) => {
+test('a coupon is shared with friends by the code on its poster', async ({ page, browser }) => {
   const { id } = await openAs(page, people.resident, 'pages/coupon/details/details?id=1');
   await tap(page, '分享');
-  // Some servers draw only the one that is saved.
+  // Some servers only draw posters that are saved.
   await page.route(/poster(%2F|\/)coupon&/, (route) => route.fulfill({ json: { code: 0, data: {} } }));
   await page.getByRole('button', { name: '生成海报' }).click();
   await expect(top(page).getByRole('img', { name: '海报' })).toBeVisible();
@@ -104,9 +104,9 @@ test('a coupon goes to friends by the code on its poster', async ({ page, browse
   await isAt(friend, 'pages/goods/list');
 });
 
-test('a designer whose addresses lead elsewhere asks nobody', async ({ page }) => {
-  const asked: string[] = [];
-  page.on('request', (request) => asked.push(request.url()));
+test('a designer with invalid addresses sends no requests', async ({ page }) => {
+  const sentRequests: string[] = [];
+  page.on('request', (request) => sentRequests.push(request.url()));
   const elsewhere = encodeURIComponent(
     'https://elsewhere.example/web/index.php?_mall_id=1&r=api/goods/poster',
   );
@@ -116,5 +116,5 @@ test('a designer whose addresses lead elsewhere asks nobody', async ({ page }) =
     `pages/poster/goods?poster_config=${elsewhere}&poster_generate=${elsewhere}`,
   );
   await expect(top(page).getByText('页面地址有误')).toBeVisible();
-  expect(asked.filter((url) => url.startsWith('https://elsewhere'))).toEqual([]);
+  expect(sentRequests.filter((url) => url.startsWith('https://elsewhere'))).toEqual([]);
 });

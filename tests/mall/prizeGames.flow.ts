@@ -3,9 +3,9 @@ import { button, loginByPassword, open, openAs, payBy, register, toast, toLogin,
 
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
-const won = (page: Page, title = '恭喜你获得') => page.getByRole('dialog', { name: title });
-/** Decides what somebody draws next. */
-const draws = (page: Page, phone: string, game: string, place: number) =>
+const prizeDialog = (page: Page, title = '恭喜你获得') => page.getByRole('dialog', { name: title });
+/** Decides what a user draws next. */
+const setNextPrize = (page: Page, phone: string, game: string, place: number) =>
   page.request.get(`/local/draw?phone=${phone}&game=${game}&place=${place}`);
 
 /** Submits an order that is picked up. */
@@ -16,7 +16,7 @@ async function pickUp(page: Page) {
   await button(page, '提交订单').click();
 }
 
-test('a recharge brings three draws: money is there at once, and a thing is ordered for nothing', async ({
+test('a recharge brings three draws: money is paid at once, and goods are ordered for free', async ({
   page,
 }) => {
   const phone = await register(page);
@@ -30,15 +30,15 @@ test('a recharge brings three draws: money is there at once, and a thing is orde
   await tap(page, '去抽奖');
 
   await expect(top(page)).toContainText('还能抽3次');
-  await draws(page, phone, 'pond', 2);
+  await setNextPrize(page, phone, 'pond', 2);
   await button(page, '抽奖').click();
-  await expect(won(page)).toContainText('1元余额');
+  await expect(prizeDialog(page)).toContainText('1元余额');
   await tap(page, '去看看');
   await expect(top(page)).toContainText('301.00');
   await page.goBack();
 
-  // What was drawn while the answer got lost is theirs all the same, and no second one is drawn.
-  await draws(page, phone, 'pond', 4);
+  // A prize counts even if its answer was lost, and isn't drawn a second time.
+  await setNextPrize(page, phone, 'pond', 4);
   const draw = /pond(%2F|\/)draw/;
   const loseAnswer = async (route: Route) => {
     await route.fetch();
@@ -49,12 +49,12 @@ test('a recharge brings three draws: money is there at once, and a thing is orde
   await tap(page, '刷新页面');
   await page.unroute(draw);
   await button(page, '抽奖').click();
-  await expect(won(page)).toContainText('迷你仙人掌');
+  await expect(prizeDialog(page)).toContainText('迷你仙人掌');
   await expect(top(page)).toContainText('还能抽1次');
   await tap(page, '继续抽奖');
 
-  // Whoever opens the page anew finds it in the list.
-  await draws(page, phone, 'pond', 7);
+  // Opened again, the page lists the prize.
+  await setNextPrize(page, phone, 'pond', 7);
   await page.route(draw, loseAnswer);
   await button(page, '抽奖').click();
   await expect(page.getByText('刷新页面')).toBeVisible();
@@ -79,7 +79,7 @@ test('a recharge brings three draws: money is there at once, and a thing is orde
   await expect(top(page).getByRole('article').nth(1)).toHaveText(/迷你仙人掌.*已兑换/);
 });
 
-test('a visitor rubs a card, logs in, and goes on; a button does the same', async ({ page }) => {
+test('a visitor rubs a scratch card, logs in, and goes on, by a button as well', async ({ page }) => {
   const phone = await register(page);
   await open(page, 'plugins/scratch/index/index');
   const rub = async () => {
@@ -95,7 +95,7 @@ test('a visitor rubs a card, logs in, and goes on; a button does the same', asyn
   await loginByPassword(page, phone);
   await toast(page, '暂无抽奖机会，看看怎样获得吧');
 
-  // A form brings one for each game.
+  // Submitting a form brings a chance for each game.
   await tap(page, /给小区提意见/);
   await tap(page, '停车');
   await top(page).getByLabel('您的意见').fill('地库的灯晚上关得太早');
@@ -104,17 +104,17 @@ test('a visitor rubs a card, logs in, and goes on; a button does the same', asyn
   await expect(top(page).getByText('刮刮卡抽奖机会1次')).toBeVisible();
   await open(page, 'plugins/scratch/index/index');
   await expect(top(page)).toContainText('还能抽1次');
-  await draws(page, phone, 'scratch', 5);
-  // What has been drawn may come after the finger has left.
+  await setNextPrize(page, phone, 'scratch', 5);
+  // The result may come after the finger has left the card.
   await page.route(/scratch(%2F|\/)/, async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
   });
   await rub();
-  await expect(won(page)).toContainText('100积分');
+  await expect(prizeDialog(page)).toContainText('100积分');
   await tap(page, '知道了');
 
-  // So does what is bought.
+  // A purchase brings chances as well.
   const scarf = { id: 1, goods_attr_id: 1, attrs: [], num: 1, cat_id: 0 };
   await page.evaluate(
     (goods) => void window.vorn.openOrder([{ mch_id: 0, goods_list: [goods] }] as never),
@@ -123,7 +123,7 @@ test('a visitor rubs a card, logs in, and goes on; a button does the same', asyn
   await pickUp(page);
   await payBy(page, '支付宝');
   await tap(page, /恭喜你获得\d次刮刮卡抽奖/);
-  await draws(page, phone, 'scratch', 7);
+  await setNextPrize(page, phone, 'scratch', 7);
   await tap(page, '直接刮开');
-  await expect(won(page, '差一点就中了')).toBeVisible();
+  await expect(prizeDialog(page, '差一点就中了')).toBeVisible();
 });

@@ -4,7 +4,7 @@ import { appName } from '@/resources/base/operator';
 
 const QUICK = 'pages/quick-shop/quick-shop';
 const [oranges, corn] = ['现摘蜜橘', '水果玉米'];
-/** Nobody else buys these meanwhile. */
+/** Parallel tests don't buy these goods. */
 const apples = '青苹果';
 
 const row = (page: Page, name: string) => top(page).getByRole('article').filter({ hasText: name });
@@ -13,7 +13,7 @@ const minus = (page: Page, name: string) => row(page, name).locator('.van-steppe
 const pieces = (page: Page, name: string) => row(page, name).getByRole('spinbutton');
 const badge = (page: Page) => top(page).getByRole('button', { name: '购物车' }).locator('b');
 
-/** How many pieces the mall's server has in the cart. */
+/** The number of pieces in the cart on the server. */
 const inCart = (page: Page, uuid: string) => async () => (await mallAs(page, uuid)('cart/nums')).nums;
 
 async function anotherPhone(browser: Browser, phone: string) {
@@ -22,7 +22,7 @@ async function anotherPhone(browser: Browser, phone: string) {
   return page;
 }
 
-test('two phones of one person end with the same cart', async ({ page, browser }) => {
+test('two phones of one user end with the same cart', async ({ page, browser }) => {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone, QUICK);
   const other = await anotherPhone(browser, phone);
@@ -30,14 +30,14 @@ test('two phones of one person end with the same cart', async ({ page, browser }
   await expect(pieces(page, oranges)).toHaveValue('3');
   await expect.poll(inCart(page, uuid)).toBe(3);
 
-  // It hears of the three with its own first change.
+  // The other phone gets the new number with its next change.
   await plus(other, corn).click();
   await expect(pieces(other, oranges)).toHaveValue('3');
   for (let left = 2; left >= 0; left--) await minus(other, oranges).click();
   await expect(pieces(other, oranges)).toBeHidden();
   await expect.poll(inCart(page, uuid)).toBe(1);
 
-  // What has arrived from here long ago doesn't come back with the next change.
+  // A number that was sent earlier isn't sent again with the next change.
   await plus(page, corn).click();
   await expect(pieces(page, oranges)).toBeHidden();
   await expect(pieces(page, corn)).toHaveValue('1');
@@ -46,7 +46,7 @@ test('two phones of one person end with the same cart', async ({ page, browser }
   await other.context().close();
 });
 
-test('nothing is lost when one goes back, chooses another category or closes the app at once', async ({
+test('no change is lost if the user goes back, chooses another category or closes the app at once', async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page));
@@ -67,7 +67,7 @@ test('nothing is lost when one goes back, chooses another category or closes the
   await page.goto('about:blank');
   await expect.poll(inCart(page, uuid)).toBe(3);
 
-  // What doesn't get through follows at the next start, wherever that is.
+  // Changes that couldn't be sent are sent at the next start, on any page.
   await open(page, QUICK);
   await expect(pieces(page, oranges)).toHaveValue('3');
   await page.evaluate(() => (window.fetch = () => Promise.reject(new TypeError('Failed to fetch'))));
@@ -77,14 +77,14 @@ test('nothing is lost when one goes back, chooses another category or closes the
   await open(page, 'pages/index/index');
   await expect.poll(inCart(page, uuid)).toBe(4);
 
-  // The arrow is tapped while the number is still being typed.
+  // Goes back while the number is still being typed.
   await open(page, QUICK);
   await pieces(page, oranges).fill('12');
   await top(page).getByRole('button', { name: '返回' }).tap();
   await expect.poll(inCart(page, uuid)).toBe(12);
 });
 
-test('an answer that got lost changes nothing later', async ({ page, browser }) => {
+test('a lost answer changes nothing later', async ({ page, browser }) => {
   const phone = await register(page);
   const { uuid } = await openAs(page, phone, QUICK);
   await page.route(/quick\/cart/, async (route) => {
@@ -104,8 +104,8 @@ test('an answer that got lost changes nothing later', async ({ page, browser }) 
   await other.context().close();
 });
 
-test('a refused count is told and taken back, and keeps no other out', async ({ page }) => {
-  // The phone believes that there is more than the mall has.
+test("a refused number is shown and taken back, and doesn't block others", async ({ page }) => {
+  // The app shows a larger stock than the mall has.
   await page.route(/quick(%2F|\/)goods_list/, async (route) => {
     const response = await route.fetch();
     const json = await response.json();
@@ -115,7 +115,7 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
   const { uuid } = await openAs(page, await register(page), QUICK);
   await plus(page, oranges).click();
   await expect.poll(inCart(page, uuid)).toBe(1);
-  // The no comes once the next row has been tapped.
+  // The refusal comes after a tap on the next row.
   let refuse = () => {};
   const tapped = new Promise<void>((resolve) => (refuse = resolve));
   await onlyFirst(page, /quick\/cart/, async (route) => {
@@ -133,7 +133,7 @@ test('a refused count is told and taken back, and keeps no other out', async ({ 
   expect(await inCart(page, uuid)()).toBe(2);
 });
 
-test('goods over which the mall breaks down keep none out that travel with them', async ({ page }) => {
+test("goods by which the mall crashes don't block others that are sent with them", async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), QUICK);
   let bad = '';
   await page.route(/quick(%2F|\/)cart/, (route) => {
@@ -150,7 +150,7 @@ test('goods over which the mall breaks down keep none out that travel with them'
   await expect.poll(inCart(page, uuid)).toBe(2);
 });
 
-test('a count above the stock becomes the stock, and a typed 0 takes all out', async ({ page }) => {
+test('a number above the stock becomes the stock, and a typed 0 removes the goods', async ({ page }) => {
   const answer = page.waitForResponse(/quick(%2F|\/)goods_list/);
   const { uuid } = await openAs(page, await register(page), QUICK);
   const { list } = (await (await answer).json()).data;
@@ -167,7 +167,7 @@ test('a count above the stock becomes the stock, and a typed 0 takes all out', a
   await expect(pieces(page, apples)).toBeHidden();
 });
 
-test('a visitor looks, and the first plus goes on after the login', async ({ page }) => {
+test('a visitor can look around, and the first plus counts after the login', async ({ page }) => {
   await open(page, QUICK);
   await plus(page, oranges).click();
   await page.getByRole('button', { name: '去登录' }).click();
@@ -176,6 +176,6 @@ test('a visitor looks, and the first plus goes on after the login', async ({ pag
   await login.getByRole('button', { name: '本机号码一键登录' }).click();
   await toast(page, '加入购物车成功');
   await expect(pieces(page, oranges)).toBeVisible();
-  // Whose phone this is shops in other tests as well.
+  // Parallel tests shop for this user as well, so the badge can show any number.
   await expect(badge(page)).toHaveText(/[1-9]/);
 });

@@ -6,7 +6,7 @@ const card = (page: Page, text: string) => top(page).getByRole('article').filter
 const copyAll = (page: Page, text: string) =>
   card(page, text).getByRole('button', { name: '复制文本并保存' }).click();
 
-test('one tap copies the words, and shows the pictures to be saved; what fails is not told as done', async ({
+test("one tap copies the text, and shows the pictures to be saved, and failures aren't shown as success", async ({
   page,
   context,
 }) => {
@@ -15,11 +15,11 @@ test('one tap copies the words, and shows the pictures to be saved; what fails i
   page.on('download', (file) => files.push(file.suggestedFilename()));
   await open(page, 'pages/mall-index/mall-index');
   await tap(page, '今日特惠');
-  // It stands on the last of the pages that one swipes.
+  // The entry is on the last page of the menu.
   const entry = button(page, '分享素材');
   const latest = top(page).getByRole('button', { name: '最新素材' });
   await expect(async () => {
-    // On a busy machine the page may be there before the tap is told as done.
+    // On a busy machine the page may have opened before the tap has returned.
     if (await latest.isVisible()) return;
     await swipe(page, top(page).getByRole('navigation').first());
     await entry.click({ timeout: 1000 });
@@ -40,7 +40,7 @@ test('one tap copies the words, and shows the pictures to be saved; what fails i
   await expect(said).toHaveText(/视频已保存到相册/);
   await expect.poll(() => files).toEqual(['market.mp4']);
 
-  // An address that leads nowhere is answered with a page.
+  // Servers answer a missing file with a page.
   await page.route(/market\.mp4/, (route) => route.fulfill({ contentType: 'text/html', body: '' }));
   await page.evaluate(() => {
     navigator.clipboard.writeText = () => Promise.reject(new Error());
@@ -66,10 +66,10 @@ test.describe('in a browser on a desk', () => {
   });
 });
 
-test.describe('in the browser of a phone that names neither Android nor iOS', () => {
+test.describe("in a phone's browser that names neither Android nor iOS", () => {
   test.use({ userAgent: 'Mozilla/5.0 (Phone; OpenHarmony 5.0) Chrome/114.0.0.0 Safari/537.36 Mobile' });
 
-  test('pictures are shown to be saved, also those that no page may read, and numbers are called', async ({
+  test("pictures are shown to be saved, also those that scripts can't read, and numbers can be called", async ({
     page,
   }) => {
     await page.route('**/images/mall/**', (route) =>
@@ -87,7 +87,7 @@ test.describe('in the browser of a phone that names neither Android nor iOS', ()
   });
 });
 
-test('the poster of one entry never stands for that of another', async ({ page }) => {
+test('the poster of one entry never appears for another', async ({ page }) => {
   await openAs(page, people.resident, PAGE);
   const poster = page.getByRole('dialog').filter({ has: page.getByRole('button', { name: '保存图片' }) });
   const open = (at: number) =>
@@ -105,7 +105,7 @@ test('the poster of one entry never stands for that of another', async ({ page }
   await expect(poster.getByRole('button', { name: '保存图片' })).toBeDisabled();
 });
 
-test('goods lead to their material, and to a link on which a friend sees their video', async ({
+test('goods lead to their material, and to a link by which a friend sees their video', async ({
   page,
   context,
   browser,
@@ -130,7 +130,7 @@ test('goods lead to their material, and to a link on which a friend sees their v
   await expect(top(friend)).toContainText(name);
 });
 
-test('news that somebody sends on opens alone, also for a visitor', async ({ page, context, browser }) => {
+test('a shared entry opens by itself, also for a visitor', async ({ page, context, browser }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await openAs(page, people.resident, PAGE);
   await top(page).getByRole('tab', { name: '动态' }).click();
@@ -144,7 +144,7 @@ test('news that somebody sends on opens alone, also for a visitor', async ({ pag
   await expect(card(friend, '包饺子')).toContainText('缺三口大锅');
 });
 
-test('of three hundred entries only the pictures in sight are loaded', async ({ page }) => {
+test('of three hundred entries only the visible pictures load', async ({ page }) => {
   const entry = { mall_name: '邻里商城', format_time: '今天 08:30', goods_id: 1, is_top: 0 };
   const list = Array.from({ length: 300 }, (_, id) => ({
     ...entry,

@@ -1,7 +1,7 @@
 import { expect, test, type Page } from '@playwright/test';
 import { agree, isAt, mallAs, open, openAs, PASSWORD, people, register, tap, toast, top } from '../app';
 
-/** The link by which somebody shares an article of the mall. */
+/** The link by which this user shares an article of the mall. */
 async function linkOf(page: Page, phone: string) {
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   await openAs(page, phone, 'pages/topic/topic?id=9');
@@ -11,13 +11,13 @@ async function linkOf(page: Page, phone: string) {
   return page.evaluate(() => navigator.clipboard.readText());
 }
 
-/** Who has brought the person on this phone, as the mall says when nobody names a sharer. */
+/** The user who has brought the current one, as stored by the mall. */
 async function broughtBy(page: Page) {
   const token = await page.evaluate(() => JSON.parse(localStorage.getItem('accessToken')!));
   return (await mallAs(page, token)('user/user_info')).identity.parent_name;
 }
 
-test('a new neighbour who comes by a shared link belongs to its sharer, also after another one', async ({
+test('a new user who follows a shared link belongs to its sharer, also after following another one', async ({
   browser,
 }) => {
   const [sharer, other, friend] = await Promise.all(
@@ -40,8 +40,8 @@ test('a new neighbour who comes by a shared link belongs to its sharer, also aft
   await expect.poll(() => broughtBy(friend!)).toBe('林晓梅');
 
   await follow(second);
-  const told = friend!.waitForResponse(/topic(%2F|\/)detail/);
+  const responseReceived = friend!.waitForResponse(/topic(%2F|\/)detail/);
   await friend!.reload();
-  await told;
+  await responseReceived;
   expect(await broughtBy(friend!)).toBe('林晓梅');
 });

@@ -26,14 +26,14 @@ const balance = async () => (await mall('user/user_info')).balance;
 
 const oranges = { id: 12, goods_attr_id: 41 };
 const scarf = { id: 1, goods_attr_id: 1 };
-/** Somebody new buys these things, one of each, and stands on the order's page. */
+/** Registers a user who buys one piece of each of these goods, and opens the order's page. */
 async function buy(page: Page, road: 'balance' | 'alipay', lines: object[], way: object = {}) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   mall = mallAs(page, uuid);
   await saveAddress(page, uuid);
   const id = await orderGoods(mall, lines, way);
   if (road === 'balance') {
-    // It fills the purse.
+    // This demo call adds money to the balance.
     await mall('workshop/payment', { road });
     await mall('payment/pay_buy_balance', { id, pay_password: '' });
   } else await payOutside(page, mall, id);
@@ -46,25 +46,25 @@ const DETAIL = 'pages/order/refund-detail/refund-detail';
 async function choose(page: Page, label: string, text: string) {
   await top(page).getByRole('button', { name: label }).click();
   const sheet = page.getByRole('dialog', { name: label });
-  // It may stand further down on the wheel.
+  // The option may lie outside the visible part of the wheel.
   await sheet.getByRole('option', { name: text, exact: true }).dispatchEvent('click');
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByRole('button', { name: label })).toContainText(text);
 }
 
 const order = (id: number) => mall(`order/detail&id=${id}`);
-/** The shop takes its next steps, which the person sees when they look again. */
-const stands = (page: Page, state: string) =>
+/** Waits until the simulated shop has brought the refund to this state. */
+const waitForState = (page: Page, state: string) =>
   comesLater(page, top(page).getByRole('heading', { name: state }));
 
-/** The order has come, or is on its way. */
+/** Opens an order once it was shipped. */
 async function openSent(page: Page, id: number) {
   await expect.poll(async () => (await order(id)).detail.is_send).toBe(1);
   await page.goto(`/#/pages/order/order-detail/order-detail?id=${id}`);
   await isAt(page, 'pages/order/order-detail/order-detail');
 }
 
-test('goods go back with a scanned number, and bring exactly their share', async ({ page }) => {
+test('goods are returned with a scanned number, and exactly their share is refunded', async ({ page }) => {
   const id = await buy(page, 'balance', [oranges]);
   expect(await balance()).toBe('2.00');
   await openSent(page, id);
@@ -76,7 +76,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await choose(page, '退款原因', '质量问题');
   const amount = top(page).getByLabel('退款金额');
   await expect(top(page)).toContainText('最多可退款29.90');
-  // The freight stays.
+  // The freight isn't refunded.
   await amount.fill('37.90');
   await fault(page, '最多可退款29.90元');
   await amount.fill('29.90');
@@ -87,7 +87,7 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await tap(page, '售后详情');
   await isAt(page, DETAIL);
 
-  await stands(page, '待寄回商品');
+  await waitForState(page, '待寄回商品');
   await tap(page, '提交');
   await fault(page, '请填写快递单号');
   await choose(page, '快递公司', '山雀速运');
@@ -97,11 +97,11 @@ test('goods go back with a scanned number, and bring exactly their share', async
   await tap(page, '提交');
   await expect(top(page).getByRole('button', { name: '物流' })).toBeVisible();
 
-  await stands(page, '退款成功');
+  await waitForState(page, '退款成功');
   expect(await balance()).toBe('31.90');
 });
 
-test('an application whose answer got lost is there once; an exchange asks for no money', async ({
+test('a refund request whose answer was lost exists once, and an exchange refunds no money', async ({
   page,
 }) => {
   const id = await buy(page, 'alipay', [oranges, scarf]);
@@ -120,12 +120,12 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await tap(page, '提交');
   await isAt(page, DETAIL);
-  // Nothing has to be sent back for the money alone.
-  await stands(page, '退款成功');
+  // A refund without a return sends nothing back.
+  await waitForState(page, '退款成功');
   await expect(top(page)).toContainText('¥10.00');
   await page.goBack();
 
-  // The order hears of it as somebody comes back.
+  // The order is updated when the user returns to it.
   await expect(entry).toHaveCount(1);
   await entry.click();
   await top(page).getByRole('button', { name: '换货' }).click();
@@ -133,23 +133,23 @@ test('an application whose answer got lost is there once; an exchange asks for n
   await expect(top(page).getByLabel('退款金额')).toBeHidden();
   await tap(page, '提交');
   await isAt(page, DETAIL);
-  await stands(page, '待寄回商品');
+  await waitForState(page, '待寄回商品');
   await choose(page, '快递公司', '四季物流');
   await top(page).getByLabel('快递单号').fill('SJ-30571');
   await tap(page, '提交');
-  await stands(page, '换货成功');
+  await waitForState(page, '换货成功');
   await expect(top(page).getByRole('button', { name: '物流' })).toHaveCount(2);
   await expect(top(page)).not.toContainText('金额');
   expect((await mall('order/list', { status: 5, page: 1 })).list).toHaveLength(2);
 
-  // The other piece can go back as well, and its parcel is found from there.
+  // The other piece can be returned as well, and its parcel is tracked from the order.
   await page.goBack();
   await entry.click();
   await top(page).getByRole('button', { name: '上次申请' }).click();
   await expect(top(page).getByRole('heading', { name: '换货成功' })).toBeVisible();
 });
 
-/** The first application of the demo resident that stands so: the shop leaves them alone. */
+/** The demo resident's first refund request in this state: the simulated shop leaves them alone. */
 async function findSeed(page: Page, state: string) {
   mall = mallAs(page, (await logIn(page, people.resident)).uuid);
   const { list } = await mall('order/list', { status: 5, page: 1, size: 50 });
@@ -157,13 +157,13 @@ async function findSeed(page: Page, state: string) {
   return { id: found.id as number, line: found.detail[0].id as number };
 }
 
-test('what was withdrawn can be asked back again', async ({ page }) => {
+test('a withdrawn refund can be requested again', async ({ page }) => {
   const { id, line } = await findSeed(page, '待商家审核');
   await openAs(page, people.resident, `${DETAIL}?id=${id}`);
   await tap(page, '撤销申请');
   await page.getByRole('alertdialog').getByRole('button', { name: '撤销申请' }).click();
   await expect(top(page).getByRole('heading', { name: '已撤销' })).toBeVisible();
-  // Some servers go on telling it.
+  // Some servers still answer the withdrawn request.
   await page.route(/order(%2F|\/)apply_refund(&|$)/, async (route) => {
     const response = await route.fetch();
     const json = await response.json();
@@ -175,11 +175,11 @@ test('what was withdrawn can be asked back again', async ({ page }) => {
   await top(page).getByLabel('退款金额').fill('1');
   await tap(page, '提交');
   await expect(top(page)).toContainText('退款原因：其他');
-  await stands(page, '商家已拒绝');
+  await waitForState(page, '商家已拒绝');
 });
 
-test('a whole order is called off before it leaves, once the shop knows why', async ({ page }) => {
-  // Picked up at a store, it stays there.
+test('a whole order is cancelled before it is shipped, with a reason', async ({ page }) => {
+  // An order that is picked up isn't shipped.
   const id = await buy(page, 'balance', [oranges], { send_type: 'offline' });
   const before = Number(await balance());
   await open(page, `pages/order/order-detail/order-detail?id=${id}`);
@@ -194,12 +194,12 @@ test('a whole order is called off before it leaves, once the shop knows why', as
   await choose(page, '退款原因', '其他');
   await top(page).getByLabel('备注信息').fill('家里已经有了');
   await tap(page, '提交');
-  await stands(page, '已关闭');
+  await waitForState(page, '已关闭');
   await expect(top(page).getByRole('button', { name: /提交|撤销申请/ })).toHaveCount(0);
   expect(Number(await balance())).toBeCloseTo(before + 29.9);
 });
 
-test('nobody asks for what others have bought, or sees what they asked for', async ({ page }) => {
+test("users can't request refunds for other users' orders, or see their requests", async ({ page }) => {
   const { id, line } = await findSeed(page, '商家已拒绝');
   await openAs(page, await register(page));
   for (const route of [

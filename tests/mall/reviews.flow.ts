@@ -5,8 +5,8 @@ const oranges = { id: 12, goods_attr_id: 41 };
 const eggs = { id: 16, goods_attr_id: 47 };
 const redScarf = { id: 1, goods_attr_id: 4 };
 
-/** Somebody new has bought these things, one of each, and has got them. */
-async function begin(page: Page, lines: object[]) {
+/** Registers a user who has bought and received one piece of each of these goods. */
+async function buyAndReceive(page: Page, lines: object[]) {
   const { uuid } = await openAs(page, await register(page), 'pages/mall-index/mall-index');
   return getGoods(page, uuid, lines);
 }
@@ -16,10 +16,10 @@ const goods = (page: Page, name: string) => top(page).getByRole('region', { name
 const APPRAISE = 'pages/order/appraise/appraise';
 const [WIDE, SQUARE] = ['server/images/activities/tea.png', 'server/images/mall/goods/apples.png'];
 
-test('what came is reviewed once, with photos and without a name, and neighbours read it', async ({
+test('received goods are reviewed once, with photos and anonymously, and neighbours read the review', async ({
   page,
 }) => {
-  const id = await begin(page, [oranges, eggs]);
+  const id = await buyAndReceive(page, [oranges, eggs]);
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
 
@@ -34,14 +34,14 @@ test('what came is reviewed once, with photos and without a name, and neighbours
   await page.goBack();
   await page.getByRole('button', { name: '继续编辑' }).click();
 
-  // The first one to be sent arrives last.
+  // The photo that is sent first arrives last.
   let release = () => {};
-  const held = new Promise<void>((resolve) => (release = resolve));
+  const released = new Promise<void>((resolve) => (release = resolve));
   let uploads = 0;
   await page.route(/upload(%2F|\/)file/, async (route) => {
     const isFirst = !uploads++;
     const response = await route.fetch();
-    if (isFirst) await held;
+    if (isFirst) await released;
     await route.fulfill({ response });
     if (!isFirst) setTimeout(release, 500);
   });
@@ -50,7 +50,7 @@ test('what came is reviewed once, with photos and without a name, and neighbours
   await (await chooser).setFiles([WIDE, SQUARE]);
   await expect(sweet.getByRole('button', { name: '查看照片2' })).toBeVisible();
 
-  // The answer gets lost; who sends the same again has done nothing wrong.
+  // The answer is lost, and sending the review again shows no error.
   await onlyFirst(page, /order(%2F|\/)appraise/, async (route) => {
     await route.fetch();
     await route.abort();
@@ -74,7 +74,7 @@ test('what came is reviewed once, with photos and without a name, and neighbours
     .getByRole('article')
     .filter({ hasText: `有两个压坏了 ${mark}` });
   await expect(anonymous).toContainText('匿名用户');
-  // Pictures out of sight may wait.
+  // Pictures load once they are visible.
   await anonymous.scrollIntoViewIfNeeded();
   const shapes = () =>
     anonymous
@@ -88,14 +88,14 @@ test('what came is reviewed once, with photos and without a name, and neighbours
     .filter({ hasText: `个个新鲜 ${mark}` });
   await expect(named).toContainText('**');
 
-  // Somebody else's order is nobody's.
+  // Other users can't open the order.
   await open(neighbour, `${APPRAISE}?id=${id}`);
   await expect(neighbour.getByRole('alertdialog')).toContainText('订单不存在');
   await neighbour.close();
 });
 
-test('a photo that failed holds the review until it is there', async ({ page }) => {
-  await begin(page, [redScarf]);
+test('a failed photo holds the review back until it was uploaded', async ({ page }) => {
+  await buyAndReceive(page, [redScarf]);
   await open(page, 'pages/order/index/index?status=4');
   await tap(page, '评价');
   await expect(goods(page, '围巾').locator('img').first()).toHaveAttribute('src', /scarf-red/);

@@ -2,13 +2,13 @@ import { expect, test, type Page } from '@playwright/test';
 import { isAt, loginByPassword, mallAs, open, openAs, people, register, toLogin, top } from '../app';
 import { queryOf } from '../examples';
 
-/** Sales against servers that tell less than the local ones, or something else. */
+/** Sales with simulated servers that answer fewer fields than the local ones, or others. */
 
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 
-/** Answers of such a call of the mall, "pick/list", are told like this from now on. */
+/** Changes the answers of one of the mall's calls, "pick/list", from now on. */
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- an answer of any call
-const retell = (page: Page, call: string, change: (data: any) => void) =>
+const changeAnswers = (page: Page, call: string, change: (data: any) => void) =>
   page.route(new RegExp(call.replace('/', '(%2F|/)') + '(&|$)'), async (route) => {
     const response = await route.fetch();
     const json = await response.json();
@@ -26,7 +26,7 @@ for (const [name, call, route, query, shows] of [
   ],
   ['a red packet', 'fxhb/index', 'plugins/fxhb/detail/detail', 'user_activity_id=1', '拆红包'],
 ] as const)
-  test(`a friend who has to log in before they see ${name} does so, and stays there`, async ({ page }) => {
+  test(`a friend who has to log in to see ${name} stays on that page`, async ({ page }) => {
     const phone = await register(page);
     const find = { in: 'bargain/list', by: 'resident' } as const;
     const address = `${route}?${await queryOf({ query, find }, page, {})}`;
@@ -54,7 +54,7 @@ for (const [name, call, route, way, next] of [
   ['a gift', 'gift/goods', 'plugins/gift/goods/goods?id=1', '加入礼包', '选择规格'],
   ['a flash sale', 'flash_sale/(detail|goods)', 'plugins/flash_sale/index/index', '马上抢', '选择规格'],
 ] as const)
-  test(`a mall that sells to nobody without a login: ${name} can be had after it`, async ({ page }) => {
+  test(`if a mall requires a login to buy, ${name} can be bought after it`, async ({ page }) => {
     const phone = await register(page);
     await page.route(new RegExp(call.replace('/', '(%2F|/)')), async (route, request) => {
       const response = await route.fetch();
@@ -76,7 +76,7 @@ for (const [name, call, route, way, next] of [
     await expect(page.getByText('您暂无权限购买该商品')).toHaveCount(0);
   });
 
-test('lines of a cart of sets have the names of their goods, and a rule without a price is told', async ({
+test("a set's cart shows the names of its goods, and a set without a price is shown without one", async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page));
@@ -90,11 +90,11 @@ test('lines of a cart of sets have the names of their goods, and a rule without 
     num: 1,
     pick_activity_id: activity.id,
   });
-  await retell(page, 'pick/list', ({ list }) => {
+  await changeAnswers(page, 'pick/list', ({ list }) => {
     for (const line of list)
       for (const known of ['name', 'cover_pic', 'page_url', 'unit']) delete line[known];
   });
-  await retell(page, 'pick/goods', (data) => delete data.activity.rule_price);
+  await changeAnswers(page, 'pick/goods', (data) => delete data.activity.rule_price);
   await open(page, `plugins/pick/pond/pond?rule_num=3&pick_activity_id=${activity.id}`);
   await button(page, /加厚毛圈袜/)
     .first()
@@ -103,23 +103,27 @@ test('lines of a cart of sets have the names of their goods, and a rule without 
   await expect(button(page, '任选3件')).toBeVisible();
 });
 
-test('a group whose goods are sold no more offers no new one', async ({ page }) => {
-  await retell(page, 'pt/goods_detail', ({ detail }) => (detail.is_finish_sell = true));
+test('a group whose goods are no longer sold offers no new one', async ({ page }) => {
+  await changeAnswers(page, 'pt/goods_detail', ({ detail }) => (detail.is_finish_sell = true));
   await openAs(page, people.resident, 'plugins/pt/order/order');
   await top(page).getByRole('tab', { name: '拼团失败' }).click();
   await button(page, '查看拼团').click();
   await expect(button(page, '商品已下架')).toBeDisabled();
 });
 
-test('whoever is no captain can become one, also where the mall has no record of them', async ({ page }) => {
-  await retell(page, 'community/index', (data) => delete data.middleman);
+test("a user who isn't a captain can become one, also if the mall has no record of them", async ({
+  page,
+}) => {
+  await changeAnswers(page, 'community/index', (data) => delete data.middleman);
   await openAs(page, await register(page), 'plugins/community/mine/mine');
   await button(page, '了解团长招募').click();
   await button(page, '申请成为团长').click();
   await expect(top(page).getByLabel('联系电话')).toBeVisible();
 });
 
-test('goods for points stay in sight while coupons that failed are asked for again', async ({ page }) => {
+test('goods for points stay visible while coupons that failed to load are requested again', async ({
+  page,
+}) => {
   let goOn = () => {};
   let asked = 0;
   await page.route(/integral_mall(%2F|\/)coupon(&|$)/, async (route) => {

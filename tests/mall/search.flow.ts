@@ -10,7 +10,7 @@ async function search(page: Page, words: string) {
   await top(page).getByRole('searchbox').press('Enter');
 }
 
-test('the words of a search are found, and remembered until somebody clears them', async ({ page }) => {
+test('searches are remembered until the user clears them', async ({ page }) => {
   await open(page, SEARCH);
   await expect(top(page).getByRole('listitem')).toHaveCount(10);
   await expect(top(page).getByRole('listitem').nth(3)).toHaveText(/^4/);
@@ -35,7 +35,7 @@ test('the words of a search are found, and remembered until somebody clears them
   await expect(history(page)).toHaveCount(0);
 });
 
-test('a long history folds into two lines', async ({ page }) => {
+test('a long history is folded to two lines', async ({ page }) => {
   const texts = Array.from({ length: 20 }, (_, at) => `第${at + 1}次找的东西`);
   await page.addInitScript((all) => localStorage.setItem('GOODS_SEARCH', JSON.stringify(all)), texts);
   await open(page, SEARCH);
@@ -47,7 +47,7 @@ test('a long history folds into two lines', async ({ page }) => {
   await expect(top(page).getByRole('searchbox')).toHaveValue('第1次找的东西');
 });
 
-test('a late answer of an earlier word never shows', async ({ page }) => {
+test('a late answer to an earlier search never appears', async ({ page }) => {
   let late = () => {};
   const waits = new Promise<void>((resolve) => (late = resolve));
   await page.route(/goods_list.*keyword=%E8%8B%B9%E6%9E%9C/, async (route) => {
@@ -64,7 +64,7 @@ test('a late answer of an earlier word never shows', async ({ page }) => {
   await expect(goods(page)).toHaveText([/煎锅/]);
 });
 
-test('where nothing is found there are other goods, but not beside those of a merchant', async ({ page }) => {
+test("a search without results shows other goods, but not within a merchant's shop", async ({ page }) => {
   for (const [query, others] of [
     ['', 8],
     ['?sign=pt', 8],
@@ -79,7 +79,7 @@ test('where nothing is found there are other goods, but not beside those of a me
   }
 });
 
-test('a list goes by price, up and down, over its pages', async ({ page }) => {
+test('a list can be sorted by price, up and down, over all its pages', async ({ page }) => {
   await open(page, 'pages/goods/list');
   const prices = async () => {
     const texts = await goods(page).locator('.foot').allTextContents();
@@ -101,7 +101,7 @@ test('a list goes by price, up and down, over its pages', async ({ page }) => {
   await expect(goods(page).first()).toHaveClass(/row/);
 });
 
-test("a coupon's list holds the goods that it is for", async ({ page }) => {
+test("a coupon's list shows the goods that it is for", async ({ page }) => {
   const { list } = await mallAs(page)('default/goods_list', { coupon_id: 5, page: 1 });
   await open(page, 'pages/goods/list?coupon_id=5');
   await expect(goods(page).first()).toContainText(list[0].name);
@@ -109,7 +109,9 @@ test("a coupon's list holds the goods that it is for", async ({ page }) => {
   await expect(top(page).getByText('暂无更多商品哦~')).toBeVisible();
 });
 
-test('the full reduction shows its goods, and searches also when one leaves the field', async ({ page }) => {
+test('the list for a full reduction shows its goods, and also searches when the user leaves the field', async ({
+  page,
+}) => {
   const piece = '**/assets/search-*.js';
   await page.route(piece, (route) => route.abort());
   await open(page, 'pages/full_reduce/index/index');

@@ -2,12 +2,12 @@ import { expect, test, type Page } from '@playwright/test';
 import { button, logIn, mallAs, newPhone, open, openAs, people, register, tap, top } from '../app';
 import { toSend, type GoodsForm } from '@/resources/office/goods';
 
-/** The mall's office, which changes some goods. */
+/** Sends requests as the mall's office. */
 const office = async (page: Page) => mallAs(page, (await logIn(page, people.admin)).uuid);
-/** It puts them onto its shelf, or takes them down. */
+/** Puts goods onto the shelf, or takes them off. */
 const shelve = async (page: Page, id: number, status: 0 | 1) =>
   (await office(page))('app_admin/goods_switch', { id, status });
-/** It has so many pieces of each kind; answers how many there were. */
+/** Sets the stock of each kind, and answers the old one. */
 async function setStock(page: Page, id: number, pieces: string[]) {
   const mall = await office(page);
   const form: GoodsForm = await mall('app_admin/goods_edit', { id });
@@ -17,7 +17,7 @@ async function setStock(page: Page, id: number, pieces: string[]) {
 }
 const idIn = (page: Page) => Number(new URL(page.url().replace('#/', '')).searchParams.get('goods_id'));
 
-test('while goods are off the shelf, their groups and bargains say so before anybody taps, and go on after that', async ({
+test('while goods are off the shelf, their group buys and bargains say so, and go on afterwards', async ({
   page,
 }) => {
   await openAs(page, await register(page, newPhone()), 'plugins/pt/index/index');

@@ -3,8 +3,8 @@ import { button, isAt, openAs, openOfficeAs, people, toast, top } from '../app';
 
 const ACCOUNT = 'plugins/mch/mch/account/account';
 
-test('a merchant has money paid out, and reads where it stands', async ({ page }) => {
-  // Some servers have empty entries for whom nothing was paid yet, and write no limit as 0.
+test('a merchant requests a payout, and sees its state', async ({ page }) => {
+  // Some servers answer empty entries before the first payout, and 0 for no limit.
   await page.route(/mch(%2F|\/)setting/, async (route) => {
     const response = await route.fetch();
     const { data, ...rest } = await response.json();
@@ -34,7 +34,7 @@ test('a merchant has money paid out, and reads where it stands', async ({ page }
   await expect(top(page).getByRole('article').first()).toContainText('订单号');
 });
 
-test('a log that can’t be loaded says why, and loads again', async ({ page }) => {
+test('a log that fails to load shows the reason, and loads again', async ({ page }) => {
   const closed = { json: { code: 1, msg: '商城开小差了，请稍后重试', data: null } };
   await page.route(/mch(%2F|\/)order_close_log/, (answer) => answer.fulfill(closed));
   await openOfficeAs(page, people.merchant, 'plugins/mch/mch/settle-detail/settle-detail?is_transfer=1');
@@ -44,7 +44,7 @@ test('a log that can’t be loaded says why, and loads again', async ({ page }) 
   await expect(top(page).getByRole('article').first()).toContainText('订单号');
 });
 
-test('the mall’s office passes a cash-out and pays it, and refuses another with a reason', async ({
+test('the mall’s office approves and pays one payout, and refuses another with a reason', async ({
   page,
 }) => {
   await openAs(page, people.admin, 'pages/app_admin/cash/cash');

@@ -7,7 +7,7 @@ const POST = 'plugins/mch/shop/weitao-detail';
 const posts = (page: Page) => top(page).locator('main article');
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
 
-test('one phone saves the poster of a post; another opens its code, reads it as a visitor, and its goods', async ({
+test('one phone saves the poster of a post, and another opens its code, and reads post and goods as a visitor', async ({
   page,
   browser,
 }) => {
@@ -30,7 +30,7 @@ test('one phone saves the poster of a post; another opens its code, reads it as 
   await expect(top(friend).getByText('高山脐橙').first()).toBeVisible();
 });
 
-test('posts are found by word and tag together; their pictures and goods open from the feed', async ({
+test('posts are found by text and tag together, and their pictures and goods open from the list', async ({
   page,
 }) => {
   await open(page, FEED);
@@ -55,7 +55,7 @@ test('posts are found by word and tag together; their pictures and goods open fr
   await isAt(page, /goods\/goods$/);
 });
 
-test('a post of another store, and a store that is not there, say so', async ({ page }) => {
+test("a post of another shop, and a shop that doesn't exist, say so", async ({ page }) => {
   await open(page, `${POST}?mch_id=1&id=15`);
   await expect(top(page).getByText('动态不存在或已删除')).toBeVisible();
   await open(page, 'plugins/mch/shop/weitao?mch_id=77');
@@ -63,7 +63,7 @@ test('a post of another store, and a store that is not there, say so', async ({ 
   await expect(top(page).getByRole('alert').getByRole('button')).toHaveText('返回');
 });
 
-test('what has no tag stands in its list like all others', async ({ page }) => {
+test('posts without a tag are listed like all others', async ({ page }) => {
   for (const [list, call] of [
     [FEED, /weitao_list/],
     ['pages/topic/list', /topic.*list/],

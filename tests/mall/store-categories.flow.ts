@@ -4,15 +4,15 @@ import { button, onlyFirst, open, tap, top } from '../app';
 const CAT = 'plugins/mch/cat/cat?mch_id=3';
 const EMPTY = '该分类下无相关内容哦~';
 
-/** The fruit shop, with this layout. */
-const layOut = (page: Page, cat_style: string) =>
+/** Simulates another layout for the fruit shop. */
+const setLayout = (page: Page, cat_style: string) =>
   page.route(/cat_style/, (route) =>
     route.fulfill({ json: { code: 0, msg: '', data: { setting: { cat_style } } } }),
   );
 const column = (page: Page) => top(page).getByRole('navigation', { name: '商品分类' });
 
-/** What one finds behind "有机蔬菜", or the entry itself where there is no column. */
-const shown: Record<string, string | undefined> = {
+/** The category to open in each layout: "有机蔬菜" itself, or one below it. Layout 5 shows no categories. */
+const categoryByLayout: Record<string, string | undefined> = {
   1: '有机蔬菜',
   2: '叶菜瓜茄',
   3: '有机蔬菜',
@@ -22,11 +22,11 @@ const shown: Record<string, string | undefined> = {
   7: '青菜',
 };
 
-test('a store lays out its categories as its merchant likes, and each leads to its goods', async ({
+test('a shop has the layout that its merchant has chosen, and each category leads to its goods', async ({
   page,
 }) => {
-  for (const [style, name] of Object.entries(shown)) {
-    await layOut(page, style);
+  for (const [style, name] of Object.entries(categoryByLayout)) {
+    await setLayout(page, style);
     await open(page, 'pages/mall-index/mall-index');
     const answered = page.waitForResponse(/cats_list/);
     await open(page, CAT);
@@ -43,7 +43,7 @@ test('a store lays out its categories as its merchant likes, and each leads to i
   }
 });
 
-test('what does not load says why, and a store without categories says so', async ({ page }) => {
+test('a failure shows its reason, and a shop without categories says so', async ({ page }) => {
   await onlyFirst(page, /cats_list/, (route) => route.fulfill({ json: { code: 1, msg: '稍后再试' } }));
   await open(page, CAT);
   await expect(top(page).getByText('稍后再试')).toBeVisible();

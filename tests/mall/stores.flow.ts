@@ -19,7 +19,7 @@ const [GRAIN, FRUIT] = [1, 3];
 
 const bar = (page: Page) => top(page).getByRole('navigation', { name: '店铺导航' });
 
-test('from the mall’s home into a store, along its bar, and out with one step back', async ({ page }) => {
+test('from the mall’s home into a shop, along its tab bar, and out with one step back', async ({ page }) => {
   await openAs(page, people.resident, MALL);
   await tap(page, '橙子家果铺：进店逛逛');
   await isAt(page, SHOP);
@@ -35,7 +35,7 @@ test('from the mall’s home into a store, along its bar, and out with one step 
   await page.goBack();
   await isAt(page, MALL);
 
-  // Also from deeper inside, and after a reload there.
+  // The same from an inner page, and after a reload there.
   await tap(page, '橙子家果铺：进店逛逛');
   await bar(page).getByRole('button', { name: '分类' }).click();
   await tap(page, '蜜橘');
@@ -47,7 +47,7 @@ test('from the mall’s home into a store, along its bar, and out with one step 
   await isAt(page, MALL);
 });
 
-test('a visitor follows a store by logging in, and finds it among what they like', async ({ page }) => {
+test('a visitor follows a shop by logging in, and finds it among their favourites', async ({ page }) => {
   const phone = await register(page);
   await open(page, `${SHOP}?mch_id=${FRUIT}`);
   await tap(page, '关注');
@@ -64,7 +64,7 @@ test('a visitor follows a store by logging in, and finds it among what they like
   await expect(button(page, '关注')).toBeVisible();
 });
 
-test('the share button stays where it is dragged, and in the window when the phone is turned', async ({
+test('the share button stays where it is dragged, and within the window when the phone is turned', async ({
   page,
 }) => {
   await openAs(page, people.resident, `${SHOP}?mch_id=${FRUIT}`);
@@ -94,22 +94,22 @@ test('the share button stays where it is dragged, and in the window when the pho
   await expect(share).toBeHidden();
 });
 
-test('who can’t be let in hears why, and is led back', async ({ page }) => {
+test('a user who may not enter a shop sees the reason, and is led back', async ({ page }) => {
   await openAs(page, people.resident, MALL);
   await page.evaluate((route) => (location.hash = `/${route}?mch_id=99`), SHOP);
   await expect(top(page).getByText('店铺不存在')).toBeVisible();
-  const told = page.getByRole('alertdialog').filter({ hasText: '店铺不存在' });
-  await told.getByRole('button').click();
+  const message = page.getByRole('alertdialog').filter({ hasText: '店铺不存在' });
+  await message.getByRole('button').click();
   await isAt(page, MALL);
 
-  // One entry makes no bar: the page itself leads on.
+  // A shop with a single entry has no tab bar: the page itself leads on.
   await tap(page, '邻里粮油：进店逛逛');
   await expect(page).toHaveURL(new RegExp(`mch_id=${GRAIN}`));
   await expect(button(page, '全部商品')).toBeVisible();
   await expect(bar(page)).toBeHidden();
 });
 
-test('one step back leaves a store, wherever in it one has been; closed meanwhile, it lets nobody stay', async ({
+test("one step back leaves a shop from any of its pages, and a shop that has closed meanwhile can't be used", async ({
   page,
 }) => {
   const entry = (name: string) => bar(page).getByRole('button', { name }).click();

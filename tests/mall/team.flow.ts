@@ -20,7 +20,7 @@ import { linkIn, shownToKeep } from '../poster';
 const tap = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name }).first().click();
 const fill = (page: Page, field: string, text: string) => top(page).getByPlaceholder(field).fill(text);
 
-/** What the code on the poster opens. */
+/** Opens the poster, and answers the link in its code. */
 async function linkOf(page: Page) {
   await openAs(page, people.resident, 'pages/share/qrcode/qrcode');
   await tap(page, '保存图片');
@@ -43,7 +43,7 @@ async function registerHere(page: Page) {
   return phone;
 }
 
-test('a neighbour who comes by the poster stands in the team at once; what they buy and return is told to the cent', async ({
+test('a neighbour who follows the poster joins the team at once, which shows their purchases and returns to the cent', async ({
   browser,
 }) => {
   const [resident, neighbour] = await Promise.all(
@@ -57,10 +57,10 @@ test('a neighbour who comes by the poster stands in the team at once; what they 
   await tap(neighbour!, '收藏');
   const phone = await registerHere(neighbour!);
   await expect(top(neighbour!).getByRole('button', { name: '收藏', pressed: true })).toBeVisible();
-  // The rest they do without the screens, which other flows look at.
+  // The neighbour does the rest by requests, as other tests check these screens.
   const { uuid } = await logIn(neighbour!, phone);
   const mall = mallAs(neighbour!, uuid);
-  // By their phones alone several may have the same name.
+  // The default names have a part of the phone number, which several users may share.
   const name = `邻居${phone}`;
   await neighbour!.request.post('/attestation/updatepersonal', { headers: { token: uuid }, data: { name } });
 
@@ -68,7 +68,7 @@ test('a neighbour who comes by the poster stands in the team at once; what they 
   const member = top(resident!).getByRole('button', { name });
   await expect(member).toContainText('还没有下单');
 
-  // Two things, together at a store.
+  // Two goods, to pick up at a store.
   const lines = [
     { id: 12, goods_attr_id: 41 },
     { id: 1, goods_attr_id: 1 },
@@ -79,7 +79,7 @@ test('a neighbour who comes by the poster stands in the team at once; what they 
 
   await open(resident!, 'pages/share/order/order');
   const entry = top(resident!).locator('article').filter({ hasText: bought.order_no });
-  /** What the silver level has of the first. */
+  /** The commission that a distributor of the silver level gets for these prices. */
   const part = (...prices: string[]) =>
     prices.reduce((sum, price) => sum + Math.floor(Number(price) * 7 + 1e-6), 0) / 100;
   const [oranges, scarf] = bought.detail.map((line: { total_price: string }) => line.total_price);

@@ -8,7 +8,7 @@ async function scan(page: Page, code: string) {
   await open(page, `pages/mall-index/mall-index?${code.split('?')[1]}`);
 }
 
-test('a clerk takes uses off a card, its holder sees that, and the same code doesn’t work again', async ({
+test('a clerk redeems uses of a card, its holder sees that, and the same code doesn’t work again', async ({
   browser,
 }) => {
   const [holder, clerk] = [await browser.newPage(), await browser.newPage()];
@@ -39,9 +39,9 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   }
   await number.fill('3');
   await asked.getByRole('button', { name: '确定' }).click();
-  const told = clerk.getByRole('alertdialog');
-  await expect(told).toContainText('核销成功，剩余2次');
-  await told.getByRole('button', { name: '确认' }).click();
+  const message = clerk.getByRole('alertdialog');
+  await expect(message).toContainText('核销成功，剩余2次');
+  await message.getByRole('button', { name: '确认' }).click();
   await isAt(clerk, 'pages/mall-index/mall-index');
 
   const seen = holder.getByRole('alertdialog');
@@ -50,17 +50,17 @@ test('a clerk takes uses off a card, its holder sees that, and the same code doe
   await expect(top(holder).getByRole('article')).toContainText('剩余2次');
 
   await scan(clerk, code);
-  await expect(told).toContainText('核销码已失效');
-  await told.getByRole('button', { name: '确认' }).click();
+  await expect(message).toContainText('核销码已失效');
+  await message.getByRole('button', { name: '确认' }).click();
   await isAt(clerk, 'pages/mall-index/mall-index');
 
-  // Who is no clerk reads that, and nothing of the card.
+  // A user who isn't a clerk is told so, and sees nothing of the card.
   await tap(holder, '二维码');
   await scan(holder, (await shown.getAttribute('src'))!);
   await expect(top(holder)).toContainText('您不是核销员，不能核销');
 });
 
-test('the shop’s code asks for the sum that is set, and is saved; of several stores one is chosen, and stays', async ({
+test('a shop’s code asks for the amount that is set, and can be saved; with several stores, the chosen one is remembered', async ({
   page,
   browser,
 }) => {

@@ -23,26 +23,28 @@ import {
 
 const PAY_CODE = 'plugins/teller/index/index';
 const button = (page: Page, name: string | RegExp) => top(page).getByRole('button', { name });
-const someone = async (browser: Browser) => (await browser.newContext()).newPage();
+const newBrowser = async (browser: Browser) => (await browser.newContext()).newPage();
 const usedCode = /该付款码已于\d+月\d+日\d\d:\d\d收款12.50元，再次收款请顾客刷新付款码/;
 const digits = (page: Page) => top(page).getByText(/^\d{4} \d{4} \d{4}$/);
 
-/** Somebody new, with some money on their balance. */
+/** Registers a user with some balance. */
 async function openWithMoney(page: Page, route?: string) {
   const account = await openAs(page, await register(page), route);
   await mallAs(page, account.uuid)('workshop/payment', { road: 'balance' });
   return account;
 }
 
-/** What the code says that a clerk has hung up. */
+/** The link in the payment code that a clerk has put up. */
 async function shopCode(page: Page, price: string) {
   const { uuid } = await openAs(page, people.clerk);
   const { qr_code } = await mallAs(page, uuid)('scan_code_pay/qr_code', { price, is_clerk_enter: '1' });
   return qr_code.file_path.replace('/local/qr/', '/#/') as string;
 }
 
-test('a clerk takes the sum by the code that a customer shows, and both see it', async ({ browser }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+test('a clerk charges a customer by the code on their phone, and both see the result', async ({
+  browser,
+}) => {
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   await openWithMoney(customer, 'pages/user-center/user-center');
   await button(customer, '付款码').first().click();
   const pay_code = (await digits(customer).textContent())!;
@@ -62,7 +64,7 @@ test('a clerk takes the sum by the code that a customer shows, and both see it',
     await expect(top(page).getByRole('heading', { name: title })).toBeVisible({ timeout: 15_000 });
     await expect(top(page)).toContainText('¥12.50');
   }
-  // Opened anew, the page neither sends the clerk to take it again, nor looks as if that had just happened.
+  // Opened again, the page doesn't offer to charge again, and doesn't look like a new payment.
   await clerk.reload();
   await expect(top(clerk)).toContainText(usedCode);
   await expect(top(clerk)).not.toContainText('收款成功');
@@ -71,11 +73,11 @@ test('a clerk takes the sum by the code that a customer shows, and both see it',
   await expect(top(customer)).toContainText('合计: ¥12.50');
 });
 
-test('closing the list of stores takes no money, nor does the key that puts the keyboard away', async ({
+test('neither closing the list of stores nor hiding the keyboard charges the customer', async ({
   page,
   browser,
 }) => {
-  const customer = await someone(browser);
+  const customer = await newBrowser(browser);
   await openWithMoney(customer, PAY_CODE);
   const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
   await openAs(page, people.admin, `plugins/clerk/charge/charge?pay_code=${pay_code}`);
@@ -102,8 +104,8 @@ test('closing the list of stores takes no money, nor does the key that puts the 
   await expect(sum).toHaveValue('12.5');
 });
 
-test('a clerk whose answer got lost reads that the money has come', async ({ browser }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+test('a clerk whose answer was lost is told that the money has arrived', async ({ browser }) => {
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   await openWithMoney(customer, PAY_CODE);
   const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
   await openAs(clerk, people.clerk, `plugins/clerk/charge/charge?pay_code=${pay_code}`);
@@ -117,8 +119,8 @@ test('a clerk whose answer got lost reads that the money has come', async ({ bro
   await expect(button(clerk, '确认收款')).toBeHidden();
 });
 
-test('what a store takes in grows while its clerk looks', async ({ browser }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+test("a store's takings are updated while its clerk looks at them", async ({ browser }) => {
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   await openWithMoney(customer, PAY_CODE);
   const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
   const { uuid } = await openAs(clerk, people.clerk, 'plugins/clerk/statics/statics');
@@ -128,25 +130,25 @@ test('what a store takes in grows while its clerk looks', async ({ browser }) =>
   await expect(store).not.toHaveText(before, { useInnerText: true, timeout: 15_000 });
 });
 
-test('a clerk who has gone back meanwhile hears that the money has come', async ({ browser }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+test('a clerk who has gone back is told that the money has arrived', async ({ browser }) => {
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   await openWithMoney(customer, PAY_CODE);
   const pay_code = (await digits(customer).textContent())!.replaceAll(' ', '');
   await openAs(clerk, people.clerk, 'plugins/clerk/index/index');
   await clerk.evaluate((code) => (location.hash = `/plugins/clerk/charge/charge?pay_code=${code}`), pay_code);
   await top(clerk).getByRole('textbox', { name: '收款金额' }).fill('12.5');
-  let letGo = () => {};
-  const gone = new Promise<void>((resolve) => (letGo = resolve));
+  let release = () => {};
+  const gone = new Promise<void>((resolve) => (release = resolve));
   await clerk.route(/teller(%2F|\/)pay\b/, (route) => gone.then(() => route.continue()));
   await button(clerk, '确认收款').click();
   await expect(clerk.getByText('收款中...')).toBeVisible();
   await clerk.goBack();
   await isAt(clerk, 'plugins/clerk/index/index');
-  letGo();
+  release();
   await expect(clerk.getByRole('alertdialog', { name: '收款成功' })).toContainText('¥12.50');
 });
 
-test('a pay code is renewed when it ends, also on a phone whose clock is fast', async ({ page }) => {
+test('a payment code is renewed when it expires, also on a phone whose clock is fast', async ({ page }) => {
   await page.clock.install({ time: Date.now() + 600_000 });
   await openAs(page, await register(page), PAY_CODE);
   const first = (await digits(page).textContent())!;
@@ -156,8 +158,8 @@ test('a pay code is renewed when it ends, also on a phone whose clock is fast', 
   await expect(digits(page)).not.toHaveText(first);
 });
 
-test('a customer scans the shop’s code, types the sum, and pays by any road', async ({ browser }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+test('a customer scans the shop’s code, types the amount, and pays by each method', async ({ browser }) => {
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   const code = await shopCode(clerk, '');
   await openAs(customer, await register(customer), 'pages/user-center/user-center');
   await button(customer, '扫码付款').click();
@@ -172,7 +174,7 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await customer.getByRole('button', { name: '确认付款' }).click();
   await paid;
 
-  // The phone has ended the app: at home they read what came of it, once.
+  // The phone has closed the app: the home tab shows the result, once.
   const home = await openAnew(customer, 'pages/index/index');
   await expect(lostPayment(home)).toHaveAccessibleDescription(/^今天\d\d:\d\d的付款 ¥8.80：已到账$/);
   await lostPayment(home).getByRole('button', { name: '查看' }).click();
@@ -181,7 +183,7 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await button(home, '查看订单').click();
   await expect(top(home)).toContainText('到店付款');
 
-  // The same code is for a new payment, and nobody is asked about the old one.
+  // The same code is for a new payment, and doesn't ask about the old one.
   await open(home, code.split('/#/')[1]!);
   await top(home).getByRole('textbox', { name: '付款金额' }).fill('8.8');
   await button(home, '确认付款').click();
@@ -189,7 +191,7 @@ test('a customer scans the shop’s code, types the sum, and pays by any road', 
   await expect(lostPayment(home)).toBeHidden();
 });
 
-/** Somebody has paid at a counter, and lost the page; their login has run out when they open it again. */
+/** Pays at a counter and closes the page. The login has expired when the user opens the page again. */
 async function comeBackLater(customer: Page, phone: string, counter: string) {
   await openAs(customer, phone, counter);
   await button(customer, '确认付款').click();
@@ -201,10 +203,10 @@ async function comeBackLater(customer: Page, phone: string, counter: string) {
   return openAnew(customer, counter);
 }
 
-test('whose login has run out after a payment sees what any visitor sees, and hears of it after the login', async ({
+test('a user whose login has expired after a payment sees the page as a visitor, and the result after the login', async ({
   browser,
 }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
   const phone = await register(customer);
   const back = await comeBackLater(customer, phone, counter);
@@ -225,13 +227,13 @@ test('whose login has run out after a payment sees what any visitor sees, and he
   await expect(lostPayment(back)).toContainText('¥30.00：已到账');
 });
 
-test('who logs in to pay reads of their last payment before the new one goes on, and nobody else does', async ({
+test("a user who logs in to pay sees the last payment's result first, and another user doesn't", async ({
   browser,
 }) => {
-  const clerk = await someone(browser);
+  const clerk = await newBrowser(browser);
   const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
   for (const isSame of [true, false]) {
-    const customer = await someone(browser);
+    const customer = await newBrowser(browser);
     const phone = await register(customer);
     const other = await register(customer);
     const back = await comeBackLater(customer, phone, counter);
@@ -244,7 +246,7 @@ test('who logs in to pay reads of their last payment before the new one goes on,
         .getByRole('button', { name: /知道了|仍要付款/ })
         .click();
     } else {
-      // For somebody else the page begins anew.
+      // For another user the page starts empty.
       await expect.poll(() => back.evaluate(() => localStorage.getItem('payments'))).toBe(null);
       await button(back, '确认付款').click();
     }
@@ -253,10 +255,10 @@ test('who logs in to pay reads of their last payment before the new one goes on,
   }
 });
 
-test('whose money is on its way pays nothing more at the counter unless they want to', async ({
+test('a user whose payment is pending only pays again at the counter if they confirm', async ({
   browser,
 }) => {
-  const [customer, clerk] = [await someone(browser), await someone(browser)];
+  const [customer, clerk] = [await newBrowser(browser), await newBrowser(browser)];
   const counter = (await shopCode(clerk, '30.00')).split('/#/')[1]!;
   await openAs(customer, await register(customer), counter);
   await button(customer, '确认付款').click();
@@ -275,7 +277,7 @@ test('whose money is on its way pays nothing more at the counter unless they wan
   await open(back, 'pages/user-center/user-center');
   await button(back, '付款码').first().click();
   await expect(lostPayment(back)).toBeVisible();
-  // They look into the payment app first.
+  // The user looks into the payment app first.
   await toFront(back);
   await expect(lostPayment(back)).toHaveCount(1);
   await thinkAgain();
@@ -286,7 +288,7 @@ test('whose money is on its way pays nothing more at the counter unless they wan
 });
 
 test('a coupon comes off a fixed sum, and none that is for a higher one', async ({ browser, page }) => {
-  const code = await shopCode(await someone(browser), '30.00');
+  const code = await shopCode(await newBrowser(browser), '30.00');
   await openAs(page, people.resident);
   await open(page, code.split('/#/')[1]!);
   await expect(top(page)).toContainText('需付款 ¥30.00');

@@ -12,10 +12,10 @@ async function toTheEnd(page: Page, count: number) {
   await expect(cards(page)).toHaveCount(count);
 }
 
-test('each search of the articles goes on to its own end', async ({ page }) => {
+test('each search of the articles loads its own results to the end', async ({ page }) => {
   await open(page, LIST);
   await toTheEnd(page, 13);
-  // What is broken can't wait.
+  // This article, about urgent repairs, comes first.
   await expect(cards(page).first()).toContainText('找谁');
 
   const field = top(page).getByRole('searchbox');
@@ -35,9 +35,7 @@ test('each search of the articles goes on to its own end', async ({ page }) => {
   await expect(top(page).getByText('这里暂时还没有内容哦～')).toBeVisible();
 });
 
-test('a card leads to its article, its goods to theirs, and its pictures open where they are', async ({
-  page,
-}) => {
+test('a card opens its article, an article its goods, and pictures open in place', async ({ page }) => {
   await open(page, LIST);
   const card = cards(page).filter({ hasText: '包饺子的晚上' });
   await card.getByRole('button', { name: '第3张' }).click();
@@ -56,7 +54,7 @@ test('a card leads to its article, its goods to theirs, and its pictures open wh
   await expect(top(page).getByRole('heading', { name: '谁包得最好看' })).toBeVisible();
 });
 
-test('what an article tells one to call or to open is a link', async ({ page }) => {
+test('phone numbers and addresses in an article are links', async ({ page }) => {
   await open(page, LIST);
   await cards(page).getByText('找谁').click();
   const link = (name: string) => top(page).getByRole('link', { name });
@@ -65,7 +63,7 @@ test('what an article tells one to call or to open is a link', async ({ page }) 
   await isAt(page, 'pages/advice/advice');
 });
 
-test('a visit counts once, what one keeps stays kept, and the link of an article says which', async ({
+test('a visit counts once, a favourite stays one, and the link of an article has its id', async ({
   page,
   context,
 }) => {

@@ -11,14 +11,14 @@ const count = (page: Page, name: string) => button(page, new RegExp(`${name}$`))
 const tap = (page: Page, name: string | RegExp) => button(page, name).first().click();
 const arrives = (page: Page, address: RegExp) => expect(page).toHaveURL(address);
 
-/** Answers what the mall's operator has put together in place of our own. */
-const arrange = (page: Page, user_center?: object) =>
+/** Replaces the demo mall's user center by one of another operator. */
+const replaceCenter = (page: Page, user_center?: object) =>
   page.route(/r=api\/user\/config/, (route) =>
     route.fulfill({ json: { code: 0, data: { config: { user_center } } } }),
   );
 
 for (const route of [MINE, CENTER])
-  test(`a resident's orders, money and menu are on ${route}`, async ({ page }) => {
+  test(`a resident's orders, money and menu are shown on ${route}`, async ({ page }) => {
     await openAs(page, people.resident, route);
     await expect(count(page, '余额')).toHaveText(/\d\.\d\d$/);
     await expect(count(page, '待付款')).toHaveText(/\d/);
@@ -37,7 +37,9 @@ for (const route of [MINE, CENTER])
     await arrives(page, /balance\/recharge$/);
   });
 
-test('a visitor is offered the login, is somebody in place, and leaves nothing behind', async ({ page }) => {
+test('a visitor gets the login prompt, is logged in on the page, and leaves no data after the logout', async ({
+  page,
+}) => {
   await open(page, MINE);
   await expect(count(page, '卡券')).toHaveText('0');
   await tap(page, '客服');
@@ -70,9 +72,11 @@ test('a visitor is offered the login, is somebody in place, and leaves nothing b
   await expect(button(page, /我的足迹/).first()).toContainText('0');
 });
 
-test('the older form shows what its switches say, below the resident as well', async ({ page }) => {
+test('the older form follows its switches, and shows its blocks below the resident, too', async ({
+  page,
+}) => {
   const entry = (name: string, link_url: string) => ({ name, link_url, icon_url: '', open_type: 'navigate' });
-  await arrange(page, {
+  await replaceCenter(page, {
     is_foot_bar_status: 1,
     foot_bar: [{ name: '我的收藏', icon_url: '' }],
     account_bar: { status: 0 },
@@ -107,8 +111,8 @@ test('the older form shows what its switches say, below the resident as well', a
   await arrives(page, /web\/web/);
 });
 
-test('an operator chooses colours and blocks; what only other pages have shows nothing', async ({ page }) => {
-  await arrange(page, [
+test('an operator chooses colours and blocks, and blocks of other pages are ignored', async ({ page }) => {
+  await replaceCenter(page, [
     { id: 'background', data: { backgroundColor: '#102030' } },
     { id: 'account', data: { mode: 1, integral: 1, integral_color: '#ffeedd', integer_page_url: '' } },
     { id: 'video', data: { url: '/film.mp4' } },
@@ -120,8 +124,8 @@ test('an operator chooses colours and blocks; what only other pages have shows n
   await expect(top(page).locator('video, input')).toHaveCount(0);
 });
 
-test('what a mall leaves open is as usual: the steps of orders, and who one is', async ({ page }) => {
-  await arrange(page, [
+test("missing settings have defaults: the steps of orders, and the user's name", async ({ page }) => {
+  await replaceCenter(page, [
     { id: 'user', data: {} },
     { id: 'order', data: { mode: 1 } },
     { id: 'banner', data: { banners: [{ picUrl: '/images/mall/menu/recharge.png', title: '充值有礼' }] } },
@@ -142,8 +146,8 @@ test('what a mall leaves open is as usual: the steps of orders, and who one is',
   await arrives(page, /order\/index\/index\?status=5$/);
 });
 
-test('a mall that has put nothing together has what every mall has', async ({ page }) => {
-  await arrange(page);
+test('a mall without settings has the default user center', async ({ page }) => {
+  await replaceCenter(page);
   await openAs(page, await register(page), CENTER);
   await expect(top(page).getByText('注册时间：')).toBeVisible();
   await expect(button(page, '待付款')).toBeVisible();
@@ -151,7 +155,7 @@ test('a mall that has put nothing together has what every mall has', async ({ pa
   await arrives(page, /diy\/list\/list$/);
 });
 
-test('name and picture are those of the outside account again', async ({ page }) => {
+test('name and picture are restored from the WeChat account', async ({ page }) => {
   const phone = newPhone();
   const key = `outside ${phone}`;
   const { request } = page;

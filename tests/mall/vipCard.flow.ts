@@ -12,7 +12,7 @@ const inDays = (days: number) =>
     day: '2-digit',
   });
 
-/** From the card's page until one is back there. */
+/** Buys from the card's page, and returns there. */
 async function buy(page: Page, way: RegExp) {
   await top(page).locator('footer').getByRole('button', { name: way }).click();
   await tap(page, '立即支付');
@@ -21,7 +21,7 @@ async function buy(page: Page, way: RegExp) {
   await expect(top(page)).toContainText('支付成功');
 }
 
-test('the card makes the next order cheaper, as the goods page says, and a second one goes on after it', async ({
+test('the card makes the next order cheaper, as the goods page says, and a second card extends it', async ({
   page,
 }) => {
   const { uuid } = await openAs(page, await register(page), SOCKS);
@@ -48,7 +48,7 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   expect(pays).toBeCloseTo(others! * 0.95, 1);
   await tap(page, '立即购买');
   await page.getByRole('dialog', { name: '选择规格' }).getByRole('button', { name: '立即购买' }).click();
-  // The goods' own page names the ways as well.
+  // Waits for the checkout first: the goods' page has "快递", too.
   await isAt(page, 'pages/order-submit/order-submit');
   await tap(page, '快递');
   await expect(top(page)).toContainText('会员卡免运费');
@@ -62,7 +62,7 @@ test('the card makes the next order cheaper, as the goods page says, and a secon
   await expect(top(page).getByText('已开通')).toHaveCount(2);
 });
 
-test('a visitor sees what the card covers before anybody asks who they are', async ({ page }) => {
+test("a visitor sees the card's benefits before the login", async ({ page }) => {
   await open(page, CARD);
   await tap(page, '适用商品');
   await expect(top(page)).toContainText('免运费');

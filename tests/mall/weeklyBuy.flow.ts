@@ -15,7 +15,7 @@ import {
   top,
 } from '../app';
 
-/** Somebody with an address and 200 yuan. */
+/** Registers a user with an address and 200 yuan. */
 async function buyer(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/weekly_buy/index/index');
   const mall = mallAs(page, uuid);
@@ -32,7 +32,7 @@ async function buyer(page: Page) {
   return { mall, money };
 }
 
-/** Chooses flowers for four weeks, and comes to the checkout. */
+/** Chooses flowers for four weeks, and opens the checkout. */
 async function chooseFlowers(page: Page) {
   const flowers = top(page).getByRole('article').filter({ hasText: '每周鲜花' });
   await flowers.getByRole('button', { name: '购买' }).click();
@@ -51,7 +51,7 @@ async function chooseFlowers(page: Page) {
   await expect(top(page).locator('footer .sum')).toContainText('128.00');
 }
 
-/** Buys them, and answers the order. */
+/** Buys the flowers, and answers the order. */
 async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>>, way = '快递') {
   await chooseFlowers(page);
   await tap(page, way);
@@ -62,7 +62,7 @@ async function buyFlowers(page: Page, { mall }: Awaited<ReturnType<typeof buyer>
 }
 
 for (const clock of ['right', 'slow'])
-  test(`a checkout from before midnight says first that the flowers come later, by a clock that is ${clock}`, async ({
+  test(`a checkout that was opened before midnight first says that the flowers come later, by a clock that is ${clock}`, async ({
     page,
   }) => {
     await buyer(page);
@@ -85,7 +85,9 @@ for (const clock of ['right', 'slow'])
     await expect(top(page).getByText('订单提交成功')).toBeVisible();
   });
 
-test('flowers come for four weeks, one is put off, and five deliveries stand there', async ({ page }) => {
+test('flowers come for four weeks, one delivery is postponed, and the list has five entries', async ({
+  page,
+}) => {
   const me = await buyer(page);
   const before = await me.money();
   const order = await buyFlowers(page, me);
@@ -117,7 +119,7 @@ test('flowers come for four weeks, one is put off, and five deliveries stand the
   expect(before - (await me.money())).toBeCloseTo(128);
 });
 
-test('only a rider of a delivery company has a map', async ({ page }) => {
+test('only riders of a delivery company are shown on a map', async ({ page }) => {
   const me = await buyer(page);
   const order = await buyFlowers(page, me, '同城配送');
   await page.request.post('/local/period', { data: { order } });
@@ -131,7 +133,7 @@ test('only a rider of a delivery company has a map', async ({ page }) => {
   expect(maps > 0).toBe(first.express.send_type === 1);
 });
 
-test('called off before the first, all of it comes back', async ({ page }) => {
+test('an order cancelled before its first delivery is refunded completely', async ({ page }) => {
   const me = await buyer(page);
   const before = await me.money();
   const order = await buyFlowers(page, me);
@@ -151,7 +153,7 @@ test('called off before the first, all of it comes back', async ({ page }) => {
   await expect(top(page)).not.toContainText('配送日期');
 });
 
-test('a day of the month is chosen on a page of its own, and stays chosen with the number', async ({
+test('a day of the month is chosen on a page of its own, and stays chosen when the number changes', async ({
   page,
 }) => {
   await openAs(page, people.resident, 'plugins/weekly_buy/index/index');
@@ -162,7 +164,7 @@ test('a day of the month is chosen on a page of its own, and stays chosen with t
   await expect(page.getByRole('status').getByText('请选择配送日期')).toBeVisible();
   await picker.getByRole('button', { name: '选择配送日期' }).click();
   await tap(page, '31日');
-  // Whoever is quicker than the page has chosen as well.
+  // The choice counts even if the user goes back before the page closes by itself.
   await page.goBack();
   await expect(picker.getByRole('button', { name: '31日' })).toBeVisible();
   await expect(picker).toContainText(/首次 \d+月(31|30|28)日/);

@@ -5,57 +5,57 @@ const shirts = '纯棉圆领T恤';
 const picker = (page: Page) => page.getByRole('dialog', { name: '选择规格' });
 const line = (page: Page, name: string) => top(page).getByRole('listitem').filter({ hasText: name });
 
-/** Somebody new, with an address, before the shirts. */
-async function begin(page: Page) {
+/** Registers a user with an address, and opens the shirts. */
+async function openShirts(page: Page) {
   const { uuid } = await openAs(page, await register(page), 'plugins/wholesale/index/index');
   await saveAddress(page, uuid);
   await top(page).getByRole('article').filter({ hasText: shirts }).getByText('立即抢购').click();
   await isAt(page, 'plugins/wholesale/goods/goods');
 }
 
-/** So many pieces of a size, of the colour that is chosen. */
-async function take(page: Page, size: string, num: number | '') {
+/** Sets the pieces of a size, in the chosen colour. */
+async function setPieces(page: Page, size: string, num: number | '') {
   const field = picker(page).getByRole('group', { name: size, exact: true }).getByRole('spinbutton');
   await field.fill(String(num));
   await field.press('Enter');
 }
-const sum = (page: Page, text: string) => expect(picker(page).locator('.sum')).toHaveText(text);
+const expectSum = (page: Page, text: string) => expect(picker(page).locator('.sum')).toHaveText(text);
 
-test('36 green shirts and 24 blue ones, half of them through the cart, cost the same everywhere', async ({
+test('36 green shirts and 24 blue ones, half of them from the cart, have the same price everywhere', async ({
   page,
 }) => {
-  await begin(page);
+  await openShirts(page);
   await tap(page, '加入购物车');
-  await take(page, 'M', 97);
+  await setPieces(page, 'M', 97);
   await toast(page, '数量不得大于库存');
-  await sum(page, '共96件 合计¥2160.00');
-  await take(page, 'M', -3);
-  await sum(page, '共0件 合计¥0.00');
-  await take(page, 'M', 9);
-  await sum(page, '共9件 合计¥225.00');
+  await expectSum(page, '共96件 合计¥2160.00');
+  await setPieces(page, 'M', -3);
+  await expectSum(page, '共0件 合计¥0.00');
+  await setPieces(page, 'M', 9);
+  await expectSum(page, '共9件 合计¥225.00');
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '至少采购10件');
-  await take(page, 'M', '');
-  await sum(page, '共0件 合计¥0.00');
-  await take(page, 'M', 12);
-  await take(page, 'L', 24);
-  await sum(page, '共36件 合计¥810.00');
+  await setPieces(page, 'M', '');
+  await expectSum(page, '共0件 合计¥0.00');
+  await setPieces(page, 'M', 12);
+  await setPieces(page, 'L', 24);
+  await expectSum(page, '共36件 合计¥810.00');
   await picker(page).getByRole('button', { name: '天蓝' }).click();
-  await take(page, 'L', 24);
-  await sum(page, '共60件 合计¥1350.00');
+  await setPieces(page, 'L', 24);
+  await expectSum(page, '共60件 合计¥1350.00');
 
   await picker(page).getByRole('button', { name: '立即购买' }).click();
   await expect(top(page).locator('footer .sum')).toContainText('1350.00');
   await page.goBack();
   await expect(picker(page)).toBeHidden();
 
-  // What was taken is still there; half of it goes through the cart.
+  // The picker keeps the numbers, and half of the pieces go into the cart.
   await tap(page, '加入购物车');
-  await sum(page, '共60件 合计¥1350.00');
-  await take(page, 'L', 12);
+  await expectSum(page, '共60件 合计¥1350.00');
+  await setPieces(page, 'L', 12);
   await picker(page).getByRole('button', { name: '草绿' }).click();
-  await take(page, 'L', 6);
-  await sum(page, '共30件 合计¥675.00');
+  await setPieces(page, 'L', 6);
+  await expectSum(page, '共30件 合计¥675.00');
   await picker(page).getByRole('button', { name: '加入购物车' }).click();
   await toast(page, '添加成功');
 

@@ -3,17 +3,14 @@ import { isAt, mallAs, openAs, people, register, tap, toast, top } from '../app'
 
 const WORKSPACE = 'plugins/clerk/index/index';
 
-/** A code whose text is typed, where there is no camera. */
+/** Types the text of a code, as there is no camera. */
 async function scan(page: Page, text: string) {
   await top(page).getByRole('button', { name: '扫码核销' }).click();
   await top(page).getByPlaceholder('或输入二维码的内容').fill(text);
   await tap(page, '确定');
 }
 
-test('a clerk scans what customers show, and comes back to the scanner each time', async ({
-  page,
-  browser,
-}) => {
+test("a clerk scans customers' codes, and returns to the scanner each time", async ({ page, browser }) => {
   const customer = await (await browser.newContext()).newPage();
   const { uuid } = await openAs(customer, people.resident);
   const mall = mallAs(customer, uuid);
@@ -34,7 +31,7 @@ test('a clerk scans what customers show, and comes back to the scanner each time
   await page.goBack();
   await isAt(page, WORKSPACE);
 
-  // Other apps of the mall write just a page and what stands behind it.
+  // Other apps of the mall write only a page and its parameters into the code.
   await scan(page, code.replace(/.*\?/, 'pages/index/index?'));
   await isAt(page, 'pages/card/clerk/clerk');
   await page.goBack();
@@ -59,7 +56,7 @@ test('a clerk scans what customers show, and comes back to the scanner each time
   await isAt(page, WORKSPACE);
 });
 
-test('a clerk finds an order by its phone number, and cards by whose they are', async ({ page }) => {
+test('a clerk finds an order by its phone number, and cards by their holder', async ({ page }) => {
   await openAs(page, people.clerk, WORKSPACE);
   await tap(page, '订单');
   const rows = top(page).locator('article.card');
@@ -88,7 +85,7 @@ test('a clerk finds an order by its phone number, and cards by whose they are', 
   await expect(top(page)).toContainText('总次数');
 });
 
-test('whoever is no clerk is led to the mall', async ({ page }) => {
+test("a user who isn't a clerk is led to the mall", async ({ page }) => {
   await openAs(page, await register(page), WORKSPACE);
   await page.getByRole('alertdialog').filter({ hasText: '该帐号无核销权限' }).getByRole('button').click();
   await isAt(page, 'pages/mall-index/mall-index');

@@ -1,7 +1,7 @@
 import { expect, test } from '@playwright/test';
 import { isAt, openAs, people, toast, top } from '../app';
 
-test('the mall answers a comment and pins it, and stays in its list', async ({ page }) => {
+test('the mall replies to a comment and pins it, and the list shows that', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/comment/comment');
   await top(page).getByRole('tab', { name: '中评' }).click();
   await top(page).getByRole('tab', { name: '未回复' }).click();
@@ -24,6 +24,6 @@ test('the mall answers a comment and pins it, and stays in its list', async ({ p
   await top(page).getByRole('textbox').fill('谢谢您，下次多送一双筷子');
   await top(page).getByRole('button', { name: '回复' }).click();
   await isAt(page, 'pages/app_admin/comment/comment');
-  // It waits for nothing any more.
+  // The comment has left the list of those without a reply.
   await expect(top(page).getByText(said, { exact: true })).toBeHidden();
 });

@@ -18,7 +18,7 @@ const fill = (page: Page, label: string, text: string) => top(page).getByLabel(l
 const LOGIN = 'plugins/mch/mch/login/login';
 const HOME = 'plugins/mch/mch/myshop/myshop';
 
-test('somebody applies, is admitted, and logs in to the office of their shop', async ({ page, browser }) => {
+test("a merchant applies, is approved, and logs in to the shop's office", async ({ page, browser }) => {
   const phone = await register(page);
   const shop = `巷口豆花${phone}`;
   await page.request.post('/local/office', { form: { phone } });
@@ -58,7 +58,8 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await question.getByRole('button', { name: '确认' }).click();
   await page.request.post('/local/office', { form: { phone, simulated: 1 } });
 
-  // The answer comes while they look; all that they have said is still there, but for the password.
+  // The refusal arrives while the page is open. The next application has all values of the first, except for the
+  // password.
   await expect(top(page)).toContainText('请写明豆子从哪里来');
   await tap(page, '再次申请');
   await fill(page, '后台密码', 'tofu-tofu');
@@ -74,7 +75,7 @@ test('somebody applies, is admitted, and logs in to the office of their shop', a
   await isAt(page, HOME);
 });
 
-test('an office that is closed leads to its login in place of all its pages, and on to its home', async ({
+test('without its login, an office shows the login page in place of all pages, and then its home', async ({
   page,
 }) => {
   const phone = people.merchant;

@@ -34,7 +34,9 @@ const prices = (page: Page) =>
     .locator('input[name=price], input[name=stock]')
     .evaluateAll((fields) => fields.map((one) => (one as HTMLInputElement).value).join(' '));
 
-test('new goods get their kinds, and a price is three taps away', async ({ page }) => {
+test('new goods get their kinds, and the price of existing ones takes three taps to change', async ({
+  page,
+}) => {
   const name = '<i>手写</i>春联';
   await openAs(page, ADMIN, LIST);
   await tap(page, '添加商品');
@@ -65,7 +67,7 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   // The phone may have closed the app meanwhile.
   await page.reload();
   await expect(field(page, '规格值2')).toHaveValue('大');
-  // Neither is lost by a slip of the finger.
+  // Going back by mistake asks first.
   for (const leave of [() => tap(page, '返回'), () => page.goBack()]) {
     await leave();
     await agree(page, '继续编辑');
@@ -95,7 +97,7 @@ test('new goods get their kinds, and a price is three taps away', async ({ page 
   await expect(row(page, name)).toHaveCount(0);
 });
 
-test('what was typed is there after a reload, until it is saved or thrown away', async ({ page }) => {
+test('input is restored after a reload, until it is saved or discarded', async ({ page }) => {
   const name = '竹编小灯笼';
   await openAs(page, ADMIN, LIST);
   await addGoods(page, name);
@@ -117,14 +119,12 @@ test('what was typed is there after a reload, until it is saved or thrown away',
   await agree(page, '放弃');
   await expect(field(page, '价格')).toHaveValue('12.50');
   await tap(page, '返回');
-  // Nothing of it waits in the form of the next goods.
+  // The form for the next goods is empty.
   await tap(page, '添加商品');
   await expect(field(page, '价格')).toHaveValue('');
 });
 
-test('an answer that gets lost loses nothing that is typed after it, here or for other goods', async ({
-  page,
-}) => {
+test('after a lost answer, further input is kept, for these goods and for others', async ({ page }) => {
   const [one, other] = ['藤编小花篮', '藤编大花篮'];
   async function saveUnheard() {
     const lose = async (route: Route) => {
@@ -165,7 +165,7 @@ test('an answer that gets lost loses nothing that is typed after it, here or for
   await expect(row(page, one)).toContainText('库存:33');
 });
 
-/** Somebody new begins a group for some goods, and pays. */
+/** Registers a user who begins a group buy for these goods, and pays. */
 async function beginGroup(page: Page, goods: string) {
   const phone = await register(page);
   await saveAddress(page, (await logIn(page, phone)).uuid);
@@ -181,7 +181,7 @@ async function beginGroup(page: Page, goods: string) {
   await expect(top(page)).toContainText('还差1人');
 }
 
-test('running groups go on with new options beside the old one; before they end with all old ones, the form asks', async ({
+test('running group buys go on if an option is added, and the form asks before all old options are removed', async ({
   page,
   browser,
 }) => {

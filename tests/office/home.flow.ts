@@ -2,7 +2,7 @@ import { expect, test } from '@playwright/test';
 import { answered, button, copied, fault, isAt, openAs, openOfficeAs, people, tap, toast, top } from '../app';
 import { shownToKeep } from '../poster';
 
-test('a merchant sees the day, and has the shop tell of new orders', async ({ page, context }) => {
+test("a merchant sees today's figures, and turns on messages about new orders", async ({ page, context }) => {
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   await openOfficeAs(page, people.merchant);
   await expect(top(page).getByRole('region', { name: '今日成交(元)' })).toContainText(/\d+\.\d\d/);
@@ -13,7 +13,7 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
         .getByText(/^还能收 \d+ 条$/)
         .textContent())!.match(/\d+/)![0],
     );
-  // Other flows buy there meanwhile, which uses them up.
+  // Parallel tests place orders in this shop, which use these messages up.
   const added = page.waitForResponse(/add_form_id/);
   await tap(page, '增加');
   const { data } = await (await added).json();
@@ -44,28 +44,26 @@ test('a merchant sees the day, and has the shop tell of new orders', async ({ pa
   expect(await shownToKeep(page)).not.toHaveLength(0);
 });
 
-test('without a login to the shop, that takes the place of its home', async ({ page }) => {
+test('without a login to the shop, its home shows the login page', async ({ page }) => {
   await openAs(page, people.resident, 'plugins/mch/mch/myshop/myshop');
   await isAt(page, 'plugins/mch/mch/login/login');
 });
 
-test('a shop that the mall has closed leads to the login, once that is read', async ({ page }) => {
+test('a shop that the mall has closed shows a message, and then its login page', async ({ page }) => {
   await page.route(/manage_index/, async (answered) => {
     const answer = await answered.fetch();
-    const told = await answer.json();
-    told.data.detail.status = '0';
-    await answered.fulfill({ json: told });
+    const body = await answer.json();
+    body.data.detail.status = '0';
+    await answered.fulfill({ json: body });
   });
   await openOfficeAs(page, people.merchant);
-  const told = page.getByRole('alertdialog').filter({ hasText: '店铺已被关闭！请联系管理员' });
-  await told.getByRole('button', { name: '确定' }).click();
+  const messageDialog = page.getByRole('alertdialog').filter({ hasText: '店铺已被关闭！请联系管理员' });
+  await messageDialog.getByRole('button', { name: '确定' }).click();
   await isAt(page, 'plugins/mch/mch/login/login');
   await expect(top(page).getByRole('button', { name: /^账户余额/ })).toBeVisible();
 });
 
-test('the hours of a shop are chosen range by range, and shoppers read when it opens again', async ({
-  page,
-}) => {
+test("a shop's hours are chosen range by range, and buyers see when it opens again", async ({ page }) => {
   await openOfficeAs(page, people.merchant);
   await tap(page, '店铺设置');
   const isOpen = top(page).getByRole('switch', { name: '营业中' });
@@ -75,7 +73,7 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
     .click();
   await page.getByRole('dialog', { name: '恢复营业的日期' }).getByRole('button', { name: '确定' }).click();
   await isOpen.click();
-  // Nothing has changed.
+  // Nothing was changed, so the page doesn't ask.
   await tap(page, '返回');
   await tap(page, '店铺设置');
 
@@ -108,7 +106,7 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   const hours = top(page).getByRole('button', { name: /^营业时间/ });
   await expect(hours).toContainText('全天');
 
-  // What is taken out while it is saved is still there.
+  // A range that is removed while the settings are being saved comes back.
   await hours.click();
   await tap(page, '增加时间段');
   await sheet.getByRole('button', { name: '确认' }).click();
@@ -121,14 +119,15 @@ test('the hours of a shop are chosen range by range, and shoppers read when it o
   await expect(hours).toContainText('08:00');
 });
 
-test('what is corrected while settings are saved is still to be saved, and asked about until then', async ({
-  page,
-}) => {
+test('settings changed during a save are unsaved, and the page asks before it is left', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/setting/setting');
   const mobile = top(page).getByLabel('联系电话');
   const question = page.getByRole('alertdialog');
   const leave = () => top(page).getByRole('button', { name: '首页' }).click();
-  /** The answer comes after this; other flows read the number, which stays as it is. */
+  /**
+   * Saves the settings and does something before the answer comes. The server isn't changed, as parallel tests read the
+   * number.
+   */
   async function saveDuring(meanwhile: () => Promise<unknown>) {
     const saved = new Promise<void>((resolve) => {
       void page.route(/app_admin(%2F|\/)config/, async (route) => {
@@ -154,7 +153,7 @@ test('what is corrected while settings are saved is still to be saved, and asked
   await isAt(page, 'pages/app_admin/setting/setting');
 });
 
-test('whoever runs the mall sees what waits, and sets its phone for all pages', async ({ page }) => {
+test("the mall's operator sees what is waiting, and sets the phone number of all pages", async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/index/index');
   await expect(top(page).getByRole('button', { name: /^提现审核，\d+条待处理$/ })).toBeVisible();
   await top(page).getByRole('button', { name: '设置' }).click();

@@ -14,7 +14,7 @@ import {
 
 const DETAIL = 'pages/order/order-detail/order-detail';
 
-/** Somebody new, whom people serve: they have ordered oranges, and not paid. */
+/** Registers a user who has ordered oranges and hasn't paid yet. The simulated office leaves this order alone. */
 async function buyOranges(page: Page, { mch_id, ...goods } = { mch_id: 0, id: 12, goods_attr_id: 41 }) {
   const phone = await register(page);
   await page.request.post('/local/office', { form: { phone } });
@@ -35,7 +35,7 @@ const tap = (page: Page, no: string, action: string) =>
   card(page, no).getByRole('button', { name: action, exact: true }).click();
 const popup = (page: Page, name: string) => page.getByRole('dialog', { name });
 
-test('the office finds an order, lowers its price, notes something down and cancels it', async ({
+test('an office finds an order, lowers its price, adds a remark and cancels it', async ({
   page,
   browser,
 }) => {
@@ -60,7 +60,7 @@ test('the office finds an order, lowers its price, notes something down and canc
   await popup(office, '修改价格').getByRole('button', { name: '确定' }).click();
   await expect(card(office, no)).toContainText(/22\.50\s*\(含运费￥2\.00\)/);
 
-  // What was opened for the old price is over.
+  // A payment that was opened for the old price is refused.
   await expect(pay(payment)).rejects.toThrow('订单金额有变动，请重新付款');
   expect((await mall('order/detail', { id })).detail.is_pay).toBe(0);
   await pay((await mall('order/list_pay_data', { id })).id);
@@ -91,14 +91,14 @@ test('the office finds an order, lowers its price, notes something down and canc
   await expect(top(page)).not.toContainText('七点');
 });
 
-test('a buyer who wants to cancel can think again, and reads why the shop refuses', async ({
+test('a buyer can withdraw a cancellation request, and reads why the shop refuses one', async ({
   page,
   browser,
 }) => {
   const { order, mall, pay, payment } = await buyOranges(page);
   const office = await (await browser.newContext()).newPage();
   await openAs(office, people.admin, 'pages/app_admin/order/order');
-  // What is paid has its price.
+  // The price of a paid order can't change.
   await tap(office, order.order_no, '修改价格');
   await pay(payment);
   await popup(office, '修改价格').getByRole('button', { name: '确定' }).click();
@@ -125,7 +125,7 @@ test('a buyer who wants to cancel can think again, and reads why the shop refuse
   await expect(top(page)).toContainText('待发货');
 });
 
-test("a shop's owner sees to the orders of that shop, and to no others", async ({ page, browser }) => {
+test('a merchant can only manage the orders of their own shop', async ({ page, browser }) => {
   const { order } = await buyOranges(page, { mch_id: 3, id: 166, goods_attr_id: 323 });
   const other = await buyOranges(await (await browser.newContext()).newPage());
   const office = await (await browser.newContext()).newPage();

@@ -2,9 +2,9 @@ import { expect, test, type Page } from '@playwright/test';
 import { answered, isAt, onlyFirst, open, openAs, openOfficeAs, people, settled, toast, top } from '../app';
 
 const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exact: true }).click();
-/** The newest request for this reason. */
+/** The newest request with this reason. */
 const card = (page: Page, why: string) => top(page).getByRole('article').filter({ hasText: why }).first();
-/** Others may have asked since: older requests come as one scrolls. */
+/** Scrolls to a request: parallel tests may have added newer ones. */
 async function find(page: Page, why: string) {
   const found = card(page, why);
   await expect(async () => {
@@ -15,37 +15,37 @@ async function find(page: Page, why: string) {
 }
 const tap = async (page: Page, why: string, step: string) =>
   (await find(page, why)).getByRole('button', { name: step, exact: true }).click();
-/** What is asked before a step. */
-const asked = (page: Page, step: string) => page.getByRole('dialog', { name: step, exact: true });
-const confirmed = (page: Page, step: string) =>
-  asked(page, step)
+/** The question before a step. */
+const questionOf = (page: Page, step: string) => page.getByRole('dialog', { name: step, exact: true });
+const confirmStep = (page: Page, step: string) =>
+  questionOf(page, step)
     .getByRole('button', { name: step === '取消售后' ? step : '确定' })
     .click();
-/** What the server says to it. */
-async function hears(page: Page, words: string) {
-  const told = page.getByRole('alertdialog');
-  await expect(told).toContainText(words);
-  await told.getByRole('button', { name: '确定' }).click();
+/** Expects an answer of the server in a dialog, and closes it. */
+async function expectMessage(page: Page, words: string) {
+  const message = page.getByRole('alertdialog');
+  await expect(message).toContainText(words);
+  await message.getByRole('button', { name: '确定' }).click();
 }
 
-test('an owner agrees to a return, and adds the missing address on the way', async ({ page }) => {
+test('a merchant agrees to a return, and adds the missing address meanwhile', async ({ page }) => {
   await openOfficeAs(page, people.merchant, 'plugins/mch/mch/order/order');
   await tab(page, '维权订单');
   await tab(page, '待审核');
   const why = '不想要了：家里又买了一份';
-  // Whoever changes their mind doesn't wait for the way to the first answer, nor sees it come.
+  // Choosing another answer doesn't wait for the first one, whose address is still loading, and which must not open.
   let answer = () => {};
-  const held = new Promise<void>((resolve) => (answer = resolve));
-  await page.route(/refund_address/, (route) => held.then(() => route.continue()));
+  const released = new Promise<void>((resolve) => (answer = resolve));
+  await page.route(/refund_address/, (route) => released.then(() => route.continue()));
   await tap(page, why, '同意');
   await tap(page, why, '拒绝');
-  await expect(asked(page, '拒绝')).toBeVisible();
+  await expect(questionOf(page, '拒绝')).toBeVisible();
   answer();
-  await asked(page, '拒绝').getByRole('button', { name: '取消', exact: true }).click();
-  await expect(asked(page, '拒绝')).toBeHidden();
+  await questionOf(page, '拒绝').getByRole('button', { name: '取消', exact: true }).click();
+  await expect(questionOf(page, '拒绝')).toBeHidden();
   const missing = page.getByRole('alertdialog');
   await expect(missing).toBeHidden();
-  // Of two that are agreed to it is the later one, whichever answer comes first.
+  // If two requests are agreed to, the later one's question opens, whichever address loads first.
   const late = new Promise<void>((resolve) => (answer = resolve));
   await onlyFirst(page, /refund_address/, (route) => late.then(() => route.continue()));
   await tap(page, why, '同意');
@@ -70,15 +70,15 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await settled(page);
   await page.goBack();
 
-  // The only one is chosen already.
-  const address = asked(page, '同意').getByRole('radio', { name: /和平路3号/ });
+  // The only address is preselected.
+  const address = questionOf(page, '同意').getByRole('radio', { name: /和平路3号/ });
   await expect(address).toBeChecked();
   await address.click();
-  await confirmed(page, '同意');
+  await confirmStep(page, '同意');
   await toast(page, '请选择地址');
   await address.click();
-  await confirmed(page, '同意');
-  await hears(page, '已同意');
+  await confirmStep(page, '同意');
+  await expectMessage(page, '已同意');
   await expect(card(page, why)).toHaveCount(0);
   await tab(page, '待买家处理');
   await expect(await find(page, why)).toContainText('待买家寄回');
@@ -91,7 +91,7 @@ test('an owner agrees to a return, and adds the missing address on the way', asy
   await expect(top(page).getByRole('article')).toContainText('方小橙');
 });
 
-test('the answer to a request closes once its buyer has taken that back', async ({ page }) => {
+test('the answer to a request closes once its buyer has withdrawn the request', async ({ page }) => {
   const why = '与描述不符';
   await openAs(page, people.admin, 'pages/app_admin/order/order');
   await tab(page, '维权订单');
@@ -102,13 +102,13 @@ test('the answer to a request closes once its buyer has taken that back', async 
     await route.fulfill({ json: answer });
   });
   await page.route(/refund_handle/, (route) => route.fulfill({ json: { code: 1, msg: '买家已撤销申请' } }));
-  await asked(page, '取消售后').getByRole('textbox').fill('请先联系我们');
-  await confirmed(page, '取消售后');
+  await questionOf(page, '取消售后').getByRole('textbox').fill('请先联系我们');
+  await confirmStep(page, '取消售后');
   await toast(page, '买家已撤销申请');
-  await expect(asked(page, '取消售后')).toBeHidden();
+  await expect(questionOf(page, '取消售后')).toBeHidden();
 });
 
-test('the mall takes a return back, pays a part of it, and refuses another request', async ({ page }) => {
+test('the mall receives a return, refunds a part of it, and refuses another request', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/order/order');
   await tab(page, '维权订单');
   await tab(page, '待卖家处理');
@@ -116,38 +116,38 @@ test('the mall takes a return back, pays a part of it, and refuses another reque
   await tap(page, why, '确认收货');
   await page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
   await tap(page, why, '退款');
-  const amount = asked(page, '退款').getByRole('textbox', { name: '退款金额' });
+  const amount = questionOf(page, '退款').getByRole('textbox', { name: '退款金额' });
   await amount.fill('9999');
-  await confirmed(page, '退款');
+  await confirmStep(page, '退款');
   await toast(page, '最多可退款');
   await amount.fill('0');
-  await confirmed(page, '退款');
+  await confirmStep(page, '退款');
   await toast(page, '退款金额不能为0元');
   await amount.fill('20.5');
-  await confirmed(page, '退款');
+  await confirmStep(page, '退款');
   const less = page.getByRole('alertdialog').filter({ hasText: '只退20.50元' });
   await less.getByRole('button', { name: '取消' }).click();
   await expect(amount).toHaveValue('20.5');
-  await confirmed(page, '退款');
+  await confirmStep(page, '退款');
   let renew = () => {};
-  const held = new Promise<void>((resolve) => (renew = resolve));
-  await page.route(/order_list/, (route) => held.then(() => route.continue()));
+  const released = new Promise<void>((resolve) => (renew = resolve));
+  await page.route(/order_list/, (route) => released.then(() => route.continue()));
   await less.getByRole('button', { name: '确定退款' }).click();
-  await hears(page, '退款成功');
-  // It isn't asked again before the list is there.
-  await expect(asked(page, '退款')).toBeHidden();
+  await expectMessage(page, '退款成功');
+  // The question stays closed until the new list has loaded.
+  await expect(questionOf(page, '退款')).toBeHidden();
   renew();
   await tab(page, '全部');
   await expect(await find(page, why)).toContainText('已退款');
 
-  // Whoever has just looked at ending another one refuses this one all the same.
+  // Cancelling one request and then refusing another refuses the right one.
   await tap(page, '与描述不符', '取消售后');
-  await asked(page, '取消售后').getByRole('button', { name: '再想想' }).click();
+  await questionOf(page, '取消售后').getByRole('button', { name: '再想想' }).click();
   const other = '盒子压扁了';
   await tap(page, other, '拒绝');
-  await asked(page, '拒绝').getByRole('textbox').fill('请补一张外箱的照片');
-  await confirmed(page, '拒绝');
-  await hears(page, '已拒绝');
+  await questionOf(page, '拒绝').getByRole('textbox').fill('请补一张外箱的照片');
+  await confirmStep(page, '拒绝');
+  await expectMessage(page, '已拒绝');
   await expect(card(page, other)).toContainText('已拒绝');
   await card(page, other)
     .getByRole('button', { name: /盒子压扁了/ })

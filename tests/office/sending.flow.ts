@@ -19,7 +19,7 @@ import {
 import { scanParcel } from '../barcode';
 import { communities } from '../../server/town/places';
 
-/** Of the mall, and of the demo merchant's shop. */
+/** Goods of the mall, and of the demo merchant's shop. */
 const goods: Record<number, object[]> = {
   0: [
     { id: 12, goods_attr_id: 41 },
@@ -28,7 +28,10 @@ const goods: Record<number, object[]> = {
   3: [{ id: 61, goods_attr_id: 130 }],
 };
 
-/** Somebody new, whom people serve, buys these things; answers how to ask the mall as they do, and their order. */
+/**
+ * Registers a user who buys these goods. Answers their access to the mall, and the order. The simulated office leaves
+ * it alone.
+ */
 async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'express', mch_id = 0) {
   const phone = await register(page);
   await page.request.post('/local/office', { data: { phone } });
@@ -47,7 +50,7 @@ async function buy(page: Page, send_type: 'express' | 'city' | 'offline' = 'expr
 }
 
 const line = (page: Page, name: string) => top(page).getByRole('checkbox', { name });
-/** The page of an order's sending, above another to which it goes back. */
+/** Opens the page for shipping an order, over another page to which it returns. */
 async function openSending(page: Page, id: number, more = '') {
   await page.evaluate((hash) => (location.hash = hash), `#/pages/app_admin/send/send?id=${id}${more}`);
   await isAt(page, 'pages/app_admin/send/send');
@@ -55,7 +58,7 @@ async function openSending(page: Page, id: number, more = '') {
 }
 const isBack = (page: Page) => isAt(page, 'pages/my/my');
 
-test('a part leaves with a scanned number, the rest without post, and a number is mended', async ({
+test('a part leaves with a scanned number, the rest without a courier, and a number is corrected', async ({
   page,
 }) => {
   const { mall, id, no } = await buy(page);
@@ -106,7 +109,7 @@ test('a part leaves with a scanned number, the rest without post, and a number i
     { express_content: '放在物业前台', send_type: 2 },
   ]);
 
-  // The office reads its parcels, each with its trace.
+  // The office sees its parcels, each with its tracking.
   await page.evaluate(
     (hash) => (location.hash = hash),
     `#/pages/order/express-list/express-list?order_id=${id}&admin=1`,
@@ -116,7 +119,9 @@ test('a part leaves with a scanned number, the rest without post, and a number i
   await expect(top(page).getByText('商家已发货')).toBeVisible();
 });
 
-test('a pickup that is to be posted gets its address, and goes on to its sending', async ({ page }) => {
+test('a pickup order that is to be shipped gets an address, and then goes on to shipping', async ({
+  page,
+}) => {
   const { id } = await buy(page, 'offline');
   await openAs(page, people.admin, `pages/app_admin/order-detail/order-detail?id=${id}`);
   await tap(page, '更多');
@@ -133,7 +138,7 @@ test('a pickup that is to be posted gets its address, and goes on to its sending
   await isAt(page, 'pages/app_admin/order-detail/order-detail');
 });
 
-test('a service tells its price before it sets out', async ({ page }) => {
+test('a delivery service shows its price before it is booked', async ({ page }) => {
   const { mall, id } = await buy(page, 'city');
   await openAs(page, people.admin, 'pages/my/my');
   await openSending(page, id, '&send_type=2');
@@ -146,7 +151,7 @@ test('a service tells its price before it sets out', async ({ page }) => {
   expect((await mall(`order/detail&id=${id}`)).detail.is_send).toBe(1);
 });
 
-test('a shop sends what it has sold, and follows the parcel', async ({ page }) => {
+test('a merchant ships an order, and tracks its parcel', async ({ page }) => {
   const { id } = await buy(page, 'express', 3);
   await openOfficeAs(page, people.merchant, `plugins/mch/mch/send/send?id=${id}`);
   await tap(page, '发货');
@@ -165,7 +170,10 @@ test('a shop sends what it has sold, and follows the parcel', async ({ page }) =
   await expect(top(page).getByText('商家已发货')).toBeVisible();
 });
 
-test('another piece leaves for an exchange, and its buyer reads the number', async ({ page, browser }) => {
+test('a replacement is sent for an exchange, and the buyer sees its tracking number', async ({
+  page,
+  browser,
+}) => {
   const buyer = await (await browser.newContext()).newPage();
   const { phone, mall, id, no } = await buy(buyer);
   const { uuid } = await openAs(page, people.admin, 'pages/my/my');

@@ -3,18 +3,18 @@ import { button, fault, isAt, open, openAs, openOfficeAs, people, tap, toast, to
 
 const dialog = (page: Page) => page.getByRole('dialog').filter({ visible: true });
 
-/** Opens a page as the goods form does, with what that hands over. */
-async function give(page: Page, route: string, record: object) {
+/** Opens a page with a page record, as the goods form does. */
+async function openWithRecord(page: Page, route: string, record: object) {
   await open(page, route);
   await page.evaluate((record) => history.replaceState({ ...history.state, record }, ''), record);
   await page.reload();
   await isAt(page, route.split('?')[0]!);
 }
-/** Opens a page above the one in front, to which it goes back. */
+/** Opens a page over the current one, to which it returns. */
 const openAbove = (page: Page, route: string) =>
   page.evaluate((hash) => (location.hash = hash), `#/${route}`);
-/** What the page would go back with. */
-const kept = (page: Page) => page.evaluate(() => history.state.record);
+/** The result that the page would return. */
+const pageResult = (page: Page) => page.evaluate(() => history.state.record);
 
 const picture = (name: string) => `server/images/mall/cats/${name}.png`;
 async function pick(page: Page, way: string, files: string[]) {
@@ -23,9 +23,9 @@ async function pick(page: Page, way: string, files: string[]) {
   await (await choosing).setFiles(files);
 }
 
-test('a description is put together from texts, pictures and dividers', async ({ page }) => {
+test('a description is composed of texts, pictures and dividers', async ({ page }) => {
   await openAs(page, people.admin);
-  await give(page, 'pages/app_admin/goods-detail/goods-detail', {});
+  await openWithRecord(page, 'pages/app_admin/goods-detail/goods-detail', {});
   await top(page).getByRole('button', { name: '快来添加内容，来介绍你的商品吧！' }).click();
   await dialog(page).getByRole('button', { name: '文本' }).click();
   await dialog(page).getByPlaceholder('请输入文本').fill('第一行\n<b>第二行</b>');
@@ -36,30 +36,31 @@ test('a description is put together from texts, pictures and dividers', async ({
 
   await tap(page, '插入');
   await dialog(page).getByRole('button', { name: '分割线' }).click();
-  // They come in below the text, in the order in which they were picked, however long each takes.
+  // Pictures appear below the text in the order of their choice, however long each upload takes.
   const sent: Route[] = [];
   await page.route(/upload\/file/, (route) => void sent.push(route));
   await blocks.first().getByRole('button', { name: '插入' }).click();
   await pick(page, '图片', [picture('bone'), picture('egg'), picture('bed')]);
   await expect(blocks).toHaveCount(5);
-  // Two at a time leave room for pages on a slow line.
+  // Only two uploads run at a time, so that pages still load on a slow network.
   await page.waitForTimeout(500);
   expect(sent).toHaveLength(2);
   await sent[1]!.continue();
   await expect.poll(() => sent.length).toBe(3);
   for (const route of [sent[2]!, sent[0]!]) await route.continue();
-  const types = async () => (await kept(page)).blocks.map(({ type }: { type: string }) => type);
+  const types = async () => (await pageResult(page)).blocks.map(({ type }: { type: string }) => type);
   await expect.poll(types).toEqual(['text', 'img', 'img', 'img', 'line']);
 
   await page.route(/upload\/file/, (route) => route.fulfill({ json: { code: 1, msg: '图片尺寸过大' } }));
-  const before = (await kept(page)).blocks;
+  const before = (await pageResult(page)).blocks;
   await blocks.nth(1).getByRole('button', { name: '替换' }).click();
   await expect(dialog(page).getByRole('button', { name: '分割线' })).toBeHidden();
   await pick(page, '图片', [picture('bone')]);
   await toast(page, '图片尺寸过大');
-  await expect.poll(async () => (await kept(page)).blocks).toEqual(before);
+  await expect.poll(async () => (await pageResult(page)).blocks).toEqual(before);
 
-  // Of two that take its place the second stays, whichever comes first; where that fails, the old one does.
+  // If two pictures replace another one, the second wins, whichever is uploaded first; if that fails, the old one
+  // stays.
   let first = true;
   for (const [fails, name] of [
     [true, 'failing'],
@@ -78,7 +79,7 @@ test('a description is put together from texts, pictures and dividers', async ({
       await pick(page, '图片', [picture(source)]);
     }
     await page.waitForTimeout(2000);
-    const now = (await kept(page)).blocks;
+    const now = (await pageResult(page)).blocks;
     if (fails) expect(now).toEqual(before);
     else expect(now[1].pic_url).toContain('good-second');
   }
@@ -91,7 +92,7 @@ test('a description is put together from texts, pictures and dividers', async ({
   await expect(top(page)).not.toHaveAttribute('data-route', 'pages/app_admin/goods-detail/goods-detail');
 });
 
-test('who goes back from a description is asked first, once there is something to lose', async ({ page }) => {
+test('leaving a changed description asks first', async ({ page }) => {
   const EDITOR = 'pages/app_admin/goods-detail/goods-detail';
   await openAs(page, people.admin, 'pages/my/my');
   const openEditor = () => openAbove(page, EDITOR);
@@ -107,7 +108,7 @@ test('who goes back from a description is asked first, once there is something t
   await dialog(page).getByPlaceholder('请输入文本').fill('清早摘的');
   await dialog(page).getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByRole('article')).toContainText('清早摘的');
-  // The phone's own key asks, too.
+  // The phone's own "back" asks, too.
   await page.goBack();
   await question.getByRole('button', { name: '继续编辑' }).click();
   await page.reload();
@@ -116,7 +117,7 @@ test('who goes back from a description is asked first, once there is something t
   await isAt(page, 'pages/my/my');
 });
 
-test('chosen coupons outlast a reload', async ({ page }) => {
+test('chosen coupons survive a reload', async ({ page }) => {
   await openAs(page, people.admin, 'pages/app_admin/goods-coupon/goods-coupon');
   await tap(page, '添加优惠券');
   await dialog(page)
@@ -129,7 +130,7 @@ test('chosen coupons outlast a reload', async ({ page }) => {
   await expect(top(page).getByText('×1')).toBeVisible();
 });
 
-test('a merchant who is logged in to the office alone shows a picture of the shop', async ({ page }) => {
+test("a merchant with only the office's login can upload a picture of the shop", async ({ page }) => {
   const { mch_id } = await openOfficeAs(page, people.merchant);
   await page.evaluate(() =>
     ['accessToken', 'userInfo', 'identity'].forEach((key) => localStorage.removeItem(key)),
@@ -144,7 +145,7 @@ test('a merchant who is logged in to the office alone shows a picture of the sho
   await expect(top(page).getByText(/^上传(中|失败)$/)).toHaveCount(0);
 });
 
-test('a merchant makes a category, chooses it for some goods, and deletes it again', async ({ page }) => {
+test('a merchant adds a category, chooses it for goods, and deletes it again', async ({ page }) => {
   const { mch_id } = await openOfficeAs(page, people.merchant, 'pages/goods-edit/cat-setting/cat-setting');
   const name = `试吃${Date.now() % 100_000}`;
   await tap(page, '新增分类');
@@ -160,7 +161,7 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await tap(page, '保存');
   await fault(page, '排序请填写不小于0的整数');
   await top(page).getByLabel('排序').fill('30');
-  // Others look at this store meanwhile.
+  // Hides the category from buyers, as parallel tests use this shop.
   await top(page).getByRole('switch', { name: '对顾客显示' }).click();
   await tap(page, '保存');
 
@@ -175,9 +176,9 @@ test('a merchant makes a category, chooses it for some goods, and deletes it aga
   await expect(button(page, '二级')).toBeDisabled();
   await expect(top(page).getByRole('button', { name: '二级分类' })).toContainText('柑橘香梨');
 
-  // Chosen for some goods, it goes from there as well.
+  // A deleted category disappears from the goods' choice, too.
   const chosen = [{ label: name, value: Number(new URLSearchParams(page.url().split('?')[1]).get('id')) }];
-  await give(page, `pages/goods-edit/goods-cat/goods-cat?mch_id=${mch_id}`, { chosen });
+  await openWithRecord(page, `pages/goods-edit/goods-cat/goods-cat?mch_id=${mch_id}`, { chosen });
   await expect(button(page, `移除${name}`)).toBeVisible();
   await tap(page, '添加分类');
   await dialog(page).getByRole('button', { name: '新增' }).click();

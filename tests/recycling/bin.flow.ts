@@ -20,8 +20,8 @@ async function scan(page: Page, text = BIN) {
   await page.keyboard.press('Enter');
 }
 
-/** Speaks in the place of the bins: each connection gets the next of these answers, and without one it breaks. */
-const standIn = (page: Page, answers: (string[] | undefined)[], then = (_: WebSocketRoute) => {}) =>
+/** Simulates the smart bins: each connection gets the next of these lists of answers, and breaks if there is none. */
+const simulateBins = (page: Page, answers: (string[] | undefined)[], then = (_: WebSocketRoute) => {}) =>
   page.routeWebSocket(/\/access$/, (bin) => {
     const replies = answers.shift();
     if (!replies) return void bin.close();
@@ -60,8 +60,8 @@ test('the compartment is chosen on a page of its own', async ({ page }) => {
   await expect(top(page).getByText('有害垃圾').first()).toBeVisible();
 });
 
-/** Stands for a camera: it sees nothing until the page sets `seen`. */
-const camera = (code: string) => {
+/** Simulates a camera, which sees nothing until the page sets `seen`. */
+const simulateCamera = (code: string) => {
   const eye = document.createElement('canvas');
   const picture = new Image();
   const now = window as { seen?: boolean; track?: MediaStreamTrack };
@@ -79,14 +79,16 @@ const camera = (code: string) => {
   };
 };
 
-test('a code is read from a picture and by the camera, which goes off after it', async ({ page }) => {
+test('a code is read from a picture and by the camera, which is switched off afterwards', async ({
+  page,
+}) => {
   await page.goto('/local/bins');
   const code = await page.locator('figure').first().screenshot();
-  await page.addInitScript(camera, `data:image/png;base64,${code.toString('base64')}`);
+  await page.addInitScript(simulateCamera, `data:image/png;base64,${code.toString('base64')}`);
   const cameraState = () => page.evaluate(() => (window as { track?: MediaStreamTrack }).track?.readyState);
   const delivering = top(page).getByRole('heading', { name: '投放中' });
 
-  await standIn(page, [[goAhead], [goAhead]]);
+  await simulateBins(page, [[goAhead], [goAhead]]);
   await openHome(page);
   await openScanner(page);
   await expect.poll(cameraState).toBe('live');
@@ -104,7 +106,7 @@ test('a code is read from a picture and by the camera, which goes off after it',
   await expect.poll(cameraState).toBe('ended');
 });
 
-test('what no bin takes is refused with a word', async ({ page }) => {
+test('a code that no bin accepts is refused with a message', async ({ page }) => {
   await openHome(page);
   await scan(page, 'https://example.com');
   await toast(page, '这不是智能回收箱的二维码');
@@ -113,7 +115,7 @@ test('what no bin takes is refused with a word', async ({ page }) => {
   await isAt(page, HOME);
 });
 
-test('another code of the app opens its page', async ({ page }) => {
+test('scanning another code of the app opens its page', async ({ page }) => {
   await openHome(page);
   const sharer = () => page.evaluate(() => localStorage.getItem('tempParentId'));
   const activity = { path: '/plugins/community/activity/activity', id: 1, middleman_id: 1, user_id: 1 };
@@ -131,7 +133,7 @@ test('another code of the app opens its page', async ({ page }) => {
   await expect(top(page)).toContainText('红富士苹果');
 
   await page.goBack();
-  // Old codes call the mall's home by the name of the app's.
+  // Old codes have the app's home page in their address, and mean the mall's.
   const invitation = new URLSearchParams({
     user_id: '2',
     scene: 'share',
@@ -142,16 +144,16 @@ test('another code of the app opens its page', async ({ page }) => {
   await expect.poll(sharer).toBe('2');
 });
 
-test('a connection lost at any stage leads back home', async ({ page }) => {
-  // The first one breaks while the code is looked for, which costs nothing.
+test('if the connection is lost at any stage, the app returns home', async ({ page }) => {
+  // The first connection breaks while the code is checked: the app connects again by itself.
   const answers = [undefined, [], [goAhead]];
   const connected: WebSocketRoute[] = [];
-  await standIn(page, answers, (bin) => connected.push(bin));
+  await simulateBins(page, answers, (bin) => connected.push(bin));
   await openHome(page);
   for (const seen of ['连接中', '投放中']) {
     await scan(page);
     await expect(page.getByText(seen).first()).toBeVisible();
-    // The page says so before the bin has heard of it.
+    // The page shows this text before the simulated bin has received the request.
     await expect.poll(() => connected.length).toBe(1);
     await connected.pop()!.close();
     await toast(page, '回收箱连接中断，请重新扫码');
@@ -159,7 +161,7 @@ test('a connection lost at any stage leads back home', async ({ page }) => {
   }
 });
 
-test('what the bin has begun to take counts, though the phone has lost it since', async ({ page }) => {
+test('a drop counts, even if the phone has lost the connection after the bin had begun', async ({ page }) => {
   await page.routeWebSocket(/\/access$/, (phone) => {
     const bin = phone.connectToServer();
     bin.onMessage((text) => {
@@ -171,10 +173,10 @@ test('what the bin has begun to take counts, though the phone has lost it since'
   });
   await openHome(page);
   await scan(page);
-  const told = page.getByRole('alertdialog').filter({ hasText: '投放结果请看投放记录' });
-  await expect(told).toBeVisible();
+  const messageDialog = page.getByRole('alertdialog').filter({ hasText: '投放结果请看投放记录' });
+  await expect(messageDialog).toBeVisible();
   await isAt(page, HOME);
-  await told.getByRole('button', { name: '查看记录' }).click();
+  await messageDialog.getByRole('button', { name: '查看记录' }).click();
   await isAt(page, 'pages/owner/record/record');
   await expect(async () => {
     await page.reload();
@@ -189,11 +191,11 @@ async function leaveForm(page: Page) {
   await page.getByRole('button', { name: '离开' }).click();
 }
 
-test('who has gone on from a bin stays there, and hears the end of it on the way back', async ({ page }) => {
+test('a user who has left the page of a visit to a bin sees its result on the way back', async ({ page }) => {
   await page.clock.install();
   const connected: WebSocketRoute[] = [];
   const photo = report('https://example.com/drop.png');
-  await standIn(page, [[goAhead], [goAhead], [goAhead, photo]], (bin) => connected.push(bin));
+  await simulateBins(page, [[goAhead], [goAhead], [goAhead, photo]], (bin) => connected.push(bin));
   await openHome(page);
   const words = top(page).getByRole('textbox').first();
   const writeElsewhere = async () => {
@@ -227,16 +229,18 @@ test('who has gone on from a bin stays there, and hears the end of it on the way
   await expect(top(page).getByText('投放成功')).toBeVisible();
 });
 
-test('the page of a visit comes to wherever its resident is, and leaves that as it was', async ({ page }) => {
+test("the page of a visit opens over the user's current page, and keeps that page as it was", async ({
+  page,
+}) => {
   let arrive = () => {};
-  const held = new Promise<void>((resolve) => (arrive = resolve));
-  const asked = page.waitForRequest('**/assets/delivering-*.js');
-  await page.route('**/assets/delivering-*.js', (route) => held.then(() => route.continue()));
+  const released = new Promise<void>((resolve) => (arrive = resolve));
+  const requestSent = page.waitForRequest('**/assets/delivering-*.js');
+  await page.route('**/assets/delivering-*.js', (route) => released.then(() => route.continue()));
   const connected: WebSocketRoute[] = [];
-  await standIn(page, [[goAhead]], (bin) => connected.push(bin));
+  await simulateBins(page, [[goAhead]], (bin) => connected.push(bin));
   await openHome(page);
   await scan(page);
-  await asked;
+  await requestSent;
   await link(page, FORM);
   await isAt(page, FORM);
   await top(page).getByRole('textbox').first().fill('写了一半');
@@ -247,7 +251,7 @@ test('the page of a visit comes to wherever its resident is, and leaves that as 
   await expect(top(page).getByRole('textbox').first()).toHaveValue('写了一半');
 });
 
-test('who registers to open a compartment has all the time they need', async ({ page }) => {
+test('the page of a bin doesn’t time out while its user logs in', async ({ page }) => {
   await page.clock.install();
   await open(page, 'pages/garbage-delivery/garbage-delivery?xid=bin-2');
   await top(page).getByRole('button', { name: '投放厨余垃圾' }).click();
@@ -261,9 +265,9 @@ test('who registers to open a compartment has all the time they need', async ({ 
   await isAt(page, HOME);
 });
 
-test('nobody waits for ever for a bin that has gone silent', async ({ page }) => {
+test("the app gives up waiting for a bin that doesn't answer", async ({ page }) => {
   await page.clock.install();
-  await standIn(page, [[], [goAhead], [goAhead]]);
+  await simulateBins(page, [[], [goAhead], [goAhead]]);
   await openHome(page);
   await scan(page);
   await expect(page.getByText('连接中')).toBeVisible();

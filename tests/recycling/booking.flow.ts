@@ -25,7 +25,7 @@ async function addAddress(page: Page, token: string, userName: string, detailed:
   return book.at(-1).id as number;
 }
 
-/** Somebody with an address of their own. */
+/** Registers a user with an address. */
 async function newResident(page: Page, route: string) {
   const account = await openAs(page, await register(page), 'pages/result/index/index');
   const id = await addAddress(page, account.uuid, '周梅', '和平里小区5号楼301室');
@@ -52,7 +52,7 @@ async function chooseTime(page: Page, day: string) {
 type Picked = { name: string; mimeType: string; buffer: Buffer };
 
 const PLACE = `39°54'32.4"N 116°23'49.2"E`;
-/** A small photo that says where it was taken, as those of phones do. */
+/** A small photo with its position, as phones store it. */
 async function photoFrom(page: Page, place: string): Promise<Picked> {
   const photo = await page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 90, height: 60 } });
   const said = Buffer.from(`Exif\0\0${place}`);
@@ -83,7 +83,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await fault(page, '请选择回收时间');
   await chooseTime(page, '明天');
 
-  // The network fails once: the photo says so, and holds the booking until it is sent again.
+  // The network fails once: the photo shows it, and the booking waits until it was uploaded again.
   await onlyFirst(page, '**/facility/upload');
   await pickPhotos(page, await photoFrom(page, PLACE));
   await expect(top(page).getByText('上传失败')).toBeVisible();
@@ -125,7 +125,7 @@ test('a resident books a pickup with photos, from the recycling home and back to
   await expect(top(page).getByText('环保金')).toBeVisible();
 });
 
-test('photos stay readable, and who can’t have one sent is told why', async ({ page }) => {
+test('photos stay readable, and the app tells why a photo can’t be sent', async ({ page }) => {
   await newResident(page, FORM);
   const drawing = (width: number, height: number) => ({
     name: '1.png',
@@ -133,7 +133,7 @@ test('photos stay readable, and who can’t have one sent is told why', async ({
     buffer: Buffer.from(UPNG.encode([new Uint8Array(width * height * 4).buffer], width, height, 2)),
   });
   for (const [picked, sent] of [
-    // A long screenshot keeps its letters.
+    // A long screenshot is reduced less, so that its text stays readable.
     [drawing(1080, 8100), [1080, 8100]],
     [drawing(3000, 2000), [1800, 1200]],
   ] as const) {
@@ -157,14 +157,14 @@ test('photos stay readable, and who can’t have one sent is told why', async ({
   await expect(button(page, /^查看照片/)).toHaveCount(3);
 });
 
-test('old clothes are weighed first, and the booking takes them over', async ({ page }) => {
+test('old clothes get their weight first, and the booking form shows it', async ({ page }) => {
   const { uuid } = await newResident(page, HOME);
   await tap(page, /旧衣物/);
   await tap(page, '立即回收');
   await toast(page, '请选择回收重量');
   await tap(page, '5-10kg');
   await tap(page, '外套');
-  // Whoever is faster than the network waits for the hours, and isn't told that there are none.
+  // A tap before the times have loaded waits for them, and doesn't show that there are none.
   await page.route('**/recycle/getTime**', async (route) => {
     await new Promise((resolve) => setTimeout(resolve, 1000));
     await route.continue();
@@ -180,14 +180,16 @@ test('old clothes are weighed first, and the booking takes them over', async ({ 
   expect(items).toMatchObject([{ name: '衣物（外套）', weight: '10', section: '5-10kg' }]);
   expect(totalMoney).toBeGreaterThan(0);
 
-  // The clothes are taken care of: the way back leads past their choice.
+  // After the booking, "back" skips the page for choosing clothes.
   await tap(page, '查看订单');
   await expect(top(page).getByRole('heading', { name: '待接单' })).toBeVisible();
   await tap(page, '返回');
   await isAt(page, HOME);
 });
 
-test('whoever goes back before the clothes have a price isn’t led on to the booking', async ({ page }) => {
+test('a user who goes back before the price of clothes has loaded isn’t led on to the booking', async ({
+  page,
+}) => {
   await newResident(page, HOME);
   await tap(page, /旧衣物/);
   let tell = () => {};
@@ -202,7 +204,7 @@ test('whoever goes back before the clothes have a price isn’t led on to the bo
   await isAt(page, HOME);
 });
 
-test('a series needs whole days between its pickups', async ({ page }) => {
+test('the interval of periodic pickups has to be whole days', async ({ page }) => {
   const { uuid } = await newResident(page, `${FORM}?recycleType=all`);
   await addItem(page, '大件', '沙发', '20-30kg');
   await expect(top(page).getByText('面议')).not.toHaveCount(0);
@@ -219,13 +221,13 @@ test('a series needs whole days between its pickups', async ({ page }) => {
   expect(await newestPickup(page, uuid, 1)).toMatchObject({ regular: '1', subscribeend: '7', totalMoney: 0 });
 });
 
-test('the address chosen in the book counts, as it stands there', async ({ page }) => {
+test('an address that was chosen in the address book is used, with its latest changes', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page), FORM);
   await expect(button(page, '暂无地址 地址簿')).toBeVisible();
   await submit(page);
   await fault(page, '请添加地址');
 
-  // None of them is the default.
+  // None of the addresses is the default.
   await addAddress(page, uuid, '周梅', '和平里小区5号楼301室');
   await addAddress(page, uuid, '周姨', '翠竹苑2号楼101室');
   await onlyFirst(page, /recycle.address/, (route) => route.fulfill({ status: 500 }));
@@ -243,7 +245,7 @@ test('the address chosen in the book counts, as it stands there', async ({ page 
   await tap(page, '返回');
   await expect(top(page).getByText('137****5678')).toBeVisible();
 
-  // The next pickup begins with it.
+  // The next pickup is filled in with this address.
   await tap(page, '返回');
   await open(page, `${FORM}?recycleType=all`);
   await expect(button(page, /^收 周姨/)).toBeVisible();

@@ -10,7 +10,7 @@ const RECORDS = 'pages/user-recycling-func/recovery-record/recovery-record';
 const ask = async (page: Page, token: string, path: string, data: object) =>
   (await (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json()).data;
 
-/** A pickup for tomorrow; things are written "旧报纸/5-10kg/9". */
+/** Books a pickup for tomorrow; `things` are written "旧报纸/5-10kg/9". */
 async function book(page: Page, token: string, things: string, more: object = {}) {
   const day = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
   const recycleOrderitmEntities = things.split(' ').map((thing) => {
@@ -52,7 +52,7 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   await expect(top(page).locator('main')).toContainText('预估价格：27.00元');
   await expect(button(page, '联系回收员')).toBeHidden();
 
-  // Somebody is on the way by now; it can still be cancelled.
+  // A recycler has accepted the pickup; it can still be cancelled.
   const { uuid: recycler } = await logIn(page, people.recycler);
   await ask(page, recycler, '/recycleOrder/upateOrder', { id, orderStatus: 2 });
   for (const answer of ['再想想', '取消订单']) {
@@ -71,7 +71,7 @@ test('a resident follows a pickup and cancels it', async ({ page }) => {
   await expect(card(page, id)).toBeVisible();
 });
 
-test('a cancel that comes too late shows how it stands', async ({ page }) => {
+test("a pickup that can't be cancelled any more shows its current state", async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
   const id = await book(page, uuid, '旧报纸/5-10kg/9');
   await open(page, `${DETAIL}?orderID=${id}`);
@@ -97,25 +97,25 @@ test('periodic pickups have a tab of their own and name their interval', async (
   await expect(top(page).getByText('7天')).toBeVisible();
 });
 
-test('the list goes on by itself', async ({ page }) => {
+test('the list loads more when the user scrolls', async ({ page }) => {
   const { uuid } = await openAs(page, await register(page));
   const ids: number[] = [];
   for (let count = 0; count < 8; count++) ids.push(await book(page, uuid, '旧报纸/5-10kg/9'));
   await open(page, LIST);
   await tab(page, '待接单').click();
-  // The rows are renewed while the list loads, and a renewed one has to be found again.
+  // Rows are rendered anew while the list loads, so scrolling is tried again.
   for (const index of [7, 2, 0])
     await expect(() => card(page, ids[index]!).scrollIntoViewIfNeeded({ timeout: 1000 })).toPass();
   await expect(top(page).getByText('订单编号')).toHaveCount(8);
 });
 
-test('the recycling centre shows what a pickup brought, to both who were there', async ({
+test('the recycling centre shows the amount of a pickup to the resident and to the recycler', async ({
   page,
   browser,
 }) => {
   const { uuid } = await openAs(page, await register(page));
   const { uuid: recycler } = await logIn(page, people.recycler);
-  /** A pickup that was paid at the door. */
+  /** Books a pickup that is paid at the door. */
   async function sell(things: string, payMoney: string) {
     const id = await book(page, uuid, things);
     for (const step of [{ orderStatus: 2 }, { payMoney }])
@@ -146,7 +146,7 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   await expect(top(page).locator('main')).toContainText('回收 获得0.35环保金');
 
   const other = await (await browser.newContext()).newPage();
-  // Some servers know what has been weighed.
+  // Some servers answer the weighed amount.
   await other.route('**/recyclelog/logmonth/**', async (route) => {
     const json = await (await route.fetch()).json();
     for (const record of json.data.list) record.kilo = 15;
@@ -157,7 +157,7 @@ test('the recycling centre shows what a pickup brought, to both who were there',
   await other.context().close();
 });
 
-test('without a login the centre has its guide and no money', async ({ page }) => {
+test('without a login the recycling centre shows its guide, and no money', async ({ page }) => {
   await open(page, CENTRE);
   await expect(button(page, '环保金余额')).toContainText('¥0');
   const answers = top(page).locator('details');

@@ -32,7 +32,7 @@ async function ask(page: Page, token: string, path: string, data: object = {}) {
   return (await page.request.post(path, { headers: { token }, data: inFull(path, data) })).json();
 }
 
-/** Somebody on a phone of their own. */
+/** Registers a user in a browser of their own. */
 async function newPerson(browser: Browser, route?: string) {
   const page = await (await browser.newContext()).newPage();
   const { uuid: token, phone } = await openAs(page, await register(page), route);
@@ -48,7 +48,7 @@ async function newRecycler(browser: Browser) {
   return person;
 }
 
-/** A day ahead, so that the hours never lie behind. */
+/** Pickups are booked for tomorrow, as today's times may be over. */
 const tomorrow = new Date(Date.now() + 86_400_000).toISOString().slice(0, 10);
 
 async function book(resident: Person, change: object = {}) {
@@ -85,7 +85,7 @@ async function buyFund(page: Page) {
   await tap(page, '充值');
 }
 
-test('a resident books, and the recycler who comes recharges and pays exactly the amount', async ({
+test('a resident books a pickup, and the recycler recharges and pays exactly the amount', async ({
   browser,
 }) => {
   const [resident, recycler] = await Promise.all([newPerson(browser), newRecycler(browser)]);
@@ -128,7 +128,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await tap(page, '充值');
   await toast(page, '请选择充值金额');
   await tap(page, '50环保金 50元');
-  // Some servers also tell those that nobody has paid.
+  // Some servers also answer payments that were never paid.
   let unpaid = 0;
   await page.route(/getPayRecord/, async (route) => {
     const response = await route.fetch();
@@ -141,7 +141,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await expect(top(page).getByText('充值失败')).toBeVisible();
   await page.unroute(/getPayRecord/);
   await tap(page, '返回重试');
-  // Whom a link leads away meanwhile hears of it nowhere else.
+  // If a link leads the user away, no page of the payment follows.
   await tap(page, '充值');
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
   await page.evaluate(() => void (location.hash = '#/pages/about/index/index'));
@@ -173,7 +173,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   await top(page).getByRole('tab', { name: '充值' }).click();
   await expect(top(page).locator('article')).toContainText(/充值成功¥50\.00充值单号/);
 
-  // The phone may close the app while somebody pays.
+  // The phone may close the app during a payment.
   await buyFund(page);
   const paid = paidElsewhere(page);
   await page.getByRole('button', { name: '确认付款' }).click();
@@ -185,7 +185,7 @@ test('a resident books, and the recycler who comes recharges and pays exactly th
   expect(await balance(recycler)).toBe(49.45);
 });
 
-test('eco-fund whose money comes late is paid once', async ({ browser }) => {
+test('a recharge of the eco-fund that is confirmed late is only paid once', async ({ browser }) => {
   const recycler = await newRecycler(browser);
   const { page } = recycler;
   await buyFund(page);
@@ -199,7 +199,7 @@ test('eco-fund whose money comes late is paid once', async ({ browser }) => {
   await toast(page, '支付取消');
   await page.goBack();
   await expect(top(page)).toContainText('到账后会通知您');
-  // What comes for something else says nothing of it.
+  // The result of another payment doesn't answer this question.
   await page.unrouteAll();
   const { id } = await mallAs(page, recycler.token)('workshop/payment', { road: 'alipay' });
   const other = page.evaluate((id) => window.vorn.pay(id), id as number);
@@ -213,14 +213,14 @@ test('eco-fund whose money comes late is paid once', async ({ browser }) => {
   await expect(lostPayment(page)).toContainText('¥30.00：已到账');
   await lostPayment(page).getByRole('button', { name: '查看' }).click();
   await expect(top(page)).toContainText('环保金已到账');
-  // It is the page that stood there.
+  // The previous page comes back, not a new one.
   await expect(stack).toHaveCount(before);
   await tap(page, '返回钱包');
   await isAt(page, /recycle-my/);
   await expect(top(page)).toContainText('30.00环保金');
 });
 
-test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', async ({ browser }) => {
+test('a pickup that was paid or taken on another phone shows its current state', async ({ browser }) => {
   const [resident, recycler, other] = await Promise.all([
     newPerson(browser),
     newRecycler(browser),
@@ -231,7 +231,7 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await open(page, `${pages}/recycle-index/recycle-index`);
   await expect(card(page, lost.detailed)).toBeVisible();
   await other.ask('/recycleOrder/upateOrder', { id: lost.id, orderStatus: 2 });
-  // Who taps twice doesn't take the next one in its place.
+  // A double tap must not take the next pickup, which has moved up.
   const taken: unknown[] = [];
   page.on('request', (sent) => sent.url().includes('upateOrder') && taken.push(sent.postDataJSON().id));
   const take = card(page, lost.detailed).getByRole('button', { name: '立即接单' });
@@ -251,7 +251,7 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await expect(card(page, mine.detailed)).toBeVisible();
   await expect(card(page, lost.detailed)).toHaveCount(0);
 
-  // Theirs, though the answer has never come.
+  // The recycler has the pickup, although the answer was lost.
   const unheard = await book(resident);
   await open(page, `${pages}/recycle-index/recycle-index`);
   await onlyFirst(page, '**/recycleOrder/upateOrder', async (route) => {
@@ -285,7 +285,7 @@ test('a pickup that was paid or taken elsewhere meanwhile shows how it stands', 
   await expect(top(page).getByText('支付成功')).toBeVisible();
 });
 
-test("what a recycler gives back waits for others and stays on the recycler's own list", async ({
+test("a pickup that a recycler gives back is offered to others, and stays on the recycler's own list", async ({
   browser,
 }) => {
   const [resident, recycler] = await Promise.all([newPerson(browser), newRecycler(browser)]);
@@ -332,7 +332,7 @@ test('a resident applies to become a recycler', async ({ browser }) => {
   expect((await applicant.ask('/wx/recoveryUser')).data).toMatchObject(record);
 });
 
-test('whose application was refused reads so once the form is there, however slowly it comes', async ({
+test('a refused applicant sees the reason once the form has loaded, even on a slow network', async ({
   page,
 }) => {
   await openAs(page, await register(page), 'pages/my/my');

@@ -8,14 +8,14 @@ const KNOWLEDGE = 'pages/garbage/index/index';
 const box = (page: Page) => top(page).getByRole('search').getByRole('textbox');
 const results = (page: Page) => top(page).getByRole('list', { name: '搜索结果' }).getByRole('listitem');
 
-/** The names that the app asks the server for, from now on. */
-function searches(page: Page) {
-  const asked: (string | null)[] = [];
+/** Records the names that the app searches for, from now on. */
+function recordSearches(page: Page) {
+  const requests: (string | null)[] = [];
   page.on('request', (request) => {
     if (request.url().endsWith('/shooting/rubbish'))
-      asked.push(new URLSearchParams(request.postData() ?? '').get('rubbish'));
+      requests.push(new URLSearchParams(request.postData() ?? '').get('rubbish'));
   });
-  return asked;
+  return requests;
 }
 
 async function choosePhoto(page: Page, button: string, picture: string) {
@@ -24,19 +24,19 @@ async function choosePhoto(page: Page, button: string, picture: string) {
   await (await picker).setFiles(`server/images/${picture}.png`);
 }
 
-test('an item is found by its name, and how to throw it away', async ({ page }) => {
+test('an item is found by its name, with the way to throw it away', async ({ page }) => {
   await open(page, GUIDE);
-  const asked = searches(page);
+  const searchedNames = recordSearches(page);
   await box(page).fill('旧电池');
   await box(page).press('Enter');
   await expect(box(page)).toHaveValue('电池（有害）');
   await expect(results(page).first()).toHaveText('电池（有害）');
 
-  // Only a changed text is searched for when the box is left, and never the category.
+  // Leaving the search field only searches if the text has changed, and never for the category.
   await box(page).focus();
   await box(page).blur();
   await tap(page, '搜索');
-  await expect.poll(() => asked).toEqual(['旧电池', '电池']);
+  await expect.poll(() => searchedNames).toEqual(['旧电池', '电池']);
   await box(page).fill('宇宙飞船');
   await box(page).blur();
   await toast(page, '数据为空');
@@ -44,7 +44,7 @@ test('an item is found by its name, and how to throw it away', async ({ page }) 
   await box(page).fill('电池');
   await box(page).press('Enter');
   await expect(results(page)).not.toHaveCount(0);
-  // They close before the page does.
+  // "Back" closes the results before the page.
   await page.goBack();
   await expect(results(page)).toHaveCount(0);
   await box(page).press('Enter');
@@ -60,7 +60,7 @@ test('an item is found by its name, and how to throw it away', async ({ page }) 
   await expect(top(page).getByRole('article').getByRole('listitem')).toHaveCount(3);
 });
 
-test('a photo shows what it is, or why not', async ({ page }) => {
+test("the app recognises an item in a photo, or tells why it can't", async ({ page }) => {
   await open(page, GUIDE);
   await choosePhoto(page, 'AI识别', 'items/can');
   await expect(results(page).first()).toHaveText('易拉罐（可回收）');
@@ -86,8 +86,8 @@ test('a photo shows what it is, or why not', async ({ page }) => {
   await expect(slide).toHaveText('厨余垃圾');
 });
 
-/** Stands for the phone's ears: `say` in the page speaks, `heard` tells how it was told to stop. */
-const ears = () => {
+/** Simulates speech recognition: `say` in the page speaks, `heard` tells how it was stopped. */
+const simulateSpeech = () => {
   class Recognition {
     onresult = (_: unknown) => {};
     onend = () => {};
@@ -109,25 +109,25 @@ async function holdToSpeak(page: Page) {
   await page.mouse.down();
 }
 
-test('what is said is searched for once it is understood', async ({ page, context }) => {
+test('spoken words are searched for once they were recognised', async ({ page, context }) => {
   await context.grantPermissions(['microphone']);
-  await page.addInitScript(ears);
+  await page.addInitScript(simulateSpeech);
   const heard = () => page.evaluate(() => (window as { heard?: string }).heard);
   const say = (words: string) =>
     page.evaluate((words) => (window as unknown as { say: (words: string) => void }).say(words), words);
 
   await open(page, GUIDE);
-  const asked = searches(page);
+  const searchedNames = recordSearches(page);
   await holdToSpeak(page);
   await expect(top(page).getByText('识别中')).toBeVisible();
   await expect.poll(heard).toBe('start');
   await page.mouse.up();
   await expect.poll(heard).toBe('stop');
   await expect(top(page).getByRole('dialog')).toBeHidden();
-  expect(asked).toEqual([]);
+  expect(searchedNames).toEqual([]);
   await say('香蕉皮');
   await expect(box(page)).toHaveValue('香蕉皮（厨余）');
-  expect(asked).toEqual(['香蕉皮']);
+  expect(searchedNames).toEqual(['香蕉皮']);
 
   await settled(page);
   await top(page).getByRole('heading', { name: '垃圾分类指南' }).click();
@@ -137,10 +137,10 @@ test('what is said is searched for once it is understood', async ({ page, contex
   await expect.poll(heard).toBe('abort');
   await say('电池');
   await page.mouse.up();
-  expect(asked).toEqual(['香蕉皮']);
+  expect(searchedNames).toEqual(['香蕉皮']);
 });
 
-test('where nothing can hear, or ever answers, the words are typed', async ({ page }) => {
+test('without speech recognition, or if it never answers, the user types the words', async ({ page }) => {
   await page.addInitScript(() =>
     Object.assign(window, { SpeechRecognition: undefined, webkitSpeechRecognition: undefined }),
   );
@@ -150,7 +150,7 @@ test('where nothing can hear, or ever answers, the words are typed', async ({ pa
   await page.mouse.up();
   await expect(page.getByRole('alertdialog').getByRole('textbox')).toBeVisible();
 
-  await page.addInitScript(ears);
+  await page.addInitScript(simulateSpeech);
   await page.clock.install();
   await page.reload();
   await holdToSpeak(page);
@@ -162,7 +162,7 @@ test('where nothing can hear, or ever answers, the words are typed', async ({ pa
   await expect(box(page)).toHaveValue('大棒骨（其他）');
 });
 
-test('where a browser never says whether it may listen, the way to allow it is shown once', async ({
+test("if the browser doesn't answer whether it may use the microphone, the app once shows how to allow it", async ({
   page,
 }) => {
   await page.addInitScript(() => {
@@ -179,7 +179,7 @@ test('where a browser never says whether it may listen, the way to allow it is s
   await question.getByRole('button', { name: '取消' }).click();
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 
-  // Who has gone on meanwhile is asked nothing.
+  // A user who has gone on isn't asked.
   await page.mouse.down();
   await page.mouse.up();
   await page.evaluate(() => (location.hash = '/pages/about/index/index'));
@@ -188,7 +188,7 @@ test('where a browser never says whether it may listen, the way to allow it is s
   await expect(page.getByRole('alertdialog')).toHaveCount(0);
 });
 
-test('the quiz tells right from wrong, and counts', async ({ page }) => {
+test('the quiz shows right and wrong answers, and counts them', async ({ page }) => {
   const options = { 可回收: '可回收物', 有害: '有害垃圾', 厨余: '厨余垃圾', 其他: '其他垃圾' };
   const types = new Map<string, number>();
   page.on('response', async (response) => {

@@ -19,7 +19,7 @@ const MANAGEMENT = 'pages/recycle-bin/site-management/site-management';
 
 const field = (page: Page, name: string) => top(page).getByRole('textbox', { name });
 
-test('who logs in on the form of a station becomes its owner', async ({ page }) => {
+test('a visitor who logs in on the form for a station becomes its owner', async ({ page }) => {
   const phone = await register(page);
   await open(page, 'pages/recycle-bin/site-apply/site-apply');
   await tap(page, '去登录');
@@ -107,9 +107,9 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await tap(page, '完成');
   await question.getByRole('button', { name: '确定' }).click();
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button').first().click();
-  // What was typed hasn't arrived, and is still there.
+  // The prices haven't reached the server, and are still in the form.
   await expect(field(page, '废纸/kg')).toHaveValue('1.5');
-  // Now they arrive, and only the answer is lost.
+  // Now the prices arrive, and only the answer is lost.
   await onlyFirst(page, '**/updateRecycleClassifyPrice', async (route) => {
     await route.fetch();
     await route.abort();
@@ -142,7 +142,9 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await resident.close();
 });
 
-test('a station without hours has those that its form shows once they are saved', async ({ page }) => {
+test('a station without opening hours gets those that its form shows, once they are saved', async ({
+  page,
+}) => {
   await page.route('**/getRecycleBin', async (route) => {
     const { data, ...rest } = await (await route.fetch()).json();
     const stations = data.map((station: object) => ({ ...station, openTime: null, closeTime: null }));
@@ -156,9 +158,7 @@ test('a station without hours has those that its form shows once they are saved'
   await toast(page, '修改成功');
 });
 
-test('hours that are being changed aren’t lost, nor what another phone has changed meanwhile', async ({
-  page,
-}) => {
+test('changes of opening hours aren’t lost, neither here nor on another phone', async ({ page }) => {
   const { uuid: token } = await openAs(page, people.owner, MANAGEMENT);
   await tap(page, '营业时间');
   const change = async (which: RegExp, hour: string) => {
@@ -186,7 +186,7 @@ test('hours that are being changed aren’t lost, nor what another phone has cha
   await isAt(page, MANAGEMENT);
 });
 
-test('a refused switch goes back and says why', async ({ page }) => {
+test('a refused switch returns to its old position, and the reason is shown', async ({ page }) => {
   await openAs(page, people.owner, MANAGEMENT);
   await page.route('**/recycle/updateRecycleBin', (route) =>
     route.fulfill({ status: 409, json: { status: 500, message: '站点正在审核' } }),
@@ -198,7 +198,7 @@ test('a refused switch goes back and says why', async ({ page }) => {
   await expect(state).toBeChecked();
 });
 
-test('the owner of several stations chooses the one to work on', async ({ page }) => {
+test('the owner of several stations chooses the one to manage', async ({ page }) => {
   await openAs(page, people.owner, MANAGEMENT);
   await tap(page, '切换站点');
   await expect(top(page).getByRole('article').filter({ hasText: '当前站点' })).toContainText('滨江花园站');
@@ -208,7 +208,7 @@ test('the owner of several stations chooses the one to work on', async ({ page }
   await page.goBack();
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
 
-  // The last choice holds, also on the pages that earlier ones had opened.
+  // The last choice applies to all pages, also to those that are open already.
   for (const name of ['滨江花园站', '和平里站']) {
     await tap(page, '切换站点');
     await tap(page, new RegExp(`^${name}`));
@@ -219,12 +219,12 @@ test('the owner of several stations chooses the one to work on', async ({ page }
   await expect(top(page).getByRole('heading', { name: '和平里站' })).toBeVisible();
 });
 
-test('a station shows what is known of it', async ({ page }) => {
+test('a station shows its details', async ({ page }) => {
   const station = { recycleName: '老站', detailedAddress: '和平路1号', state: '0' };
   await page.route('**/recycle/getDetails*', (route) =>
     route.fulfill({ json: { code: 200, data: [station] } }),
   );
-  // A search knows no distance.
+  // A station that was found by a search has no distance.
   await open(page, `${DETAIL}?stationId=1`);
   for (const text of ['休息', '暂无', '暂无信息'])
     await expect(top(page).getByText(text, { exact: true })).toBeVisible();

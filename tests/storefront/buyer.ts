@@ -5,7 +5,7 @@ import type { PointOrder } from '@/resources/storefront/order';
 
 export const sheet = (page: Page, name: string) => page.getByRole('dialog', { name });
 
-/** Somebody new with a door to deliver to, the default one or not; `ask` asks the server in their name. */
+/** Registers a user with an address, which can be the default; `ask` sends requests for this user. */
 export async function newBuyer(page: Page, route: string, byDefault = true) {
   const { uuid: token } = await openAs(page, await register(page));
   const ask = async (path: string, data: object) =>
@@ -38,7 +38,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
     (await Promise.all(made.map(({ id }) => ask('/pointOrder/getOrderh', { id })))).flatMap(
       ({ list }): PointOrder[] => list,
     );
-  /** Orders one piece of each of these without the screens. */
+  /** Orders one piece of each of these goods by requests. */
   async function order(titles: string[], couponId: number | '' = '') {
     const skuIdMap: Record<string, number> = {};
     for (const title of titles) {
@@ -48,7 +48,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
     const entry = { addressId, couponId, shopUser: 1, shopId: 1, remark: '', cart: false, skuIdMap };
     made.push(...(await ask('/pointOrder/addOrders', [entry])));
   }
-  /** Pays for them, too; answers the order's id and the number of its bill. */
+  /** Orders and pays. Answers the order's id and the payment's number. */
   async function buy(titles: string[], couponId?: number) {
     await order(titles, couponId);
     const { id } = made.at(-1)!;
@@ -59,7 +59,7 @@ export async function newBuyer(page: Page, route: string, byDefault = true) {
   return { ask, stock, orders, order, buy };
 }
 
-/** Answers what a piece costs. */
+/** Adds goods to the cart, and answers their price. */
 export async function addToCart(page: Page, values: string[] = []) {
   await tap(page, '加入购物车');
   const specs = sheet(page, '选择规格');

@@ -20,9 +20,7 @@ import {
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
-test('goods found by a search are bought with two specs, once, though the answer is lost', async ({
-  page,
-}) => {
+test('goods with two specs are found and bought once, even if the answer is lost', async ({ page }) => {
   const { stock, orders } = await newBuyer(page, 'pages/shop/vorn-mall-index/vorn-mall-index', false);
   const before = await stock('手编藤篮');
   await tap(page, '搜你所想');
@@ -35,7 +33,7 @@ test('goods found by a search are bought with two specs, once, though the answer
   const specs = sheet(page, '选择规格');
   await specs.getByRole('button', { name: '确定' }).click();
   await toast(page, '请选择规格');
-  // There aren't so many of a kind, which is seen before the tap.
+  // The stock is smaller, which the sheet shows before the user taps.
   const pieces = specs.getByRole('spinbutton');
   const areAll = async () => expect(specs).toContainText(`库存：${await pieces.inputValue()}件`);
   const [, ofAllKinds] = /库存：(\d+)/.exec(await specs.innerText())!;
@@ -63,28 +61,30 @@ test('goods found by a search are bought with two specs, once, though the answer
   await page.getByRole('button', { name: '确认付款' }).click();
   await expect(top(page).getByText('已成功支付')).toBeVisible();
 
-  // Paid once; the shop may have sent it already.
+  // Paid once. The simulated office may have shipped the order already.
   expect(await orders()).toMatchObject([{ address: '滨江花园 1号楼101室' }]);
   expect((await orders())[0]!.orderState).toBeGreaterThan(0);
   expect(await stock('手编藤篮')).toBe(before - 1);
 });
 
-test('who goes back while an order is sent, and forward again, finds that order', async ({ page }) => {
+test('a user who goes back while an order is being sent, and forward again, finds that order', async ({
+  page,
+}) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
   await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
   for (const group of await specs.locator('.values').all()) await group.getByRole('button').first().click();
   await specs.getByRole('button', { name: '确定' }).click();
   let answer = () => {};
-  const held = new Promise<void>((resolve) => (answer = resolve));
+  const released = new Promise<void>((resolve) => (answer = resolve));
   await page.route('**/pointOrder/addOrders', async (route) => {
     const response = await route.fetch();
-    await held;
+    await released;
     await route.fulfill({ response });
   });
-  const asked = page.waitForRequest('**/pointOrder/addOrders');
+  const requestSent = page.waitForRequest('**/pointOrder/addOrders');
   await tap(page, '提交订单');
-  await asked;
+  await requestSent;
   await page.goBack();
   await expect(button(page, '立即购买')).toBeVisible();
   answer();
@@ -94,7 +94,7 @@ test('who goes back while an order is sent, and forward again, finds that order'
   expect(await orders()).toHaveLength(1);
 });
 
-/** Chooses the first of everything, and orders it. */
+/** Chooses the first option of each kind, and orders. */
 async function orderFirst(page: Page) {
   await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
@@ -102,13 +102,13 @@ async function orderFirst(page: Page) {
   await specs.getByRole('button', { name: '确定' }).click();
   await tap(page, '提交订单');
 }
-/** The same up to the provider's sheet. */
+/** Orders, and goes on to the payment provider's sheet. */
 async function toProvider(page: Page) {
   await orderFirst(page);
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
 }
 
-test('who goes back before the payment opens hears that the order waits for it', async ({ page }) => {
+test('a user who goes back before the payment opens is told that the order is unpaid', async ({ page }) => {
   await newBuyer(page, `${PRODUCT}?goodsId=1`);
   await tap(page, '立即购买');
   const specs = sheet(page, '选择规格');
@@ -117,30 +117,30 @@ test('who goes back before the payment opens hears that the order waits for it',
   await top(page).getByRole('radio', { name: '支付宝' }).click();
   const left = new Promise<void>((go) => page.once('framenavigated', () => go()));
   await onlyFirst(page, /zfbMallPay/, async (route) => (await left, await route.continue()));
-  const asked = page.waitForRequest(/zfbMallPay/);
+  const requestSent = page.waitForRequest(/zfbMallPay/);
   await tap(page, '提交订单');
-  await asked;
+  await requestSent;
   await page.goBack();
   await toast(page, '订单已提交，请到我的订单支付');
   await isAt(page, PRODUCT);
 });
 
-test('an order whose answer got lost does not pass for the next one', async ({ page }) => {
+test("an order whose answer was lost isn't mistaken for the next one", async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
   await onlyFirst(page, /addOrders/, async (route) => void (await route.fetch(), await route.abort()));
   await orderFirst(page);
   await page.getByRole('alertdialog', { name: '网络错误' }).getByRole('button', { name: '刷新页面' }).click();
   await open(page, `${PRODUCT}?goodsId=2`);
   await orderFirst(page);
-  const told = page.getByRole('alertdialog').filter({ hasText: '上次已提交成功' });
-  await told.getByRole('button', { name: '确定' }).click();
+  const message = page.getByRole('alertdialog').filter({ hasText: '上次已提交成功' });
+  await message.getByRole('button', { name: '确定' }).click();
   expect(await orders()).toHaveLength(0);
   await tap(page, '提交订单');
   await expect(page.getByRole('button', { name: '确认付款' })).toBeVisible();
   expect(await orders()).toHaveLength(1);
 });
 
-test('who has paid is told so once the server has heard of it', async ({ page }) => {
+test('a paid order shows its success once the server knows of the payment', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await page.route('**/local/provider/pay', async (route) => {
     const sent = route.request();
@@ -154,7 +154,7 @@ test('who has paid is told so once the server has heard of it', async ({ page })
   expect((await orders())[0]!.orderState).toBeGreaterThan(0);
 });
 
-test('who has paid in another app, and comes back to the bare address, hears of it and finds the order', async ({
+test('a user who has paid in another app, and returns to a new page, is told the result and finds the order', async ({
   page,
 }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
@@ -178,7 +178,9 @@ test('who has paid in another app, and comes back to the bare address, hears of 
   await expect(lostPayment(again)).toBeHidden();
 });
 
-test('whoever may have paid already is asked before they pay in the storefront again', async ({ page }) => {
+test('a user who may have paid already is asked before they pay in the storefront again', async ({
+  page,
+}) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   const paid = paidUnheard(page);
@@ -192,7 +194,7 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await toast(back, '支付取消');
   await isAt(back, /pay-succeed-order-detail/);
   await expect(back.getByRole('button', { name: '确认付款' })).toBeHidden();
-  // Nobody has paid for this one; the first may be paid.
+  // This order isn't paid; the first one may be.
   const cancel = async () => {
     await tap(back, '取消订单');
     await back.getByRole('alertdialog').getByRole('button', { name: '取消订单' }).click();
@@ -205,14 +207,16 @@ test('whoever may have paid already is asked before they pay in the storefront a
   await back.getByRole('button', { name: '再想想' }).click();
   await answered(back);
   await expect(button(back, '去支付')).toBeVisible();
-  // Once they read that it is paid, nothing asks for the money.
+  // Once the payment is confirmed, the page doesn't ask for money any more.
   await arrive();
   await toFront(back);
   await expect(lostPayment(back)).toContainText('已到账');
   await expect(button(back, '去支付')).toBeHidden();
 });
 
-test('whoever goes back while a payment is looked into stays there, and hears of it', async ({ page }) => {
+test('a user who goes back while a payment is being checked stays there, and is told the result', async ({
+  page,
+}) => {
   await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await toProvider(page);
   const paid = paidUnheard(page);
@@ -227,7 +231,7 @@ test('whoever goes back while a payment is looked into stays there, and hears of
   await isAt(page, PRODUCT);
 });
 
-test('nobody pays another price than the page has shown', async ({ page }) => {
+test('an order is never paid at another price than the page has shown', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=5`);
   await page.route('**/pointOrder/addOrders', async (route) => {
     const response = await route.fetch();
@@ -241,13 +245,13 @@ test('nobody pays another price than the page has shown', async ({ page }) => {
   expect(await orders()).toMatchObject([{ orderState: 0 }]);
 });
 
-test('a sale that begins or ends meanwhile is shown before anything is ordered, with the coupon that counts then', async ({
+test('if a sale begins or ends meanwhile, the new price and the best coupon for it are shown before the order', async ({
   page,
 }) => {
   const { ask, orders } = await newBuyer(page, 'pages/about/index/index');
   await ask('/coupon/getUserGoodsCoupon', { id: 1, type: 1, shopId: 1 });
   const [{ withAmount, usedAmount }] = await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 4 }]);
-  // The page before has asked while they cost enough for the coupon.
+  // The previous page has loaded its coupons at the higher price, for which this coupon was valid.
   let asked = withAmount;
   await page.route('**/pointGoods/getGoodOne', async (route) => {
     const response = await route.fetch();
@@ -277,7 +281,7 @@ test('a sale that begins or ends meanwhile is shown before anything is ordered, 
   expect(await orders()).toMatchObject([{ payAble: Number(now), coupon: 0 }]);
 });
 
-test('who follows a link while they pay stays there, and finds the order on the way back', async ({
+test('a user who follows a link during a payment stays there, and finds the order on the way back', async ({
   page,
 }) => {
   await newBuyer(page, `${PRODUCT}?goodsId=5`);
@@ -292,7 +296,7 @@ test('who follows a link while they pay stays there, and finds the order on the 
   await expect(button(page, '去支付')).toBeVisible();
 });
 
-test('goods open once, also where a server doesn’t say whether they cost money or points', async ({
+test('a goods page opens once, even if the server doesn’t tell whether the goods cost money or points', async ({
   page,
 }) => {
   let asked = 0;
@@ -311,7 +315,7 @@ test('goods open once, also where a server doesn’t say whether they cost money
   expect(asked).toBe(2);
 });
 
-test('the next goods come at the end of a list', async ({ page }) => {
+test('a list loads more goods at its end', async ({ page }) => {
   for (const route of ['find-goods/find-goods', 'brand-purchase/brand-purchase']) {
     await open(page, `pages/shop/${route}`);
     const goods = top(page).locator('.list article');
@@ -321,7 +325,7 @@ test('the next goods come at the end of a list', async ({ page }) => {
   }
 });
 
-test('who logs out finds the first tab where visitors don’t have the kind that was chosen', async ({
+test('after a logout the first tab is selected, if visitors don’t have the tab that was', async ({
   page,
 }) => {
   await newBuyer(page, 'pages/shop/vorn-mall-index/vorn-mall-index', false);
@@ -343,9 +347,7 @@ test('who logs out finds the first tab where visitors don’t have the kind that
   await expect(kinds.first()).toHaveAttribute('aria-selected', 'true');
 });
 
-test('a seckill sells at its price; a payment that was given up leaves the order to be paid', async ({
-  page,
-}) => {
+test('a seckill sells at its price, and an aborted payment leaves the order unpaid', async ({ page }) => {
   await sameHour(page);
   const { ask, orders } = await newBuyer(page, 'pages/shop/limited-seckill/limited-seckill');
   const { goods } = await ask('/pointGoods/getGoodsIndex', { size: 1 });
@@ -361,7 +363,7 @@ test('a seckill sells at its price; a payment that was given up leaves the order
   expect(await orders()).toMatchObject([{ orderState: 0, payAble: goods[0].killPrice }]);
 });
 
-test('the best coupon comes off a cart with two shops; a reload leaves the confirmation as it is', async ({
+test('the best coupon comes off a cart with two shops, and a reload leaves the confirmation as it is', async ({
   page,
 }) => {
   const { ask, orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
@@ -388,7 +390,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await tap(page, '结算');
   const total = (apples + strawberries - 10).toFixed(2);
   await expect(top(page).getByText('-¥10.00')).toBeVisible();
-  // A tap anywhere on a ticket takes the coupon, or none.
+  // A tap anywhere on a coupon selects it, or deselects it.
   await top(page)
     .getByRole('button', { name: /^优惠券/ })
     .click();
@@ -403,7 +405,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   await page.reload();
   await expect(top(page).locator('.action-bar')).toContainText(total);
   await expect(top(page).getByRole('radio', { name: '支付宝' })).toBeChecked();
-  // Some servers tell no more than the orders' numbers.
+  // Some servers only answer the orders' numbers.
   await page.route('**/pointOrder/addOrders', async (route) => {
     const response = await route.fetch();
     const { data, ...rest } = await response.json();
@@ -422,7 +424,7 @@ test('the best coupon comes off a cart with two shops; a reload leaves the confi
   expect(await ask('/car/getCar', {})).toEqual([]);
   expect(await ask('/coupon/getOrderAllGoodsCoupon', [{ id: 1 }])).toMatchObject([{ withAmount: 30 }]);
 
-  // Each shop has its own order: whoever loses the page while they pay finds both.
+  // Each shop has its own order: after a closed page the user finds both.
   for (const [id, ...values] of [['1', '3斤装'], ['4']]) {
     await open(page, `${PRODUCT}?goodsId=${id}`);
     await addToCart(page, values);

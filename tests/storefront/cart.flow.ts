@@ -6,16 +6,16 @@ import { appName } from '@/resources/base/operator';
 const CART = 'pages/shop/vorn-mall-cart/vorn-mall-cart';
 const OURS = `${appName}商城自营`;
 const NEXT_DOOR = '江畔邻里小铺';
-// None of them is ever in a seckill.
+// These goods are never in a seckill.
 const [carrots, banana, strawberries] = ['沙地胡萝卜', '高山香蕉', '奶油草莓'];
 
 const tick = (page: Page, name: string | RegExp) => top(page).getByRole('checkbox', { name });
 const wholeShop = (page: Page, shop: string) => tick(page, `选择${shop}的全部商品`);
 const pieces = (page: Page, goods: string) => top(page).getByRole('group', { name: goods });
-const sum = (page: Page, yuan: string) =>
+const expectSum = (page: Page, yuan: string) =>
   expect(top(page).getByText(`合计：¥${yuan}`, { exact: true })).toBeVisible();
 
-/** Registers somebody who has one piece of each in the cart, and opens it. */
+/** Registers a user with one piece of each of these goods in the cart, and opens the cart. */
 async function openCart(page: Page) {
   const { uuid: token } = await openAs(page, await register(page));
   const ask = async (path: string, data: object) =>
@@ -27,7 +27,7 @@ async function openCart(page: Page) {
   }
   await page.goto(`/#/${CART}`);
   await expect(wholeShop(page, OURS)).toBeVisible();
-  /** What the server has, by the first word of its name. */
+  /** The pieces in the server's cart, by the first word of the goods' name. */
   return async () => {
     const groups: { goods: { title: string; num: number }[] }[] = await ask('/car/getCar', {});
     const lines = groups.flatMap(({ goods }) => goods);
@@ -35,7 +35,7 @@ async function openCart(page: Page) {
   };
 }
 
-test('a resident settles what is ticked of a cart with two shops', async ({ page }) => {
+test('a resident orders the selected goods of a cart with two shops', async ({ page }) => {
   const inCart = await openCart(page);
   await tap(page, '结算');
   await toast(page, '您还没有选择商品哦~');
@@ -43,32 +43,32 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
   await wholeShop(page, OURS).click();
   await expect(tick(page, carrots)).toBeChecked();
   await expect(tick(page, strawberries)).not.toBeChecked();
-  await sum(page, '19.60');
+  await expectSum(page, '19.60');
   await tick(page, strawberries).click();
   await expect(tick(page, '全选')).toBeChecked();
   await tick(page, strawberries).click();
 
   const more = pieces(page, carrots).getByRole('button').last();
   for (let taps = 0; taps < 3; taps++) await more.click();
-  await sum(page, '40.00');
+  await expectSum(page, '40.00');
   const typed = pieces(page, banana).getByRole('spinbutton');
   await typed.fill('5');
   await typed.press('Enter');
-  await sum(page, '91.20');
+  await expectSum(page, '91.20');
   await expect.poll(inCart).toEqual({ [carrots]: 4, [banana]: 5, [strawberries]: 1 });
 
-  // More than there is: the cart stays, and nothing is settled with it.
+  // More than the stock: the cart stays open, and nothing is ordered.
   await typed.fill('9999');
   await tap(page, '结算');
   await toast(page, '商品库存不足');
   await expect(typed).toHaveValue('5');
   await isAt(page, CART);
 
-  // Another tab and back: it is as it was left.
+  // The cart stays as it was while the user visits another tab.
   await tap(page, '快捷');
   await expect(top(page).getByRole('heading', { name: '快捷' })).toBeVisible();
   await tap(page, '购物车');
-  await sum(page, '91.20');
+  await expectSum(page, '91.20');
 
   await tap(page, '结算');
   await expect(top(page).getByRole('heading', { name: '确认订单' })).toBeVisible();
@@ -77,7 +77,7 @@ test('a resident settles what is ticked of a cart with two shops', async ({ page
   await expect(top(page).getByText(new RegExp(strawberries))).toHaveCount(0);
 });
 
-test('what is ticked can be deleted, down to an empty cart', async ({ page }) => {
+test('selected goods can be deleted, until the cart is empty', async ({ page }) => {
   const inCart = await openCart(page);
   await tap(page, '编辑');
   await tap(page, '删除');
@@ -104,7 +104,7 @@ test('what is ticked can be deleted, down to an empty cart', async ({ page }) =>
   await toast(page, '请先添加商品');
 });
 
-/** Browsers put a translation in place of each text, or beside it before they take that out. */
+/** Simulates a browser's translation: it replaces each text, or inserts the translation before it removes the text. */
 const translate = (page: Page, steps: number) =>
   page.evaluate((steps) => {
     const walk = document.createTreeWalker(document.getElementById('app')!, NodeFilter.SHOW_TEXT);
@@ -121,7 +121,7 @@ const translate = (page: Page, steps: number) =>
     }
   }, steps);
 
-test('sums change on a page that the browser translates', async ({ page }) => {
+test('sums are updated on a page that the browser has translated', async ({ page }) => {
   await openCart(page);
   for (const [steps, yuan] of [
     [1, '19.60'],
@@ -129,6 +129,6 @@ test('sums change on a page that the browser translates', async ({ page }) => {
   ] as const) {
     await translate(page, steps);
     await wholeShop(page, OURS).click();
-    await sum(page, yuan);
+    await expectSum(page, yuan);
   }
 });

@@ -3,7 +3,7 @@ import { newBuyer } from './buyer';
 import { button, isAt, open, openAs, register, tap, toast, top } from '../app';
 import type { PointOrder } from '@/resources/storefront/order';
 
-/** Somebody new has bought two things and got them; answers the ids of the goods. */
+/** Registers a user who has bought and received two goods. Answers the ids of the goods. */
 async function receive(page: Page, ...goods: [string, string]) {
   const { ask, buy, orders } = await newBuyer(page, 'pages/index/index');
   const { id } = await buy(goods);
@@ -17,7 +17,7 @@ async function receive(page: Page, ...goods: [string, string]) {
   return orderGoodsEntities.map(({ goodsId }) => goodsId);
 }
 
-test('a buyer comments on two things, though one is refused at first; a neighbour reads it and likes it', async ({
+test('a buyer reviews two goods, although one review is refused at first, and a neighbour reads and likes one', async ({
   page,
   browser,
 }) => {
@@ -61,7 +61,7 @@ test('a buyer comments on two things, though one is refused at first; a neighbou
   await expect(comment.getByRole('button', { name: '点赞，1', pressed: true })).toBeVisible();
 });
 
-test('a coupon taken in the centre is there to be used', async ({ page }) => {
+test('a coupon taken in the coupon centre can be used', async ({ page }) => {
   await openAs(page, await register(page), 'pages/shop/shop-coupon/shop-coupon');
   const ticket = top(page).getByRole('listitem').filter({ hasText: '满59元可用' });
   await ticket.getByRole('button', { name: '领取' }).click();

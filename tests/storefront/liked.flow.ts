@@ -4,16 +4,14 @@ import { button, isAt, open, openAs, people, register, tap, toast, top } from '.
 const LIKED = 'pages/shop/shop-collection/shop-collection';
 const SEEN = 'pages/shop/user-trace/user-trace';
 
-/** Opens goods as people do, from a search. */
-async function look(page: Page, goods: string) {
+/** Opens goods from a search. */
+async function openGoods(page: Page, goods: string) {
   await open(page, `pages/shop/search-result-list/search-result-list?searchTxt=${goods}`);
   await top(page).getByRole('article').filter({ hasText: goods }).getByRole('button').click();
   await expect(button(page, '立即购买')).toBeVisible();
 }
 
-test('what is marked on the product page stands among the favourites until it is deleted', async ({
-  page,
-}) => {
+test('goods marked on their page are among the favourites until they are deleted there', async ({ page }) => {
   await openAs(page, await register(page));
   await open(page, LIKED);
   await expect(top(page).getByText('目前没有商品收藏哦~')).toBeVisible();
@@ -21,7 +19,7 @@ test('what is marked on the product page stands among the favourites until it is
   await toast(page, '请先添加商品');
 
   for (const goods of ['手编藤篮', '阳光葡萄']) {
-    await look(page, goods);
+    await openGoods(page, goods);
     await button(page, '收藏').dblclick();
     await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'true');
   }
@@ -47,21 +45,21 @@ test('what is marked on the product page stands among the favourites until it is
   await tap(page, '删除');
   await question.click();
   await expect(top(page).getByText('目前没有商品收藏哦~')).toBeVisible();
-  await look(page, '手编藤篮');
+  await openGoods(page, '手编藤篮');
   await expect(button(page, '收藏')).toHaveAttribute('aria-pressed', 'false');
 });
 
 const days = (page: Page) => top(page).getByRole('main').getByRole('region');
 
-test('what was looked at stands under its day', async ({ page }) => {
+test('goods that were looked at are listed under their day', async ({ page }) => {
   await openAs(page, await register(page));
-  await look(page, '手编藤篮');
+  await openGoods(page, '手编藤篮');
   await open(page, SEEN);
   await expect(days(page)).toContainText('今日');
   await expect(days(page).getByRole('button')).toHaveAccessibleName(/^手编藤篮.*¥/);
 });
 
-test('the calendar leads to a day long ago', async ({ page }) => {
+test('the calendar opens a day long ago', async ({ page }) => {
   await openAs(page, people.resident, SEEN);
   const longAgo = days(page).last();
   await longAgo.waitFor();

@@ -11,7 +11,7 @@ const tab = (page: Page, name: string) => top(page).getByRole('tab', { name, exa
 const agree = (page: Page, question: string | RegExp, name = '确定') =>
   page.getByRole('alertdialog').filter({ hasText: question }).getByRole('button', { name }).click();
 
-test('two things bought together are followed to the door', async ({ page }) => {
+test('two goods bought together can be tracked until they arrive', async ({ page }) => {
   const { orders } = await newBuyer(page, `${PRODUCT}?goodsId=1`);
   const apples = await addToCart(page, ['3斤装']);
   await open(page, `${PRODUCT}?goodsId=5`);
@@ -31,7 +31,7 @@ test('two things bought together are followed to the door', async ({ page }) => 
   await cards(page).getByText('数量X1').first().click();
   await expect(top(page).getByRole('heading', { name: '待收货' })).toBeVisible();
   await expect(async () => {
-    // Whoever looks again later finds it further on its way.
+    // Opens the page again until the delivery has gone on.
     await page.goBack();
     await cards(page).getByText('数量X1').first().click();
     await expect(top(page).getByText('包裹已送到楼下自提点')).toBeVisible({ timeout: 2000 });
@@ -50,7 +50,9 @@ test('two things bought together are followed to the door', async ({ page }) => 
   await expect(button(page, '评价')).toBeVisible();
 });
 
-test('open orders are cancelled or paid later; what is over can be taken off the list', async ({ page }) => {
+test('unpaid orders can be cancelled or paid later, and finished ones can be removed from the list', async ({
+  page,
+}) => {
   const { orders, order } = await newBuyer(page, 'pages/shop/vorn-mall-user/vorn-mall-user');
   const [milk, corn, paper] = ['鲜牛奶', '水果玉米', '竹浆卷纸'];
   for (const goods of [milk, corn, paper]) await order([goods]);

@@ -1,11 +1,11 @@
 import { expect, test, type Page } from '@playwright/test';
 import { button, isAt, onlyFirst, open, openAs, people, tap, toast, top } from '../app';
 
-// All of them spend the same person's points.
+// These tests spend the points of the same user.
 test.describe.configure({ mode: 'serial' });
 test.beforeEach(({ page }) => openAs(page, people.resident));
 
-/** What the person has, and what was taken for some goods. */
+/** The user's points, and the points that were paid for these goods. */
 async function points(page: Page, goods: string) {
   await open(page, 'pages/integral/index/index');
   await expect(top(page).getByText(/^投放/).first()).toBeVisible();
@@ -17,7 +17,7 @@ async function points(page: Page, goods: string) {
   return { total: Number(await total.textContent()), taken: await taken.locator('b').allTextContents() };
 }
 
-/** Finds goods of the older points shop, as the app's search does. */
+/** Finds goods of the older points shop by the app's search. */
 async function find(page: Page, text: string, goods: string) {
   await open(page, 'pages/base-search/index/index?type=2');
   await top(page).getByRole('searchbox').fill(text);
@@ -34,7 +34,7 @@ async function pay(page: Page, cost: string) {
   await dialog.getByRole('button', { name: '购买' }).dblclick();
 }
 
-test('goods of the older points shop are found, picked and paid once, though the answer is lost', async ({
+test('goods of the older points shop are found, chosen and paid once, even if the answer is lost', async ({
   page,
 }) => {
   const towels = '纯棉毛巾三条装';
@@ -62,7 +62,7 @@ test('goods of the older points shop are found, picked and paid once, though the
   });
 });
 
-test('a refused payment says why, and the next try pays the same order', async ({ page }) => {
+test('a refused payment shows its reason, and the next attempt pays the same order', async ({ page }) => {
   let orders = 0;
   page.on('request', (request) => {
     if (request.method() === 'POST' && request.url().includes('shoppointsmallorder/insert')) orders++;
@@ -76,7 +76,7 @@ test('a refused payment says why, and the next try pays the same order', async (
   await pay(page, '200积分');
   await expect(page.getByText('支付失败，商品库存不足')).toBeVisible();
   await tap(page, '返回重试');
-  // Some servers say no more than that.
+  // Some servers only answer this word.
   await page.route(/integralpay/, async (route) =>
     route.fulfill({ response: await route.fetch(), body: '成功' }),
   );
@@ -85,7 +85,7 @@ test('a refused payment says why, and the next try pays the same order', async (
   expect(orders).toBe(1);
 });
 
-test('points are exchanged for goods of the storefront, also later when the first try was refused', async ({
+test('points are exchanged for goods of the storefront, also later if the first attempt was refused', async ({
   page,
 }) => {
   const bag = '折叠购物袋';
@@ -112,7 +112,7 @@ test('points are exchanged for goods of the storefront, also later when the firs
   expect(await points(page, bag)).toEqual({ total: before.total - 120, taken: [...before.taken, '-120'] });
 });
 
-test('the storefront leads to the points mall, also where a server finds no goods for points', async ({
+test('the storefront links to the points mall, even if the server has no goods for points', async ({
   page,
 }) => {
   await page.route('**/pointGoods/getGood', (route, request) => {

@@ -2,7 +2,7 @@ import { expect, test, type Page } from '@playwright/test';
 import { newBuyer } from './buyer';
 import { button, open, reload, tap, toast, top } from '../app';
 
-/** Somebody new has bought these with a coupon, and they are on their way. */
+/** Registers a user who has bought these goods with a coupon. They are being delivered. */
 async function buyTwo(page: Page, ...names: [string, string]) {
   const { ask, buy } = await newBuyer(page, 'pages/index/index');
   const { list: coupons } = await ask('/coupon/getGoodsCoupon/1/20', { type: 1, page: 1, size: 20 });
@@ -18,7 +18,7 @@ async function buyTwo(page: Page, ...names: [string, string]) {
       ({ goodsPrice }: { goodsPrice: number }) => goodsPrice,
     ) as [number, number],
     off: coupon.usedAmount as number,
-    /** Waits until the seller has brought the latest application so far. */
+    /** Waits until the simulated seller has brought the latest refund request to this state. */
     refundReaches: (state: string) =>
       expect
         .poll(async () => (await ask('/afterSales/getAteAfterSales?page=1&size=1', {})).list[0].orderState)
@@ -43,7 +43,7 @@ async function apply(page: Page, kind: string, reason: string) {
   await expect(button(page, '售后详情')).toBeVisible();
 }
 
-test('one of two things goes back, and exactly its share of what was paid comes back', async ({ page }) => {
+test('one of two goods is returned, and exactly its share of the payment is refunded', async ({ page }) => {
   const { prices, off, refundReaches, refunded } = await buyTwo(page, '阳光葡萄', '手工水饺');
   const share = (prices[0] - (off * prices[0]) / (prices[0] + prices[1])).toFixed(2);
   await apply(page, '退款退货', '质量问题');
@@ -66,7 +66,7 @@ test('one of two things goes back, and exactly its share of what was paid comes 
   await expect(card).toContainText(`¥${share}`);
 });
 
-test('an application is withdrawn; the next one says too little, and is refused', async ({ page }) => {
+test('a refund request is withdrawn, and the next one is refused for lack of details', async ({ page }) => {
   const { refundReaches, refunded } = await buyTwo(page, '阳光葡萄', '手工水饺');
   await apply(page, '退款退货', '质量问题');
   await refundReaches('2');

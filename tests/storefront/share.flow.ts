@@ -4,7 +4,7 @@ import { linkIn, shownToKeep } from '../poster';
 
 const PRODUCT = 'pages/shop/shop-product-detail/shop-product-detail';
 
-test('a poster leads a friend to the goods; one that failed is drawn at the second go', async ({
+test('a poster leads a friend to the goods; if drawing it has failed, the second attempt succeeds', async ({
   page,
   context,
   browser,
