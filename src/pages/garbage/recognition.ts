@@ -21,9 +21,9 @@ const FAILED = '识别失败请重试';
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
 const tell = (title: string) => showToast({ title });
 
-/** What the pages do in their own ways. */
-interface Ways {
-  /** Whether microphone or camera may be used. */
+/** Options in which the pages differ. */
+interface Options {
+  /** Asks for the microphone ("录音") or the camera ("拍照"), and answers whether the app may use it. */
   isshowOpen?: (what: string) => Promise<boolean>;
   /** Milliseconds after which listening ends by itself. */
   timeout?: number;
@@ -34,37 +34,37 @@ interface Ways {
 }
 
 /** Finds out how an item is sorted: by its name, by voice or by photo. */
-export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onFound }: Ways) {
+export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onFound }: Options) {
   const searchValue = ref('');
-  /** What was found, the best match first; that one stands in the search box too. */
+  /** Results, best match first; its name also fills the search box. */
   const searchValueList = ref<SortingEntry[]>([]);
-  /** The text that has been searched for, or found. */
-  let settled = '';
-  let asked = 0;
+  /** The text that was last searched for, or filled in by a result. */
+  let handledText = '';
+  let searchCount = 0;
 
-  let uncover = () => {};
-  function showWaiting() {
-    uncover();
-    uncover = showLoading();
+  let hideLoading = () => {};
+  function showSearching() {
+    hideLoading();
+    hideLoading = showLoading();
   }
 
-  /** Only the last question counts, and none once the person types on. */
+  /** Runs a search, and takes its results unless the user has typed or searched again since. */
   async function find(question: () => Promise<Recognition>) {
-    const mine = ++asked;
-    const before = (settled = searchValue.value);
-    showWaiting();
+    const mine = ++searchCount;
+    const before = (handledText = searchValue.value);
+    showSearching();
     try {
       const answer = await question();
-      if (mine !== asked || searchValue.value !== before) return;
+      if (mine !== searchCount || searchValue.value !== before) return;
       searchValueList.value = answer.entries;
       const [best] = answer.entries;
-      if (best) searchValue.value = settled = best.name;
+      if (best) searchValue.value = handledText = best.name;
       else if (answer.code === 200) tell(FAILED);
       return answer;
     } catch (error) {
-      if (mine === asked) reportActionError(error);
+      if (mine === searchCount) reportActionError(error);
     } finally {
-      if (mine === asked) uncover();
+      if (mine === searchCount) hideLoading();
     }
   }
 
@@ -77,16 +77,16 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
 
-  /** The person has left the search box. */
+  /** Called when the search box loses focus: searches for text that the user has changed. */
   function leaveSearch() {
-    if (searchValue.value.trim() && searchValue.value !== settled) void searchRubbish();
+    if (searchValue.value.trim() && searchValue.value !== handledText) void searchRubbish();
   }
 
-  /** Starts over; an answer that is still on its way counts no more. */
+  /** Empties the search, and ignores pending answers. */
   function clearSearch() {
-    asked++;
-    uncover();
-    searchValue.value = settled = '';
+    searchCount++;
+    hideLoading();
+    searchValue.value = handledText = '';
     searchValueList.value = [];
   }
 
@@ -98,7 +98,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     if (answer.code !== 200) tell(answer.msg || FAILED);
     else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
-  const photo = useAction(async () => {
+  const searchByPhoto = useAction(async () => {
     if (isshowOpen && !(await isshowOpen('拍照'))) return;
     await phone.pickPhotos({}, ([picked]) => recognise(picked!));
   });
@@ -113,23 +113,23 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     voiceShown.value = true;
   }
 
-  function dropSpeech() {
+  function cancelSpeech() {
     if (!press) return;
     press.dropped.abort();
     press = undefined;
     isSpeaking.value = false;
-    uncover();
+    hideLoading();
   }
 
-  /** Whether the microphone may be used: people press again while that is being asked. */
-  let isOpen: Promise<boolean> | undefined;
+  /** The pending question for the microphone: users may press the button again meanwhile. */
+  let permission: Promise<boolean> | undefined;
 
   async function startSpeaking() {
-    dropSpeech();
+    cancelSpeech();
     const mine = (press = { released: new AbortController(), dropped: new AbortController() });
-    isOpen ??= isshowOpen?.('录音').finally(() => (isOpen = undefined));
-    if ((await isOpen) === false) return;
-    // The button was let go while the phone asked.
+    permission ??= isshowOpen?.('录音').finally(() => (permission = undefined));
+    if ((await permission) === false) return;
+    // The user has released the button while the phone asked.
     if (mine !== press) return;
     isSpeaking.value = true;
     speakErr.value = false;
@@ -139,32 +139,32 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       const words = await phone.listen({ ...speech, timeout }, signals);
       if (mine !== press) return;
       voiceShown.value = false;
-      dropSpeech();
+      cancelSpeech();
       if (!words) return;
       searchValue.value = words;
       await searchRubbish();
     } catch (error) {
       if (mine !== press) return;
-      dropSpeech();
+      cancelSpeech();
       speakErr.value = true;
       if (!voiceShown.value) tell(FAILED);
       onSpeechError?.(error as SpeechError);
     }
   }
 
-  /** The last words are still on their way, and are searched for when they are here. */
+  /** Ends the recording. The search starts once the last words are recognised. */
   function stopSpeaking() {
-    if (!isSpeaking.value) return dropSpeech();
+    if (!isSpeaking.value) return cancelSpeech();
     void phone.vibrate();
     isSpeaking.value = false;
     voiceShown.value = false;
-    showWaiting();
+    showSearching();
     press?.released.abort();
   }
 
-  onPageHide(dropSpeech);
+  onPageHide(cancelSpeech);
   onBeforeUnmount(() => {
-    dropSpeech();
+    cancelSpeech();
     clearSearch();
   });
 
@@ -174,7 +174,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     searchRubbish,
     leaveSearch,
     clearSearch,
-    chooseIMG: photo.run,
+    chooseIMG: searchByPhoto.run,
     voiceShown,
     isSpeaking,
     speakErr,

@@ -16,15 +16,15 @@ import Trophy from '~icons/fluent-emoji-flat/trophy';
 export interface Service {
   serviceName: string;
   serviceIcon: Component;
-  /** Without it the icon has the app's own. */
+  /** The icon's colour; by default the app's own. */
   colour?: string;
   servicePage?: string;
   query?: Record<string, string>;
-  /** What those without a page do on the home tab itself. */
+  /** The action of a service without a page. */
   does?: 'scan' | 'temporaryCode';
-  /** Only while the back office lets residents use their codes. */
+  /** Only available while the back office has enabled residents' codes. */
   ofCodes?: boolean;
-  /** For people who aren't logged in, too. */
+  /** Available without a login. */
   forAll?: boolean;
 }
 
@@ -80,7 +80,7 @@ export interface Card {
 interface Part {
   title: string;
   caption: string;
-  /** The page behind the heading, and what is there. */
+  /** The page that the heading opens, and the text of its link. */
   all: string;
   link?: string;
   cards: Card[];

@@ -10,13 +10,13 @@ import Storefront from '~icons/ph/storefront-duotone';
 import Truck from '~icons/ph/truck-duotone';
 import { roles, type Role } from '@/resources/account/account';
 
-/** What a tap on an entry does; without a word it opens its page. */
-type Deed = 'call' | 'code' | 'recycler' | 'stations';
+/** The action of an entry; without one, a tap opens its page. */
+type ServiceAction = 'call' | 'code' | 'recycler' | 'stations';
 
 export interface Service extends ServiceEntry {
   servicePage?: string;
-  does?: Deed;
-  /** The one role that may open it. */
+  does?: ServiceAction;
+  /** The only role that may open the entry. */
   only?: Role;
 }
 

@@ -5,8 +5,8 @@ import { myStations } from '@/resources/recycling/station';
 import { store } from '@/store';
 
 /**
- * The station that a page is about: the one that its address names, else the one last worked on, else the owner's
- * first. Who has none is led to the application.
+ * The station that a page shows: the one in the page's address, else the one last worked on, else the owner's
+ * first. An owner without a station is sent to the application.
  */
 export async function heldStation(page: Page, id?: string) {
   const { recycleSite } = store;

@@ -13,7 +13,7 @@ interface Hit {
   query?: Values;
 }
 
-/** The app's own screens, by the names people look for. */
+/** The app's own screens, by the names that users search for. */
 export const pageList: Hit[] = [
   { title: '公告', page: 'pages/notice/index/index' },
   { title: '知识', page: 'pages/knowledge/index/index' },
@@ -33,7 +33,7 @@ export const pageList: Hit[] = [
 
 interface Search {
   placeText: string;
-  /** What stands where nothing was found, and who may know it. */
+  /** The text if nothing was found, and a link to a page that may help. */
   nothing?: string;
   elsewhere?: { label: string; page: string };
   find: (text: string, page: number, size: number) => Promise<Found<Hit>>;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { slidesOf } from './slides';
 
-test('nobody is told to begin who has bought something', () => {
+test('only slides whose figure is 0 encourage the user', () => {
   const sums = { pay_price: '9.00', highest_price: '9.00', coupon_discount_price: '1.00' };
   const counts = { day: 3, pay_num: 1, coupon_num: 1, percentage: 0.756 };
   const slides = slidesOf({ ...sums, ...counts, member_discount_price: '0.00' }, '邻里商城');

@@ -24,7 +24,7 @@ test.each([
   ['咨询指导员', 'string', '咨询指导员'],
   ['["甲。","乙。"]', 'object', '甲。乙。'],
   ['null', undefined, ''],
-])('an item that nobody can sort, with %s', (text, type, gitudetext) =>
+])('an unknown item, with %s', (text, type, gitudetext) =>
   expect(getAi({ lajiType: '（暂时无法辨别）', text, type })).toEqual({
     text: '暂时无法辨别',
     picture: other!.picture,

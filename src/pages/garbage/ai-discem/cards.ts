@@ -3,7 +3,7 @@ import { UNKNOWN } from '@/resources/recycling/sorting';
 
 const folder = '/pages/garbage/image';
 
-/** What a person should know of each category. */
+/** The guidance for each category. */
 export const isshow = [
   {
     category: '可回收',
@@ -53,23 +53,23 @@ export const isshow = [
 
 export type GuideCard = Omit<(typeof isshow)[number], 'category'>;
 
-interface Asked {
+interface SortedItem {
   lajiType?: string;
   text?: string;
   type?: string;
 }
 
-/** The card for an item: its category's, with the tips that came along. */
-export function getAi({ lajiType = '', text = '', type }: Asked): GuideCard {
-  const given = text === 'null' ? '' : text;
+/** The guidance for an item: that of its category, with the item's own tips. */
+export function getAi({ lajiType = '', text = '', type }: SortedItem): GuideCard {
+  const tips = text === 'null' ? '' : text;
   const card = isshow.find(({ category }) => lajiType.includes(category));
   if (!card && lajiType.includes(UNKNOWN)) {
-    const gitudetext = listOf(given)?.join('') ?? given;
+    const gitudetext = listOf(tips)?.join('') ?? tips;
     return { text: UNKNOWN, picture: isshow[1]!.picture, gitudetext, arrdata: [] };
   }
   const { category: _, arrdata, ...shown } = card ?? isshow[0]!;
-  if (type === 'string' && given) return { ...shown, arrdata: [...arrdata, given] };
-  return { ...shown, arrdata: listOf(given) ?? arrdata };
+  if (type === 'string' && tips) return { ...shown, arrdata: [...arrdata, tips] };
+  return { ...shown, arrdata: listOf(tips) ?? arrdata };
 }
 
 function listOf(text: string) {

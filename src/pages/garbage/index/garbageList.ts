@@ -9,14 +9,14 @@ const card = (picture: string, garbageBg: string) => ({
   garbageImgHeight: '120rpx',
 });
 
-/** "电池 battery" is an item and its picture. */
+/** Each item is given with the name of its picture: "电池 battery". */
 const samples = (...items: string[]) =>
   items.map((item) => {
     const [itemName, picture] = item.split(' ');
     return { itemName: itemName!, itemImg: `${folder}/items/${picture}.png` };
   });
 
-/** What there is to learn of each topic, in the order of the tabs. */
+/** The content of each topic, in the order of the tabs. */
 export const garbageList: GarbageCard[] = [
   {
     ...card('harmful', '#ffe3e8'),

@@ -17,48 +17,48 @@ import {
   type GoodsForm,
 } from '@/resources/office/goods';
 
-/** What was sent last, as long as nobody knows whether it has arrived; its key makes it arrive once. */
+/** The last submission without an answer. With its idempotency key the server saves it only once. */
 interface Sent {
   key: string;
   form: GoodsForm;
 }
-const copyOf = (now: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(now));
+const copyOf = (form: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(form));
 
-/** Some goods as somebody changes them. What is typed waits on the phone until it is saved, whatever gets lost. */
+/** The goods that an office edits. Unsaved input is stored on the phone until it is saved, also across reloads. */
 export function useDraft(mch_id: number, id: number) {
-  const kept = `goodsForm ${mch_id} ${id}`;
-  let sent = (getStorageSync(`${kept} sent`) || undefined) as Sent | undefined;
-  function remember(now?: Sent) {
-    sent = now;
-    if (now) setStorageSync(`${kept} sent`, now);
-    else removeStorageSync(`${kept} sent`);
+  const storageKey = `goodsForm ${mch_id} ${id}`;
+  let sent = (getStorageSync(`${storageKey} sent`) || undefined) as Sent | undefined;
+  function storeSent(submission?: Sent) {
+    sent = submission;
+    if (submission) setStorageSync(`${storageKey} sent`, submission);
+    else removeStorageSync(`${storageKey} sent`);
   }
 
-  /** What was typed and not saved: it is taken up, or the goods have been changed elsewhere since. */
-  const earlier = ref<'' | 'taken up' | 'outdated'>('');
-  async function read() {
+  /** Unsaved input from an earlier visit: restored, or outdated as the goods have been changed elsewhere since. */
+  const earlier = ref<'' | 'restored' | 'outdated'>('');
+  async function load() {
     const saved = sent && (await wasProcessed(sent.key)) ? sent.form : undefined;
     const now = wholeForm(await askOffice(mch_id, goodsToEdit, { id }));
-    let typed = (getStorageSync(kept) || undefined) as GoodsForm | undefined;
-    if (saved) remember();
+    let typed = (getStorageSync(storageKey) || undefined) as GoodsForm | undefined;
+    if (saved) storeSent();
     if (saved && typed) {
       if (saysTheSame(typed, saved)) {
         typed = undefined;
-        removeStorageSync(kept);
+        removeStorageSync(storageKey);
         showToast({ title: '上次的修改已经保存成功' });
       } else if (id && now.edition === saved.edition + 1) {
         typed = typedSince(typed, saved, now);
-        setStorageSync(kept, typed);
+        setStorageSync(storageKey, typed);
       }
     }
-    const isNow = typed?.edition === now.edition;
-    earlier.value = typed ? (isNow ? 'taken up' : 'outdated') : '';
-    return reactive(typed && isNow ? takenUp(typed, now) : now);
+    const isCurrent = typed?.edition === now.edition;
+    earlier.value = typed ? (isCurrent ? 'restored' : 'outdated') : '';
+    return reactive(typed && isCurrent ? takenUp(typed, now) : now);
   }
-  const goods = useData(read, { renew: false });
+  const goods = useData(load, { renew: false });
   watch(
     () => goods.data,
-    (now, before) => now && now === before && setStorageSync(kept, toRaw(now)),
+    (now, before) => now && now === before && setStorageSync(storageKey, toRaw(now)),
     { deep: true },
   );
   const form = computed({ get: () => goods.data!, set: (now) => Object.assign(goods.data!, now) });
@@ -68,35 +68,35 @@ export function useDraft(mch_id: number, id: number) {
     form,
     earlier,
 
-    /** The goods are shown as they were saved last. */
+    /** Discards unsaved input, and shows the goods as they were last saved. */
     async throwAway() {
-      removeStorageSync(kept);
+      removeStorageSync(storageKey);
       await goods.reload();
     },
 
-    /** It is saved once, also where the answer to an earlier try got lost. */
+    /** Saves the form only once, even if the answer to an earlier attempt was lost. */
     async save() {
-      // New goods would be there twice.
+      // Otherwise new goods could be created twice.
       if (sent && !id) await checkBeforeResend(sent.key);
       if (sent && !saysTheSame(sent.form, form.value)) {
-        // This changes what came of the earlier one, whose answer got lost.
-        const now = await read();
+        // The input has changed since the unanswered attempt: load what that one has saved.
+        const now = await load();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
         goods.data = now;
-        // New goods are there by now, and these would be others.
+        // The earlier attempt has created the new goods: saving would create them again.
         if (!id && !sent) throw new AlreadySubmitted();
       }
-      const again = sent && saysTheSame(sent.form, form.value);
-      const now = again ? sent! : { key: randomKey(), form: copyOf(form.value) };
-      remember(now);
+      const isResend = sent && saysTheSame(sent.form, form.value);
+      const submission = isResend ? sent! : { key: randomKey(), form: copyOf(form.value) };
+      storeSent(submission);
       try {
-        await askOffice(mch_id, saveGoods, { id, form: toSend(now.form), key: now.key });
+        await askOffice(mch_id, saveGoods, { id, form: toSend(submission.form), key: submission.key });
       } catch (error) {
-        if (isSurelyUnprocessed(error, Boolean(again))) remember();
+        if (isSurelyUnprocessed(error, Boolean(isResend))) storeSent();
         throw error;
       }
-      remember();
-      removeStorageSync(kept);
+      storeSent();
+      removeStorageSync(storageKey);
     },
   };
 }

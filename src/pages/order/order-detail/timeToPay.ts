@@ -1,7 +1,7 @@
 import { clockOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** How long an order can still be paid: "00小时29分08秒". Beyond a day the seconds don't matter: "1天01小时01分" */
+/** The time left to pay an order: "00小时29分08秒". For more than a day, it leaves out the seconds: "1天01小时01分" */
 export function timeToPay(milliseconds: number) {
   const isLong = milliseconds >= DAY + 1000;
   const { days, parts } = clockOf(milliseconds, !isLong);

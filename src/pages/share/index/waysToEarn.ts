@@ -1,10 +1,13 @@
 import { isOn } from '@/resources/mall/pages/config';
 import type { ShareCenter, ShareTold } from '@/resources/mall/earning/distributor';
 
-/** How distributors can earn besides, where that leads, and what it has brought them in yuan. */
-export function waysToEarn({ bonus_setting, stock_setting, region_setting }: ShareCenter, told: ShareTold) {
+/** Further ways in which distributors can earn: each with its page, and the earnings in yuan. */
+export function waysToEarn(
+  { bonus_setting, stock_setting, region_setting }: ShareCenter,
+  shareInfo: ShareTold,
+) {
   const bonus = bonus_setting?.list;
-  const query = { name: told.share?.name, mobile: told.share?.mobile };
+  const query = { name: shareInfo.share?.name, mobile: shareInfo.share?.mobile };
   return [
     { key: 'bonus', usual: '团队分红', isThere: bonus?.is_bonus, of: bonus, query: {} },
     { key: 'stock', usual: '股东分红', isThere: stock_setting?.is_stock, of: stock_setting, query },

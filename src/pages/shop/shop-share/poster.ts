@@ -6,20 +6,20 @@ import { inLines } from '@/resources/base/lines';
 export interface Advertised {
   title: string;
   activityPrice: string;
-  /** The one that is struck through. */
+  /** The usual price, struck through. */
   price: string;
   img: string;
 }
 
-// In layout units. The picture is the same whoever draws it, and sharp on every phone.
+// In layout units, each of DENSITY pixels: the picture is the same on every phone, and sharp.
 const [WIDTH, HEIGHT, DENSITY] = [686, 976, 2];
 const [EDGE, QR] = [32, 192];
 const FIGURES = '600 60px Barlow';
 const PRICE_LINE = WIDTH + 84;
 
-async function load(address: string) {
+async function loadPicture(address: string) {
   const picture = new Image();
-  // Otherwise a picture of another server can be drawn, but the canvas gives nothing away any more.
+  // Without this, a canvas with a picture from another server can't be exported.
   picture.crossOrigin = 'anonymous';
   picture.src = address;
   await picture.decode().catch(() => refuse('图片加载失败，请重试'));
@@ -28,7 +28,11 @@ async function load(address: string) {
 
 /** Draws goods with their price and the QR code that opens them. */
 export async function drawPoster({ title, activityPrice, price, img }: Advertised, qr: string) {
-  const [goods, code] = await Promise.all([load(pictureUrl(img)), load(qr), document.fonts.load(FIGURES)]);
+  const [goods, code] = await Promise.all([
+    loadPicture(pictureUrl(img)),
+    loadPicture(qr),
+    document.fonts.load(FIGURES),
+  ]);
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = [WIDTH * DENSITY, HEIGHT * DENSITY];
   const paper = canvas.getContext('2d')!;
@@ -50,11 +54,11 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
   const [left, top] = [(goods.width - side) / 2, (goods.height - side) / 2];
   paper.drawImage(goods, left, top, side, side, 0, 0, WIDTH, WIDTH);
 
-  const sign = write('¥', EDGE, PRICE_LINE, FIGURES.replace('60px', '38px'), '--theme');
-  const asked = write(moneyText(activityPrice), sign + 2, PRICE_LINE, FIGURES, '--theme');
+  const signEnd = write('¥', EDGE, PRICE_LINE, FIGURES.replace('60px', '38px'), '--theme');
+  const priceEnd = write(moneyText(activityPrice), signEnd + 2, PRICE_LINE, FIGURES, '--theme');
   if (Number(price) !== Number(activityPrice)) {
-    const end = write(`¥${moneyText(price)}`, asked + 14, PRICE_LINE, fontOf(24), '--ink-3');
-    paper.fillRect(asked + 14, PRICE_LINE - 9, end - asked - 14, 1.5);
+    const usualPriceEnd = write(`¥${moneyText(price)}`, priceEnd + 14, PRICE_LINE, fontOf(24), '--ink-3');
+    paper.fillRect(priceEnd + 14, PRICE_LINE - 9, usualPriceEnd - priceEnd - 14, 1.5);
   }
 
   const codeLeft = WIDTH - EDGE - QR;
