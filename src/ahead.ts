@@ -7,7 +7,7 @@ import { addPage, queueMove, stack } from '@/core/stack';
 import { whenIdle, savesData, overlaysAllowed, waitUntilLoaded, picturesAllowed } from '@/core/start';
 import { store } from '@/store';
 
-/** What the tabs lead to most. */
+/** The screens that users open most often from the tabs. */
 const likely = ['recycle-index/recycle-index', 'goods/goods', 'base-search/index/index']
   .concat('notice/index/index', 'garbage/ai-discem/ai-discem', 'owner/qrcode/qrcode')
   .map((screen) => `pages/${screen}`);
@@ -18,10 +18,10 @@ async function onTab() {
 }
 
 /**
- * Builds a tab that nobody has opened yet: the first tap finds it standing. One that can't be had comes with the tap.
- * A `full` one has asked for what it shows, too.
+ * Mounts a tab's page in the background, so that it opens at once. If its code can't be loaded now, the tap loads it.
+ * `full`: also loads the page's data.
  */
-async function standBy(route: string, full = false) {
+async function mountAhead(route: string, full = false) {
   const screen = await fetchScreen(route).catch(() => undefined);
   if (!screen) return;
   await whenIdle();
@@ -33,16 +33,19 @@ async function standBy(route: string, full = false) {
   });
 }
 
-/** Tabs are opened from tabs: whoever has gone on to another page needs the phone for that. */
-async function standByOnTab(tab: string) {
+/**
+ * Waits until the user is on a tab, from which the other tabs are opened. On another page, the phone is needed for that
+ * page.
+ */
+async function mountFromTab(tab: string) {
   do {
     await onTab();
     await waitUntilLoaded();
   } while (!isOnTab());
-  await standBy(tab, true);
+  await mountAhead(tab, true);
 }
 
-/** What may lie over pages. Nobody has asked for it yet, so nobody is told where it doesn't come. */
+/** Loads the overlays of pages. Fails without a message: the user hasn't asked for them. */
 const fetchLayers = () =>
   Promise.all([
     import('@/components/frame/appLayout/Layers.vue'),
@@ -52,7 +55,7 @@ const fetchLayers = () =>
     () => {},
   );
 
-/** What a tap opens over a page: a picture, the phone's sheet for sharing, a code. */
+/** Loads what a tap opens over a page: an enlarged picture, the share sheet, a code. */
 const fetchOpened = () =>
   Promise.allSettled([
     import('@/phone/preview'),
@@ -60,7 +63,9 @@ const fetchOpened = () =>
     import('@/pages/index/Overlays.vue'),
   ]);
 
-/** Once the first screen is there: the next taps find theirs already here, unless the person saves data. */
+/**
+ * Loads what the user is likely to open next, once the first screen is there; almost nothing if the user saves data.
+ */
 export async function fetchLikely() {
   if (savesData()) return fetchLayers();
   for (const picture of [store.user.userInfo.avatarUrl, '/pages/my/image/add.png'])
@@ -68,10 +73,10 @@ export async function fetchLikely() {
   const blocks = import('@/components/mall/pages/personBlocks/ahead').then(({ fetchBlocks }) =>
     fetchBlocks(),
   );
-  // The tabs first, and on a narrow line one after the other: side by side neither has its pictures in time.
+  // Mounts the tab "我的" first, and the cart only later: together, a slow network would delay the pictures of both.
   await Promise.allSettled([
-    // It stands by with all of its parts: one that doesn't come would be told to somebody who is on another page.
-    Promise.all([prefetch(...tabs.slice(1)), blocks]).then(() => standBy('pages/my/my')),
+    // Mounts the page only after all of its parts have loaded: otherwise errors would show on another page.
+    Promise.all([prefetch(...tabs.slice(1)), blocks]).then(() => mountAhead('pages/my/my')),
     blocks.then(({ pictures }) => pictures),
     fetchLayers(),
   ]);
@@ -79,9 +84,9 @@ export async function fetchLikely() {
   await import('@/components/mall/pages/diyItems/ahead').then(({ fetchHome }) => fetchHome()).catch(() => {});
   await waitUntilLoaded();
   await fetchOpened();
-  void standByOnTab('pages/cart/cart');
-  // One by one: what is tapped meanwhile doesn't wait for all of them. Whoever has gone on already has the line to
-  // themselves for a while.
+  void mountFromTab('pages/cart/cart');
+  // Loads the screens one by one, so that a tap meanwhile needn't wait for all of them. If the user has left the tabs,
+  // waits up to 15 seconds: their page needs the network.
   const later = new Promise((resolve) => setTimeout(resolve, 15_000));
   for (const screen of likely) {
     await Promise.race([onTab(), later]);
@@ -89,7 +94,7 @@ export async function fetchLikely() {
     await prefetch(screen);
   }
   if (!store.user.hasLogin) await prefetch('pages/owner/login/login');
-  // For what goods, news and rules say of themselves.
+  // Descriptions of goods, news and rules need this.
   await fetchCleaner().catch(() => {});
   picturesAllowed.value = true;
 }

@@ -6,25 +6,25 @@ import { store } from '@/store';
 
 const SPLASH_MS = 2400;
 
-/** Runs once, before the first page. Nothing here waits: pages can't rely on its answers being there. */
+/** Runs once, before the first page, and waits for nothing: pages can't rely on its results. */
 export function launch() {
-  // Whoever opens the app can say from where: "/?scene=1045".
+  // The link that opens the app can have a scene code: "/?scene=1045".
   const scene = Number(new URLSearchParams(location.search).get('scene'));
   if (scene) store.gConfig.appScene = scene;
   void store.mallConfig.actionGetConfig();
   measure();
-  // Phones are turned and unfolded.
+  // The size changes when a phone is turned or unfolded.
   addEventListener('resize', measure);
   setTimeout(phone.closeSplash, SPLASH_MS);
-  void phone.heedBackKey();
-  void phone.heedLetters();
-  void follows(() => import('./everyPage/heedPeople')).then(({ heedPeople }) => heedPeople());
+  void phone.handleBackKey();
+  void phone.followFontSize();
+  void loadWithRetry(() => import('./everyPage/heedPeople')).then(({ setUpAllPages }) => setUpAllPages());
   restoreLogin();
-  // What was put into the cart right before the app closed.
+  // Sends changes of the cart that were made right before the app was closed.
   if (getStorageSync('cartChanges'))
     import('@/components/mall/orders/cartChanges').then(({ sendChanges }) => sendChanges()).catch(() => {});
-  listen('EVENT_USER_LOGIN', tellOfLost);
-  document.addEventListener('error', noteMissing, true);
+  listen('EVENT_USER_LOGIN', checkLostPayments);
+  document.addEventListener('error', onPictureError, true);
   addEventListener('online', () => trigger('retry'));
   listen('retry', recover);
   listen('locatedLate', () => void store.userLocal.setUserLocal());
@@ -33,17 +33,17 @@ export function launch() {
   );
 }
 
-/** Of what was paid before the app closed, or the login ran out, no page tells. */
-export function tellOfLost() {
+/** Checks payments that no page waits for: the app was closed, or the login expired. */
+export function checkLostPayments() {
   if (getStorageSync('payments'))
     import('./lostPayments').then(({ tellPayments }) => tellPayments()).catch(() => {});
 }
 
-/** A piece of the app that doesn't come follows with whatever else is asked for anew. */
-const follows = <T>(load: () => Promise<T>): Promise<T> =>
-  load().catch(() => on('retry').then(() => follows(load)));
+/** Loads a piece of the app; if that fails, again with the next retry. */
+const loadWithRetry = <T>(load: () => Promise<T>): Promise<T> =>
+  load().catch(() => on('retry').then(() => loadWithRetry(load)));
 
-function noteMissing({ target }: Event) {
+function onPictureError({ target }: Event) {
   if (target instanceof HTMLImageElement)
     import('./everyPage/missingPictures')
       .then(({ replaceMissing }) => replaceMissing(target))
@@ -56,15 +56,16 @@ function measure() {
   store.iphone.setIphone(info);
 }
 
-/** The screens renew by themselves what they load. */
+/** Reloads the app's own data and pictures after a network failure. Screens reload their data themselves. */
 function recover() {
   const { mallConfig, userLocal } = store;
   void mallConfig.actionGetConfig();
   if (userLocal.hasLocal && !userLocal.district) void userLocal.setUserLocal();
-  // What a page brings along of pictures, no browser asks for again.
+  // Browsers don't load failed pictures again by themselves.
   for (const picture of document.images)
     if (picture.src && picture.complete && !picture.naturalWidth) picture.setAttribute('src', picture.src);
 }
 
-/** Once the first page is there; until then the last known place will do. */
-export const locate = () => follows(() => import('./location')).then(({ keepLocated }) => keepLocated());
+/** Locates the phone. Called after the first page is there; until then the last known position is used. */
+export const locate = () =>
+  loadWithRetry(() => import('./location')).then(({ keepLocated }) => keepLocated());

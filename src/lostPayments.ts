@@ -2,5 +2,8 @@ import '@/components/mall/orders/appPayment/noted';
 import '@/components/recycling/noted';
 import '@/components/storefront/noted';
 
-/** Phones drop pages while a payment app is in front: what has come of the payment is told over whatever page is open. */
-export { follow as tellPayments } from '@/components/base/notedPayments';
+/**
+ * Phones may discard the page while a payment app is in front: this checks such payments, and shows the result over any
+ * page. The imports above register the sellers.
+ */
+export { followPayments as tellPayments } from '@/components/base/notedPayments';

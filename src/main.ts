@@ -4,9 +4,9 @@ import { pinia } from './store';
 import './styles/base.css';
 import './styles/figures.css';
 
-// No release has it.
+// Not in releases.
 if (import.meta.env.VITE_WIDGETS) void import('./workshop/said');
-// In a frame of other people's it could lie unseen over their buttons, and take the taps.
+// Doesn't start inside a frame: another site could hide the app there, and trick users into tapping its buttons.
 if (self === top) createApp(App).use(pinia).mount('#app');
-// What the console and the tests take in hand; no release has it.
+// Functions for the browser's console and for tests; not in releases.
 if (import.meta.env.DEV || import.meta.env.VITE_WIDGETS) void import('./workshop/inHand');

@@ -6,33 +6,33 @@ import type { Unreachable } from '@/core/request';
 import { phone } from '@/phone';
 
 /**
- * What the browser said of pieces of the app that didn't come. Some browsers never ask for such a piece again until the
- * page is loaded anew.
+ * Errors of pieces of the app's code that failed to load. Some browsers never load such a piece again until the app is
+ * reloaded.
  */
-const ofPieces = new WeakSet<object>();
-addEventListener('vite:preloadError', ({ payload }) => ofPieces.add(payload));
-export const lacksPiece = (error: unknown) => ofPieces.has(Object(error));
+const pieceErrors = new WeakSet<object>();
+addEventListener('vite:preloadError', ({ payload }) => pieceErrors.add(payload));
+export const isMissingPiece = (error: unknown) => pieceErrors.has(Object(error));
 
-/** The dialog that says so. */
-let shown: number | undefined;
-/** It tells of a piece, too. */
-let missing: Unreachable | undefined;
-/** What is to be said of something that the person wanted to do: nothing repeats it for them. */
-let unsent = '';
+/** The id of the open error dialog. */
+let dialogId: number | undefined;
+/** The failure of a missing piece: the dialog's button then reloads the app. */
+let missingPiece: Unreachable | undefined;
+/** The message about the user's own action, which isn't repeated by itself; shown when the dialog closes. */
+let actionMessage = '';
 const NOT_DONE = '刚才的操作没有完成，请再试一次';
 const MAY_BE_DONE = '刚才的操作可能已成功，请确认后再试';
 listen('unsent', (mayBeProcessed) => {
-  if (shown === undefined || unsent === MAY_BE_DONE) return;
-  unsent = mayBeProcessed ? MAY_BE_DONE : NOT_DONE;
+  if (dialogId === undefined || actionMessage === MAY_BE_DONE) return;
+  actionMessage = mayBeProcessed ? MAY_BE_DONE : NOT_DONE;
 });
 
-/** Before something is sent again that may have arrived, where no server can say whether it has. */
-export async function askWhetherAgain() {
+/** Asks the user before a request is repeated that the server may have processed already. */
+export async function confirmResend() {
   if (!(await confirm('上一次可能已经成功，仍要再提交一次吗？', { confirmText: '仍要提交' })))
     throw ABANDONED;
 }
 
-/** Without a network a reload would lose the whole app, and a browser doesn't know whether it has one. */
+/** Whether the app's server can be reached: without a network, a reload would leave an empty page. */
 const isServed = () =>
   // eslint-disable-next-line no-restricted-globals -- the app itself, which no record knows
   fetch(location.pathname, { cache: 'no-store', signal: AbortSignal.timeout?.(10_000) }).then(
@@ -40,43 +40,44 @@ const isServed = () =>
     () => false,
   );
 
-async function loadAnew(failure: Unreachable) {
+async function reloadIfServed(failure: Unreachable) {
   const uncover = showLoading({ title: '加载中', mask: true });
   if (await isServed()) return reloadApp();
   uncover();
-  tellNetworkError(failure);
+  showNetworkError(failure);
 }
 
-/** There nobody has asked for anything yet, and each page after them asks again. */
-const beginnings = ['pages/init/init', 'pages/guide/guide'];
+/** The first pages at the start: the user hasn't requested anything yet, and the next page asks again. */
+const startPages = ['pages/init/init', 'pages/guide/guide'];
 
 /**
- * Says that the network is down; failures at the same time are told once. A new app on an iPhone has none before its owner
- * agrees, who is still looking at the guide: there only a piece is missed without which nobody gets on.
+ * Shows that the network is down, once for several failures at the same time. On an iPhone, a newly installed app has
+ * no network until the user allows it, while the guide is open: there only a missing piece of the app is reported.
  */
-export function tellNetworkError(failure: Unreachable) {
-  if (lacksPiece(failure.cause)) missing = failure;
-  else if (beginnings.includes(stack.top?.route ?? '')) return;
-  shown ??= showModal({
+export function showNetworkError(failure: Unreachable) {
+  if (isMissingPiece(failure.cause)) missingPiece = failure;
+  else if (startPages.includes(stack.top?.route ?? '')) return;
+  dialogId ??= showModal({
     title: '网络错误',
     content: '网络开了小差，请刷新重试下哦~',
     cancelText: '复制错误',
     confirmText: '刷新页面',
     everywhere: true,
     success({ confirm, cancel }) {
-      const [piece, title] = [missing, unsent];
-      shown = missing = undefined;
-      unsent = '';
+      const [piece, title] = [missingPiece, actionMessage];
+      dialogId = missingPiece = undefined;
+      actionMessage = '';
       if (cancel) {
         const { code, message, cause } = failure;
         void phone.copy([`code: ${code}, `, `msg: ${message}, `, `detail: ${cause}`].join('\r\n'));
       }
-      if (confirm && piece) return void loadAnew(piece);
+      if (confirm && piece) return void reloadIfServed(piece);
       if (title && !cancel) showToast({ title });
-      // Only what failed is asked for again: what the person has typed stays. What waits for a piece says so again.
+      // Repeats only the failed requests, so that the user's input stays. If a piece is still missing, the dialog
+      // returns.
       if (confirm || (cancel && piece)) trigger('retry');
     },
   });
 }
 
-listen('retry', () => shown && answerModal(shown, undefined));
+listen('retry', () => dialogId && answerModal(dialogId, undefined));

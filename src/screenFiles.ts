@@ -1,8 +1,8 @@
 import type { Component } from 'vue';
 
 /**
- * A screen's file path is its route. Parts of a screen have names with a capital and no hyphen. The table grows
- * with the app, so it stays out of the start, which brings its own screens.
+ * All screens by their files: a screen's path is its route. Parts of a screen have names with a capital and no hyphen.
+ * The table grows with the app, so it isn't loaded at the start, which includes its own three screens.
  */
 const screens = {
   ...import.meta.glob<{ default: Component }>([
@@ -14,7 +14,7 @@ const screens = {
     '!./pages/guide/guide.vue',
     '!./pages/index/index.vue',
   ]),
-  // Where the widgets are looked over; no release has it.
+  // The gallery of the widgets; not in releases.
   ...(import.meta.env.DEV || import.meta.env.VITE_WIDGETS
     ? import.meta.glob<{ default: Component }>('./workshop/**/[a-z]*.vue')
     : {}),

@@ -1,11 +1,11 @@
-import { followPages, showFocus } from './pageFocus';
-import { heedTranslation } from './translated';
-import { heedTyping } from './typing';
+import { moveFocusWithPages, showFocusForKeys } from './pageFocus';
+import { keepTranslatedTexts } from './translated';
+import { handleTyping } from './typing';
 
-/** How people type, listen and read. It comes right after the start, and keeps no page waiting. */
-export function heedPeople() {
-  heedTyping();
-  heedTranslation();
-  followPages();
-  showFocus();
+/** Sets up the behaviour that all pages share: typing, translation, and the focus. Loaded right after the start. */
+export function setUpAllPages() {
+  handleTyping();
+  keepTranslatedTexts();
+  moveFocusWithPages();
+  showFocusForKeys();
 }

@@ -3,38 +3,41 @@ import { focusFront, isFocused } from '@/core/focus';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 
-/** Outlines are for those who go by keys. To browsers that is also who has typed a word, and then goes back with a finger. */
-export function showFocus() {
+/** Shows focus outlines only to users who move by the Tab key. `:focus-visible` would also show them after typing. */
+export function showFocusForKeys() {
   const { classList } = document.documentElement;
   addEventListener('keydown', ({ key }) => key === 'Tab' && classList.add('by-keys'), true);
   addEventListener('pointerdown', () => classList.remove('by-keys'), true);
 }
 
-/** Where people were on pages that they have gone on from. */
-const left = new WeakMap<Page, HTMLElement>();
+/** The focused element of each page that the user has left to open another. */
+const focusOnLeave = new WeakMap<Page, HTMLElement>();
 
-function follow(page: Page, isBack: boolean) {
-  const now = document.activeElement;
-  // A search's field takes it by itself, and so does a sheet.
-  if (now && now !== document.body && !now.closest('.covered')) return;
-  const was = isBack ? left.get(page) : undefined;
-  left.delete(page);
-  // A field would bring up the keyboard.
-  if (!was?.matches('input, textarea')) was?.focus({ preventScroll: true });
-  if (!isFocused(was)) focusFront();
+function moveFocus(page: Page, isBack: boolean) {
+  const focused = document.activeElement;
+  // A search field or a sheet on the page may have taken the focus already.
+  if (focused && focused !== document.body && !focused.closest('.covered')) return;
+  const before = isBack ? focusOnLeave.get(page) : undefined;
+  focusOnLeave.delete(page);
+  // Focusing a text field would open the phone's keyboard.
+  if (!before?.matches('input, textarea')) before?.focus({ preventScroll: true });
+  if (!isFocused(before)) focusFront();
 }
 
-/** Whoever hears the app is told which page has come to the front, and goes on where they were on the way back. */
-export const followPages = () =>
+/**
+ * Moves the focus to each page that comes to the front, so that screen readers announce it; on the way back, to the
+ * element that had the focus before.
+ */
+export const moveFocusWithPages = () =>
   watch(
     () => stack.top,
     (page, before) => {
       if (!page || !before) return;
-      const now = document.activeElement;
-      // Some browsers don't give it to what is tapped.
-      if (now instanceof HTMLElement && now !== document.body) left.set(before, now);
+      const focused = document.activeElement;
+      // Some browsers don't focus a tapped button.
+      if (focused instanceof HTMLElement && focused !== document.body) focusOnLeave.set(before, focused);
       const isBack = page.depth < before.depth;
-      const begin = () => stack.top === page && follow(page, isBack);
+      const begin = () => stack.top === page && moveFocus(page, isBack);
       watch(() => page.shown, begin, { once: true, flush: 'post' });
     },
     { flush: 'sync' },

@@ -1,32 +1,32 @@
-/** Digits as other keyboards write them: Arabic and Persian ones, and the wide ones of East Asia. */
-export const plainDigits = (text: string) =>
+/** Replaces Arabic, Persian and full-width digits by 0 to 9. */
+export const toAsciiDigits = (text: string) =>
   text.replace(/[٠-٩۰-۹０-９]/g, (digit) => String(digit.charCodeAt(0) & 15));
 
-const mobileIn = (text: string) =>
-  plainDigits(text)
+const mobileDigits = (text: string) =>
+  toAsciiDigits(text)
     .replace(/\D/g, '')
     .replace(/^(00)?86(?=1)/, '');
 
 export const MOBILE_DIGITS = 11;
 
 /** The digits of a mobile number that is typed or pasted: "+86 138 0000 0001" */
-export const mobileTyped = (text: string) => mobileIn(text).slice(0, MOBILE_DIGITS);
+export const cleanMobile = (text: string) => mobileDigits(text).slice(0, MOBILE_DIGITS);
 
 /**
- * The same where a landline may stand, too, which keeps its hyphen. What is more than a mobile number stays, and is refused:
- * without its extension it would be another one.
+ * Cleans a number that is typed or pasted into a field for mobile numbers or landlines, which keep their hyphen.
+ * Nothing is cut off a long number: without its extension it would be another one. The form then refuses it.
  */
-export function phoneTyped(text: string) {
-  const mobile = mobileIn(text);
-  return /^1\d{10}$/.test(mobile) ? mobile : plainDigits(text).replace(/[‐-―－]/g, '-');
+export function cleanPhone(text: string) {
+  const mobile = mobileDigits(text);
+  return /^1\d{10}$/.test(mobile) ? mobile : toAsciiDigits(text).replace(/[‐-―－]/g, '-');
 }
 
 /**
- * An amount as its rules read it: "¥1,200" is 1200. Some keypads have no point, so that "1,5" is 1.5. What is neither stays
- * as it is, and is refused: without some of its characters it would be another amount.
+ * Cleans an amount that is typed or pasted: "¥1,200" becomes 1200. Some keypads have no point, so "1,5" becomes 1.5.
+ * Other texts stay as they are, and the form refuses them: without some characters they would be another amount.
  */
-export function amountTyped(text: string) {
-  const amount = plainDigits(text.normalize('NFKC')).replace(/[¥\s]/g, '');
+export function cleanAmount(text: string) {
+  const amount = toAsciiDigits(text.normalize('NFKC')).replace(/[¥\s]/g, '');
   if (/^[1-9]\d{0,2}(,\d{3})+(\.\d*)?$/.test(amount)) return amount.replaceAll(',', '');
   return amount.replace(/^(\d+),(\d{1,2})$/, '$1.$2');
 }

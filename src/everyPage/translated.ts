@@ -1,31 +1,33 @@
 /**
- * To translate a page, browsers put a FONT in place of each text, and Vue would go on with texts that nobody sees: sums
- * stood still. Such a text takes its place again before Vue sets it, or looks where it stands.
+ * To translate a page, browsers replace each text node by a FONT element. Vue would then update a node that is no
+ * longer visible: totals didn't change. So the original node returns to its place before Vue sets its text, or reads
+ * its parent.
  */
-function bringBack(text: Text, font: Element) {
-  const own = text as { nodeValue?: string | null; parentNode?: ParentNode | null };
-  function back() {
-    delete own.nodeValue;
-    delete own.parentNode;
+function restoreOnAccess(text: Text, font: Element) {
+  const node = text as { nodeValue?: string | null; parentNode?: ParentNode | null };
+  function restore() {
+    delete node.nodeValue;
+    delete node.parentNode;
     font.replaceWith(text);
-    return own;
+    return node;
   }
   Object.defineProperties(text, {
-    nodeValue: { configurable: true, get: () => text.data, set: (words) => (back().nodeValue = words) },
-    parentNode: { configurable: true, get: () => back().parentNode },
+    nodeValue: { configurable: true, get: () => text.data, set: (words) => (restore().nodeValue = words) },
+    parentNode: { configurable: true, get: () => restore().parentNode },
   });
 }
 
-export function heedTranslation() {
-  const heed = new MutationObserver((changes) => {
+/** Keeps texts up to date while the browser translates the page. */
+export function keepTranslatedTexts() {
+  const observer = new MutationObserver((changes) => {
     for (const change of changes) {
-      // Most only add something, and the start has thousands of them: nothing else of those is looked at.
+      // Most changes only add nodes, and the start has thousands of them: skips those as early as possible.
       const text = change.removedNodes[0];
       if (!(text instanceof Text) || text.isConnected) continue;
-      // The FONT comes with the same step, or it stands there before the text goes.
+      // The FONT element is added in the same change, or stands there before the text node is removed.
       const font = [...change.addedNodes, change.previousSibling].find((node) => node?.nodeName === 'FONT');
-      if (font) bringBack(text, font as Element);
+      if (font) restoreOnAccess(text, font as Element);
     }
   });
-  heed.observe(document.getElementById('app')!, { childList: true, subtree: true });
+  observer.observe(document.getElementById('app')!, { childList: true, subtree: true });
 }

@@ -1,36 +1,36 @@
-import { amountTyped, MOBILE_DIGITS, mobileTyped, phoneTyped, plainDigits } from './readings';
+import { cleanAmount, MOBILE_DIGITS, cleanMobile, cleanPhone, toAsciiDigits } from './readings';
 
-/** What keyboards do is the same in all fields, and is decided here before any of them hears of it. */
-export function heedTyping() {
-  addEventListener('keydown', keepWords, true);
-  addEventListener('input', read, true);
-  addEventListener('change', read, true);
-  addEventListener('focusin', nameKey);
-  addEventListener('keydown', leadOn);
+/** Handles keys and input in the same way for all fields, mostly before the fields' own listeners. */
+export function handleTyping() {
+  addEventListener('keydown', ignoreComposing, true);
+  addEventListener('input', cleanInput, true);
+  addEventListener('change', cleanInput, true);
+  addEventListener('focusin', setEnterKey);
+  addEventListener('keydown', moveOnEnter);
 }
 
-/** Enter and Escape also choose or drop a word that is being written, and then mean nothing else. */
-function keepWords(event: KeyboardEvent) {
-  // Safari tells the last of these keys by its code alone.
+/** While an input method composes a word, Enter and Escape confirm or drop the word: nothing else may react to them. */
+function ignoreComposing(event: KeyboardEvent) {
+  // In Safari, the last of these keys is only known by its code.
   if (event.isComposing || event.keyCode === 229) event.stopImmediatePropagation();
 }
 
 const isMobile = ({ dataset }: HTMLInputElement) => dataset.takes === 'mobile';
 const isCode = (field: HTMLInputElement) => field.getAttribute('autocomplete') === 'one-time-code';
 
-/** What is pasted is written as others do. A real keyboard has letters, too: no code has any. */
-function readingOf(field: HTMLInputElement, value: string, isDone: boolean) {
-  if (isMobile(field)) return mobileTyped(value);
-  if (isCode(field)) return plainDigits(value).replace(/\D/g, '');
-  if (field.inputMode === 'numeric') return plainDigits(value);
-  if (field.inputMode === 'decimal') return isDone ? amountTyped(value) : plainDigits(value);
-  return field.type === 'tel' ? phoneTyped(value) : value;
+/** The cleaned value of a field. `isDone`: the user has left the field. */
+function cleanValue(field: HTMLInputElement, value: string, isDone: boolean) {
+  if (isMobile(field)) return cleanMobile(value);
+  if (isCode(field)) return toAsciiDigits(value).replace(/\D/g, '');
+  if (field.inputMode === 'numeric') return toAsciiDigits(value);
+  if (field.inputMode === 'decimal') return isDone ? cleanAmount(value) : toAsciiDigits(value);
+  return field.type === 'tel' ? cleanPhone(value) : value;
 }
-function read(event: Event) {
+function cleanInput(event: Event) {
   const field = event.target;
   if (!(field instanceof HTMLInputElement)) return;
   if ((event as InputEvent).isComposing) {
-    // Safari takes the letters away before the chosen word comes: nobody has emptied the field.
+    // Safari empties the field for a moment before it inserts the composed word: nothing may react to that.
     if (!field.value) event.stopImmediatePropagation();
     return;
   }
@@ -38,48 +38,50 @@ function read(event: Event) {
   let { value, selectionStart: at } = field;
   if (at && isMobile(field) && (event as InputEvent).inputType === 'insertText') {
     const before = value.slice(0, at - 1) + value.slice(at);
-    // One digit too many isn't taken: in the middle it would push out the last.
-    if (mobileTyped(before).length === MOBILE_DIGITS) [value, at] = [before, at - 1];
+    // Ignores one digit too many: typed in the middle, it would push out the last digit.
+    if (cleanMobile(before).length === MOBILE_DIGITS) [value, at] = [before, at - 1];
   }
-  const text = readingOf(field, value, isDone);
+  const text = cleanValue(field, value, isDone);
   if (text === field.value) return;
   field.value = text;
   if (isDone) return field.dispatchEvent(new Event('input', { bubbles: true }));
   if (at === null || field !== document.activeElement) return;
-  // Who mends something in the middle goes on there.
-  const { length } = readingOf(field, value.slice(0, at), false);
+  // Keeps the cursor where the user is typing.
+  const { length } = cleanValue(field, value.slice(0, at), false);
   field.setSelectionRange(length, length);
 }
 
 type Field = HTMLInputElement | HTMLTextAreaElement;
 const fields = 'input:not([type=radio], [type=checkbox], [type=file]), textarea';
-/** The next one of the same form, or of the page where there is no form. */
-function nextOf(field: Field) {
+/** The next field of the same form, or of the page if there is no form. */
+function nextField(field: Field) {
   const form = field.closest('form, [role=dialog], section[data-route]') ?? document;
-  const all = [...form.querySelectorAll<Field>(fields)].filter(
-    (one) => one === field || (!one.disabled && !one.readOnly && one.getClientRects().length),
+  const formFields = [...form.querySelectorAll<Field>(fields)].filter(
+    (other) => other === field || (!other.disabled && !other.readOnly && other.getClientRects().length),
   );
-  return all[all.indexOf(field) + 1];
+  return formFields[formFields.indexOf(field) + 1];
 }
 
-/** What a phone's keyboard says on the key. Not every browser has it as a property. */
-const KEY = 'enterkeyhint';
-function nameKey({ target }: Event) {
-  if (target instanceof HTMLInputElement && target.matches(`:is(${fields}):not([${KEY}])`))
-    target.setAttribute(KEY, nextOf(target) ? 'next' : 'done');
+/** The attribute with the label of the Enter key on a phone's keyboard. Not every browser has it as a property. */
+const ENTER_KEY_HINT = 'enterkeyhint';
+function setEnterKey({ target }: Event) {
+  if (target instanceof HTMLInputElement && target.matches(`:is(${fields}):not([${ENTER_KEY_HINT}])`))
+    target.setAttribute(ENTER_KEY_HINT, nextField(target) ? 'next' : 'done');
 }
 
-/** Enter leads through a form, and puts the keyboard away at its end. Only where the key says so it sends anything. */
-function leadOn(event: KeyboardEvent) {
+/**
+ * Enter moves to the next field, and closes the keyboard after the last. It submits only if the key's label says so.
+ */
+function moveOnEnter(event: KeyboardEvent) {
   const field = event.target;
-  // The field may have its own use for the key.
+  // The field may have handled the key itself.
   if (event.key !== 'Enter' || event.defaultPrevented || field !== document.activeElement) return;
   if (!(field instanceof HTMLInputElement)) return;
-  const key = field.getAttribute(KEY) ?? '';
+  const key = field.getAttribute(ENTER_KEY_HINT) ?? '';
   if (['search', 'send', 'go'].includes(key)) return;
   event.preventDefault();
   if (!field.matches(fields)) return;
-  const next = key === 'next' && nextOf(field);
+  const next = key === 'next' && nextField(field);
   if (next) next.focus();
   else field.blur();
 }

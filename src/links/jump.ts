@@ -6,7 +6,7 @@ import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, isRefusal } from '@/core/request';
 import { oneUrl } from '@/core/settings';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
-import { ofTheLogin } from '@/session/lapse';
+import { LOGIN_KEYS } from '@/session/lapse';
 import { phone } from '@/phone';
 import { readValue } from '@/resources/base/readValue';
 import { customerService } from '@/resources/mall/pages/service';
@@ -33,12 +33,12 @@ export interface Link {
   longitude?: string | number;
   address?: string;
   id?: string | number;
-  /** Hands the form id of the tap `e` to the next request. */
+  /** The next request sends the form id of the tap `e`. */
   form?: boolean;
   e?: { detail?: unknown };
 }
 
-/** Takes the links of a part of a page that has rules of its own. */
+/** Provided by a part of a page that opens links by its own rules. */
 export const followKey: InjectionKey<(link: Link) => unknown> = Symbol('follow');
 
 export function collectFormId(tap?: Link['e']) {
@@ -52,16 +52,18 @@ function pairsOf({ params = [] }: Link): Pair[] {
   return Array.isArray(pairs) ? pairs : [];
 }
 
-/** A page on its way holds up no other link: the next tap wins. */
+/** Doesn't wait for the page to open, so that a further tap can open another link instead. */
 const openNext = (...place: Place) => void openPage(...place);
 
-/** A page of the app, or a web page shown inside it. Other addresses, of scripts or other apps, stay closed. */
+/**
+ * Opens a page of the app, or a web page inside the app. Other addresses, such as scripts or other apps, are ignored.
+ */
 async function openAddress(url = '', open: (...place: Place) => unknown = openNext) {
   if (isRoute(url)) await open(url);
   else if (isWebAddress(url)) await open('pages/web/web', { url });
 }
 
-/** "app?app_id=wx12&path=pages/index": the id comes first, then the page. */
+/** Opens a mini program. In `url` the id comes first, then the page: "app?app_id=wx12&path=pages/index". */
 async function openMiniProgram(link: Link) {
   const { url, appId, path } = link;
   const pairs = url === 'app' ? pairsOf(link).map(({ value }) => String(value)) : [];
@@ -69,7 +71,7 @@ async function openMiniProgram(link: Link) {
   if (id) await phone.openMiniProgram({ appId: id, path: page });
 }
 
-/** A chat with somebody who helps. */
+/** Opens the chat with customer service. */
 export const openChat = (url?: string) =>
   openPage('pages/web/web', { url }, { record: { title: '在线客服' } });
 
@@ -78,13 +80,13 @@ async function openCustomerService(page: Page, id: Link['id'] = '') {
     if (!isRefusal(error)) throw error;
   });
   if (page !== stack.top) return;
-  // A mall without a chat of its own leaves that to the residents' one.
+  // A mall without its own chat uses that of the own server.
   if (!chat?.url) return openPage('pages/web-view/web-view', { type: 'kf' });
-  // The local server names its chat by the path alone.
+  // The local server sends only the path of its chat.
   await openChat(new URL(chat.url, oneUrl).href);
 }
 
-/** `page`: the one on which it was tapped. */
+/** Opens a link that was tapped on `page`. */
 async function follow(page: Page, link: Link) {
   const { url, latitude = 0, longitude = 0, address } = link;
   switch (link.open_type) {
@@ -112,7 +114,7 @@ async function follow(page: Page, link: Link) {
   }
 }
 
-/** Follows a link that a screen has built or got from the server. */
+/** Opens a link that a screen has built or received from the server. */
 export async function jump(link: Link) {
   const page = stack.top!;
   if (link.form) collectFormId(link.e);
@@ -121,14 +123,14 @@ export async function jump(link: Link) {
 
 async function cleanCache() {
   if (!(await confirm('确定要清理缓存？', { confirmText: '确认' }))) return;
-  const login = [...ofTheLogin, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
+  const login = [...LOGIN_KEYS, 'lastPerson'].map((key) => [key, getStorageSync(key)] as const);
   clearStorage();
   if (store.user.hasLogin) login.forEach(([key, value]) => setStorageSync(key, value));
   await store.mallConfig.actionResetConfig();
   showToast({ title: '清理完成', duration: 1000 });
 }
 
-/** Follows the link of a tapped `app-jump-button`. Page templates have rules of their own for some kinds. */
+/** Opens the link of a tapped `app-jump-button`. Page templates have their own rules for some kinds of links. */
 export async function followButton(link: Link) {
   const page = stack.top!;
   const { open_type, url = '' } = link;
@@ -164,19 +166,19 @@ export async function followButton(link: Link) {
   }
 }
 
-/** A link as categories write it: most kinds have their address or number in the first pair. */
+/** A link as it is stored in a category: most kinds have their address or number in the first pair. */
 export interface PageLink extends Pick<Link, 'open_type' | 'params'> {
   page_url?: string;
 }
 
-/** Follows a link of a category. */
+/** Opens a link of a category. */
 export async function openLink({ open_type = '', params = [], page_url = '' }: PageLink) {
-  // Pairs that can't be read leave nothing to follow.
+  // Ignores links with unreadable pairs.
   if (params && typeof params === 'string' && !Array.isArray(readValue(params))) return;
   const pairs = pairsOf({ params });
   const [first] = pairs;
   const value = String(first?.value ?? '');
-  const written: Record<string, Link | undefined> = {
+  const links: Record<string, Link | undefined> = {
     reLaunch: { url: value },
     redirect: { url: value },
     back: {},
@@ -185,5 +187,5 @@ export async function openLink({ open_type = '', params = [], page_url = '' }: P
     app: { url: 'app', params: pairs },
     ...(first && { tel: { params: [first] }, web: { url: page_url.split('?')[0], params: [first] } }),
   };
-  if (written[open_type]) await followButton({ open_type, ...written[open_type] });
+  if (links[open_type]) await followButton({ open_type, ...links[open_type] });
 }

@@ -17,8 +17,8 @@ const objectToUrlParams = (record: Record<string, unknown>) =>
     .join('&');
 
 /**
- * Who shares, as the mall numbers them; 0 is nobody. Phones open their sheet only straight from a tap: whoever has a
- * button for it asks before.
+ * The mall's id of the user who shares; 0 for a visitor. Phones open the share sheet only right after a tap: a page
+ * with a share button calls this before the tap.
  */
 export async function sharer() {
   if (!store.user.hasLogin) return 0;
@@ -29,7 +29,7 @@ export async function sharer() {
 }
 
 /**
- * Completes what a page of the mall shares: it leads through the mall home, which opens the page and learns who has
+ * Completes what a page of the mall shares. The link leads to the mall's home, which opens the page and stores who has
  * shared it.
  */
 export async function shareAppMessage(payload: Shared = { title: '这是一个分享页面' }): Promise<Shared> {
@@ -40,7 +40,7 @@ export async function shareAppMessage(payload: Shared = { title: '这是一个�
   return { ...payload, path: `${MALL_HOME}?${objectToUrlParams({ ...params, user_id })}`, params };
 }
 
-/** The link that opens a completed share in a browser. */
+/** The web address of what `shareAppMessage` has completed. */
 export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
   const address = params.path
     ? toAddress(MALL_HOME, { scene: 'share', params: JSON.stringify(params) })
@@ -48,17 +48,17 @@ export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
   return `${appUrl}/${address}`;
 }
 
-/** Hands to the phone what a page shares; without a `path` that is the page itself. */
+/** Opens the phone's share sheet for what a page shares; without a `path` that is the page itself. */
 export async function share(page: Page, payload: Shared) {
   const url = payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`;
   if (page === stack.top)
     await phone.share({ title: payload.title || document.title, text: payload.desc, url });
 }
 
-/** Asks for messages by their templates; whoever asks goes on, also when the person doesn't want them. */
+/** Asks the user to allow messages by their templates. The action goes on even if the user refuses. */
 export const subscribe = (templates: string[]) => phone.subscribe(templates).catch(() => {});
 
-/** Reminds the person before the sale of some goods starts. */
+/** Subscribes the user to a reminder before a sale of goods starts. */
 export async function goodsRemind(templates: string[], goods_id: number | string) {
   await subscribe(templates);
   await ask(remindOf, { goods_id });

@@ -13,7 +13,7 @@ test.each<[unknown, number | string]>([
   ['12', 12],
   [7, 7],
   [long, long],
-  // As a number it has lost digits before anybody reads it.
+  // `Number(long)` has lost digits already.
   ...['0', '-3', '1.5', '1e3', '0x1f', 'abc', '', undefined, null, [3, 4], Number(long)].map(
     (odd): [unknown, number] => [odd, 0],
   ),
@@ -26,7 +26,7 @@ test.each([
   ['{"path":"/pages/goods/goods","id":9,"user_id":12}', ['/pages/goods/goods', { id: 9 }]],
   ['{"path":"/pages/goods/goods?id=9"}', ['/pages/goods/goods?id=9', {}]],
   ['{"path":"/pages/goods/goods","id":{"a":1},"b":[2]}', undefined],
-  // What a code's record has besides.
+  // Codes have further fields, which are ignored.
   ['{"path":"/pages/goods/goods","id":9,"is_new":true,"shop":{"id":1}}', ['/pages/goods/goods', { id: 9 }]],
   ['{"path":"/pages/goods/goods","id":null}', undefined],
   [

@@ -1,12 +1,12 @@
-import { isRefusal, keepable, saveToAlbum } from './albumFiles';
+import { isRefusal, savableAddress, saveToAlbum } from './albumFiles';
 import { openAppSettings } from './permissions';
 import { isPhoneBrowser } from './system';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 
-/** Answers what failed. */
-async function covered(title: string, job: () => Promise<void>): Promise<unknown> {
+/** Runs the job under a loading text. Returns the error if the job fails. */
+async function runCovered(title: string, job: () => Promise<void>): Promise<unknown> {
   const uncover = showLoading({ title, mask: true });
   try {
     await job();
@@ -17,27 +17,30 @@ async function covered(title: string, job: () => Promise<void>): Promise<unknown
   }
 }
 
-/** One after the other: of several downloads at once some browsers keep only the last. */
+/** Saves the files one after the other: of several downloads at the same time, some browsers keep only the last. */
 const save = (urls: string[], kind: string) =>
-  covered(`${kind === 'image' ? '图片' : '视频'}保存中`, async () => {
+  runCovered(`${kind === 'image' ? '图片' : '视频'}保存中`, async () => {
     for (const url of urls) await saveToAlbum(url, kind);
   });
 
-/** Whoever holds a picture under their finger can save it in any browser. */
-const show = (page: Page, urls: string[]) =>
-  covered('图片加载中', async () => {
-    const [{ preview }, pictures] = await Promise.all([import('./preview'), Promise.all(urls.map(keepable))]);
+/** Shows the pictures, so that the user can save them by a long press, as every browser allows. */
+const showToSave = (page: Page, urls: string[]) =>
+  runCovered('图片加载中', async () => {
+    const [{ preview }, pictures] = await Promise.all([
+      import('./preview'),
+      Promise.all(urls.map(savableAddress)),
+    ]);
     if (page === stack.top) preview(pictures, 0, undefined, '长按图片保存');
   });
 
 /**
- * Saves pictures or videos to the phone's album, all or none counted as done. It tells by itself how that went,
- * and answers whether it did; nothing where the person saves the pictures that they are shown.
+ * Saves pictures or videos to the phone's album, and shows the result. Returns true if all of them were saved, and
+ * undefined if the pictures are only shown, for the user to save by a long press.
  */
 export async function batchSave(page: Page, urls: string | string[], kind = 'image') {
-  // Browsers on phones may refuse downloads, and no page hears of that.
+  // Browsers on phones may refuse downloads without telling the page.
   const byHand = kind === 'image' && isPhoneBrowser();
-  let failure = await (byHand ? show(page, [urls].flat()) : save([urls].flat(), kind));
+  let failure = await (byHand ? showToSave(page, [urls].flat()) : save([urls].flat(), kind));
   if (byHand && !failure) return;
   if (isRefusal(failure) && page === stack.top) {
     await confirm('您好,请先授权保存到相册权限', { showCancel: false });

@@ -7,7 +7,7 @@ vi.mock('@capacitor/core', () => ({
   registerPlugin: () => ({
     getAlbumsPath: async () => ({ path: '/media' }),
     createAlbum: async () => {},
-    // It takes the path for an address.
+    // The real plugin decodes the path like an address.
     async saveVideo({ path }: { path: string }) {
       if (!files.has(decodeURIComponent(path))) throw new Error('No such file');
     },

@@ -4,18 +4,21 @@ import { appName } from '@/resources/base/operator';
 
 const album = registerPlugin<MediaPlugin>('Media');
 
-/** Android takes pictures only into an album of the app's own. */
+/** The app's own album: Android saves pictures only into such an album. */
 async function ownAlbum() {
   if (Capacitor.getPlatform() !== 'android') return {};
   const { path } = await album.getAlbumsPath();
-  // It is a folder.
+  // The album is a folder, whose name can't have a slash.
   const name = appName.replaceAll('/', ' ');
-  // It may be there already.
+  // Fails if the album exists already.
   await album.createAlbum({ name }).catch(() => {});
   return { albumIdentifier: `${path}/${name}` };
 }
 
-/** Albums know photos, and no drawings such as codes; these need some white around them to be scanned. */
+/**
+ * Converts an SVG drawing, such as a QR code, to PNG, as albums need. Adds a white margin, so that codes can be
+ * scanned.
+ */
 async function asPhoto(drawing: Blob) {
   const image = new Image();
   image.src = URL.createObjectURL(drawing);
@@ -32,10 +35,10 @@ async function asPhoto(drawing: Blob) {
   return canvas.toDataURL('image/png');
 }
 
-/** The name of a file by its address; drawn pictures have none. */
+/** The file's name in an address; undefined for pictures that a server draws on request. */
 const nameIn = (url: string) => /[^/]+\.\w+$/.exec(new URL(url, location.href).pathname)?.[0];
 
-const asText = (file: Blob) =>
+const asDataUrl = (file: Blob) =>
   new Promise<string>((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(reader.result as string);
@@ -47,38 +50,40 @@ async function fetchFile(url: string, kind: string, method = 'GET') {
   const answer = await fetch(url, { method });
   if (!answer.ok) throw new Error(`HTTP ${answer.status}`);
   const type = answer.headers.get('content-type') ?? '';
-  // A server's page about what is missing is none.
+  // Some servers send an HTML page in place of a missing file.
   if (!type.startsWith(kind)) throw new Error(type);
   return answer.blob();
 }
 
-/** A video is too large to be handed over, and the album can't bear a download that fails. */
+/**
+ * Saves a video by way of a file: it is too large to be passed to the plugin, which can't handle a failed download.
+ */
 async function saveVideo(url: string, into: { albumIdentifier?: string }) {
   await fetchFile(url, 'video', 'HEAD');
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  // Not by its own name: the album can't find what has a space in it.
+  // Not under its own name: the plugin can't find files with a space in their name.
   const copy = { path: `video${/\.\w+$/.exec(nameIn(url) ?? '.mp4')![0]}`, directory: Directory.Cache };
   const { path } = await Filesystem.downloadFile({ ...copy, url: new URL(url, location.href).href });
   await album.saveVideo({ path: path!, ...into }).finally(() => Filesystem.deleteFile(copy));
 }
 
-/** The address of a picture as a long press on it can save it. */
-export async function keepable(url: string) {
+/** The address under which a picture can be saved by a long press. */
+export async function savableAddress(url: string) {
   const file = await fetchFile(url, 'image').catch((failure) => {
-    // Its server lets no page read it; people see it all the same.
+    // The picture's server doesn't allow pages to read it (CORS), but the picture can be shown.
     if (failure instanceof TypeError) return undefined;
     throw failure;
   });
   return file?.type.includes('svg') ? asPhoto(file) : url;
 }
 
-/** Puts a picture or a video into the phone's album; a browser has its downloads instead. */
+/** Saves a picture or a video to the phone's album, or in a browser to its downloads. */
 export async function saveToAlbum(url: string, kind = 'image') {
   if (Capacitor.isNativePlatform()) {
     const into = await ownAlbum();
     if (kind !== 'image') return saveVideo(url, into);
     const file = await fetchFile(url, kind);
-    const path = await (file.type.includes('svg') ? asPhoto(file) : asText(file));
+    const path = await (file.type.includes('svg') ? asPhoto(file) : asDataUrl(file));
     return void (await album.savePhoto({ path, ...into }));
   }
   const file = await fetchFile(url, kind);
@@ -89,5 +94,5 @@ export async function saveToAlbum(url: string, kind = 'image') {
   setTimeout(() => URL.revokeObjectURL(link.href), 60_000);
 }
 
-/** The person has kept the app out of the album: the phone asks by itself, once. */
+/** Whether the user has refused access to the album. The phone asks for it by itself, but only once. */
 export const isRefusal = (failure: unknown) => (failure as { code?: string })?.code === 'accessDenied';

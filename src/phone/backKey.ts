@@ -1,5 +1,5 @@
 import { App } from '@capacitor/app';
 import { goBack } from '@/core/pages';
 
-/** The phone app gets the back key to itself: where there is nothing to go back from, it makes way. */
-export const heedBackKey = () => App.addListener('backButton', () => void (goBack() || App.minimizeApp()));
+/** Handles Android's back key: goes back in the app, or minimises it on the first page. */
+export const handleBackKey = () => App.addListener('backButton', () => void (goBack() || App.minimizeApp()));

@@ -1,6 +1,6 @@
 import { App } from '@capacitor/app';
 import { nextTick } from 'vue';
-import { clearPhotos, takeOut } from './newPhotos';
+import { clearPhotos, moveToMemory } from './newPhotos';
 import { showToast } from '@/core/dialogs';
 import { openPage, stack } from '@/core/pages';
 import { ownToken } from '@/core/request';
@@ -10,30 +10,30 @@ import { restoreDraft, draftOf, type Draft } from '@/core/drafts';
 import { DAY } from '@/resources/base/time';
 
 /**
- * Where memory is short, Android ends the app behind the camera or the album, and starts it anew: from the camera with the
- * photo. Somebody who was filling in a form finds it as it was, with the photo in its place.
+ * The state of the app while the camera or the album is open. If memory is short, Android kills the app meanwhile, and
+ * starts it anew, after the camera with the photo. The user's form is then restored, and gets the photo.
  */
-interface Left {
+interface SavedState {
   at: number;
-  /** The login that it belongs to. */
+  /** The token of the user's login. */
   login: string;
   /** From the lowest page to the one in front. */
   pages: { address: string; record: unknown }[];
   written: Draft;
-  /** What was tapped for the photo: its name, and how many of the same name stand before it. */
+  /** The button that was tapped for the photo: its name, and its position among buttons with the same name. */
   asker: [name: string, at: number];
 }
 const STORED = 'behindCamera';
 
 const nameOf = (button: Element) => button.ariaLabel ?? button.textContent!.trim();
-const namesakes = (name: string) =>
+const buttonsNamed = (name: string) =>
   [...document.querySelectorAll<HTMLElement>('.page:not(.covered) button')].filter(
     (button) => nameOf(button) === name,
   );
 
-const comeBack = () => removeStorageSync(STORED);
-/** Notes where the person is as long as the camera or the album is open; the answer ends that. */
-export function leaveForCamera(asker?: HTMLElement | null) {
+const forgetState = () => removeStorageSync(STORED);
+/** Stores the app's state before the camera or the album opens. Returns a function that deletes it afterwards. */
+export function saveBeforeCamera(asker?: HTMLElement | null) {
   const { pages, top } = stack;
   const name = asker ? nameOf(asker) : '';
   setStorageSync(STORED, {
@@ -44,58 +44,60 @@ export function leaveForCamera(asker?: HTMLElement | null) {
       .sort((one, other) => one.depth - other.depth)
       .map(({ route, query, record }) => ({ address: toAddress(route, query), record })),
     written: draftOf(top!),
-    asker: [name, asker ? namesakes(name).indexOf(asker) : -1],
-  } satisfies Left);
-  return comeBack;
+    asker: [name, asker ? buttonsNamed(name).indexOf(asker) : -1],
+  } satisfies SavedState);
+  return forgetState;
 }
 
-let brought: string | undefined;
-/** The photo that the app was started with, for whoever had asked for it. */
-export function photoBrought() {
-  const photo = brought;
-  brought = undefined;
+let restoredPhoto: string | undefined;
+/** Returns the photo with which the app was restarted, once: the form asks for a photo again, and gets this one. */
+export function takeRestoredPhoto() {
+  const photo = restoredPhoto;
+  restoredPhoto = undefined;
   return photo;
 }
 
-const PATIENCE_MS = 10_000;
-async function find([name, at]: Left['asker']) {
-  for (const end = Date.now() + PATIENCE_MS; Date.now() < end;) {
-    const button = namesakes(name)[at];
+/** How long to wait for the restored page's button. */
+const TIMEOUT_MS = 10_000;
+async function findButton([name, at]: SavedState['asker']) {
+  for (const end = Date.now() + TIMEOUT_MS; Date.now() < end;) {
+    const button = buttonsNamed(name)[at];
     if (button) return button;
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
 }
 
-async function goBackTo({ pages, written }: Left) {
+async function reopenPages({ pages, written }: SavedState) {
   for (const { address, record } of pages) await openPage(address, {}, { secret: record });
   restoreDraft(stack.top!, written);
   await nextTick();
 }
 
-async function handOver(photo: string, { asker }: Left) {
-  const button = await find(asker);
+async function passPhoto(photo: string, { asker }: SavedState) {
+  const button = await findButton(asker);
   if (!button) return showToast({ title: '请重新拍照' });
-  brought = photo;
-  // Asked once more, whoever wants a photo gets this one.
+  restoredPhoto = photo;
+  // The button asks for a photo again, and gets this one.
   button.click();
-  // Where something else is asked first, such as a login, the camera opens again.
-  setTimeout(photoBrought, PATIENCE_MS);
+  // If something else comes first, such as a login, the photo expires, and the camera opens again.
+  setTimeout(takeRestoredPhoto, TIMEOUT_MS);
 }
 
-export async function heedCamera() {
-  const left = getStorageSync(STORED) as Left | '';
-  comeBack();
-  // Not every phone tells that a chooser was closed: whoever sees the app again is back.
-  document.addEventListener('visibilitychange', () => document.hidden || comeBack());
-  if (!left || left.login !== ownToken() || Date.now() - left.at > DAY) return clearPhotos();
-  // Whoever has closed the app and opens a link wants to see that.
+/** Restores the app after Android has killed it behind the camera, and deletes old photos. */
+export async function restoreAfterCamera() {
+  const saved = getStorageSync(STORED) as SavedState | '';
+  forgetState();
+  // Some phones don't report a closed album: the user is back as soon as the app is visible.
+  document.addEventListener('visibilitychange', () => document.hidden || forgetState());
+  if (!saved || saved.login !== ownToken() || Date.now() - saved.at > DAY) return clearPhotos();
+  // If a link has started the app, its page opens instead.
   if (await App.getLaunchUrl()) return clearPhotos();
-  const isBack = goBackTo(left);
-  // The phone tells of a photo once somebody listens, and of nothing else.
+  const reopening = reopenPages(saved);
+  // The phone reports the photo as soon as there is a listener.
   await App.addListener('appRestoredResult', async ({ pluginId, data }) => {
     if (pluginId !== 'Camera' || !data?.webPath) return;
-    const photo = await takeOut(data.webPath);
-    await isBack;
-    await handOver(photo, left);
+    const photo = await moveToMemory(data.webPath);
+    await reopening;
+    await passPhoto(photo, saved);
   });
 }

@@ -7,14 +7,14 @@ import { pageKey, type Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 
 /**
- * A browser has no number of its own. Among the local servers one stands for the operator; without it the
- * password is the way in.
+ * The one-tap login in a browser, which has no phone number: a local server stands in for the operator. With real
+ * servers, the user logs in by password.
  */
 export async function oneTap(page: Page | null) {
   const phone = await askStandIn<{ number: string; token: string }>('operator');
-  // Whoever has gone on meanwhile does something else.
+  // The user may have left the page meanwhile.
   if (page !== stack.top) return undefined;
-  // In the page, so that the agreements open over it and it is there again after them.
+  // Inside the page: the agreements open over the sheet, which is visible again afterwards.
   const place = document.querySelector('section[data-route]:not(.covered)');
   if (!phone || !page || !place) return 'password';
 
@@ -22,8 +22,8 @@ export async function oneTap(page: Page | null) {
     const root = place.appendChild(document.createElement('div'));
     let answer = () => resolve(undefined);
     function close() {
-      forget();
-      stop();
+      stopWatching();
+      stopListening();
       sheet.unmount();
       root.remove();
       answer();
@@ -34,9 +34,9 @@ export async function oneTap(page: Page | null) {
       onFail: (reason: Error) => (answer = () => reject(reason)),
       onClosed: close,
     });
-    const forget = watch(() => stack.pages.includes(page) && page.version, close);
-    // On a page over this one, somebody may have logged in.
-    const stop = listen('EVENT_USER_LOGIN', close);
+    const stopWatching = watch(() => stack.pages.includes(page) && page.version, close);
+    // The user may log in on another page above this one.
+    const stopListening = listen('EVENT_USER_LOGIN', close);
     sheet.provide(pageKey, page).mount(root);
   });
 }

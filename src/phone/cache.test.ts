@@ -5,7 +5,7 @@ import { Capacitor } from '@capacitor/core';
 import { expect, test, vi } from 'vitest';
 import { cacheSize, clearCache } from './cache';
 
-/** Stands for the phone's cache folder. */
+/** A folder that stands in for the phone's cache folder. */
 const folder = mkdtempSync(join(tmpdir(), 'cache-'));
 
 vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true);

@@ -1,4 +1,4 @@
-import { inTime } from './patience';
+import { withTimeout } from './patience';
 import { shell } from './system';
 import { showModal, showToast } from '@/core/dialogs';
 
@@ -6,28 +6,28 @@ async function write(text: string | Promise<string>) {
   if (shell() !== 'web') return (await import('./handOver')).copyText(await text);
   if (typeof text === 'string' || !('ClipboardItem' in window))
     return navigator.clipboard.writeText(await text);
-  // It begins in the tap, and waits for the text by itself.
+  // Must start right after the tap; the clipboard then waits for the text.
   const blob = text.then((words) => new Blob([words], { type: 'text/plain' }));
   return navigator.clipboard.write([new ClipboardItem({ 'text/plain': blob })]);
 }
 
-/** In milliseconds: soon enough after the tap for the other way to copy. */
-const PATIENCE = 1500;
+/** After this time, the text is copied in another way, which only works shortly after a tap. */
+const TIMEOUT_MS = 1500;
 
-/** In time, but for the text that may still be on its way. */
-async function written(text: string | Promise<string>) {
+/** Fails after a timeout, which starts once the text is there. */
+async function writeInTime(text: string | Promise<string>) {
   const writing = write(text);
-  // Until the text is there, that fails only with it.
+  // Waits for the text: an error of its request is thrown here.
   await Promise.race([writing, text]);
-  return inTime(writing, PATIENCE);
+  return withTimeout(writing, TIMEOUT_MS);
 }
 
 /**
- * Copies a text, answers whether it did, and says so; with no words for it, only that it failed. iPhones copy only
- * straight from a tap: what still has to be asked for is given as a promise.
+ * Copies a text, and returns whether that worked. Shows the message `done`, if given, or that it failed. iPhones copy
+ * only right after a tap: a text that has to be requested first is passed as a promise.
  */
 export async function copy(text: string | Promise<string>, done = '') {
-  const copied = await written(text).then(
+  const copied = await writeInTime(text).then(
     () => true,
     async () => copyBySelecting(await text),
   );
@@ -36,13 +36,13 @@ export async function copy(text: string | Promise<string>, done = '') {
   return copied;
 }
 
-/** What has a link in it stands nowhere else. */
+/** Tells the user to copy by hand. A text with a link is shown, as it isn't on the page. */
 function showUncopied(text: string) {
   if (!/https?:/.test(text)) showToast({ title: '复制失败，请长按文字复制' });
   else showModal({ title: '复制失败，请长按文字复制', content: text, showCancel: false });
 }
 
-/** Browsers keep their clipboard from pages that came over plain http, but not what is selected there. */
+/** Copies by the older way: browsers close the new clipboard functions to pages without https. */
 function copyBySelecting(text: string) {
   const before = document.activeElement as HTMLElement | null;
   const field = document.createElement('textarea');

@@ -1,10 +1,10 @@
-/** Facilities of a few lines each. They come in one file, since on a phone every file costs a round trip. */
-export { heedBackKey } from './backKey';
-export { heedCamera } from './behindCamera';
+/** The phone's small facilities, loaded as one file: on a phone, every file costs a round trip. */
+export { handleBackKey } from './backKey';
+export { restoreAfterCamera } from './behindCamera';
 export { batchSave } from './album';
 export { call } from './call';
-export { heedLetters } from './letters';
-export { heedLinks } from './links';
+export { followFontSize } from './letters';
+export { handleLinks } from './links';
 export { locate, mayLocate } from './location';
 export { subscribe } from './messages';
 export { openMiniProgram } from './miniProgram';

@@ -1,6 +1,6 @@
 import type { Position } from './location';
 import type { Profiles } from './outsideLogin';
-import type { Meant } from './links';
+import type { ResolveLink } from './links';
 import type { MapPlace } from './maps';
 import type { MiniProgram } from './miniProgram';
 import type { Press, SpeechOptions } from './speech';
@@ -18,28 +18,28 @@ export type { Position, SystemInfo };
 const facilities = () => import('./facilities');
 
 /**
- * Everything the app asks of the phone. Each facility is a file of its own, loaded when one is first used;
- * it calls the native plugin inside the phone app, and does in a browser what a browser can. What iPhones allow only
- * straight from a tap is there from the start.
+ * The interface to the phone. Each facility has its own file, which is loaded when it is first used. In the phone apps
+ * it calls a native plugin, in a browser the browser's own functions. Facilities that iPhones allow only right after a
+ * tap are loaded at the start.
  */
 export const phone = {
   systemInfo,
   closeSplash: async () => {
     if (shell() !== 'web') await (await facilities()).closeSplash();
   },
-  heedBackKey: async () => {
-    if (shell() !== 'web') await (await facilities()).heedBackKey();
+  handleBackKey: async () => {
+    if (shell() !== 'web') await (await facilities()).handleBackKey();
   },
-  heedLetters: async () => {
-    if (shell() === 'ios') (await facilities()).heedLetters();
+  followFontSize: async () => {
+    if (shell() === 'ios') (await facilities()).followFontSize();
   },
-  heedLinks: async (meant: Meant) => {
-    if (shell() !== 'web') await (await facilities()).heedLinks(meant);
+  handleLinks: async (resolveLink: ResolveLink) => {
+    if (shell() !== 'web') await (await facilities()).handleLinks(resolveLink);
   },
-  heedCamera: async () => {
-    if (shell() === 'android') await (await facilities()).heedCamera();
+  restoreAfterCamera: async () => {
+    if (shell() === 'android') await (await facilities()).restoreAfterCamera();
   },
-  /** A browser asks when the camera is opened, and its chooser of photos needs none. */
+  /** Whether the app has this permission; asks for it if needed. Browsers ask by themselves when the camera opens. */
   allow: async (permission: string) =>
     (shell() === 'web' && /camera/i.test(permission)) || (await facilities()).allow(permission),
   openAppSettings: async () => (await facilities()).openAppSettings(),
@@ -50,7 +50,7 @@ export const phone = {
     (await import('./preview')).preview(pictures, start, closed),
   locate: async (patience?: number) => (await facilities()).locate(patience),
   mayLocate: async () => (await facilities()).mayLocate(),
-  /** A short tick under the finger. */
+  /** A short vibration, as feedback for a tap. */
   vibrate: async () => (await facilities()).vibrate(),
   listen: async (options: SpeechOptions, press: Press) => (await facilities()).listen(options, press),
   record: async (longest: number, stopped: AbortSignal, begun?: () => void) =>

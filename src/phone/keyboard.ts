@@ -1,8 +1,8 @@
 import { onBeforeUnmount, ref } from 'vue';
 
 /**
- * How much of the page the phone's keyboard covers, in px. Phones leave the page as high as it is, and bars at its
- * foot have to rise by themselves.
+ * The height of the phone's keyboard, in px. It covers the page, whose height doesn't change: bars at the page's foot
+ * have to move up by this height.
  */
 export function useKeyboardHeight() {
   const height = ref(0);

@@ -6,21 +6,21 @@ import { appUrl } from '@/core/settings';
 
 const addressOf = ({ origin, pathname }: URL) => origin + pathname;
 
-/** The page that a link to the app opens; none for links to anything else. */
+/** The page that a link to the app opens; undefined for other links. */
 export function linkedPage(link: string) {
   const url = new URL(link);
   if (addressOf(url) !== addressOf(new URL(`${appUrl}/`))) return undefined;
   return url.hash && (parseRoute(url.hash).route ? toAddress(url.hash).slice(1) : `/${HOME}`);
 }
 
-/** The page that an address leads to in the end. */
-export type Meant = (address: string) => Promise<[address: string, values: Values] | undefined>;
+/** Resolves an address, such as that of a shared link, to the page that it finally opens. */
+export type ResolveLink = (address: string) => Promise<[address: string, values: Values] | undefined>;
 
-/** Shared links and scanned codes open the app where it is installed; the phone also tells of the one that has started it. */
-export const heedLinks = (meant: Meant) =>
+/** Opens the page of a link that was tapped outside the app, also of the link that has started the app. */
+export const handleLinks = (resolveLink: ResolveLink) =>
   App.addListener('appUrlOpen', async ({ url }) => {
     const address = linkedPage(url);
-    const [page, values] = (address && (await meant(address))) || [];
-    // What leads nowhere leaves the person where they are.
+    const [page, values] = (address && (await resolveLink(address))) || [];
+    // Ignores links to pages that don't exist.
     if (page && (parseRoute(page).route === HOME || (await screenExists(page)))) await openPage(page, values);
   });

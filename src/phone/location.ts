@@ -1,7 +1,7 @@
 import { Capacitor } from '@capacitor/core';
 import { Geolocation } from '@capacitor/geolocation';
 import { lastPlace, NOT_ALLOWED, NOT_FOUND } from './lastPlace';
-import { inTime, LONGEST_QUESTION } from './patience';
+import { withTimeout, PERMISSION_TIMEOUT_MS } from './patience';
 import { trigger } from '@/core/events';
 import { localUrl } from '@/core/settings';
 import { getStorageSync } from '@/core/storage';
@@ -9,21 +9,24 @@ import { getStorageSync } from '@/core/storage';
 export interface Position {
   longitude: number;
   latitude: number;
-  /** What people call the part of town. */
+  /** The name of the part of town. */
   district: string;
-  /** The phone finds nothing just now: there it was when it last knew. */
+  /** This is the last known position: the phone finds none at the moment. */
   isOld?: boolean;
 }
 
-/** "116.397,39.909", for a browser that can't tell where it is. */
-const standIn: string | undefined = import.meta.env.VITE_POSITION;
+/** A position for browsers that can't locate themselves: "116.397,39.909". */
+const fallbackPosition: string | undefined = import.meta.env.VITE_POSITION;
 const geocoder: string = import.meta.env.VITE_GEOCODER || `${localUrl}/geocode`;
 
 const isRefusal = ({ code }: { code?: unknown }) =>
   code === 'OS-PLUG-GLOC-0003' || (isSecureContext && code === 1);
 
-/** The page asks the phone by itself: on Android the plugin needs Google's services, which many phones don't have. */
-const ask = (enableHighAccuracy: boolean) =>
+/**
+ * Locates by the browser's function, also in the Android app: its plugin needs Google's services, which many phones
+ * don't have.
+ */
+const askBrowser = (enableHighAccuracy: boolean) =>
   new Promise<GeolocationCoordinates>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(({ coords }) => resolve(coords), reject, {
       enableHighAccuracy,
@@ -32,40 +35,43 @@ const ask = (enableHighAccuracy: boolean) =>
     }),
   );
 
-/** On an iPhone the page would ask the person a second time. Once the plugin has failed it never answers again. */
+/**
+ * Locates by the plugin, on iPhones: the browser's function would ask the user a second time. After a failure, the
+ * plugin may never answer.
+ */
 async function askPlugin() {
   await Geolocation.requestPermissions();
-  const { coords } = await inTime(Geolocation.getCurrentPosition({ enableHighAccuracy: true }), 8000);
+  const { coords } = await withTimeout(Geolocation.getCurrentPosition({ enableHighAccuracy: true }), 8000);
   return coords;
 }
 
-/** The plugin's own way in a browser would have the phone report for good how it is turned. */
+/** The state of the permission. In browsers not by the plugin, which would keep the phone's motion sensors running. */
 const permission = async () =>
   Capacitor.isNativePlatform()
     ? (await Geolocation.checkPermissions()).location
     : (await navigator.permissions.query({ name: 'geolocation' })).state;
 
-/** Whether the phone can be located without a question to its person. */
+/** Whether the phone can be located without asking the user for permission. */
 export const mayLocate = () =>
   permission().then(
     (state) => state === 'granted',
     () => false,
   );
 
-/** Exactly, or else roughly. */
-const measured = () =>
-  (Capacitor.getPlatform() === 'ios' ? askPlugin() : ask(true)).catch((error) => {
+/** The exact position, or else a rough one. */
+const measure = () =>
+  (Capacitor.getPlatform() === 'ios' ? askPlugin() : askBrowser(true)).catch((error) => {
     if (isRefusal(error)) throw error;
-    return ask(false);
+    return askBrowser(false);
   });
 
 async function coordinates() {
   try {
-    return await measured();
+    return await measure();
   } catch (error) {
-    // A person's refusal stays one: only a missing position is made up for.
-    if (!standIn || isRefusal(error as object)) throw error;
-    const [longitude, latitude] = standIn.split(',').map(Number);
+    // The fallback replaces only a missing position: a refusal by the user counts.
+    if (!fallbackPosition || isRefusal(error as object)) throw error;
+    const [longitude, latitude] = fallbackPosition.split(',').map(Number);
     return { longitude: longitude!, latitude: latitude! };
   }
 }
@@ -80,23 +86,23 @@ async function districtAt(longitude: number, latitude: number): Promise<string> 
   }
 }
 
-/** What is found in time. Who allows it later is located all the same. */
-function within<T>(patience: number, looks: Promise<T>) {
+/** Waits at most `patience` ms for the position; then undefined. If it comes later, the event `locatedLate` follows. */
+function within<T>(patience: number, locating: Promise<T>) {
   let isLate = false;
-  looks.then(
+  locating.then(
     () => isLate && trigger('locatedLate'),
     () => {},
   );
   const end = new Promise<void>((resolve) => setTimeout(resolve, patience)).then(() => void (isLate = true));
-  return Promise.race([looks, end]);
+  return Promise.race([locating, end]);
 }
 
 /**
- * Where the phone is, in wgs84, or where it was last if it finds nothing; who knows that place can do with it after
- * `patience`. Without any it rejects with words for the person: `NOT_ALLOWED` or `NOT_FOUND`.
+ * The phone's position in wgs84, or the last known one if the phone finds none within `patience` ms. Without any
+ * position it rejects with a message for the user: `NOT_ALLOWED` or `NOT_FOUND`.
  */
-export async function locate(patience = LONGEST_QUESTION): Promise<Position> {
-  const found = await within(lastPlace() ? patience : LONGEST_QUESTION, coordinates()).catch(
+export async function locate(patience = PERMISSION_TIMEOUT_MS): Promise<Position> {
+  const found = await within(lastPlace() ? patience : PERMISSION_TIMEOUT_MS, coordinates()).catch(
     (error: object) => {
       if (isRefusal(error)) throw NOT_ALLOWED;
     },
@@ -105,7 +111,7 @@ export async function locate(patience = LONGEST_QUESTION): Promise<Position> {
     const { longitude, latitude } = found;
     return { longitude, latitude, district: await districtAt(longitude, latitude) };
   }
-  // Whoever else has asked may have heard meanwhile.
+  // Another call may have found a position meanwhile.
   const last = lastPlace();
   if (!last) throw NOT_FOUND;
   return { ...last, district: getStorageSync('district') as string, isOld: true };

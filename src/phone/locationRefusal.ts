@@ -1,11 +1,11 @@
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 
-/** A person who refuses to be located isn't asked again for two days. */
+/** After a refusal to be located, the user isn't asked again for two days. */
 const REFUSAL_SECONDS = 172_800;
 
 const now = () => Math.floor(Date.now() / 1000);
 
-/** Whether somebody has refused lately. What is older is forgotten. */
+/** Whether the user has refused in the last two days. Deletes an older refusal. */
 export function hasRefused() {
   const refused = getStorageSync('rejectLocal');
   if (refused && Number(refused.split('|')[1]) > now()) return true;

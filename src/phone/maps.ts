@@ -9,7 +9,7 @@ import { showActionSheet } from '@/core/dialogs';
 import { stack } from '@/core/pages';
 
 export interface MapPlace {
-  /** In wgs84; servers write them as texts. */
+  /** The position is in wgs84; some servers send it as text. */
   latitude: number | string;
   longitude: number | string;
   name?: string;
@@ -17,8 +17,8 @@ export interface MapPlace {
 }
 
 /**
- * Maps that are published in China stand some hundred metres aside (gcj02), and a phone's map app takes a
- * position as its map has it. Everywhere else, in records and on the app's own maps, positions are wgs84.
+ * Converts a position for the phone's map app, as "latitude,longitude". Maps that are published in China are some
+ * hundred metres off (gcj02); records and the app's own maps use wgs84.
  */
 function onPhoneMap({ latitude, longitude }: MapPlace) {
   const spot: [number, number] = [Number(longitude) || 0, Number(latitude) || 0];
@@ -26,51 +26,51 @@ function onPhoneMap({ latitude, longitude }: MapPlace) {
   return `${+y.toFixed(6)},${+x.toFixed(6)}`;
 }
 
-/** The place for the phone's map app. Without a position the map looks for its name. */
+/** The link that opens a place in the phone's map app. Without a position, the map searches for the name. */
 export function mapLink(place: MapPlace, ios: boolean) {
   const { name, address } = place;
   const point = onPhoneMap(place);
   const label = encodeURIComponent(name || address || point);
-  const known = point !== '0,0';
-  if (ios) return known ? `maps:?ll=${point}&q=${label}` : `maps:?q=${label}`;
-  return known ? `geo:${point}?q=${point}(${label})` : `geo:0,0?q=${label}`;
+  const hasPosition = point !== '0,0';
+  if (ios) return hasPosition ? `maps:?ll=${point}&q=${label}` : `maps:?q=${label}`;
+  return hasPosition ? `geo:${point}?q=${point}(${label})` : `geo:0,0?q=${label}`;
 }
 
-/** In milliseconds: so soon the phone has made way for another app, if there is one. */
-const OPENS = 1000;
+/** Within this time the phone opens another app, if there is one for the link. */
+const OPENING_MS = 1000;
 
-/** Whether a link leads out of the app: where the phone has no app for it nothing happens, and nobody says so. */
-async function leadsOut(link: string) {
+/** Opens a link in another app. Returns false if the phone has no app for it: there is no error then. */
+async function openOutside(link: string) {
   let hasLeft = false;
   const listener = await App.addListener('pause', () => (hasLeft = true));
   location.href = link;
-  await new Promise((resolve) => setTimeout(resolve, OPENS));
+  await new Promise((resolve) => setTimeout(resolve, OPENING_MS));
   await listener.remove();
   return hasLeft;
 }
 
-/** Shows a place in the phone's own map. */
+/** Opens a place in the phone's map app. If there is none, offers to copy the address. */
 export async function openMap(place: MapPlace) {
   const { platform } = systemInfo();
   const link = mapLink(place, platform === 'ios');
   const isApp = Capacitor.isNativePlatform();
   const page = stack.top;
-  if (isApp && ((await leadsOut(link)) || page !== stack.top)) return;
+  if (isApp && ((await openOutside(link)) || page !== stack.top)) return;
 
   const { name, address } = place;
   const copyAddress = () => copy(address || name || onPhoneMap(place), '已复制');
-  const ways = [
+  const options = [
     ...(platform === 'web' || isApp ? [] : [{ text: '在地图中打开', go: () => (location.href = link) }]),
     { text: '复制地址', go: copyAddress },
   ];
   showActionSheet({
     title: [...new Set([name, address])].filter(Boolean).join(' '),
-    itemList: ways.map(({ text }) => text),
-    success: ({ tapIndex }) => void ways[tapIndex]!.go(),
+    itemList: options.map(({ text }) => text),
+    success: ({ tapIndex }) => void options[tapIndex]!.go(),
   });
 }
 
-/** Leads to a place from where the phone is, unless the person has gone on before that is known. */
+/** Opens directions to a place after locating the phone, unless the user has left the page by then. */
 export async function leadTo(place: MapPlace) {
   const page = stack.top;
   await locate(ABOUT_MS);

@@ -1,8 +1,8 @@
 import { nativePlugin } from './native';
-import { answeredThere } from './returned';
+import { answerFromOtherApp } from './returned';
 
 const messages = nativePlugin<{ subscribe(options: { templates: string[] }): Promise<void> }>('messages');
 
-/** Asks the person to take messages of these kinds; a browser gets none. */
+/** Asks the user to allow messages of these kinds; does nothing in a browser. */
 export const subscribe = async (templates: string[]) =>
-  messages && answeredThere(messages.subscribe({ templates }));
+  messages && answerFromOtherApp(messages.subscribe({ templates }));

@@ -3,8 +3,8 @@ import { Capacitor, registerPlugin } from '@capacitor/core';
 const names = (import.meta.env.VITE_NATIVE_PLUGINS ?? '') as string;
 
 /**
- * Facilities for which no common plugin exists. The build names the plugin that serves each of them
- * ("payment=AppPay"); where the app has none, as in every browser, the browser's own way is taken.
+ * The plugin for a facility that has no common one. The build names it: "payment=AppPay". Undefined in browsers, and if
+ * the phone app has no such plugin: the caller then uses a function of the browser.
  */
 export function nativePlugin<T>(facility: string): T | undefined {
   const pair = names.split(',').find((text) => text.startsWith(`${facility}=`));

@@ -1,17 +1,17 @@
 /**
- * Android's camera leaves photos in a folder that other apps can read up to Android 10. Those that nobody waits for any
- * more lie there, too.
+ * Deletes the photos that Android's camera has stored for the app, also those of aborted uploads: up to Android 10,
+ * other apps can read their folder.
  */
 export async function clearPhotos() {
   const { Directory, Filesystem } = await import('@capacitor/filesystem');
-  // Before the first photo there is none.
+  // Fails if there hasn't been any photo yet.
   await Filesystem.rmdir({ path: 'Pictures', directory: Directory.External, recursive: true }).catch(
     () => {},
   );
 }
 
-/** Takes a photo out of there: pages show it, and may send it again. */
-export async function takeOut(photo: string) {
+/** Moves a photo from that folder into memory, and returns its new address. */
+export async function moveToMemory(photo: string) {
   try {
     return URL.createObjectURL(await (await fetch(photo)).blob());
   } finally {

@@ -9,7 +9,10 @@ interface Result {
   resultCode: string;
 }
 
-/** One of the three at a time: the token's result, an event of the page, a tap on one of our own widgets. */
+/**
+ * A report of the plugin, which has one of the three: the token's result, an event of the page, a tap on one of our
+ * buttons.
+ */
 interface Report {
   token?: Result & { token?: string };
   event?: Result & { result?: { isChecked?: boolean } };
@@ -20,23 +23,23 @@ interface OneTapPlugin {
   setAuthSDKInfo(options: { secret: string }): Promise<void>;
   getVersion(): Promise<unknown>;
   accelerateLoginPage(options: { timeout: number }): Promise<Result>;
-  /** Opens the operator's page, and reports until that is quit. */
+  /** Opens the operator's page, and reports until that is closed. */
   getLoginToken(
     options: { timeout: number; config: object },
-    report: (what: Report) => void,
+    onReport: (report: Report) => void,
   ): Promise<string>;
   quitLoginPage(): Promise<void>;
 }
 
 const timeout = 5000;
-/** The person has closed the operator's page. */
+/** Result code: the user has closed the operator's page. */
 const CLOSED = '700000';
 const plugin = nativePlugin<OneTapPlugin>('AliCloud-NirvanaPns');
 
-/** Asks the phone's operator for its number; nothing comes back when the person closes the page. */
+/** Opens the operator's page to log in with the phone's number. Returns undefined if the user closes it. */
 export async function oneTap(secret: string, page: Page | null): Promise<OneTapChoice> {
   if (plugin) return askOperator(plugin, secret);
-  // Only a browser has somebody who stands in for the operator.
+  // A phone app without the plugin. In browsers a local server stands in for the operator.
   if (Capacitor.isNativePlatform()) return 'password';
   return (await import('./browserOneTap')).oneTap(page);
 }
@@ -46,17 +49,17 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
     await plugin.setAuthSDKInfo({ secret });
     await plugin.getVersion();
   } catch {
-    // An app without the operator's service: the password is the way in.
+    // The operator's service isn't available: the user logs in by password.
     return 'password';
   }
   return new Promise<OneTapChoice>((resolve, reject) => {
     let open = false;
-    let agreed = false;
-    let over = false;
+    let hasAgreed = false;
+    let hasEnded = false;
 
     function quit(choice?: OneTapChoice) {
-      if (over) return;
-      over = true;
+      if (hasEnded) return;
+      hasEnded = true;
       void plugin.quitLoginPage();
       resolve(choice);
     }
@@ -64,7 +67,7 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
       reject(new Error(ONE_TAP_FAILED));
       quit();
     }
-    // The page lies over the app, and so over the app's own toasts.
+    // A toast of the phone: the operator's page covers those of the app.
     const toast = (text: string) => void Toast.show({ text });
 
     function onToken({ resultCode, token }: NonNullable<Report['token']>) {
@@ -80,13 +83,13 @@ async function askOperator(plugin: OneTapPlugin, secret: string) {
     function onEvent({ resultCode, result }: NonNullable<Report['event']>) {
       if (resultCode === CLOSED) quit();
       if (resultCode === '700001') quit('password');
-      if (resultCode === '700003') agreed = result?.isChecked === true;
+      if (resultCode === '700003') hasAgreed = result?.isChecked === true;
     }
 
     function onWidget(id: string) {
       if (id === 'close') quit();
       if (id !== 'weixin') return;
-      if (agreed) quit('weixin');
+      if (hasAgreed) quit('weixin');
       else toast('请同意协议');
     }
 

@@ -7,7 +7,7 @@ const ink = '#222227';
 const button = 'static/login-btn.png';
 const close = 'static/close.png';
 
-/** The look of the operator's one-tap page, as its plugin takes it: every value is a text. */
+/** The configuration of the operator's one-tap page for its plugin: all values are texts. */
 export function fullScreen(platform: string) {
   const width = String(screen.width - 20);
   const step = Math.trunc((screen.height - 80) / 20);
@@ -17,7 +17,7 @@ export function fullScreen(platform: string) {
     setCheckboxHidden: 'false',
     setSwitchHidden: 'false',
     setBackgroundUi: { backgroundColor: '#FFFFFF' },
-    // As it is written: in a built style "#00aa55" is "#0a5", which Android can't read.
+    // From the source file: in the built styles "#00aa55" is shortened to "#0a5", which Android can't read.
     setWebNavUi: { bgColor: ownColour(colours, 'mark'), textColor: '#FFFFFF' },
     setAppPrivacyOne: { title: '《隐私协议》', url: `${baseUrl}/images/protocol.html` },
     setAppPrivacyTwo: { title: '《注册及服务协议》', url: `${baseUrl}/images/mobileProtocol.html` },

@@ -1,5 +1,5 @@
 import { nativePlugin } from './native';
-import { answeredThere } from './returned';
+import { answerFromOtherApp } from './returned';
 import { askStandIn } from './standIn';
 import { showActionSheet } from '@/core/dialogs';
 import { getStorageSync, setStorageSync } from '@/core/storage';
@@ -32,7 +32,7 @@ export interface Profiles {
 }
 
 interface Login<P> {
-  /** With it a server asks the provider who has logged in; good once. */
+  /** The own server sends this to the provider to identify the user; valid once. */
   code: string;
   profile: P;
 }
@@ -45,11 +45,11 @@ const plugin = nativePlugin<OutsideLoginPlugin>('outsideLogin');
 const names = { weixin: '微信', alipay: '支付宝' };
 
 /**
- * Logs in with the person's account at WeChat or Alipay; rejects when they refuse or it fails, and with a text where
- * nobody can be asked for it.
+ * Logs in with the user's account at WeChat or Alipay. Rejects if the user refuses or it fails; with a message if this
+ * device can't log in that way.
  */
 export async function outsideLogin<P extends keyof Profiles>(provider: P): Promise<Login<Profiles[P]>> {
-  if (plugin) return answeredThere(plugin.login({ provider, scopes: 'auth_user' }));
+  if (plugin) return answerFromOtherApp(plugin.login({ provider, scopes: 'auth_user' }));
   if (!(await askStandIn('outside'))) throw `这里用不了${names[provider]}登录`;
 
   const { key, nickName, picture } = await choosePerson(provider);
@@ -65,12 +65,12 @@ export async function outsideLogin<P extends keyof Profiles>(provider: P): Promi
   return { code: data.code, profile: profiles[provider] };
 }
 
-/** A browser has no such account: it offers the demo resident's, and one of its own that is new here. */
+/** Browsers have no such accounts: offers that of the demo resident, and a new one for this browser. */
 function choosePerson(provider: keyof Profiles) {
-  const own = getStorageSync('outsideAccount') || `${Date.now()}${Math.random()}`.replace('.', '');
-  setStorageSync('outsideAccount', own);
+  const newKey = getStorageSync('outsideAccount') || `${Date.now()}${Math.random()}`.replace('.', '');
+  setStorageSync('outsideAccount', newKey);
   const people = [
-    { key: own, nickName: '青山', picture: '/images/avatars/5.png' },
+    { key: newKey, nickName: '青山', picture: '/images/avatars/5.png' },
     { key: 'linxiaomei', nickName: '林晓梅', picture: '/images/avatars/1.png' },
   ];
   return new Promise<(typeof people)[number]>((resolve, reject) =>

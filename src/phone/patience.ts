@@ -1,9 +1,12 @@
-/** In milliseconds: how long people have for a question of the browser's. Some never tell that it was left unanswered. */
-export const LONGEST_QUESTION = 15_000;
+/**
+ * The time for the user to answer a permission prompt of the browser, in ms. Some browsers never report an ignored
+ * prompt.
+ */
+export const PERMISSION_TIMEOUT_MS = 15_000;
 
-/** What was asked has stayed silent: it may still answer. */
+/** Thrown by `withTimeout` after its time limit; the answer may still come. */
 export const NO_ANSWER = new Error('No answer');
 
-/** Hosts of web pages may leave a call unanswered for ever: after so many milliseconds that is a no. */
-export const inTime = <T>(answer: Promise<T>, patience: number) =>
+/** Rejects with `NO_ANSWER` if there is no answer within `patience` ms: some browser functions never respond. */
+export const withTimeout = <T>(answer: Promise<T>, patience: number) =>
   Promise.race([answer, new Promise<never>((_, reject) => setTimeout(reject, patience, NO_ANSWER))]);

@@ -1,5 +1,5 @@
 import { nativePlugin } from './native';
-import { answeredThere } from './returned';
+import { answerFromOtherApp } from './returned';
 import { askStandIn } from './standIn';
 import { shell } from './system';
 import { showActionSheet } from '@/core/dialogs';
@@ -8,11 +8,11 @@ import { moneyText } from '@/resources/base/format';
 
 export type Provider = 'alipay' | 'wxpay';
 
-/** Whether somebody has paid, as far as a payment app says it. */
+/** Whether the user has paid, according to the payment app. */
 export type Said = 'yes' | 'no' | 'unsure';
 
 interface PaymentPlugin {
-  /** Rejects where nobody has paid; with `isUnsure`, where the provider's app can't say. */
+  /** Rejects if the user hasn't paid; with `isUnsure` if the payment app can't say. */
   requestPayment(options: { provider: Provider; orderInfo: string | object }): Promise<void>;
 }
 
@@ -22,7 +22,7 @@ const numberOf = {
   wxpay: (order: string) => JSON.parse(order).prepayid,
 };
 
-/** What stands for the provider's app in a browser: a sheet, and a local server that takes the money. */
+/** Stands in for the payment app in a browser: a sheet, and a local server that takes the payment. */
 async function payHere(provider: Provider, orderInfo: string | object): Promise<Said> {
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
   const no = numberOf[provider](order);
@@ -44,9 +44,9 @@ async function payHere(provider: Provider, orderInfo: string | object): Promise<
 }
 
 /**
- * Hands an order to a payment provider's app: the order text for Alipay, the parameters or their JSON text for WeChat Pay.
- * Where that stays silent although the person is back, it answers `later`. Where nobody can be asked for money this rejects
- * with a text, which says what they can do.
+ * Opens the payment app with an order: the order text for Alipay, the parameters or their JSON text for WeChat Pay. If
+ * the payment app hasn't answered when the user is back, this returns "unsure", and passes the answer to `later` once
+ * it comes. Rejects with a message if this device can't pay that way.
  */
 export async function requestPayment(
   provider: Provider,
@@ -55,12 +55,12 @@ export async function requestPayment(
 ): Promise<Said> {
   const plugin = nativePlugin<PaymentPlugin>('payment');
   if (!plugin) return payHere(provider, orderInfo);
-  const said = plugin.requestPayment({ provider, orderInfo }).then(
+  const answer = plugin.requestPayment({ provider, orderInfo }).then(
     (): Said => 'yes',
     (error: unknown): Said => (Object(error).isUnsure ? 'unsure' : 'no'),
   );
-  return answeredThere(said).catch(() => {
-    void said.then(later);
+  return answerFromOtherApp(answer).catch(() => {
+    void answer.then(later);
     return 'unsure';
   });
 }

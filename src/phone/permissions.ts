@@ -2,11 +2,13 @@ import { Capacitor } from '@capacitor/core';
 import { AndroidSettings, IOSSettings, NativeSettings } from 'capacitor-native-settings';
 import { NOT_ALLOWED } from './lastPlace';
 import { locate } from './location';
-import { inTime, LONGEST_QUESTION } from './patience';
-import { returned } from './returned';
+import { withTimeout, PERMISSION_TIMEOUT_MS } from './patience';
+import { appReturn } from './returned';
 import { confirm } from '@/core/dialogs';
 
-/** Only a person's refusal is one: what is missing tells itself when it is used. */
+/**
+ * Asks for the camera or the microphone. False only if the user refuses: a missing device is reported when it is used.
+ */
 async function askFor(kind: MediaStreamConstraints) {
   try {
     const stream = await navigator.mediaDevices.getUserMedia(kind);
@@ -16,14 +18,15 @@ async function askFor(kind: MediaStreamConstraints) {
     return (error as Error).name !== 'NotAllowedError';
   }
 }
-const mayRecord = (kind: MediaStreamConstraints) => inTime(askFor(kind), LONGEST_QUESTION).catch(() => false);
+const mayRecord = (kind: MediaStreamConstraints) =>
+  withTimeout(askFor(kind), PERMISSION_TIMEOUT_MS).catch(() => false);
 
 /**
- * Whether the app may use a facility; asks the person who hasn't answered yet. Takes the names of both
- * systems: "record" and "android.permission.RECORD_AUDIO" are the microphone.
+ * Whether the app may use a facility; asks the user if they haven't decided yet. Accepts the names of both systems:
+ * "record" and "android.permission.RECORD_AUDIO" are the microphone.
  */
 export async function allow(permission: string) {
-  // Picking photos needs none, and the album asks with the first picture.
+  // Choosing photos needs no permission, and the album asks when the first picture is saved.
   if (/photo|storage/i.test(permission)) return true;
   if (/location/i.test(permission))
     return locate().then(
@@ -35,13 +38,13 @@ export async function allow(permission: string) {
   return false;
 }
 
-/** Leads to where a person changes an earlier answer; settles when they are back. */
+/** Opens the phone's settings of the app, where the user can change permissions. Settles when the user is back. */
 export async function openAppSettings() {
   if (!Capacitor.isNativePlatform()) {
     const options = { showCancel: false, confirmText: '知道了' };
     return void (await confirm('请在浏览器的网站设置中允许本站使用该权限，然后重试', options));
   }
-  const back = returned();
+  const back = appReturn();
   await NativeSettings.open({
     optionAndroid: AndroidSettings.ApplicationDetails,
     optionIOS: IOSSettings.App,

@@ -1,14 +1,16 @@
-/** The shorter side of a photo: a long screenshot stays readable. Canvases of iPhones hold hardly more than that many pixels. */
-const SHORTER = 1200;
-const MOST_PIXELS = 12_000_000;
-const HEAVY = 1024 * 1024;
+/** Maximum of a photo's shorter side, in px: so even a long screenshot stays readable. */
+const SHORTER_SIDE = 1200;
+/** Canvases of iPhones hold hardly more pixels. */
+const MAX_PIXELS = 12_000_000;
+/** Drawings up to this size are sent unchanged, in bytes. */
+const MAX_UNCHANGED_SIZE = 1024 * 1024;
 
-/** What a file is, by how it begins: browsers go by its name, which can be wrong. */
+/** Kinds of files by their first bytes: browsers go by the file's name, which can be wrong. */
 const kinds = {
-  /** In which iPhones keep photos. */
+  /** The format in which iPhones store photos. */
   heic: /^.{4}ftyp(hei|hev|mif1|msf1)/s,
   jpeg: /^\xff\xd8/,
-  /** Sent as they are where they are small. Photos aren't: they say where they were taken, until they are drawn anew. */
+  /** Small drawings are sent unchanged. Photos are always drawn anew, which removes the place where they were taken. */
   drawing: /^(\x89PNG|GIF8)/,
 };
 async function kindOf(file: Blob) {
@@ -18,20 +20,23 @@ async function kindOf(file: Blob) {
 
 const BROKEN = '照片处理失败，请重试';
 
-/** A picked photo as it is sent, with so many pixels on its shorter side: everybody's lists will load it, on any phone. */
-export async function smaller(source: string, shorter = SHORTER) {
+/**
+ * Shrinks a photo for the upload, to at most `shorter` px on its shorter side, and converts it to JPEG. Returns its
+ * address.
+ */
+export async function smaller(source: string, shorter = SHORTER_SIDE) {
   const file = await (await fetch(source)).blob();
   const kind = await kindOf(file);
   const photo = await createImageBitmap(file).catch(() => undefined);
   if (!photo) {
     if (kind === 'jpeg') throw BROKEN;
     if (kind === 'heic') throw '这里打不开HEIC格式的照片，请改用JPG，或截图后上传';
-    // Whatever else can't be drawn is for the server to refuse.
+    // Other unreadable files are sent unchanged, and refused by the server.
     return source;
   }
   const { width, height } = photo;
-  const scale = Math.min(1, shorter / Math.min(width, height), Math.sqrt(MOST_PIXELS / (width * height)));
-  const isLight = file.size <= HEAVY || file.type === 'image/gif';
+  const scale = Math.min(1, shorter / Math.min(width, height), Math.sqrt(MAX_PIXELS / (width * height)));
+  const isLight = file.size <= MAX_UNCHANGED_SIZE || file.type === 'image/gif';
   if (scale === 1 && isLight && kind === 'drawing') return source;
   const canvas = document.createElement('canvas');
   canvas.width = Math.round(width * scale);

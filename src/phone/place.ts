@@ -5,17 +5,19 @@ export interface Spot {
   latitude: number;
 }
 
-/** A place on the map that has a name: a school, a park, a house number. */
+/** A named place on the map: a school, a park, a house number. */
 export interface Place extends Spot {
   name: string;
   address: string;
-  /** The official code of its county, where the address doesn't begin with the regions. */
+  /** The official code of the county; may be missing if the address begins with the names of its regions. */
   county?: number | string;
 }
 
 const finder: string = import.meta.env.VITE_PLACES || `${localUrl}/places`;
 
-/** Places with this word, the nearest first. Without a word: what is at this spot, then what is around. */
+/**
+ * Searches for places by a word, the nearest first. Without a word: the place at the position, then those around it.
+ */
 export async function findPlaces(keyword: string, near?: Spot) {
   const query = new URLSearchParams({
     keyword,
@@ -24,7 +26,7 @@ export async function findPlaces(keyword: string, near?: Spot) {
   const found: unknown = await fetch(`${finder}?${query}`, { signal: AbortSignal.timeout?.(8000) })
     .then((answer) => answer.ok && answer.json())
     .catch(() => undefined);
-  // A server that knows nothing of places may answer with something else.
+  // A server without this function may send something else.
   if (!Array.isArray(found)) throw '暂时查不到地点，请在地图上点出位置，并写下地址';
   return found as Place[];
 }

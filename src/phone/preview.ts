@@ -5,8 +5,11 @@ import { addOverlay, onceCovered, stack } from '@/core/pages';
 let view: (ImagePreviewInstance & { close?: () => void }) | undefined;
 let forget = () => {};
 
-/** The library names neither what it opens nor what stands in it, and draws pictures as they come near. */
-const name = (says: string) =>
+/**
+ * Adds labels for screen readers, which the library lacks. Repeated for each slide, as pictures are drawn only when
+ * they come near.
+ */
+const addLabels = (says: string) =>
   setTimeout(() => {
     const box = document.querySelector('.van-image-preview');
     box?.setAttribute('aria-label', says || '大图');
@@ -17,8 +20,8 @@ const name = (says: string) =>
   });
 
 /**
- * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and
- * `closed` hears which one was in front. What can be done with them stands below.
+ * Shows pictures over the whole screen, beginning with the one at `start`. A tap or the back key closes them, and calls
+ * `closed` with the position of the current one. `says` is a hint below the pictures.
  */
 export function preview(pictures: string[], start = 0, closed?: (at: number) => void, says = '') {
   let at = start;
@@ -39,12 +42,12 @@ export function preview(pictures: string[], start = 0, closed?: (at: number) => 
     className: says && 'says',
     onChange(index) {
       at = index;
-      name(says);
+      addLabels(says);
     },
     onClose() {
       forget();
       closed?.(at);
     },
   });
-  name(says);
+  addLabels(says);
 }

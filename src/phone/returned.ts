@@ -1,8 +1,8 @@
 import { App } from '@capacitor/app';
-import { inTime } from './patience';
+import { withTimeout } from './patience';
 
-/** Settles when the person comes back to the app from another one. */
-export const returned = () =>
+/** Settles when the user comes back to the app from another one. */
+export const appReturn = () =>
   new Promise<void>((resolve) => {
     const listener = App.addListener('resume', () => {
       resolve();
@@ -10,12 +10,12 @@ export const returned = () =>
     });
   });
 
-/** In milliseconds: what a person has answered in another app follows them that soon. */
-const FOLLOWS = 5000;
+/** After this time, no answer is expected from another app from which the user has come back. */
+const ANSWER_TIMEOUT_MS = 5000;
 
 /**
- * What a person answers in another app. Some never hand it on: it rejects with `NO_ANSWER` some seconds after the person
- * is back, and what was given may still settle later.
+ * Waits for the user's answer in another app. Some apps never pass it on: then this rejects with `NO_ANSWER` some
+ * seconds after the user has come back. The given promise may still settle later.
  */
-export const answeredThere = <T>(answer: Promise<T>) =>
-  Promise.race([answer, returned().then(() => inTime(answer, FOLLOWS))]);
+export const answerFromOtherApp = <T>(answer: Promise<T>) =>
+  Promise.race([answer, appReturn().then(() => withTimeout(answer, ANSWER_TIMEOUT_MS))]);

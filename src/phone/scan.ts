@@ -2,12 +2,13 @@ import type { CapacitorBarcodeScannerPlugin } from '@capacitor/barcode-scanner';
 import { Capacitor, registerPlugin } from '@capacitor/core';
 import { askPage } from '@/core/pages';
 
-// By name: the plugin's own module would bring a second scanner for browsers along.
+// Registered by name: the plugin's own module includes a second scanner for browsers.
 const scanner = registerPlugin<CapacitorBarcodeScannerPlugin>('CapacitorBarcodeScanner');
+/** The plugin's value for all kinds of codes. */
 const ANY_CODE = 17;
 const [CANCELLED, DENIED] = ['OS-PLUG-BARC-0006', 'OS-PLUG-BARC-0007'];
 
-/** What a QR or bar code says; undefined when the person changes their mind. */
+/** Scans a QR code or bar code, and returns its text; undefined if the user cancels. */
 export async function scan(): Promise<string | undefined> {
   if (!Capacitor.isNativePlatform()) return askPage<string>('pages/scan/scan');
   try {

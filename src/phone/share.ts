@@ -1,5 +1,5 @@
 import { copy } from './clipboard';
-import { inTime } from './patience';
+import { withTimeout } from './patience';
 import { shell } from './system';
 
 export interface Shared {
@@ -10,30 +10,33 @@ export interface Shared {
 
 async function openSheet(shared: Shared) {
   if (shell() !== 'web') return (await import('./handOver')).openShareSheet(shared);
-  // Browsers without one refuse here as well.
+  // Throws in browsers without a share sheet.
   await navigator.share(shared);
 }
 
-/** Closing the sheet counts as a failure; it is the person's choice. Where none could open, browsers call it by the same name. */
-function isChoice(failure: unknown) {
+/**
+ * Whether the user has closed the share sheet. Browsers report that as an error, with the same name as a sheet that
+ * couldn't open.
+ */
+function isCancelled(failure: unknown) {
   const { name, message } = Object(failure) as Error;
   return /abort|cancel/i.test(`${name} ${message}`) && !/error|fail/i.test(message);
 }
 
-/** In milliseconds: whoever has no sheet before them by then can tap again. */
-const PATIENCE = 4000;
+/** After this time the user can tap again, if no sheet has opened. */
+const OPENING_TIMEOUT_MS = 4000;
 
-/** A sheet is open, or was asked for and never came: another one would be refused. */
-let isAsked = false;
+/** A sheet is open, or was requested but never opened: the browser would refuse another one. */
+let isPending = false;
 
-/** Opens the phone's share sheet; where there is none, or it is refused, the link is ready to be pasted. */
+/** Opens the phone's share sheet. If that isn't possible, copies the link instead. */
 export async function share(shared: Shared) {
-  if (!isAsked) {
-    isAsked = true;
+  if (!isPending) {
+    isPending = true;
     const closed = openSheet(shared)
-      .then(() => true, isChoice)
-      .finally(() => (isAsked = false));
-    if (await inTime(closed, PATIENCE).catch(() => true)) return;
+      .then(() => true, isCancelled)
+      .finally(() => (isPending = false));
+    if (await withTimeout(closed, OPENING_TIMEOUT_MS).catch(() => true)) return;
   }
   await copy(shared.url, '链接已复制，快去发给好友吧');
 }

@@ -1,15 +1,15 @@
 /**
- * Something to hear. It is there from the start: phones play what a tap has asked for, and to fetch this first would
- * come after the tap.
+ * A sound to play. This file is loaded at the start: phones play only right after a tap, which loading it then would
+ * delay.
  */
 export function sound(url: string) {
   const audio = new Audio();
   audio.preload = 'metadata';
   audio.src = url;
   return {
-    /** How long it is. */
+    /** The length in seconds. */
     seconds: new Promise<number>((tell) => (audio.onloadedmetadata = () => tell(audio.duration))),
-    /** From its beginning, until it has ended or is stopped. */
+    /** Plays from the beginning; settles when the sound has ended or is stopped. */
     play: () =>
       new Promise<void>((resolve, reject) => {
         audio.onpause = () => resolve();

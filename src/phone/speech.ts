@@ -1,10 +1,10 @@
 import { nativePlugin } from './native';
-import { inTime } from './patience';
+import { withTimeout } from './patience';
 import { answerModal, showModal } from '@/core/dialogs';
 
 export interface SpeechOptions {
   engine: string;
-  /** Marks between the words. */
+  /** Adds punctuation marks. */
   punctuation: boolean;
   /** Goes on listening after a pause. */
   continue: boolean;
@@ -14,11 +14,11 @@ export interface SpeechOptions {
   timeout?: number;
 }
 
-/** The button that a person holds while speaking. */
+/** The button that the user holds while speaking. */
 export interface Press {
-  /** They have let go: the last words are still to come. */
+  /** The user has released the button: the last words are still being recognised. */
   released: AbortSignal;
-  /** Nobody waits for the words any more. */
+  /** The user has cancelled: the text isn't needed. */
   dropped: AbortSignal;
 }
 
@@ -28,12 +28,12 @@ export interface SpeechError {
 }
 
 interface SpeechPlugin {
-  /** Answers what was heard; rejects with a `SpeechError`. */
+  /** Returns the recognised text; rejects with a `SpeechError`. */
   startRecognize(options: SpeechOptions): Promise<{ text: string }>;
   stopRecognize(): Promise<void>;
 }
 
-/** What a browser has of it; type libraries don't know it yet. */
+/** The browser's speech recognition, which type libraries don't have yet. */
 interface Recogniser {
   lang: string;
   continuous: boolean;
@@ -56,28 +56,28 @@ const Recognition = SpeechRecognition ?? webkitSpeechRecognition;
 const when = (signal: AbortSignal, run: () => void) =>
   signal.aborted ? run() : signal.addEventListener('abort', run, { once: true });
 
-/** In milliseconds: by then the last words have come, or nobody has understood them. */
-const LAST_WORDS = 5000;
+/** The time for the last words to be recognised after the button is released. */
+const LAST_WORDS_MS = 5000;
 
 const inTimeFor = (words: Promise<string>, { released }: Press) =>
   Promise.race([
     words,
-    new Promise<void>((resolve) => when(released, resolve)).then(() => inTime(words, LAST_WORDS)),
+    new Promise<void>((resolve) => when(released, resolve)).then(() => withTimeout(words, LAST_WORDS_MS)),
   ]);
 
-/** What a person says while they hold a button; empty when they keep it to themselves. */
+/** Recognises what the user says while holding a button. Returns an empty text if the user cancels. */
 export async function listen(options: SpeechOptions, press: Press): Promise<string> {
-  if (plugin) return inTimeFor(hearNative(plugin, options, press), press);
+  if (plugin) return inTimeFor(recogniseNative(plugin, options, press), press);
   try {
-    if (Recognition) return await inTimeFor(hear(new Recognition(), options, press), press);
+    if (Recognition) return await inTimeFor(recognise(new Recognition(), options, press), press);
   } catch (error) {
-    // Anything else is the browser's: it has no microphone, or no service answers it.
+    // Other errors mean that the browser can't recognise speech: it has no microphone, or its service doesn't respond.
     if (['no-speech', 'aborted'].includes(String((error as SpeechError).code))) throw error;
   }
-  return typed(press);
+  return askToType(press);
 }
 
-async function hearNative(plugin: SpeechPlugin, options: SpeechOptions, { released, dropped }: Press) {
+async function recogniseNative(plugin: SpeechPlugin, options: SpeechOptions, { released, dropped }: Press) {
   const stop = () => void plugin.stopRecognize();
   when(released, stop);
   when(dropped, stop);
@@ -86,7 +86,7 @@ async function hearNative(plugin: SpeechPlugin, options: SpeechOptions, { releas
   return text;
 }
 
-function hear(recogniser: Recogniser, options: SpeechOptions, { released, dropped }: Press) {
+function recognise(recogniser: Recogniser, options: SpeechOptions, { released, dropped }: Press) {
   return new Promise<string>((resolve, reject) => {
     recogniser.lang = 'zh-CN';
     recogniser.continuous = options.continue;
@@ -103,8 +103,8 @@ function hear(recogniser: Recogniser, options: SpeechOptions, { released, droppe
   });
 }
 
-/** Where nothing can hear, a person types what they would say, once the button is out of their hand. */
-function typed({ released, dropped }: Press) {
+/** Without speech recognition, lets the user type the text after they have released the button. */
+function askToType({ released, dropped }: Press) {
   return new Promise<string>((resolve) => {
     when(released, () => {
       const question = showModal({

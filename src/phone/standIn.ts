@@ -1,8 +1,8 @@
 import { localUrl } from '@/core/settings';
 
 /**
- * Asks what stands for the services of others, such as a payment provider, among the local servers. Real ones have
- * nothing there, or an answer without anything in it: undefined.
+ * Sends a request to a local server that stands in for an outside service, such as a payment provider. Real servers
+ * have no such address, or send an empty answer: undefined.
  */
 export async function askStandIn<T>(path: string): Promise<T | undefined> {
   try {

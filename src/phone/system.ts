@@ -2,18 +2,21 @@ export interface SystemInfo {
   platform: 'android' | 'ios' | 'web';
   model: string;
   statusBarHeight: number;
-  /** What the phone's home indicator takes, in px. */
+  /** The height of the phone's home indicator, in px. */
   bottomInset: number;
   screenHeight: number;
   windowHeight: number;
   windowWidth: number;
 }
 
-/** The bridge that the native shell puts into the page; asking it directly spares the start a library. */
+/**
+ * The phone app that the page runs in: "android", "ios", or "web" in a browser. Reads the object that phone apps add to
+ * the page, so that the start needs no library.
+ */
 export const shell = () =>
   (globalThis as { Capacitor?: { getPlatform(): string } }).Capacitor?.getPlatform() ?? 'web';
 
-const inset = (side: string) =>
+const insetOf = (side: string) =>
   parseFloat(getComputedStyle(document.documentElement).getPropertyValue(`--inset-${side}`)) || 0;
 
 export function systemInfo(): SystemInfo {
@@ -29,8 +32,8 @@ export function systemInfo(): SystemInfo {
             ? 'ios'
             : 'web',
     model: /iPhone[^;)]*|(?<=Android [\d.]+; )[^;)]+/.exec(agent)?.[0] ?? '',
-    statusBarHeight: inset('top'),
-    bottomInset: inset('bottom'),
+    statusBarHeight: insetOf('top'),
+    bottomInset: insetOf('bottom'),
     screenHeight: screen.height,
     windowHeight: innerHeight,
     // In a wide window the app is a column of a phone's width.
@@ -38,6 +41,6 @@ export function systemInfo(): SystemInfo {
   };
 }
 
-/** Often another program's own browser, which refuses much without a word. Not all of them name a system known here. */
+/** Whether this is a browser on a phone, often one inside another app, which may refuse functions without an error. */
 export const isPhoneBrowser = () =>
   shell() === 'web' && (systemInfo().platform !== 'web' || /Mobile/.test(navigator.userAgent));

@@ -1,4 +1,4 @@
 import { Haptics, ImpactStyle } from '@capacitor/haptics';
 
-/** Phones and browsers without a motor do without. */
+/** Does nothing on devices that can't vibrate. */
 export const vibrate = () => Haptics.impact({ style: ImpactStyle.Light }).catch(() => {});

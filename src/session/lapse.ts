@@ -1,40 +1,40 @@
-import { forgetInfo } from './mallUser';
+import { discardInfo } from './mallUser';
 import type { Page } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 import { clearUserData, setStorageSync } from '@/core/storage';
 import { store } from '@/store';
 
-interface Person {
+interface LastUser {
   id?: number;
-  /** What they had open. */
+  /** The pages that the user had open. */
   pages: Page[];
-  /** Only their login has run out. */
+  /** The login has expired; the user hasn't logged out. */
   hasLapsed: boolean;
 }
-export const here: {
-  /** Who was here last. */
-  last?: Person;
+export const sessionState: {
+  /** The last user of this window, after their login has ended. */
+  lastUser?: LastUser;
 } = {};
 
-/** What is stored of a login itself: the next one brings its own. */
-export const ofTheLogin = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'openID'];
+/** The storage keys of a login itself. They are never kept for the next login, which has its own values. */
+export const LOGIN_KEYS = ['accessToken', 'ownToken', 'userInfo', 'identity', 'userPhone', 'openID'];
 
-/** What else was stored for somebody whose login has run out: it waits for them, also where the app was closed. */
+/** The storage key for the other data of a user whose login has expired: restored when the same user logs in again. */
 export const LAPSED = 'lapsed';
-export interface Lapsed {
+export interface LapsedData {
   id?: number;
   stored: ReturnType<typeof clearUserData>;
 }
 
-/** Nobody is logged in any more. What the person was doing waits for them until somebody else comes. */
+/** Ends an expired login. The user's pages and data are kept until somebody logs in: the same user gets them back. */
 export function endLogin() {
   const { hasLogin, userInfo } = store.user;
-  const stored = clearUserData().filter(([key]) => !ofTheLogin.includes(key));
+  const stored = clearUserData().filter(([key]) => !LOGIN_KEYS.includes(key));
   if (hasLogin) {
-    here.last = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
-    setStorageSync(LAPSED, { id: userInfo.id, stored } satisfies Lapsed);
+    sessionState.lastUser = { id: userInfo.id, pages: [...stack.pages], hasLapsed: true };
+    setStorageSync(LAPSED, { id: userInfo.id, stored } satisfies LapsedData);
   }
   store.user.$reset();
-  store.user.hasLapsed = Boolean(here.last?.hasLapsed);
-  forgetInfo();
+  store.user.hasLapsed = Boolean(sessionState.lastUser?.hasLapsed);
+  discardInfo();
 }

@@ -7,9 +7,9 @@ import { closePage, openPage, replacePage, stack } from '@/core/pages';
 import { ask, refusalWords } from '@/core/request';
 import { reportSuppressedFailure } from '@/core/lostSubmission';
 import { setStorageSync } from '@/core/storage';
-import { exchangeLogin } from './mallToken';
-import { forgetInfo } from './mallUser';
-import { takeUp } from './takeUp';
+import { fetchMallLogin } from './mallToken';
+import { discardInfo } from './mallUser';
+import { restoreUserPages } from './takeUp';
 import {
   identities,
   identityText,
@@ -24,24 +24,24 @@ import type { Call } from '@/resources/base/call';
 import { pictureUrl } from '@/core/settings';
 import { showToast } from '@/core/dialogs';
 
-let giveUp = (_: string) => {};
-/** Whoever taps again to log in has given up the try before: it ends there, and nothing that it still hears counts. */
-export const giveUpTry = () => giveUp(ABANDONED);
+let rejectLatest = (_: string) => {};
+/** Ends a login that is still running, as when the user starts another: later answers to it are ignored. */
+export const abandonLogin = () => rejectLatest(ABANDONED);
 
-/** A login goes on with this answer, unless another try has taken its place. */
-export function inTry<T>(answer: Promise<T>) {
-  giveUpTry();
+/** Waits for an answer during a login; rejects if another login is started meanwhile. */
+export function waitInLogin<T>(answer: Promise<T>) {
+  abandonLogin();
   return new Promise<T>((resolve, reject) => {
-    giveUp = reject;
+    rejectLatest = reject;
     answer.then(resolve, reject);
   });
 }
 
-/** Asks something for a login, with the token that it has got so far. */
+/** Sends a request of a login, with the token that the login has received so far. */
 export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Asked, token?: string) {
   try {
-    // Of a try that was given up, nobody hears that the network failed.
-    return await inTry(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
+    // Quiet, so that an abandoned login doesn't show network errors.
+    return await waitInLogin(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
   } catch (error) {
     throw reportSuppressedFailure(error);
   }
@@ -56,34 +56,35 @@ export function keepIdentity(userpower?: number | string | null) {
 }
 
 /**
- * The person may have changed their role on another phone. Servers tell none as long as somebody waits to be certified:
- * what was applied for holds until the profile page, or a switch to that role, says that they don't have it.
+ * Reloads the user's role in the community, which may have changed on another phone. Servers send none while an
+ * application for a role is pending: the requested role stays, until the profile page or a switch to it shows that it
+ * wasn't granted.
  */
 export async function renewIdentity() {
   const { user } = store;
   const { identity, userInfo } = user;
   if (!user.hasLogin) return;
   const { userpower } = await ask(myProfile, undefined, { quiet: true });
-  const asBefore = user.identity === identity && user.userInfo.id === userInfo.id;
-  if (asBefore && userpower && identityText(userpower) !== identity) keepIdentity(userpower);
+  const isUnchanged = user.identity === identity && user.userInfo.id === userInfo.id;
+  if (isUnchanged && userpower && identityText(userpower) !== identity) keepIdentity(userpower);
 }
 
 /**
- * Acts in another role from now on, and answers what the server says of it. Who doesn't hold the role yet is
- * taken to its certification instead, from the `page` where they have asked.
+ * Switches the user to another role in the community, and returns the server's answer. For a role that the user doesn't
+ * have yet, opens its certification instead, unless the user has left the `page`.
  */
 export async function switchRole(page: Page, role: Role) {
-  const held = await ask(askForRole, { status: role });
-  if (!held.userpower) {
+  const answer = await ask(askForRole, { status: role });
+  if (!answer.userpower) {
     if (role === store.user.role) keepIdentity();
     if (page.shown) await openPage('pages/owner/certification/certification', certificationOf(role));
     return undefined;
   }
   keepIdentity(role);
-  return held;
+  return answer;
 }
 
-/** What the app shows of the person who is logged in: a picture and a name, too. */
+/** Stores the user's record, with the picture and name that the app shows. */
 export function keepUserInfo(account: Partial<Account>) {
   const { headerimg, name, phone } = account;
   const avatarUrl = headerimg ? pictureUrl(headerimg) : nobody.avatarUrl;
@@ -91,35 +92,35 @@ export function keepUserInfo(account: Partial<Account>) {
   setStorageSync('userInfo', store.user.userInfo);
 }
 
-const doors = ['login/login', 'register/register', 'binding-phone/binding-phone'].map(
+const loginPages = ['login/login', 'register/register', 'binding-phone/binding-phone'].map(
   (page) => `pages/owner/${page}`,
 );
-const isDoor = ({ route }: Page) => doors.includes(route);
+const isLoginPage = ({ route }: Page) => loginPages.includes(route);
 
-/** Back to the page where the login was asked for; who came for the login itself finds their own page. */
+/** Closes the login pages, back to the page that needed the login. If there is none, opens the user's own page. */
 async function leaveLogin() {
   const top = stack.top!;
-  if (!isDoor(top)) return;
-  const count = countOnTop(isDoor);
+  if (!isLoginPage(top)) return;
+  const count = countOnTop(isLoginPage);
   await (count <= top.depth ? closePage(top, count) : replacePage(top, 'pages/my/my'));
-  // After a reload those below it are only known once they are in front.
+  // After a reload, the pages below are only known once they come to the front.
   if (stack.top !== top) await leaveLogin();
 }
 
 /**
- * Every login road ends here, with the own server's token and the person's record: nothing is stored of a login before.
- * They come back to where they were, and what waited for the login goes on.
+ * The last step of every login method, with the own server's token and the user's record. Stores the login, returns to
+ * the page that needed it, and resumes the actions that were waiting for it. Nothing is stored before.
  */
 export async function completeLogin(
   token: string,
   account: Partial<Account>,
   by: { userPhone?: string; openID?: string } = {},
 ) {
-  takeUp(
+  restoreUserPages(
     account.id,
-    stack.pages.filter((page) => !isDoor(page)),
+    stack.pages.filter((page) => !isLoginPage(page)),
   );
-  // It stands for that of the mall as well, until that has come.
+  // Also used as the mall's token until the mall has sent its own.
   const stored = { accessToken: token, ownToken: token, ...by };
   for (const [key, value] of Object.entries(stored)) setStorageSync(key, value);
   store.user.$patch({
@@ -130,23 +131,23 @@ export async function completeLogin(
     loginMethods: (by.userPhone && 'phone') || (by.openID && 'wx') || '',
     ...by,
   });
-  // Whatever the mall says, the person is logged in: only its own calls wait for this.
-  exchangeLogin().catch(() => {});
+  // The user is logged in even if the mall fails: only the mall's requests wait for this.
+  fetchMallLogin().catch(() => {});
   keepUserInfo(account);
   keepIdentity(account.userpower);
-  forgetInfo();
+  discardInfo();
   trigger('EVENT_USER_LOGIN');
-  const left = leaveLogin();
-  // The login's own action ends first: it belongs to a page that is gone.
-  resumeAfterLogin(left.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
-  await left;
-  // Those under another page close once they are in front.
-  for (const { hooks } of stack.pages.filter(isDoor)) hooks.show.add(leaveLogin);
+  const leaving = leaveLogin();
+  // The login's own action has to end first: its page is closed.
+  resumeAfterLogin(leaving.then(() => new Promise((goOn) => setTimeout(goOn, 0, true))));
+  await leaving;
+  // Login pages below another page close once they come to the front.
+  for (const { hooks } of stack.pages.filter(isLoginPage)) hooks.show.add(leaveLogin);
 }
 
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
   const account = await askInTry(passwordLogin, { phone, pws });
-  // The answer has no envelope, in which a no could stand.
+  // A refusal comes in the same form as an account, but without a `uuid`.
   if (!account?.uuid) refuse(refusalWords(account));
   await completeLogin(account.uuid, { ...account, phone: account.phone || phone });
   showToast({ title, icon: 'success' });

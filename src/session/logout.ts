@@ -1,28 +1,29 @@
-import { endLogin, here, LAPSED } from './lapse';
+import { endLogin, sessionState, LAPSED } from './lapse';
 import { trigger } from '@/core/events';
 import { ask } from '@/core/request';
 import { getStorageSync, removeStorageSync } from '@/core/storage';
 import { logout, mallLogout, shopLogout } from '@/resources/account/account';
 import { forgetPerson, store } from '@/store';
 
-export function forgetAll() {
+/** Deletes everything that the app's memory holds of the user. */
+export function deleteUserState() {
   forgetPerson();
   trigger('loggedOut');
 }
 
-/** Nobody waits for the servers. */
-function tellServers() {
+/** Ends the login on all servers, without waiting for their answers. */
+function endServerLogins() {
   const calls = [logout, mallLogout, ...(getStorageSync('MCH2019') ? [shopLogout] : [])];
   for (const call of calls) ask(call, undefined, { quiet: true }).catch(() => {});
 }
 
-/** The person logs out, on both servers as well, and leaves nothing for the next. */
+/** Logs the user out, and deletes all of their data for the next user. */
 export function userLogout() {
-  tellServers();
+  endServerLogins();
   endLogin();
-  if (here.last) here.last.hasLapsed = false;
+  if (sessionState.lastUser) sessionState.lastUser.hasLapsed = false;
   removeStorageSync(LAPSED);
   removeStorageSync('lastPerson');
   store.user.hasLapsed = false;
-  forgetAll();
+  deleteUserState();
 }

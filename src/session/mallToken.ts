@@ -5,22 +5,22 @@ import { exchangeToken } from '@/resources/account/account';
 import { store } from '@/store';
 
 /**
- * The mall takes only a token of its own, which it gives for the own server's. It comes by itself after a login, and
- * again wherever the mall refuses the one that there is: it has run out, or the login brought none.
+ * The pending exchange of the own server's token for one of the mall, which only accepts its own. The exchange follows
+ * each login, and is repeated if the mall refuses its token, which may have expired.
  */
-let exchange: { of: string; end: Promise<boolean> } | undefined;
-/** It has refused this person already: it isn't asked again before their next login. */
+let exchange: { ofToken: string; result: Promise<boolean> } | undefined;
+/** The mall has refused this user: it isn't asked again before the next login. */
 let declined = false;
 
-/** Whether the mall has given a token. A mall that is down ends the question. */
+/** Returns whether the mall has sent a token. Throws if the mall can't be reached. */
 async function fetchToken(access_token: string) {
   try {
-    const told = await ask(exchangeToken, { access_token }, { quiet: true });
-    // Whoever has logged out meanwhile stays so.
+    const answer = await ask(exchangeToken, { access_token }, { quiet: true });
+    // The user may have logged out meanwhile.
     if (ownToken() !== access_token) return false;
-    declined = !told.access_token;
+    declined = !answer.access_token;
     if (declined) return false;
-    setStorageSync('accessToken', told.access_token);
+    setStorageSync('accessToken', answer.access_token);
     return true;
   } catch (error) {
     if (!(error instanceof Refused)) throw error;
@@ -29,32 +29,34 @@ async function fetchToken(access_token: string) {
   }
 }
 
-/** All who need it wait for the same one. */
-export function exchangeLogin() {
-  const of = ownToken();
-  if (exchange?.of !== of) {
-    const mine = { of, end: fetchToken(of) };
-    exchange = mine;
-    const done = () => {
-      if (exchange === mine) exchange = undefined;
+/** Fetches the mall's token. Several calls at the same time share one request. */
+export function fetchMallLogin() {
+  const ofToken = ownToken();
+  if (exchange?.ofToken !== ofToken) {
+    const started = { ofToken, result: fetchToken(ofToken) };
+    exchange = started;
+    const clear = () => {
+      if (exchange === started) exchange = undefined;
     };
-    mine.end.then(done, done);
+    started.result.then(clear, clear);
   }
-  return exchange!.end;
+  return exchange!.result;
 }
 
+/** Replaces a token that the mall has `refused`. `again`: the mall has refused the new one, too. */
 async function renew(refused: string, again: boolean) {
   const { user } = store;
-  // The login may have run out while it was asked.
+  // The login may have expired during the request.
   if (!user.hasLogin || declined) return false;
   declined = again;
   if (again) return false;
-  return getStorageSync('accessToken') !== refused || exchangeLogin();
+  return getStorageSync('accessToken') !== refused || fetchMallLogin();
 }
 
-export function followMallLogin() {
+/** Lets requests to the mall wait for its token, and replace it. */
+export function handleMallLogin() {
   onMallLogin({
-    arrival: () => (exchange?.of === ownToken() ? exchange.end.catch(() => {}) : undefined),
+    arrival: () => (exchange?.ofToken === ownToken() ? exchange.result.catch(() => {}) : undefined),
     renew,
   });
   listen('EVENT_USER_LOGIN', () => (declined = false));

@@ -7,25 +7,25 @@ import { store } from '@/store';
 
 const { user } = store;
 
-/** The person has closed the prompt for a login, or for the certification, or has left its page. */
-export function loginDeclined(page = stack.top) {
+/** Called when the user has closed the prompt for a login or certification, or has left its page. */
+export function declineLogin(page = stack.top) {
   user.$patch({ showLoginModal: false, showAuthenModal: false });
   resumeAfterLogin(false, page);
 }
 
 let info: Promise<MallUser> | undefined;
-/** The next question asks the mall again; an answer that is still on its way counts for nobody. */
-export const forgetInfo = () => void (info = undefined);
+/** Makes the next `getInfo` ask the mall again; the answer to a pending request is ignored. */
+export const discardInfo = () => void (info = undefined);
 
-/** The mall's record of the person, read once until a refresh is asked for. Who isn't logged in is offered the login first. */
+/** The mall's record of the user, loaded once until `refresh` is set. Visitors are asked to log in first. */
 export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
-  if (refresh) forgetInfo();
+  if (refresh) discardInfo();
   if (!info && !user.hasLogin) await awaitLogin();
   if (!info) {
-    const asked = (info = ask(mallUser));
-    asked.then(
-      (record) => asked === info && takeInfo(record),
-      () => asked === info && forgetInfo(),
+    const request = (info = ask(mallUser));
+    request.then(
+      (record) => request === info && takeInfo(record),
+      () => request === info && discardInfo(),
     );
   }
   return info;
@@ -34,7 +34,7 @@ export async function getInfo({ refresh = false } = {}): Promise<MallUser> {
 function takeInfo(record: MallUser) {
   user.cart_nums = record.cart_nums;
   user.is_vip_card_user = record.is_vip_card_user;
-  // The mall may number and name them in its own way.
+  // The mall may have another id and name for the user.
   const { id, name, phone } = user.userInfo;
   user.userInfo = { ...user.userInfo, ...record, id, name, phone };
   const coupons = record.register?.coupon_list;

@@ -6,12 +6,12 @@ import { closePage, replacePage, stack } from '@/core/pages';
 import { getStorageSync, setStorageSync } from '@/core/storage';
 import type { ShopLogin } from '@/resources/account/account';
 
-/** A merchant's login lies beside their own, and goes with it. */
+/** Storage key of a merchant's login to their shop's office. It is separate from the user's login, and ends with it. */
 const KEY = 'MCH2019';
 export const shopLoginNow = () => (getStorageSync(KEY) || undefined) as ShopLogin | undefined;
 export const keepShopLogin = (login: ShopLogin) => setStorageSync(KEY, login);
 
-/** Whether the mall has closed a shop, as its office has just heard: without its home, the login page still tells. */
+/** Stores whether the mall has closed the shop, so that the office's login page can say so. */
 export function noteShut(mch: number, is_shut: 0 | 1) {
   const login = shopLoginNow();
   if (login?.mch.id === mch) keepShopLogin({ ...login, mch: { ...login.mch, is_shut } });
@@ -20,15 +20,15 @@ export function noteShut(mch: number, is_shut: 0 | 1) {
 const LOGIN = 'plugins/mch/mch/login/login';
 const HOME = 'plugins/mch/mch/myshop/myshop';
 
-/** Some pages are the mall's office as well: there the shop has a number. */
+/** Whether a page belongs to a shop's office. Some pages also belong to the mall's office, which has no `mch_id`. */
 const isOfShop = ({ route, query }: Page) =>
   route.startsWith('plugins/mch/mch/') ||
   (/^pages\/(app_admin|goods-edit)\//.test(route) && Number(query.mch_id) > 0);
 
-/** Puts a page in place of the office's own that lie in front. */
+/** Replaces all office pages in front by one page. */
 const replaceOffice = (page: Page, route: string) => replacePage(page, route, {}, {}, countOnTop(isOfShop));
 
-/** Whoever has left the `page` of the login meanwhile stays where they are. */
+/** Stores the login, and opens the office's home, unless the user has left the login `page` meanwhile. */
 export async function enterOffice(page: Page, login: ShopLogin) {
   showToast({ title: '登陆成功', icon: 'success' });
   keepShopLogin(login);
@@ -36,12 +36,12 @@ export async function enterOffice(page: Page, login: ShopLogin) {
 }
 
 let leaving = false;
-/** The office is closed: its login takes the place of its pages, once for all that they have asked. */
+/** Replaces the office's pages by its login after the server has ended it: once, even if several requests failed. */
 export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
-  const now = shopLoginNow()?.token;
+  const currentToken = shopLoginNow()?.token;
   const page = stack.top!;
-  // What lies under another page asks again once somebody comes back to it.
-  if (leaving || !isOfShop(page) || page.route === LOGIN || (now && now !== token)) return;
+  // An office page below another page sends its request again when it comes to the front.
+  if (leaving || !isOfShop(page) || page.route === LOGIN || (currentToken && currentToken !== token)) return;
   leaving = true;
   try {
     await replaceOffice(page, LOGIN);

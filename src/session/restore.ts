@@ -1,7 +1,7 @@
 import { watch } from 'vue';
-import { endLogin, ofTheLogin } from './lapse';
-import { followMallLogin } from './mallToken';
-import { loginDeclined } from './mallUser';
+import { endLogin, LOGIN_KEYS } from './lapse';
+import { handleMallLogin } from './mallToken';
+import { declineLogin } from './mallUser';
 import { showToast } from '@/core/dialogs';
 import { listen } from '@/core/events';
 import { onceCovered, stack } from '@/core/pages';
@@ -10,42 +10,42 @@ import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storag
 import { identities } from '@/resources/account/account';
 import { store } from '@/store';
 
-/** Takes up the login of the last start, and follows what becomes of it. */
+/** Restores the stored login at the start of the app, and handles its end. */
 export function restoreLogin() {
   const { user } = store;
   const userInfo = getStorageSync('userInfo');
   const token = ownToken();
   if (token && userInfo?.id) {
-    // A full phone has kept none of the mall's, which gives one for the own server's.
+    // If the mall's token couldn't be stored, as on a full phone, the own server's token is exchanged for a new one.
     if (!getStorageSync('accessToken')) setStorageSync('accessToken', token);
     const userPhone = getStorageSync('userPhone');
     user.$patch({ userPhone, loginMethods: userPhone ? 'phone' : 'wx', hasLogin: true });
     user.userInfo = userInfo;
     setStorageSync('lastPerson', userInfo.id);
-    // Earlier versions stored half a login, too: nobody is known by that.
-  } else ofTheLogin.forEach(removeStorageSync);
+    // Earlier versions could store an incomplete login: deletes it.
+  } else LOGIN_KEYS.forEach(removeStorageSync);
   user.identity = getStorageSync('identity');
   user.authentication = user.identity !== '' && user.identity !== identities[0];
 
   listen('loginNeeded', () => (user.showLoginModal = true));
-  // The prompt closes with the page that asked.
+  // Closes the prompt when its page is left.
   watch(
     () => user.showLoginModal || user.showAuthenModal,
     (open, _, onClose) => {
       const page = stack.top;
-      if (open) onClose(onceCovered(() => loginDeclined(page)));
+      if (open) onClose(onceCovered(() => declineLogin(page)));
     },
     { flush: 'sync' },
   );
-  followMallLogin();
+  handleMallLogin();
   listen('loginEnded', (token) => {
-    // Unless the person has logged in anew meanwhile.
+    // Ignored if the user has logged in again meanwhile.
     if (!user.hasLogin || token !== ownToken()) return;
     endLogin();
     showToast({ title: '登录已过期' });
   });
   listen('officeClosed', (closed) => void import('./office').then(({ leaveOffice }) => leaveOffice(closed)));
-  // Somebody has logged in or out in another tab: nothing here is theirs.
+  // After a login or logout in another browser tab, nothing in this one belongs to the current user.
   addEventListener('storage', ({ key }) => {
     if (key === 'userInfo' && getStorageSync(key).id !== user.userInfo.id) location.reload();
   });

@@ -1,4 +1,4 @@
-import { askInTry, completeLogin, giveUpTry, inTry } from './login';
+import { askInTry, completeLogin, abandonLogin, waitInLogin } from './login';
 import { reportActionError, ABANDONED, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
 import { resumeAfterLogin } from '@/core/login';
@@ -9,38 +9,39 @@ import type { AlipayProfile, WeixinProfile } from '@/phone/outsideLogin';
 import * as account from '@/resources/account/account';
 import { store } from '@/store';
 
-/** The phone asks on the page in front, or the login page is on its way: another tap there means the same. */
+/** The prompt for the one-tap login is open, or the login page is opening: a further tap on "log in" is ignored. */
 let isAsking = false;
-const hasAsked = () => void (isAsking = false);
+const endAsking = () => void (isAsking = false);
 
-async function chooseRoad(secret: string, page: Page | null) {
+/** Returns how the user wants to log in; undefined if they chose the login page, or nothing. */
+async function chooseMethod(secret: string, page: Page | null) {
   isAsking = true;
-  onceCovered(hasAsked);
+  onceCovered(endAsking);
   try {
     const choice = await phone.oneTap(secret, page);
     if (choice !== 'password') return choice;
     await askPage('pages/owner/login/login');
   } finally {
-    hasAsked();
+    endAsking();
   }
 }
 
 /**
- * Logs in with the phone's own number, or in the way that the person chooses instead. It ends when they are
- * logged in or have given up, and what waits for the login on this page hears of either.
+ * Logs in with the phone's own number, or by another method that the user chooses. Afterwards, the actions on this page
+ * that were waiting for the login go on, or end if the user has given up.
  */
 export async function userPhoneLogin(secret: string, page: Page | null) {
-  // On a slow line whoever has tapped may have gone on.
+  // On a slow network, the user may have left the page by now.
   if (page !== stack.top) return;
   store.user.showLoginModal = false;
   if (isAsking) return;
-  giveUpTry();
+  abandonLogin();
   try {
-    const choice = await chooseRoad(secret, page);
+    const choice = await chooseMethod(secret, page);
     if (choice === 'weixin') await userWXLogin();
     else if (choice) await loginByNumber(choice.token);
   } catch (error) {
-    // It waits for the next try, which was begun on the same page.
+    // Another login was started on the same page: the actions wait for that one.
     if (error === ABANDONED && page === stack.top) return;
     reportActionError(error);
   }
@@ -56,80 +57,82 @@ async function loginByNumber(accessToken: string) {
 const noProfile = (failure: string) => (why: unknown) =>
   refuse(typeof why === 'string' ? `${why}，请用手机号登录` : failure);
 
-/** A login with an outside account, as far as it has come. Nobody is logged in by it yet. */
-interface Begun<Profile> {
+/** An unfinished login with an account at WeChat or Alipay. The user isn't logged in yet. */
+interface PendingLogin<Profile> {
   token: string;
-  /** The account's key there. */
+  /** The account's id at WeChat or Alipay. */
   openID: string;
   profile: Profile;
-  /** Once one is bound. */
+  /** The phone number; undefined until the user has bound one. */
   phone?: string;
 }
-interface WeixinLogin extends Begun<WeixinProfile> {
+interface WeixinLogin extends PendingLogin<WeixinProfile> {
   methods?: undefined;
   id?: undefined;
 }
-interface AlipayLogin extends Begun<AlipayProfile> {
+interface AlipayLogin extends PendingLogin<AlipayProfile> {
   methods: 'zfb';
-  /** How the own server numbers the person. */
+  /** The user's id on the own server. */
   id: number;
 }
 export type OutsideLogin = WeixinLogin | AlipayLogin;
 
-/** Logs in with the person's WeChat account; one without a phone number gets it first. */
+/** Logs in with the user's WeChat account. An account without a phone number has to bind one first. */
 export async function userWXLogin() {
   const page = stack.top;
-  const asked = phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
-  const { code, profile } = await inTry(asked);
+  const request = phone.outsideLogin('weixin').catch(noProfile('获取微信用户信息失败'));
+  const { code, profile } = await waitInLogin(request);
   const { openId, unionId } = profile;
-  // Servers know the second id under either name.
+  // Servers read the second id under either name.
   const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
-  const told = await wait(askInTry(account.wxLogin, { ...ids, code }));
-  // The server may know the account by another key than the phone does.
-  const login = { token: told.token, openID: told.useruuid || unionId, profile };
-  await (account.hasPhone(told) ? wxLoginUpdate(login) : bindPhone(login, page));
+  const answer = await wait(askInTry(account.wxLogin, { ...ids, code }));
+  // The server may have another id for the account than the phone.
+  const login = { token: answer.token, openID: answer.useruuid || unionId, profile };
+  await (account.hasPhone(answer) ? wxLoginUpdate(login) : bindPhone(login, page));
 }
 
-/** The same with Alipay. */
+/** Logs in with the user's Alipay account. An account without a phone number has to bind one first. */
 export async function userZFBLogin() {
   const page = stack.top;
-  const asked = phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
-  const { code, profile } = await inTry(asked);
-  const told = await wait(askInTry(account.zfbLogin, { authCode: code }));
-  const { token, useruuid: openID, id } = told;
+  const request = phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
+  const { code, profile } = await waitInLogin(request);
+  const answer = await wait(askInTry(account.zfbLogin, { authCode: code }));
+  const { token, useruuid: openID, id } = answer;
   const login = { token, openID, methods: 'zfb', id, profile } as const;
-  await (account.hasPhone(told) ? zfbLoginUpdate({ ...login, phone: told.phone }) : bindPhone(login, page));
+  await (account.hasPhone(answer)
+    ? zfbLoginUpdate({ ...login, phone: answer.phone })
+    : bindPhone(login, page));
 }
 
-/** Hands the login to the page that binds a phone number, and ends it. Whoever has gone on meanwhile stays there. */
+/** Opens the page that binds a phone number and completes the login, unless the user has left the `page`. */
 async function bindPhone(login: OutsideLogin, page: Page | null) {
   if (page !== stack.top) throw ABANDONED;
   const { openID, methods, id } = login;
   await askPage('pages/owner/binding-phone/binding-phone', { openID, methods, id }, { secret: login });
 }
 
-/** Ends a WeChat login: the own server takes over the profile and answers the person's record. */
+/** Completes a WeChat login: sends the profile to the own server, which answers with the user's record. */
 export async function wxLoginUpdate({ token, openID: firstloginacc, profile }: WeixinLogin) {
   const { nickName: name = '', gender: sex = '', avatarUrl: headerimg = '' } = profile;
   const { country = '', city = '', province = '', openId: openID } = profile;
-  const said = { name, sex, headerimg, country, city, province, firstloginacc };
-  const record = await wait(askInTry(account.wxUserInsert, said, token));
+  const user = { name, sex, headerimg, country, city, province, firstloginacc };
+  const record = await wait(askInTry(account.wxUserInsert, user, token));
   await complete(token, record, { openID });
 }
 
-/** Ends an Alipay login. */
+/** Completes an Alipay login in the same way. */
 export async function zfbLoginUpdate({ token, openID: zfbuserid, profile, id, phone = '' }: AlipayLogin) {
   const { nickName: name = '', gender: sex = '', avatar: headerimg = '' } = profile;
   const { countryCode: country = '', city = '', province = '' } = profile;
-  const said = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  const record = await wait(askInTry(account.zfbUserInsert, said, token));
+  const user = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
+  const record = await wait(askInTry(account.zfbUserInsert, user, token));
   await complete(token, { ...record, id: record.id ?? id });
 }
 
-/** What a login asks of the own server; a person sees that it runs. */
-async function wait<T>(question: Promise<T>) {
+/** Shows the user that the login is running until the request is answered. */
+async function wait<T>(request: Promise<T>) {
   const uncover = showLoading({ title: '登录中...', mask: true });
-  return question.finally(uncover);
+  return request.finally(uncover);
 }
 
 async function complete(...login: Parameters<typeof completeLogin>) {

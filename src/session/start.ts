@@ -2,7 +2,7 @@ import { stack } from '@/core/pages';
 import { reportNetworkFailure } from '@/core/request';
 import { phone } from '@/phone';
 
-/** Starts the one-tap login with the phone's own number, on the page that was tapped. */
+/** Starts a login on the page in front: first by one tap, with the phone's own number. */
 export function userLogin() {
   const page = stack.top;
   const { VITE_ONE_TAP_IOS: ios = '', VITE_ONE_TAP_ANDROID: android = '' } = import.meta.env;

@@ -1,38 +1,38 @@
-import { here, LAPSED, type Lapsed } from './lapse';
-import { forgetAll } from './logout';
+import { sessionState, LAPSED, type LapsedData } from './lapse';
+import { deleteUserState } from './logout';
 import type { Page } from '@/core/ownPage';
 import { answerCaller } from '@/core/pages';
 import { memoryRecords } from '@/core/records';
 import { clearUserData, getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '@/core/storage';
 
-/** Begins pages anew, with nothing that they were given: somebody else sits in front of them. */
+/** Restarts pages for another user, without any data that they were opened with. */
 function restartPages(pages: Page[]) {
   memoryRecords.clear();
   for (const page of pages) {
-    const nothing = { record: undefined, isSecret: false, unwrittenRecord: undefined, result: undefined };
-    Object.assign(page, nothing, { version: page.version + 1 });
+    const emptied = { record: undefined, isSecret: false, unwrittenRecord: undefined, result: undefined };
+    Object.assign(page, emptied, { version: page.version + 1 });
     answerCaller(page, undefined);
   }
 }
 
-/** Somebody has logged in over these pages: they find what they were doing, and nothing of anybody else. */
-export function takeUp(id: number | undefined, open: Page[]) {
-  const before = here.last;
-  const person = before ? before.id : (lastUserId() ?? id);
-  // After a logout others have begun pages of their own; where a login runs out, all are still the same person's.
+/** After a login: restores the pages and data of the same user whose login had expired, or deletes those of another. */
+export function restoreUserPages(id: number | undefined, open: Page[]) {
+  const before = sessionState.lastUser;
+  const formerId = before ? before.id : (lastUserId() ?? id);
+  // After an expired login, all open pages are the former user's. After a logout, a visitor may have opened some since.
   const hasLapsed = !before || before.hasLapsed;
-  const lapsed = Object(getStorageSync(LAPSED)) as Partial<Lapsed>;
+  const lapsed = Object(getStorageSync(LAPSED)) as Partial<LapsedData>;
   removeStorageSync(LAPSED);
-  here.last = undefined;
+  sessionState.lastUser = undefined;
   setStorageSync('lastPerson', id);
-  if (person === id) {
-    // What has been stored since is newer.
+  if (formerId === id) {
+    // Values that were stored since are newer.
     for (const [key, value] of (lapsed.id === id && lapsed.stored) || [])
       if (getStorageSync(key) === '') setStorageSync(key, value);
   } else {
-    // The servers had ended the last login, and the phone didn't know.
+    // The former login had ended on the servers without the phone's knowledge: its data are still stored.
     if (!before) clearUserData();
-    if (hasLapsed) forgetAll();
+    if (hasLapsed) deleteUserState();
     restartPages(open.filter((page) => hasLapsed || before.pages.includes(page)));
   }
 }

@@ -4,10 +4,10 @@ import type { SystemInfo } from '@/phone';
 /** Height of a top bar, in layout units. */
 const BAR = 88;
 
-/** The device, and switches of the page frame. */
+/** Data of the device, and messages that the page frame shows. */
 export const useGConfig = defineStore('gConfig', {
   state: () => ({
-    /** How the app was opened; 1001 is the home screen's icon. */
+    /** The way in which the app was opened (scene code); 1001 is the icon on the home screen. */
     appScene: 1001,
     systemInfo: {} as Partial<SystemInfo>,
     /** Height of a top bar under the status bar, in px. */

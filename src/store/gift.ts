@@ -4,11 +4,13 @@ import type { GiftConfig } from '@/resources/mall/plugins/gift';
 
 export const GIFT_THEME = 'giftTheme';
 
-/** What the mall says of gifts, and the colours that all pages about them wear: until it answers, those of last time. */
+/**
+ * The mall's settings for gifts, and the theme of all pages about gifts: that of the last time until the mall answers.
+ */
 export const useGift = defineStore('gift', {
   state: () => ({ theme: getStorageSync(GIFT_THEME) as string, config: null as GiftConfig | null }),
   getters: {
-    /** Stands for several things in one gift. */
+    /** The picture of a gift with several goods. */
     big_gift_pic: ({ config }) => config?.big_gift_pic ?? '',
   },
 });

@@ -18,7 +18,7 @@ import { useWebsocket } from './websocket';
 export const pinia = createPinia();
 setActivePinia(pinia);
 
-/** The central store: what the whole app knows, by module, for as long as it runs. */
+/** The central store, by module: state that several screens share while the app runs. */
 export const store = {
   gConfig: useGConfig(),
   iphone: useIphone(),
@@ -43,8 +43,8 @@ export const store = {
   gift: useGift(),
 };
 
-/** What the phone knows, whoever holds it. */
-const ofThePhone: object[] = [
+/** Modules that don't depend on the user. */
+const phoneModules: object[] = [
   store.gConfig,
   store.iphone,
   store.loading,
@@ -53,11 +53,11 @@ const ofThePhone: object[] = [
   store.userLocal,
 ];
 
-/** Leaves nothing of one person for the next: all that isn't the phone's own, or the login's, goes with them. */
+/** Deletes a user's data from the store, for the next user. The login resets `user` itself. */
 export function forgetPerson() {
   for (const module of Object.values(store))
-    if (!ofThePhone.includes(module) && module !== store.user) module.$reset();
-  // The next person begins where the phone is.
+    if (!phoneModules.includes(module) && module !== store.user) module.$reset();
+  // The next user starts with the community nearest to the phone.
   Object.assign(store.userLocal, {
     viliage: store.userLocal.residentialList[0] ?? null,
     hasChosen: false,

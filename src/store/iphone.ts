@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 
-/** What a phone with a home indicator keeps free at the bottom, in layout units. */
+/** The space that a phone's home indicator needs at the bottom, and the height of the tab bar, in layout units. */
 export const useIphone = defineStore('iphone', {
   state: () => ({ emptyHeight: 0, botNavHei: 110, XBoolean: false }),
   getters: {
@@ -15,5 +15,5 @@ export const useIphone = defineStore('iphone', {
   },
 });
 
-/** Whether bars at the bottom have to stand higher on this phone. */
+/** Whether this phone has a home indicator, so that bars at the bottom have to be higher. */
 export const checkIphone = () => useIphone().XBoolean;

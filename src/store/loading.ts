@@ -8,7 +8,7 @@ export interface LoadingOptions {
   backgroundImage?: string;
 }
 
-/** The overlay that a page frame draws while its page loads. */
+/** The loading overlay that a page's frame draws while the page is loading. */
 export const useLoading = defineStore('loading', {
   state: () => ({ type: '', text: '', color: '', backgroundImage: '', isShow: false }),
   actions: {

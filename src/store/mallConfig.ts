@@ -5,9 +5,12 @@ import { defaultTheme, mallConfig, type MallConfig } from '@/resources/mall/page
 
 const KEY = '_APP_CONFIG';
 
-let asked: Promise<unknown> | undefined;
+let request: Promise<unknown> | undefined;
 
-/** The mall's look and switches. Screens can draw before the mall has answered. */
+/**
+ * The mall's configuration: colours, pictures and options. Default values let screens draw before the mall has
+ * answered.
+ */
 export const useMallConfig = defineStore('mallConfig', {
   state: (): MallConfig => ({
     auth_page: { pic_url: '' },
@@ -36,25 +39,25 @@ export const useMallConfig = defineStore('mallConfig', {
     mutSetConfig(config: Partial<MallConfig>) {
       setStorageSync('menudata', config.bar_title ?? {});
       config.navbar?.navs?.forEach((item, position) => (item.id = position));
-      // By the store itself: screens find there what the mall has added since.
+      // Sets the fields on the store itself: `$patch` would hide those that the initial state doesn't have.
       Object.assign(this, config);
     },
-    /** Shows the copy from the last start at once, and asks the mall once for each start. */
+    /** Applies the copy from the last start at once, and asks the mall once in each start. */
     async actionGetConfig() {
-      if (asked) return;
+      if (request) return;
       const copy = getStorageSync(KEY);
       if (copy) this.mutSetConfig(copy);
       try {
-        const config = await (asked = ask(mallConfig));
+        const config = await (request = ask(mallConfig));
         setStorageSync(KEY, config);
         this.mutSetConfig(config);
       } catch {
-        // The look stays as it is, the request has said why, and the next one asks again.
-        asked = undefined;
+        // The configuration stays as it is; the request has shown the error. The next call asks again.
+        request = undefined;
       }
     },
     async actionResetConfig() {
-      asked = undefined;
+      request = undefined;
       removeStorageSync(KEY);
       await this.actionGetConfig();
     },

@@ -2,9 +2,9 @@ import { defineStore } from 'pinia';
 
 export const useOrder = defineStore('order', {
   state: () => ({
-    /** The courier's record that the mall's page about a parcel shows. */
+    /** The courier's record for the mall's page about a parcel. */
     orderesInfo: '' as unknown,
-    /** The entry of the address book that was chosen for a pickup: later ones begin with it. */
+    /** The id of the address that was chosen for the last pickup: the default for the next one. */
     pickupAddress: undefined as number | undefined,
   }),
 });

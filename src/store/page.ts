@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 
-/** What one mall page leaves for the next. */
+/** Data that a page of the mall passes to the next. */
 export const useMallPage = defineStore('page', {
   state: () => ({
     coupon: { list: [] as unknown[], type: '' },

@@ -2,24 +2,24 @@ import { defineStore } from 'pinia';
 import type { Place } from '@/core/pages';
 import type { PaymentMethods } from '@/resources/base/payment';
 
-/** The mall payment that waits for the person; one at a time. */
+/** The mall's open payment, for which the user has to choose a method. There is only one at a time. */
 export const usePayment = defineStore('payment', {
   state: () => ({
     showPayment: false,
     payData: null as PaymentMethods | null,
     payType: null as string | null,
     id: '' as number | string,
-    /** The key of the page that asks for it: it is paid there, whatever a link has opened over it. */
+    /** The key of the page that asks for the payment: the payment methods show on that page only. */
     page: undefined as string | undefined,
-    /** The orders that it pays for, where they can be found. */
+    /** The ids of the orders to pay, if they can be found. */
     orders: undefined as Promise<number[] | undefined> | undefined,
-    /** What its person has tapped in a list. */
+    /** Names the order that the user has tapped in a list. */
     subject: undefined as string | undefined,
-    /** Where whoever has paid reads what comes of it. */
+    /** The page that shows the payment's result. */
     result: undefined as Place | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,
     reject: (() => {}) as (reason: unknown) => void,
-    /** The balance asks for the pay password, over the methods. */
+    /** The pay password for the balance is being asked for. */
     printPassword: false,
   }),
 });

@@ -1,7 +1,7 @@
 import { defineStore } from 'pinia';
 import type { Activity } from '@/resources/community/activity';
 
-/** An activity sign-up on its way from one page to the next. */
+/** The activity that a list passes to its details page and to the sign-up form. */
 export const useSignUpData = defineStore('signUpData', {
   state: () => ({ signUpData: {} as Partial<Activity> }),
 });

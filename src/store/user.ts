@@ -2,18 +2,18 @@ import { defineStore } from 'pinia';
 import { roleNamed, type Account } from '@/resources/account/account';
 import type { MallUser } from '@/resources/account/mallUser';
 
-/** What shows of somebody who isn't logged in. */
+/** The account that is shown for a visitor. */
 export const nobody: Partial<Account> = { avatarUrl: '/static/image/my/my-big-head.png' };
 
-/** Who is logged in; `session` fills it in. */
+/** The current user; set by `src/session`. */
 export const useUser = defineStore('user', {
   state: () => ({
-    /** With what the mall knows of them, once it has answered. */
+    /** The own server's record of the user, merged with the mall's once that is loaded. */
     userInfo: nobody as Partial<Account & MallUser>,
     hasLogin: false,
-    /** The login has run out, and what the person is doing waits for the next. */
+    /** The login has expired; the user's pages stay open until the next login. */
     hasLapsed: false,
-    /** What the person is in the community, as text: see `identityText`. */
+    /** The user's role in the community, as text: see `identityText`. */
     identity: '',
     authentication: false,
     userPhone: '',
@@ -21,18 +21,18 @@ export const useUser = defineStore('user', {
     userId: '' as number | string,
     openID: '',
     cart_nums: 0,
-    /** 1: holds the mall's paid member card. */
+    /** 1: the user has the mall's paid member card. */
     is_vip_card_user: 0 as 0 | 1,
     showLoginModal: false,
-    /** The same for the prompt that only certified residents can go on. */
+    /** Shows the prompt that only certified residents can go on. */
     showAuthenModal: false,
   }),
   getters: {
-    /** Nobody who is logged in has begun anything here. */
+    /** Neither logged in, nor a user whose login has expired. */
     isVisitor: (state) => !state.hasLogin && !state.hasLapsed,
-    /** How the mall numbers them, once it has told that. */
+    /** The user's id at the mall; until that is known, the own server's. */
     mallId: ({ userInfo }) => userInfo.options?.user_id ?? userInfo.id,
-    /** The same as a code: see `roles`. */
+    /** The user's role in the community, as a code: see `roles`. */
     role: (state) => roleNamed(state.identity),
   },
 });

@@ -3,7 +3,7 @@ import { ask } from '@/core/request';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
 import { useUser } from './user';
 
-/** What the mall's operator has put together for the user center: a list of blocks, or in the older form a record. */
+/** The user center that the mall's operator has configured: a list of blocks, or in an older format a record. */
 export const useUserCenter = defineStore('userCenter', {
   state: () => ({ data: [] as CenterItem[] | FixedCenter, title: '' }),
   getters: {
@@ -17,10 +17,10 @@ export const useUserCenter = defineStore('userCenter', {
       const { id } = user.userInfo;
       const { user_center, user_center_title } =
         (await ask(userCenterConfig, undefined, { quiet })).config ?? {};
-      // It has the counts of whoever asked.
+      // The answer has the counts of the user who has asked: ignored if another one is logged in by now.
       if (id !== user.userInfo.id) return;
       if (user_center) this.data = user_center;
-      // Not before the answer: nothing is drawn that another center would push away.
+      // Only after the answer: a default center that is replaced a moment later would flicker.
       else if (!this.hasBlocks)
         this.data = (await import('@/resources/mall/pages/usualCenter')).usualCenter();
       if (user_center_title) this.title = user_center_title;

@@ -6,26 +6,26 @@ import { phone } from '@/phone';
 import { lastPlace, NOT_ALLOWED, NOT_FOUND } from '@/phone/lastPlace';
 import { communitiesNear, toCommunity, type Community } from '@/resources/community/community';
 
-/** Where the phone is, and which residential community is the person's. */
+/** The phone's position, and the user's residential community. */
 export const useUserLocal = defineStore('userLocal', {
-  // The last known place holds until the phone is located.
+  // The last known position is used until the phone is located.
   state: () => ({
     longitude: '' as number | '',
     latitude: '' as number | '',
     ...lastPlace(),
     hasLocal: Boolean(lastPlace()),
-    /** The same for the person, once the phone was asked in vain. */
+    /** The reason for the user why the phone couldn't be located. */
     whyNot: '',
     district: getStorageSync('district') as string,
     viliage: (getStorageSync('viliage') || null) as Community | null,
-    /** The person has chosen the community; otherwise it is the nearest. */
+    /** The user has chosen the community; otherwise it is the nearest one. */
     hasChosen: Boolean(getStorageSync('viliage')),
     residentialList: [] as Community[],
-    /** How many are waiting for the phone to say where it is. */
+    /** The number of pending requests to locate the phone. */
     asking: 0,
   }),
   getters: {
-    /** The phone may look, and finds nothing, as indoors: that is no refusal. */
+    /** The app may locate the phone, but finds no position, as indoors. */
     isLost: ({ whyNot }) => whyNot === NOT_FOUND,
     markers: (state) =>
       state.residentialList.map(({ id, latitude, longitude, housingName }) => ({
@@ -39,11 +39,14 @@ export const useUserLocal = defineStore('userLocal', {
       })),
   },
   actions: {
-    /** Locates the phone, or holds to where it was last; answers nothing where that isn't known, or it may not look. */
+    /**
+     * Locates the phone, within `patience` ms if an earlier position is known, which is then used. Returns undefined if
+     * there is no position, or the app isn't allowed to locate the phone.
+     */
     async setUserLocal(patience?: number) {
       this.asking++;
       const position = await phone.locate(patience).catch((why) => {
-        // Whatever else went wrong, a person who may be located is told nothing of it.
+        // Any other error counts as "not found".
         this.whyNot = why === NOT_ALLOWED ? why : NOT_FOUND;
       });
       this.asking--;
@@ -56,25 +59,28 @@ export const useUserLocal = defineStore('userLocal', {
       setStorageSync('district', position.district);
       removeStorageSync('rejectLocal');
       trigger('getLocation');
-      // Another place has other communities around it.
+      // At another position, other communities are near.
       if (this.residentialList.length) this.setViliage().catch(() => {});
       return position;
     },
     /**
-     * Just after the start nobody knows yet where the phone is. One that may not look says so at once, and who leaves
-     * its question open isn't waited for.
+     * Waits for the phone's position just after the start, but at most 6 seconds: the user may leave the phone's
+     * question for the permission unanswered.
      */
     async findLocal() {
       if (this.hasLocal) return;
       await Promise.race([this.setUserLocal(), new Promise((resolve) => setTimeout(resolve, 6000))]);
     },
-    /** The person's own community, whatever else is near. */
+    /** Sets the community that the user has chosen, even if others are nearer. */
     choose(community: Community) {
       this.viliage = community;
       this.hasChosen = true;
       setStorageSync('viliage', community);
     },
-    /** Finds the communities around; the nearest becomes the person's, unless they have chosen. What is known stays when nobody can say. */
+    /**
+     * Loads the communities nearby. The nearest becomes the user's, unless they have chosen one. If the request fails,
+     * the known communities stay.
+     */
     async setViliage() {
       const { longitude, latitude } = this;
       const rows = await ask(communitiesNear, { longitude, latitude }).catch((error) => {

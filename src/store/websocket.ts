@@ -1,6 +1,6 @@
 import { defineStore } from 'pinia';
 
-/** The smart bin's last report; `components/recycling/binVisit.ts` talks to the bin. */
+/** The smart bin's last message; `components/recycling/binVisit.ts` communicates with the bin. */
 export const useWebsocket = defineStore('websocket', {
   state: () => ({ message: '', btnIndex: -1, websocketMsgFail: false }),
   actions: {

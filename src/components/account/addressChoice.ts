@@ -12,9 +12,9 @@ const BOOK = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
 
 /**
- * Where something goes: the entry that was chosen in the address book, as it stands there by now, or else the
- * default one. It outlives a reload, and the page before may have proposed it, as `addressId` in the page's record;
- * without that it begins as the `last` one.
+ * The delivery address of an order: the entry chosen from the address book in its current state, or the default one.
+ * The choice survives a reload. At first it is `addressId` of the page record, which the page before may have set, or
+ * else `last`.
  */
 export function useAddressChoice(last?: number) {
   const page = usePage();
@@ -26,20 +26,20 @@ export function useAddressChoice(last?: number) {
       book.data?.find((entry) => entry.id === id.value) ??
       book.data?.find(({ acquiescent }) => acquiescent === '2'),
   );
-  /** What stands in the way of whoever goes on without one. */
+  /** The message for a user who goes on without an address. */
   const missing = computed(() => (book.state === 'failed' ? '地址未能加载，请重试' : '请添加地址'));
-  /** What stands in its place as long as there is none; a tap loads or chooses one. */
+  /** The text in place of a missing address, which a tap loads or chooses. */
   const instead = (empty: string) =>
     ({ loading: '', ready: empty, failed: '地址未能加载，点此重试' })[book.state];
   const askBook = useChoice<Address>(
     ({ route }) => route === BOOK || route === FORM,
     (chosen) => {
       id.value = chosen.id;
-      // It may be newer than the book, which the page renews when it is come back to.
+      // The address may be newer than the loaded book, which reloads only when the page comes back to the front.
       book.data = [...(book.data ?? []).filter((entry) => entry.id !== chosen.id), chosen];
     },
   );
-  /** Opens the book, or the form for its first entry. */
+  /** Opens the address book, or the form for a new address if the book is empty. */
   const choose = useAction(async () => {
     await whenLoaded(book);
     if (book.state === 'failed') return book.reload();

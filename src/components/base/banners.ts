@@ -2,7 +2,7 @@ import { useData } from '@/core/data';
 import { ask } from '@/core/request';
 import { bannersAt } from '@/resources/base/banner';
 
-/** A page's banners. Those of the last visit show at once: where there were none, the page keeps no place for them. */
+/** Loads a page's banners. Those of the last visit show at once; if there were none, the page reserves no space. */
 export const useBanners = (typeId: number) =>
   useData(async () => (await ask(bannersAt, { typeId }, { quiet: true })).list, {
     stored: `banners${typeId}`,

@@ -1,6 +1,6 @@
 import type { confirm } from '@/core/dialogs';
 
-/** The answers where a step takes something back: a plain "取消" could mean both. */
+/** Button labels for a question about cancelling something, where a plain "取消" could mean both answers. */
 export const thinkAgainOr = (step: string) =>
   ({ cancelText: '再想想', confirmText: step }) satisfies Parameters<typeof confirm>[1];
 

@@ -2,18 +2,20 @@ import { computed, onBeforeUnmount, ref, watch, type Ref } from 'vue';
 
 const now = ref(0);
 let readers = 0;
-let ticking: ReturnType<typeof setInterval> | undefined;
+let timer: ReturnType<typeof setInterval> | undefined;
 
-/** The time, anew each second. One clock ticks for all who read it, and goes right after the phone has slept. */
+/**
+ * The current time, updated each second. All components share one timer; it is right even after the phone has slept.
+ */
 export function useNow(): Readonly<Ref<number>> {
   const tick = () => (now.value = Date.now());
-  if (!readers++) ticking = setInterval(tick, 1000);
+  if (!readers++) timer = setInterval(tick, 1000);
   tick();
-  onBeforeUnmount(() => --readers || clearInterval(ticking));
+  onBeforeUnmount(() => --readers || clearInterval(timer));
   return now;
 }
 
-/** The milliseconds that are left until something; `end` runs once they are over. */
+/** Counts milliseconds down; `end` runs when they are over. */
 export function useCountdown(end?: () => unknown) {
   const time = useNow();
   const until = ref(0);
@@ -25,7 +27,7 @@ export function useCountdown(end?: () => unknown) {
   });
   return {
     left,
-    /** Begins with so many milliseconds to go; 0 stops it. */
+    /** Starts the countdown; 0 stops it. */
     start: (milliseconds: number) => (until.value = milliseconds > 0 ? Date.now() + milliseconds : 0),
   };
 }

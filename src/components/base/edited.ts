@@ -4,12 +4,14 @@ import { useData } from '@/core/data';
 import { usePage } from '@/core/ownPage';
 import { keepDraftAsWhole, whenAvailable } from '@/core/drafts';
 
+/** The fields as JSON texts, to compare them. */
 const textsOf = (fields: object) =>
   new Map(Object.entries(fields).map(([name, value]) => [name, JSON.stringify(value)]));
 
 /**
- * A record that is changed in a form, and may be changed elsewhere while that is open. `fieldsOf` says how the form has it:
- * each entry is changed as one. Before it is saved, `renew` reads it anew, and leaves only what the person has changed.
+ * A form that changes a record, which may change elsewhere meanwhile. `fieldsOf` turns the record into the form's
+ * fields; each field is changed as a whole. Before saving, `renew` reloads the record, and keeps only the fields that
+ * the user has changed.
  */
 export function useEdited<Data, Fields extends object>(
   read: () => Promise<Data>,
@@ -26,17 +28,17 @@ export function useEdited<Data, Fields extends object>(
     );
   });
 
-  function take(data: Data, kept: string[] = []) {
-    const now = fieldsOf(data);
-    const mine = kept.map((name) => [name, form.value[name as keyof Fields]]);
-    saved.value = textsOf(now);
-    const all = Object.entries({ ...now, ...Object.fromEntries(mine) });
-    // What the person has taken out stays out.
+  function fillForm(data: Data, keptNames: string[] = []) {
+    const fields = fieldsOf(data);
+    const kept = keptNames.map((name) => [name, form.value[name as keyof Fields]]);
+    saved.value = textsOf(fields);
+    const all = Object.entries({ ...fields, ...Object.fromEntries(kept) });
+    // A field that the user has removed stays removed.
     form.value = Object.fromEntries(all.filter(([, value]) => value !== undefined)) as Fields;
     return data;
   }
 
-  const source = useData(async () => take(await read()), { renew: false });
+  const source = useData(async () => fillForm(await read()), { renew: false });
   askBeforeLeaving(() => changed.value.length > 0);
   keepDraftAsWhole({
     changes: computed({
@@ -53,10 +55,10 @@ export function useEdited<Data, Fields extends object>(
     source,
     changed,
     async renew() {
-      source.data = take(await beforeSending(page, read), changed.value);
+      source.data = fillForm(await beforeSending(page, read), changed.value);
       return source.data;
     },
-    /** For what is sent now. The answer is called once that is saved: what has been changed meanwhile isn't. */
+    /** Called when the form is sent. Returns a function to call once that is saved: later changes stay unsaved. */
     noteSent() {
       const sent = textsOf(form.value);
       return () => void (saved.value = sent);

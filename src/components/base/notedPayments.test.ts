@@ -7,13 +7,16 @@ import type { Call } from '@/resources/base/call';
 import { moneyText, timeChange } from '@/resources/base/format';
 import { DAY, HOUR, MINUTE } from '@/resources/base/time';
 
-/** Walks every way that a payment can go, with the sellers' real rules for how their payments stand. */
+/**
+ * Runs all combinations of payment, answer, delay, and actions of the user in a simulated world, with the app's real
+ * code for each seller. At the end nothing may have been paid twice, and the user must have read each result once.
+ */
 
 const SECOND = 1000;
-/** Whoever pays again a quarter of a minute later does so in the next minute: no two tries have the same name. */
+/** Shortly before the next minute: a second attempt 15 seconds later has another time in its name. */
 const NOON = new Date('2026-12-24T12:00:50').getTime();
 
-/** What somebody pays for. Orders can be paid by several payments, but once. */
+/** What can be paid for. An order can have several payments, but only one may be charged. */
 const things = {
   'an order of the mall': { seller: 'mall', sum: '12.00', hasOrders: true },
   'at a counter': { seller: 'mall', sum: '8.80', hasOrders: true, isMadeAnew: true },
@@ -25,7 +28,7 @@ interface Thing {
   seller: 'mall' | 'storefront' | 'recycling';
   sum: number | string;
   hasOrders?: boolean;
-  /** Each payment is for a new one. */
+  /** Each payment creates a new order or card. */
   isMadeAnew?: boolean;
 }
 
@@ -34,47 +37,49 @@ interface Payment {
   thing: Thing;
   order: number;
   at: number;
-  /** When its seller hears of the money, if any has left. */
-  heardAt: number;
+  /** The time at which the seller's server learns that the money has arrived; Infinity if none was sent. */
+  arrivesAt: number;
 }
 
 type Answer = 'yes' | 'no' | 'yes, but late' | 'nothing' | 'unsure';
 
-/** All that isn't the app: servers, payment app and person. */
+/** The simulated world outside the app: servers, payment app and user. */
 const world = {
   payments: [] as Payment[],
   paid: new Set<Payment>(),
-  /** Orders that are over without having been paid. */
+  /** Orders that were closed without a payment. */
   closed: new Set<number>(),
   canTell: true,
-  /** The next question breaks the seller's server down. */
+  /** The seller's server fails once. */
   stumbles: false,
   isLoggedIn: true,
   hasNetwork: true,
-  /** It swallows whatever is asked. */
+  /** The network never answers any request. */
   isDead: false,
-  /** The question over which the sellers break down. */
+  /** The path of the request for which the sellers' servers answer "busy". */
   breaksDownOver: '',
   front: {} as Page,
   answer: 'yes' as Answer,
-  /** What the person says to "仍要付款吗？", and to "仍要取消吗？". */
+  /** The user's answer to "仍要付款吗？" and "仍要取消吗？". */
   agrees: false,
   questions: 0,
-  /** What the last one was about. */
+  /** The payments that the last question was about. */
   askedAbout: '',
-  /** Of which payments they have said that they want to pay all the same. */
+  /** The payments about which the user has agreed to pay again. */
   agreedTo: new Set<string>(),
-  /** They have cancelled what may be paid. */
+  /** The user has cancelled an order that may be paid. */
   hasCancelled: false,
-  /** The sums of which they have read that they are paid. */
+  /** The amounts that the user has read to be paid. */
   read: [] as string[],
   faults: [] as string[],
   comeBack: () => {},
 };
 
-/** Sellers take money that has come by now, and give it back where nothing is left to pay. */
+/** The sellers accept money that has arrived by now, unless its order is closed or paid already. */
 function takeMoney() {
-  const due = world.payments.filter((one) => one.heardAt <= Date.now()).sort((a, b) => a.heardAt - b.heardAt);
+  const due = world.payments
+    .filter((one) => one.arrivesAt <= Date.now())
+    .sort((a, b) => a.arrivesAt - b.arrivesAt);
   for (const payment of due) {
     const isOver =
       world.closed.has(payment.order) || [...world.paid].some(({ order }) => order === payment.order);
@@ -113,12 +118,13 @@ vi.mock('@/core/request', async (load) => {
       takeMoney();
       return [...world.paid]
         .filter(
-          ({ thing, heardAt }) => thing.seller === 'recycling' && timeChange(heardAt).startsWith(searchTime),
+          ({ thing, arrivesAt }) =>
+            thing.seller === 'recycling' && timeChange(arrivesAt).startsWith(searchTime),
         )
-        .map(({ id, thing, heardAt }) => ({
+        .map(({ id, thing, arrivesAt }) => ({
           orderId: `R${id}`,
           money: thing.sum,
-          payTime: timeChange(heardAt),
+          payTime: timeChange(arrivesAt),
         }));
     },
   };
@@ -181,30 +187,30 @@ vi.mock('@capacitor/app', () => ({
   },
 }));
 
-/** The app as it has been loaded last. */
+/** Loads the app anew, as after a reload of the page. */
 async function load() {
   const now = Date.now();
   vi.clearAllTimers();
   vi.setSystemTime(now);
   vi.resetModules();
   vi.stubGlobal('document', Object.assign(new EventTarget(), { hidden: false }));
-  const { follow } = await import('./notedPayments');
+  const { followPayments } = await import('./notedPayments');
   const { mallPayments: mall } = await import('../mall/orders/appPayment/noted');
   const { storefrontPayments: storefront } = await import('../storefront/noted');
   const { fundPayments: recycling, recharged } = await import('../recycling/noted');
   const { requestPayment } = await import('@/phone/payment');
-  return { follow, recharged, requestPayment, sellers: { mall, storefront, recycling } };
+  return { followPayments, recharged, requestPayment, sellers: { mall, storefront, recycling } };
 }
 let app: Awaited<ReturnType<typeof load>>;
 
-/** The app is opened, or somebody logs in. */
-const start = () => void (getStorageSync('payments') && app.follow());
+/** What the app does when it starts, and after a login. */
+const start = () => void (getStorageSync('payments') && app.followPayments());
 const toFront = () => document.dispatchEvent(new Event('visibilitychange'));
 
 const result: Place = ['result'];
 let number = 0;
 
-/** Somebody taps "付款" once more; `late` says when the seller hears of the money. */
+/** The user taps "付款". The money arrives after `late` ms. */
 async function pay(thing: Thing, answer: Answer, late: number) {
   const { seller, sum, hasOrders, isMadeAnew } = thing;
   const payments = app.sellers[seller];
@@ -212,11 +218,11 @@ async function pay(thing: Thing, answer: Answer, late: number) {
   const before = world.payments.findLast((one) => one.thing === thing);
   const id = ++number;
   const order = before && !isMadeAnew ? before.order : id;
-  // The next one at a counter takes the place of the last.
+  // A new payment at a counter replaces the last one.
   takeMoney();
   if (before && isMadeAnew && hasOrders && !world.paid.has(before)) world.closed.add(before.order);
   const known = seller === 'recycling' ? await app.recharged(Date.now()) : undefined;
-  const payment: Payment = { id, thing, order, at: Date.now(), heardAt: Date.now() + late };
+  const payment: Payment = { id, thing, order, at: Date.now(), arrivesAt: Date.now() + late };
   world.payments.push(payment);
   world.answer = answer;
   const bill = {
@@ -241,7 +247,7 @@ const sellers = {
 };
 const times = { before: 0, '20 seconds later': 20 * SECOND, 'an hour later': HOUR, never: Infinity };
 
-/** What becomes of the page while the payment app is open. */
+/** What happens to the page while the payment app is open. */
 const pages: Record<string, () => unknown> = {
   stays: () => {},
   'is covered': () => (world.front = {} as Page),
@@ -269,7 +275,7 @@ const pages: Record<string, () => unknown> = {
 
 const hasRead = ({ sum }: Thing) => world.read.includes(moneyText(sum));
 
-/** Whoever knows that it is paid doesn't pay for it again. */
+/** Pays again, unless the user has read that it is paid. */
 async function again(thing: Thing, agrees: boolean, answer: Answer = 'yes') {
   world.agrees = agrees;
   if (hasRead(thing)) return;
@@ -278,7 +284,7 @@ async function again(thing: Thing, agrees: boolean, answer: Answer = 'yes') {
   if (agrees) await app.sellers[thing.seller].mayGoOn();
 }
 
-/** Taps "取消" on the order that they have tried to pay. */
+/** The user taps "取消" for the order that they have tried to pay. */
 async function cancel({ seller, ...thing }: Thing, agrees: boolean) {
   const { order } = world.payments.at(-1)!;
   world.agrees = agrees;
@@ -299,7 +305,7 @@ const steps: Record<string, (thing: Thing) => unknown> = {
   'cancels it all the same': (thing) => cancel(thing, true),
   async 'cancels another order all the same, and wants the same again'(thing) {
     if (thing.seller === 'recycling') return;
-    // The money may have come meanwhile, and nobody has looked.
+    // The money may have arrived meanwhile, but the app hasn't checked yet.
     await vi.advanceTimersByTimeAsync(2 * SECOND);
     world.agrees = true;
     if (!(await app.sellers[thing.seller].mayGoOn(++number))) world.faults.push('kept from cancelling');
@@ -307,12 +313,12 @@ const steps: Record<string, (thing: Thing) => unknown> = {
   },
 };
 
-/** What is wrong at the end, days later. */
+/** All that has gone wrong, checked some days later. */
 function faults(thing: Thing) {
   takeMoney();
   const { payments, paid, agreedTo, hasCancelled, canTell, read } = world;
   const hasAgreed = agreedTo.size > 0;
-  const left = payments.filter((one) => one.thing === thing && one.heardAt < Infinity);
+  const left = payments.filter((one) => one.thing === thing && one.arrivesAt < Infinity);
   const taken = left.filter((one) => paid.has(one)).length;
   const told = read.filter((sum) => sum === moneyText(thing.sum)).length;
   const mayBeUntold = !canTell && thing.seller !== 'mall';
@@ -366,8 +372,10 @@ async function walk({ thing, canTell, stumbles, answer, late, become, take }: Wa
   return [...faults(thing), ...(isFree ? [] : ['kept from paying']), ...(isLeft ? ['left over'] : [])];
 }
 
-/** A yes without money, and a no whose money the seller hears of later, or can't tell of. */
-const cannotBe = ({ answer, late, canTell }: Way) =>
+/**
+ * Combinations that don't happen: the payment app says "yes" but no money arrives, or "no" although some arrives later.
+ */
+const isImpossible = ({ answer, late, canTell }: Way) =>
   answer === 'no' ? late < Infinity && (late > 0 || !canTell) : answer.startsWith('yes') && late === Infinity;
 
 beforeAll(async () => {
@@ -384,7 +392,7 @@ test('every way that a payment can go', async () => {
           for (const [page, become] of Object.entries(pages))
             for (const [step, take] of Object.entries(seller.stumbles ? { nothing() {} } : steps)) {
               const way = { thing, ...seller, answer, late, become, take };
-              const found = cannotBe(way) ? [] : await walk(way);
+              const found = isImpossible(way) ? [] : await walk(way);
               if (found.length)
                 failed.push(
                   `${name}, whose seller ${manner}: says ${answer}, money ${time}, page ${page}, then ${step}: ${found.join(', ')}`,
@@ -416,7 +424,7 @@ test('whoever pays all the same is asked once, also where one payment has come a
   vi.setSystemTime(NOON);
   clearStorage();
   Object.assign(world, { payments: [], paid: new Set(), canTell: true, agrees: true, hasNetwork: false });
-  // They tap in two windows of their browser.
+  // The user pays in two windows of the browser.
   void pay(things['an order of the mall'], 'unsure', 0);
   void pay(things['a member card'], 'unsure', Infinity);
   await vi.advanceTimersByTimeAsync(20 * SECOND);
@@ -435,7 +443,7 @@ test('on a dead line people wait ten seconds for what has come of a payment', as
       .then((end) => ends.push(end));
   await vi.advanceTimersByTimeAsync(11 * SECOND);
   expect(ends).toEqual(['unsure', 'unpaid']);
-  // Before the next one they are asked about what is in doubt all the same.
+  // Before the next payment the user is still asked about the unsure one.
   Object.assign(world, { agrees: true, askedAbout: '' });
   void app.sellers.mall.mayGoOn().then((end) => ends.push(end));
   await vi.advanceTimersByTimeAsync(11 * SECOND);
@@ -454,7 +462,7 @@ test('in an app that stays open people hear of what comes late, and a lost netwo
   await vi.advanceTimersByTimeAsync(5 * MINUTE);
   expect(world.read).toEqual(['99.00']);
 
-  // Where the seller can't say, the payment app's word counts, also a late one.
+  // If the seller's server can't say, the payment app's answer counts, even a late one.
   world.canTell = false;
   void pay(things['an order of the storefront'], 'yes, but late', 0);
   await vi.advanceTimersByTimeAsync(30 * SECOND);

@@ -1,5 +1,13 @@
 import { thinkAgainOr } from './cancelling';
-import { isForSame, isYoung, nameOf, settle, tries, type Bill, type Try } from './tries';
+import {
+  isForSameBill,
+  isFresh,
+  describeAttempts,
+  markPaid,
+  attempts,
+  type Bill,
+  type PaymentAttempt,
+} from './tries';
 import { ABANDONED, refuse } from '@/core/actions';
 import { confirm, showLoading, showToast } from '@/core/dialogs';
 import { trigger } from '@/core/events';
@@ -10,208 +18,230 @@ import { openPage, stack, type Place } from '@/core/pages';
 import { mayBeProcessed, needsLogin, isRefusal } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
 import { lastUserId } from '@/core/storage';
-import { inTime, NO_ANSWER } from '@/phone/patience';
+import { withTimeout, NO_ANSWER } from '@/phone/patience';
 import type { Said } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
 
 /**
- * How people pay, and hear what has come of it. Payment apps may send them back to a page that is loaded anew, or to none,
- * and money can come late: only its seller knows that it has. So each try is noted on the phone, and the seller is asked
- * about it until its person has read how it has ended.
+ * Payments, and how users learn whether they have arrived. A payment app may lead back to a page that is loaded anew,
+ * or to none, and money can arrive late: only the seller's server knows. So each attempt is stored on the phone, and
+ * the server is asked about it until the user has read the result.
  */
 
-/** Whether the money of a try has come, or the record that says so; nothing where the seller can't say. */
-type HasCome = (one: Try) => Promise<boolean | string | undefined>;
-const sellers = new Map<string, HasCome>();
+/**
+ * Asks the seller's server whether an attempt is paid: true, or the id of the record that says so. Undefined if the
+ * server can't say.
+ */
+type CheckPaid = (attempt: PaymentAttempt) => Promise<boolean | string | undefined>;
+const checks = new Map<string, CheckPaid>();
 
-type End = 'paid' | 'unpaid' | 'unsure';
+type PaymentResult = 'paid' | 'unpaid' | 'unsure';
 
-/** Asks the seller how a try stands. One that no money will come for is forgotten. */
-async function look({ key }: Try): Promise<End> {
-  const before = tries.find(key);
+/** Asks the seller's server about an attempt, and stores the result. Deletes an attempt that won't be paid any more. */
+async function checkAttempt({ key }: PaymentAttempt): Promise<PaymentResult> {
+  const before = attempts.find(key);
   if (!before || before.paid) return before ? 'paid' : 'unsure';
-  const answer = await sellers.get(before.seller)!(before).then(
-    (come) => ({ come }),
+  const answer = await checks.get(before.seller)!(before).then(
+    (paid) => ({ paid }),
     (error) => {
       if (needsLogin(error)) throw error;
-      // A no to the question says nothing of the money, and a lost network nothing at all.
-      return isRefusal(error) ? { come: undefined } : undefined;
+      // A refused question says nothing about the money. If the network failed, there is no answer at all.
+      return isRefusal(error) ? { paid: undefined } : undefined;
     },
   );
-  const one = tries.find(key);
-  if (!one || !answer) return 'unsure';
-  const { come = one.said === 'yes' } = answer;
-  if (!come) {
-    const end = one.said === 'no' ? 'unpaid' : 'unsure';
-    if (end === 'unpaid' || Date.now() - one.at > DAY) tries.forget(key);
-    return end;
+  const attempt = attempts.find(key);
+  if (!attempt || !answer) return 'unsure';
+  const { paid = attempt.said === 'yes' } = answer;
+  if (!paid) {
+    const result = attempt.said === 'no' ? 'unpaid' : 'unsure';
+    if (result === 'unpaid' || Date.now() - attempt.at > DAY) attempts.forget(key);
+    return result;
   }
-  settle(one, typeof come === 'string' ? [come] : []);
+  markPaid(attempt, typeof paid === 'string' ? [paid] : []);
   return 'paid';
 }
 
-/** Of these a page tells, or a question: nobody reads of one twice. */
-const inHand = new Set<string>();
-/** What the app tells by itself, until its person has read it. */
-const lines = new Map<string, Promise<void>>();
-const isFree = ({ key }: Try) => !inHand.has(key) && !lines.has(key);
+/** Keys of the attempts to which a page or a question attends: it shows their result, so the app itself must not. */
+const attendedKeys = new Set<string>();
+/** The app's own dialogs about paid attempts, by the attempt's key, until the user closes them. */
+const openDialogs = new Map<string, Promise<void>>();
+const isUnattended = ({ key }: PaymentAttempt) => !attendedKeys.has(key) && !openDialogs.has(key);
 
-/** Whether a page is in front already; it may have been told more. */
+/** Whether the page in front is this one; its address may have further parameters. */
 function isInFront([page, values]: Place) {
   const { route, query } = parseRoute(toAddress(page, values));
   const front = stack.top;
   return front?.route === route && Object.keys(query).every((name) => front.query[name] === query[name]);
 }
 
-async function showLine(one: Try) {
-  const words = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
-  const wantsMore = await confirm(`${nameOf([one])}：已到账`, words);
-  tries.forget(one.key);
-  lines.delete(one.key);
-  if (wantsMore && !isInFront(one.result)) await openPage(...one.result);
+async function showPaidDialog(attempt: PaymentAttempt) {
+  const options = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
+  const wantsDetails = await confirm(`${describeAttempts([attempt])}：已到账`, options);
+  attempts.forget(attempt.key);
+  openDialogs.delete(attempt.key);
+  if (wantsDetails && !isInFront(attempt.result)) await openPage(...attempt.result);
 }
-function tellPaid() {
-  const news = tries.all().filter((one) => one.paid && isFree(one));
-  news.forEach((one) => lines.set(one.key, showLine(one)));
-  // What lies below may still ask for the money.
-  if (news.length) trigger('moneyCame');
+function announcePaid() {
+  const newlyPaid = attempts.all().filter((attempt) => attempt.paid && isUnattended(attempt));
+  newlyPaid.forEach((attempt) => openDialogs.set(attempt.key, showPaidDialog(attempt)));
+  // The page below the dialogs may still ask for the money: it reloads.
+  if (newlyPaid.length) trigger('moneyCame');
 }
 
-let next: ReturnType<typeof setTimeout> | undefined;
-let turn = 0;
+let nextPoll: ReturnType<typeof setTimeout> | undefined;
+let latestPoll = 0;
 
-/** Looks at what no page follows, and tells what comes of it: each second for a while, then each half minute. */
-async function keepLooking(seconds: number) {
-  clearTimeout(next);
-  const mine = ++turn;
-  // The phone's clock was ahead.
-  tries.write(tries.all().map((one) => ({ ...one, at: Math.min(one.at, Date.now()) })));
-  const held = tries.all().filter((one) => !isFree(one));
-  const free = tries.all().filter((one) => !held.some((other) => isForSame(one, other)));
-  await Promise.allSettled(free.map(look));
-  if (mine !== turn) return;
-  tellPaid();
-  const open = tries.all().filter((one) => isYoung(one) && !one.paid);
-  const untold = open.filter((one) => !one.told && isFree(one));
-  if (seconds <= 1 && untold.length) {
-    untold.forEach(({ key }) => tries.mark(key, { told: true }));
-    showToast({ title: `${nameOf(untold)}：结果确认中，请稍后查看`, duration: 5000 });
+/**
+ * Checks the attempts whose result no page is waiting for, and shows results to the user: every second for `seconds`,
+ * then every half minute.
+ */
+async function pollPayments(seconds: number) {
+  clearTimeout(nextPoll);
+  const thisPoll = ++latestPoll;
+  // Corrects times in the future, from when the phone's clock was ahead.
+  attempts.write(attempts.all().map((attempt) => ({ ...attempt, at: Math.min(attempt.at, Date.now()) })));
+  const attended = attempts.all().filter((attempt) => !isUnattended(attempt));
+  const toCheck = attempts
+    .all()
+    .filter((attempt) => !attended.some((other) => isForSameBill(attempt, other)));
+  await Promise.allSettled(toCheck.map(checkAttempt));
+  if (thisPoll !== latestPoll) return;
+  announcePaid();
+  const pending = attempts.all().filter((attempt) => isFresh(attempt) && !attempt.paid);
+  const unannounced = pending.filter((attempt) => !attempt.told && isUnattended(attempt));
+  if (seconds <= 1 && unannounced.length) {
+    unannounced.forEach(({ key }) => attempts.mark(key, { told: true }));
+    showToast({ title: `${describeAttempts(unannounced)}：结果确认中，请稍后查看`, duration: 5000 });
   }
-  if (open.length) next = setTimeout(keepLooking, seconds > 1 ? 1000 : MINUTE / 2, seconds - 1);
+  if (pending.length) nextPoll = setTimeout(pollPayments, seconds > 1 ? 1000 : MINUTE / 2, seconds - 1);
 }
-/** Somebody has come back, maybe from the payment app: they hear soon. */
-export const follow = () => keepLooking(10);
-/** They have just heard how it stands, or do something else. */
-const followOn = () => void keepLooking(0);
-document.addEventListener('visibilitychange', () => document.hidden || void follow());
+/** Polls quickly at first: the user has come back to the app, maybe from the payment app. */
+export const followPayments = () => pollPayments(10);
+/** Polls slowly: the user has just read how the payment stands, or does something else. */
+const pollSlowly = () => void pollPayments(0);
+document.addEventListener('visibilitychange', () => document.hidden || void followPayments());
 
-/** Ends what somebody pays for where they have left its page before any money could go: no line tells them of it. */
+/** Ends a payment without a message: the user has left its page before any money could be sent. */
 export const leftBefore = { errMsg: ABANDONED };
 
-/** How a payment goes by some way: as a payment app says it, also `later`; "paid" is the seller's own word. */
-type Road = (later: (said: Said) => void) => Promise<Said | 'paid'>;
+/**
+ * Pays through a payment app, and returns what that has said; `reportLater` takes what it says after that. "paid" comes
+ * from the seller's server itself.
+ */
+type PaymentChannel = (reportLater: (said: Said) => void) => Promise<Said | 'paid'>;
 
-/** Whoever pays waits ten seconds for what helps to know, on a dead line, too; then they go on without it. */
+/** Waits at most ten seconds for an answer that isn't necessary to go on: after that it is undefined. */
 export const soon = <T>(answer: Promise<T>) =>
-  inTime(answer, 10_000).catch((error) => (error === NO_ANSWER ? undefined : Promise.reject(error)));
+  withTimeout(answer, 10_000).catch((error) => (error === NO_ANSWER ? undefined : Promise.reject(error)));
 
-export function notedPayments(seller: string, hasCome: HasCome) {
-  sellers.set(seller, hasCome);
-  const ofSeller = () => tries.all().filter((one) => one.seller === seller);
+/** The payments to one seller: the mall, the storefront, or the recycling fund. */
+export function notedPayments(seller: string, checkPaid: CheckPaid) {
+  checks.set(seller, checkPaid);
+  const ofSeller = () => attempts.all().filter((attempt) => attempt.seller === seller);
 
   return {
-    /** Those whose money hasn't come yet. */
+    /** The attempts whose money hasn't arrived yet. */
     open: () => ofSeller().filter(({ paid }) => !paid),
 
-    /** Who may have paid already is asked before they pay again, or cancel that order: whether they want it all the same. */
+    /**
+     * Before a payment, or before the order with the id `cancelled` is cancelled: if the user may have paid already,
+     * asks whether to go on all the same.
+     */
     async mayGoOn(cancelled?: number): Promise<boolean> {
       if (!ofSeller().length) return true;
       const page = stack.top;
-      const stay = () => {
+      const endIfLeft = () => {
         if (page !== stack.top) throw leftBefore;
       };
-      const isInDoubt = ({ paid, said, agreed, orders }: Try) =>
+      const isInDoubt = ({ paid, said, agreed, orders }: PaymentAttempt) =>
         (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
-      const doubts = ofSeller().filter((one) => isYoung(one) && isInDoubt(one));
-      const free = doubts.filter(isFree);
-      free.forEach(({ key }) => inHand.add(key));
+      const inDoubt = ofSeller().filter((attempt) => isFresh(attempt) && isInDoubt(attempt));
+      const attendedHere = inDoubt.filter(isUnattended);
+      attendedHere.forEach(({ key }) => attendedKeys.add(key));
       const uncover = showLoading({ mask: true });
       try {
-        await soon(Promise.all(ofSeller().map(look)));
+        await soon(Promise.all(ofSeller().map(checkAttempt)));
         uncover();
-        tellPaid();
-        await Promise.all(lines.values());
-        stay();
-        const found = doubts.flatMap(({ key }) => tries.find(key) ?? []);
-        const isFor = ({ orders }: Try) => Boolean(cancelled && orders?.includes(cancelled));
-        // There is nothing to cancel any more, as its line says.
-        if (found.some((one) => one.paid && isFor(one))) return false;
-        // What has come for something else is told by itself.
-        const left = found.filter(({ paid }) => !paid || !cancelled);
-        if (!left.length) return true;
-        const isPaid = left.every(({ paid }) => paid);
-        const known = isPaid ? '已到账' : '结果确认中，可能已经付过';
+        announcePaid();
+        await Promise.all(openDialogs.values());
+        endIfLeft();
+        const checked = inDoubt.flatMap(({ key }) => attempts.find(key) ?? []);
+        const isForCancelled = ({ orders }: PaymentAttempt) =>
+          Boolean(cancelled && orders?.includes(cancelled));
+        // The order is paid, and can't be cancelled any more: the app's dialog says so.
+        if (checked.some((attempt) => attempt.paid && isForCancelled(attempt))) return false;
+        // Paid attempts for other orders have their own dialog.
+        const doubtful = checked.filter(({ paid }) => !paid || !cancelled);
+        if (!doubtful.length) return true;
+        const isPaid = doubtful.every(({ paid }) => paid);
+        const state = isPaid ? '已到账' : '结果确认中，可能已经付过';
         const step = cancelled ? '仍要取消' : '仍要付款';
-        const agrees = await confirm(`${nameOf(left)}：${known}。${step}吗？`, thinkAgainOr(step));
-        stay();
-        // It may have come while they were thinking.
-        const isLate = left.some(({ key, paid }) => !paid && tries.find(key)?.paid);
-        if (agrees && isLate) return await this.mayGoOn(cancelled);
-        // Whoever cancels an order hasn't said that they would pay for something else twice.
-        const isAgreed = (one: Try) => agrees && (!cancelled || isFor(one));
-        for (const one of left)
-          if (isPaid) tries.forget(one.key);
-          else tries.mark(one.key, { told: true, agreed: one.agreed || isAgreed(one) });
+        const question = `${describeAttempts(doubtful)}：${state}。${step}吗？`;
+        const agrees = await confirm(question, thinkAgainOr(step));
+        endIfLeft();
+        // If money has arrived while the user was thinking, asks again.
+        const isPaidMeanwhile = doubtful.some(({ key, paid }) => !paid && attempts.find(key)?.paid);
+        if (agrees && isPaidMeanwhile) return await this.mayGoOn(cancelled);
+        // Agreeing to cancel an order isn't agreeing to pay for something else twice.
+        const isAgreed = (attempt: PaymentAttempt) => agrees && (!cancelled || isForCancelled(attempt));
+        for (const attempt of doubtful)
+          if (isPaid) attempts.forget(attempt.key);
+          else attempts.mark(attempt.key, { told: true, agreed: attempt.agreed || isAgreed(attempt) });
         return agrees;
       } finally {
         uncover();
-        free.forEach(({ key }) => inHand.delete(key));
-        followOn();
+        attendedHere.forEach(({ key }) => attendedKeys.delete(key));
+        pollSlowly();
       }
     },
 
     /**
-     * Pays a bill. The page tells its person what this answers; where they have left it, or it waits for the answer no more,
-     * they hear it all the same.
+     * Pays a bill, and returns the result, which the page shows. If the user has left the page, or `isAwaited` turns
+     * false, the action ends, and the app itself shows the result.
      */
-    async pay(page: Page, bill: Bill, road: Road, isAwaited = () => true): Promise<End> {
-      const person = lastUserId();
-      const isHere = () => page === stack.top && person === lastUserId() && isAwaited();
-      // Whoever has left the page that wants the money isn't asked for it on another.
+    async pay(
+      page: Page,
+      bill: Bill,
+      channel: PaymentChannel,
+      isAwaited = () => true,
+    ): Promise<PaymentResult> {
+      const userId = lastUserId();
+      const isHere = () => page === stack.top && userId === lastUserId() && isAwaited();
+      // If the user has left the page, the payment app must not open over another.
       if (page !== stack.top) throw leftBefore;
       const key = randomKey();
-      const one: Try = { id: key, ...bill, seller, key, at: Date.now() };
-      tries.write([...tries.all(), one]);
-      inHand.add(key);
+      const attempt: PaymentAttempt = { id: key, ...bill, seller, key, at: Date.now() };
+      attempts.write([...attempts.all(), attempt]);
+      attendedKeys.add(key);
       let refusal: unknown;
-      const later = (said: Said) => {
-        tries.mark(key, { said });
-        followOn();
+      const reportLater = (said: Said) => {
+        attempts.mark(key, { said });
+        pollSlowly();
       };
-      const said = await road(later).catch((error: unknown) => {
+      const said = await channel(reportLater).catch((error: unknown) => {
         refusal = error;
         return mayBeProcessed(error) ? 'unsure' : 'no';
       });
-      if (said === 'paid') settle(one);
-      else tries.mark(key, { said });
+      if (said === 'paid') markPaid(attempt);
+      else attempts.mark(key, { said });
       const uncover = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
-      const isOver = async () => {
-        const end = await look(one);
-        return (end !== 'unsure' || !tries.find(key)) && end;
+      const checkResult = async () => {
+        const result = await checkAttempt(attempt);
+        return (result !== 'unsure' || !attempts.find(key)) && result;
       };
       const isNo = said === 'no';
-      // Whoever has paid nothing, as the payment app says, waits less for a seller who doesn't answer.
-      const told = await soon(poll(isOver, isNo ? 3 : 10)).catch(() => undefined);
-      const end = told || (isNo ? 'unpaid' : 'unsure');
+      // If the payment app says that nothing was paid, fewer checks are enough.
+      const checkedResult = await soon(poll(checkResult, isNo ? 3 : 10)).catch(() => undefined);
+      const result = checkedResult || (isNo ? 'unpaid' : 'unsure');
       uncover();
-      inHand.delete(key);
+      attendedKeys.delete(key);
       const isTold = isHere();
-      if (isTold && end === 'paid') tries.forget(key);
-      else if (isTold) tries.mark(key, { told: true });
-      followOn();
+      if (isTold && result === 'paid') attempts.forget(key);
+      else if (isTold) attempts.mark(key, { told: true });
+      pollSlowly();
       if (!isTold) refuse(ABANDONED);
-      if (end === 'unpaid' && refusal) throw refusal;
-      return end;
+      if (result === 'unpaid' && refusal) throw refusal;
+      return result;
     },
   };
 }

@@ -1,39 +1,41 @@
 import { ref, watch } from 'vue';
 import { useAction } from '@/core/actions';
 
+const DOUBLE_TAP_MS = 400;
+
 /**
- * What is on or off, like a heart: it turns at once, and the server is told until it knows what the last tap meant.
- * `known` says how it stands for the server, `renewed` changes with each answer.
+ * A switch such as the heart of a favourite. It changes at once, and is sent until the server has the state of the last
+ * tap. `known` returns the server's state, `renewed` changes with each of its answers, and `send` sends a state.
  */
-export function useOnOff(known: () => boolean, renewed: () => unknown, tell: (on: boolean) => unknown) {
+export function useOnOff(known: () => boolean, renewed: () => unknown, send: (on: boolean) => unknown) {
   const on = ref(known());
-  let telling = false;
-  const turn = useAction(async (wanted: boolean) => {
-    let told = wanted;
+  let isSending = false;
+  const change = useAction(async (wanted: boolean) => {
+    let sent = wanted;
     on.value = wanted;
-    telling = true;
+    isSending = true;
     try {
       do {
-        told = on.value;
-        await tell(told);
-      } while (told !== on.value);
+        sent = on.value;
+        await send(sent);
+      } while (sent !== on.value);
     } catch (error) {
-      on.value = !told;
+      on.value = !sent;
       throw error;
     } finally {
-      telling = false;
+      isSending = false;
     }
   });
   let tappedAt = -Infinity;
   function tap() {
     const now = performance.now();
-    // Whoever taps twice means it once.
-    if (now < tappedAt + 400) return;
+    // A double tap counts once.
+    if (now < tappedAt + DOUBLE_TAP_MS) return;
     tappedAt = now;
-    if (telling) on.value = !on.value;
-    else void turn.run(!on.value);
+    if (isSending) on.value = !on.value;
+    else void change.run(!on.value);
   }
-  // An answer from before the last tap says nothing of it.
-  watch(renewed, () => telling || (on.value = known()));
+  // Ignores answers while a change is being sent: they may be older than the last tap.
+  watch(renewed, () => isSending || (on.value = known()));
   return { on, tap };
 }

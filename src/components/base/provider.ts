@@ -3,7 +3,7 @@ import { usePage } from '@/core/ownPage';
 import { keepRecord } from '@/core/pages';
 import type { Provider } from '@/phone/payment';
 
-/** Through whose app this page pays; what has been chosen outlives a reload. */
+/** The payment app that the user has chosen on this page. The choice survives a reload. */
 export function useProvider() {
   const page = usePage();
   const provider = ref<Provider>(Object(page.record).provider ?? 'wxpay');

@@ -4,63 +4,70 @@ import type { Said } from '@/phone/payment';
 import { centsOf, centsText, dayText, minuteText, timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 
+/** The amount that is paid, and what it is for. */
 export interface Bill {
   /** In yuan. */
   sum: number | string;
-  /** Where its result stands. */
+  /** The page that shows the result. */
   result: Place;
-  /** The seller's number of the payment, if there is one. */
+  /** The seller's id of the payment, if there is one. */
   id?: number | string;
-  /** The orders that it pays for, where they are known. */
+  /** The ids of the paid orders, if they are known. */
   orders?: number[];
-  /** Where the seller's records name no payment: those that are about others. */
+  /** If the seller's records don't name their payment: ids of the records that belong to other payments. */
   known?: string[];
 }
 
-/** One try to pay a bill. It is noted before money can go, and stays until its person has read how it has ended. */
-export interface Try extends Bill {
+/** One attempt to pay a bill. It is stored before any money can be sent, until the user has read the result. */
+export interface PaymentAttempt extends Bill {
   key: string;
   seller: string;
   at: number;
-  /** The payment app's word. */
+  /** What the payment app has said. */
   said?: Said;
-  /** The seller has the money. */
+  /** The seller has received the money. */
   paid?: true;
-  /** Its person has read that nobody can say yet whether it is paid. */
+  /** The user has read that the result isn't known yet. */
   told?: true;
-  /** They have been asked about it, and pay all the same. */
+  /** The user has been asked about this attempt, and pays again all the same. */
   agreed?: boolean;
 }
 
-/** They wait for their person where the login has run out, and go when that person logs out. */
+/** The attempts on this phone. They survive an expired login, and are deleted when the user logs out. */
 const STORED = 'payments';
-export const tries = {
-  all: (): Try[] => getStorageSync(STORED) || [],
-  write: (all: Try[]) => (all.length ? setStorageSync(STORED, all) : removeStorageSync(STORED)),
-  find: (key: string) => tries.all().find((one) => one.key === key),
-  forget: (key: string) => tries.write(tries.all().filter((one) => one.key !== key)),
-  mark: (key: string, more: Partial<Try>) =>
-    tries.write(tries.all().map((one) => (one.key === key ? { ...one, ...more } : one))),
+export const attempts = {
+  all: (): PaymentAttempt[] => getStorageSync(STORED) || [],
+  write: (all: PaymentAttempt[]) => (all.length ? setStorageSync(STORED, all) : removeStorageSync(STORED)),
+  find: (key: string) => attempts.all().find((attempt) => attempt.key === key),
+  forget: (key: string) => attempts.write(attempts.all().filter((attempt) => attempt.key !== key)),
+  mark: (key: string, more: Partial<PaymentAttempt>) =>
+    attempts.write(
+      attempts.all().map((attempt) => (attempt.key === key ? { ...attempt, ...more } : attempt)),
+    ),
 };
 
-/** After half an hour nobody waits for the money any more. It may still come, and is told then. */
-export const isYoung = ({ at }: Try) => Date.now() - at < 30 * MINUTE;
+/** False after half an hour: the app no longer waits for the money, but still shows a message if it arrives. */
+export const isFresh = ({ at }: PaymentAttempt) => Date.now() - at < 30 * MINUTE;
 
-/** What one of them has paid, the other needn't. */
-export const isForSame = (one: Try, { seller, id, orders }: Try) =>
-  one.seller === seller && (one.id === id || one.orders?.some((order) => orders?.includes(order)));
+/** Whether two attempts pay for the same: only one of them is needed. */
+export const isForSameBill = (attempt: PaymentAttempt, { seller, id, orders }: PaymentAttempt) =>
+  attempt.seller === seller &&
+  (attempt.id === id || attempt.orders?.some((order) => orders?.includes(order)));
 
-/** The seller has its money. Other tries for the same end with it, and the `record` that says so is about none of the rest. */
-export function settle(paid: Try, record: string[] = []) {
-  if (!tries.find(paid.key)) return;
-  const others = tries.all().filter((one) => !isForSame(one, paid));
-  const knowing = others.map((one) => ({ ...one, known: one.known?.concat(record) }));
-  tries.write([...knowing, { ...paid, paid: true }]);
+/**
+ * Marks an attempt as paid, and deletes other attempts for the same bill. The seller's `record` of the payment can't
+ * belong to any of the remaining attempts.
+ */
+export function markPaid(paid: PaymentAttempt, record: string[] = []) {
+  if (!attempts.find(paid.key)) return;
+  const others = attempts.all().filter((attempt) => !isForSameBill(attempt, paid));
+  const remaining = others.map((attempt) => ({ ...attempt, known: attempt.known?.concat(record) }));
+  attempts.write([...remaining, { ...paid, paid: true }]);
 }
 
 /** "今天21:35的付款 ¥12.00", "2笔付款，共¥43.90" */
-export function nameOf(some: Try[]) {
-  const sum = some.reduce((all, one) => all + centsOf(one.sum), 0);
+export function describeAttempts(some: PaymentAttempt[]) {
+  const sum = some.reduce((all, attempt) => all + centsOf(attempt.sum), 0);
   if (some.length > 1) return `${some.length}笔付款，共¥${centsText(sum)}`;
   const [day = '', minute] = minuteText(timeChange(some[0]!.at)).split(' ');
   const isToday = timeChange(Date.now()).startsWith(day);

@@ -7,10 +7,10 @@ import { lastUserId } from '@/core/storage';
 import { keepDraftOverReload } from '@/core/drafts';
 
 /**
- * Asks whether what is neither saved nor sent may go, as long as there is something. A form that has gone out may still
- * arrive; one that still waits for its photos is then not sent.
+ * Asks whether to leave a page with unsaved input; the question closes once there is none. A form that is being
+ * sent may still arrive, and the question says so. A form that still waits for its photos isn't sent once it is left.
  */
-export const mayGo = (page: Page, isChanged: () => boolean) =>
+export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
   new Promise<boolean>((resolve) => {
     const id = showModal({
       title: '提示',
@@ -32,56 +32,61 @@ export const mayGo = (page: Page, isChanged: () => boolean) =>
   });
 
 /**
- * For what waits before it is sent: the answer ends the action where the page has been closed since, or somebody else is
- * there. A visitor who logs in is nobody else.
+ * For an action that has to wait before it sends something. Returns a check that ends the action if the page has been
+ * closed since, or another user has logged in. A visitor who logs in may go on.
  */
 export function noteWhoWaits(page: Page) {
-  const by = lastUserId();
+  const userId = lastUserId();
   return () => {
-    if (!stack.pages.includes(page) || (by && by !== lastUserId())) refuse(ABANDONED);
+    if (!stack.pages.includes(page) || (userId && userId !== lastUserId())) refuse(ABANDONED);
   };
 }
 
-/** Waits for what a form needs before it can be sent, and ends the action like `noteWhoWaits`. */
+/**
+ * Waits for what a form needs before it can be sent, such as photos. Then ends the action if the user has left: see
+ * `noteWhoWaits`.
+ */
 export async function beforeSending<T>(page: Page, wait: () => Promise<T>) {
-  const stay = noteWhoWaits(page);
+  const endIfLeft = noteWhoWaits(page);
   page.waiting = (page.waiting ?? 0) + 1;
   try {
     return await wait();
   } finally {
     page.waiting--;
-    stay();
+    endIfLeft();
   }
 }
 
-/** Whoever leaves with something that is neither saved nor sent is asked first; a reload leaves it as it is. */
+/** Asks users before they leave the page with unsaved input. After a reload the input is restored. */
 export function askBeforeLeaving(isChanged: () => boolean) {
   const page = usePage();
   async function leave() {
-    if (!isChanged() || (await mayGo(page, isChanged))) await closePage(page);
+    if (!isChanged() || (await confirmLeaving(page, isChanged))) await closePage(page);
   }
   keepDraftOverReload(isChanged);
-  const { overlays: popups } = page;
+  const { overlays } = page;
   watch(
     isChanged,
     (changed, _, onClose) => {
       if (!changed) return;
       onClose(addOverlay(page, leave, false));
-      // The last one closes first: a sheet in which something was changed is open already, and closes before the page.
-      popups.pop();
-      popups.unshift(leave);
+      // The last overlay closes first. An open sheet, in which the input may have been changed, has to close before
+      // this
+      // question: moves it to the beginning.
+      overlays.pop();
+      overlays.unshift(leave);
     },
     { immediate: true },
   );
 }
 
 /**
- * The same for a form that is sent: `written` is what a person would have to write again. The answer is called where
- * nothing of it can be lost: when the form has been filled in from a record, and when it has arrived.
+ * Like `askBeforeLeaving`, for a form that is sent: `input` returns what the user has entered. Returns a function to
+ * call once that can't be lost: after the form has been filled in from a record, and after it has been sent.
  */
-export function askBeforeLosing(written: () => unknown) {
-  const now = computed(() => JSON.stringify(written()));
-  const safe = ref(now.value);
-  askBeforeLeaving(() => now.value !== safe.value);
-  return () => void (safe.value = now.value);
+export function askBeforeLosing(input: () => unknown) {
+  const current = computed(() => JSON.stringify(input()));
+  const safe = ref(current.value);
+  askBeforeLeaving(() => current.value !== safe.value);
+  return () => void (safe.value = current.value);
 }

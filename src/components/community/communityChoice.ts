@@ -8,22 +8,23 @@ import type { Community } from '@/resources/community/community';
 import { store } from '@/store';
 
 const MAP = 'pages/map/index/index';
-type Take = (chosen: Community) => unknown;
+type TakeCommunity = (chosen: Community) => unknown;
 
 /**
- * The map with the communities around. It begins with the one that is chosen, which a form may know by its `placeText`
- * alone, or else with the person's own.
+ * Lets the user choose a community on the map, and passes it to `take`. At first the map shows the community `chosen`,
+ * as a record or only by its `placeText`, or else the user's own.
  */
-export function useMap(take: Take) {
+export function useMap(take: TakeCommunity) {
   const choose = useChoice(({ route }) => route === MAP, take);
   return (chosen?: Community | string) => choose(MAP, {}, { record: chosen });
 }
 
 /**
- * The same for whoever has to be located first; `asksLocation` where the phone may not say where it is. Once it may, the map
- * follows. The person's own community is known as soon as the phone is located.
+ * Like `useMap`, but locates the phone first. If the app isn't allowed to, `asksLocation` turns true and the page shows
+ * a prompt; once the user has allowed it, the map opens. The user's own community is known as soon as the phone is
+ * located.
  */
-export function useMapHere(take: Take) {
+export function useMapHere(take: TakeCommunity) {
   const { userLocal } = store;
   const page = usePage();
   const chooseOnMap = useMap(take);
@@ -35,44 +36,44 @@ export function useMapHere(take: Take) {
   const map = reactive({
     asksLocation: false,
     async choose(chosen?: Community | string) {
-      /** A phone that finds nothing, as at home, keeps nobody from searching for a community. */
-      const mayLook = () => userLocal.hasLocal || userLocal.isLost;
-      const looks = userLocal.findLocal();
-      if (!mayLook()) {
+      /** Also true if the phone finds no position, as indoors: the user can still search for a community. */
+      const mayOpenMap = () => userLocal.hasLocal || userLocal.isLost;
+      const locating = userLocal.findLocal();
+      if (!mayOpenMap()) {
         const uncover = showLoading({ title: '定位中', mask: true });
-        await looks.finally(uncover);
+        await locating.finally(uncover);
       }
-      if (!mayLook() && page.shown) {
+      if (!mayOpenMap() && page.shown) {
         map.asksLocation = true;
         await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
       }
-      // Whoever has gone on meanwhile does something else.
-      if (mayLook() && page.shown) await chooseOnMap(chosen);
+      // The user may have left the page meanwhile.
+      if (mayOpenMap() && page.shown) await chooseOnMap(chosen);
     },
   });
-  // Who leaves the page has answered, too.
+  // Leaving the page closes the prompt, too.
   onScopeDispose(() => (map.asksLocation = false));
   return map;
 }
 
 /**
- * The community that a form names: the one in which the phone is, until the person chooses another on the map. Once
- * something else is `written` there, it stays: a phone that is located only then would change what its person has read.
+ * The community of a form: the one where the phone is, until the user chooses another on the map. Once the user has
+ * entered anything in the form (`input` changes), the community stays as it is, even if the phone is located only then.
  */
-export function useCommunityChoice(written: () => unknown) {
+export function useCommunityChoice(input: () => unknown) {
   const { userLocal } = store;
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepDraft({ community: chosen });
   const chooseOnMap = useMap((one) => (chosen.value = one));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
-  const isWritten = ref(false);
-  watch(written, () => (isWritten.value = true), { deep: true, once: true });
+  const hasInput = ref(false);
+  watch(input, () => (hasInput.value = true), { deep: true, once: true });
   watchEffect(() => {
-    if (isWritten.value) chosen.value ??= community.value;
+    if (hasInput.value) chosen.value ??= community.value;
   });
   const choose = useAction(async () => {
-    // Whoever is faster than the network.
+    // The communities may still be loading.
     if (!userLocal.residentialList.length) await userLocal.setViliage();
     if (!userLocal.residentialList.length) refuse('暂无小区数据，请稍后重试');
     await chooseOnMap(chosen.value);

@@ -2,7 +2,7 @@ import { useList } from '@/core/data';
 import { ask } from '@/core/request';
 import { onlineActivities } from '@/resources/community/activity';
 
-/** The online activities, page by page; with `most` no more than so many. */
+/** The online activities, page by page, but at most `most` of them. */
 export const useOnlineActivities = ({ size = 10, most = Infinity } = {}) =>
   useList(
     async (page, size) => {

@@ -1,16 +1,17 @@
 import type { OfficeGoods } from '@/resources/office/goods';
 
-/** What the two offices have of their own, where goods are kept. */
+/** The differences between the pages of goods in the two offices: that of the mall, and that of a shop. */
 export interface GoodsOffice {
-  /** Where its pages lie. */
+  /** The folder of the office's pages. */
   pages: string;
   tabList: { id: string; name: string }[];
-  /** In the search bar, and in its field once that is tapped. */
+  /** Text of the closed search bar. */
   searchText: string;
+  /** Placeholder of the open search field. */
   placeholder: string;
   coverOf: (row: OfficeGoods) => string | undefined;
   stockOf: (row: OfficeGoods) => string;
-  /** Whether a row is on the shelf, by the open tab or by itself. */
+  /** Whether goods are on sale: known from the open tab, or from the row itself. */
   isOn: (row: OfficeGoods, tab: string) => boolean;
 }
 

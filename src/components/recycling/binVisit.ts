@@ -18,39 +18,39 @@ import { store } from '@/store';
 import { atPort } from '@/resources/base/call';
 import { refuse } from '@/core/actions';
 
-/** Where a resident sees what becomes of a drop. */
+/** The page that shows a resident what the bin reports during a visit. */
 export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
 
 const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_PATH;
 
 const RECORDS = 'pages/owner/record/record';
 
-/** What the bin has reported, for a page that is loaded again. */
+/** Storage key of the bin's last report, for a reload of the page. */
 const REPORTED = 'delivered';
 
-const LOST = '回收箱连接中断';
-const SILENT = '回收箱没有响应';
+const CONNECTION_LOST = '回收箱连接中断';
+const NO_RESPONSE = '回收箱没有响应';
 
 const visitPage = () => stack.pages.find(({ route }) => route === DELIVERING);
-/** Whoever has gone on from there stays where they are. */
+/** Closes the page of the visit, unless the resident has opened another page above it. */
 async function closeVisit() {
   const page = visitPage();
   if (page?.shown) await closePage(page);
 }
 
 /**
- * A resident's visit to a smart bin. It owns the connection and the one timer that ends a visit on which
- * nothing happens any more; its page watches the store for what the bin reports. Whatever ends the visit moves that page
- * alone, and only while it is in front.
+ * A resident's visit to a smart bin. Has the connection, and a timer that ends the visit if the bin stays silent. The
+ * bin's reports go to the store, where the visit's page reads them. The end of a visit closes only that page, and only
+ * while it is in front.
  */
 class BinSession {
   private socket?: WebSocket;
   private timer?: ReturnType<typeof setTimeout>;
-  /** The page is on its way, and comes wherever the resident has gone on to. */
-  private isComing = false;
-  /** Tells why the visit has ended, once its page is in front. */
-  private tellLater?: () => unknown;
-  /** Ends what covers the page until the bin answers. */
+  /** The visit's page is loading, and will open over any other page. */
+  private isPageOpening = false;
+  /** Closes the visit's page and shows why the visit has ended; called once that page is in front. */
+  private reportEnd?: () => unknown;
+  /** Removes the loading overlay that covers the page until the bin answers. */
   private uncover = () => {};
 
   private get connected() {
@@ -60,71 +60,74 @@ class BinSession {
   connect() {
     this.end();
     this.socket = new WebSocket(address);
-    this.socket.onmessage = ({ data }) => this.hear(String(data));
+    this.socket.onmessage = ({ data }) => this.handleMessage(String(data));
   }
 
-  /** Tells the bin who stands before it. */
+  /** Sends the resident's id to the bin. */
   register(bin: unknown) {
-    // The network may have gone and come back while the resident looked for the code.
+    // The connection may have been lost while the resident was looking for the code.
     if (!this.connected) this.connect();
     this.uncover();
     this.uncover = showLoading({ title: '连接中', mask: true });
-    this.wait(BIN_WAITS.answer);
-    this.say({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
+    this.startTimeout(BIN_WAITS.answer);
+    this.send({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
 
   /** Opens one of the bin's compartments. */
   choose(kind: number, bin: string) {
     this.register(bin);
-    this.say({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
+    this.send({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
   }
 
-  /** The page is in front. A reload has ended the visit: only the photo still shows. */
+  /**
+   * Called when the page comes to the front. If a reload has ended the visit, the page can only show the bin's photo.
+   */
   resume() {
-    if (!this.timer && !this.socket && !this.tellLater) {
+    if (!this.timer && !this.socket && !this.reportEnd) {
       const reported = getStorageSync(REPORTED);
       if (reported) store.websocket.$patch(reported);
-      if (!isPhoto(store.websocket.message)) this.fail(LOST);
+      if (!isPhoto(store.websocket.message)) this.fail(CONNECTION_LOST);
     }
-    void this.tellLater?.();
+    void this.reportEnd?.();
   }
 
-  /** The page has closed; where it only begins anew the visit goes on. */
+  /** Called when the page is unmounted. Ends the visit, unless the page is only being mounted anew. */
   leave() {
     if (!visitPage()) this.end();
   }
 
+  /** Ends the visit without a message. */
   end() {
     clearTimeout(this.timer);
-    this.timer = this.tellLater = undefined;
+    this.timer = this.reportEnd = undefined;
     this.uncover();
-    this.hangUp();
+    this.closeSocket();
     store.websocket.reset();
     removeStorageSync(REPORTED);
   }
 
-  /** Ends the visit. Its page closes with these words; without it they are told where the resident is. */
-  stop(tell: () => unknown = () => {}) {
+  /** Ends the visit, closes its page, and then shows a message. Without that page, shows the message at once. */
+  stop(showMessage: () => unknown = () => {}) {
     this.end();
     const page = visitPage();
-    if (!page && !this.isComing) return void tell();
-    this.tellLater = async () => {
-      this.tellLater = undefined;
+    if (!page && !this.isPageOpening) return void showMessage();
+    this.reportEnd = async () => {
+      this.reportEnd = undefined;
       await closeVisit();
-      tell();
+      showMessage();
     };
-    if (page?.inFront) void this.tellLater();
+    if (page?.inFront) void this.reportEnd();
   }
 
-  private say(message: BinRegisterMessage | BinButtonMessage) {
+  private send(message: BinRegisterMessage | BinButtonMessage) {
     const socket = this.socket!;
-    const send = () => socket.send(JSON.stringify(message));
-    socket.onclose = () => this.fail(LOST);
-    if (socket.readyState === WebSocket.OPEN) send();
-    else socket.addEventListener('open', send);
+    const sendNow = () => socket.send(JSON.stringify(message));
+    socket.onclose = () => this.fail(CONNECTION_LOST);
+    if (socket.readyState === WebSocket.OPEN) sendNow();
+    else socket.addEventListener('open', sendNow);
   }
 
-  private hear(text: string) {
+  private handleMessage(text: string) {
     const { websocket } = store;
     this.uncover();
     const reply = readBinReply(text);
@@ -136,41 +139,45 @@ class BinSession {
     if (code === 200 || object) websocket.websocketMsgFail = false;
     if (code === 200) {
       websocket.reset();
-      this.wait(BIN_WAITS.next);
-      void this.show();
+      this.startTimeout(BIN_WAITS.next);
+      void this.openVisitPage();
     }
     if (!object || text.includes('jump')) return;
     const reported = { btnIndex: aiEntity?.type, message: object };
     websocket.$patch(reported);
     setStorageSync(REPORTED, reported);
-    if (!isPhoto(object)) return this.wait(BIN_WAITS.next);
-    this.hangUp();
+    if (!isPhoto(object)) return this.startTimeout(BIN_WAITS.next);
+    this.closeSocket();
     clearTimeout(this.timer);
     this.timer = setTimeout(closeVisit, BIN_WAITS.photo);
   }
 
-  private async show() {
+  private async openVisitPage() {
     if (visitPage()) return;
-    this.isComing = true;
+    this.isPageOpening = true;
     await bringPage(DELIVERING);
-    this.isComing = false;
-    // The piece of the app for it may be missing.
-    if (!visitPage()) void this.tellLater?.();
+    this.isPageOpening = false;
+    // If the page's code couldn't be loaded, there is nothing to wait for.
+    if (!visitPage()) void this.reportEnd?.();
   }
 
-  private hangUp() {
+  private closeSocket() {
     if (!this.socket) return;
     this.socket.onmessage = this.socket.onclose = null;
     this.socket.close();
     this.socket = undefined;
   }
 
-  private wait(time: number) {
+  /** The visit fails if the bin doesn't send anything within `milliseconds`. */
+  private startTimeout(milliseconds: number) {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.fail(SILENT), time);
+    this.timer = setTimeout(() => this.fail(NO_RESPONSE), milliseconds);
   }
 
-  /** What the bin has reported it has taken, whatever becomes of the connection. */
+  /**
+   * Ends the visit after a failure. If the bin has already reported garbage, the drop counts: offers to show the
+   * records.
+   */
   private fail(reason: string) {
     const isTaken = Boolean(store.websocket.message);
     this.stop(async () => {
@@ -183,10 +190,10 @@ class BinSession {
 
 export const binSession = new BinSession();
 
-// The next person hasn't brought anything.
+// A visit ends with the login: the next user has nothing to do with it.
 listen('loggedOut', () => binSession.stop());
 
-/** Scans a smart bin's code and registers the resident with the bin. Other codes of ours open their page. */
+/** Scans the code of a smart bin, and registers the resident there. The app's other codes open their page. */
 export async function scanBin() {
   const page = stack.top!;
   binSession.connect();
@@ -196,8 +203,8 @@ export async function scanBin() {
     const code = readBinCode(text);
     if (code) return binSession.register(code.id);
     binSession.end();
-    const meant = (await scannedPage(text)) ?? refuse('这不是智能回收箱的二维码');
-    if (page === stack.top) await openPage(...meant);
+    const target = (await scannedPage(text)) ?? refuse('这不是智能回收箱的二维码');
+    if (page === stack.top) await openPage(...target);
   } catch (error) {
     binSession.end();
     throw error;

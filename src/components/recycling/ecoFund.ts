@@ -7,39 +7,40 @@ import { moneyText } from '@/resources/base/format';
 import { ecoFundBalance } from '@/resources/recycling/ecoFund';
 import { store } from '@/store';
 
-/** The balance last heard of, and whose it is. */
-const known = shallowRef<{ by?: number; yuan: number }>();
-let asked = 0;
-/** The last question wasn't answered. */
-const unanswered = ref(false);
+/** The last balance from the server, and the id of its user. */
+const lastBalance = shallowRef<{ userId?: number; yuan: number }>();
+/** Counts requests: only the latest answer is used. */
+let requests = 0;
+/** The last request has failed. */
+const hasFailed = ref(false);
 
 /**
- * The person's eco-fund balance in yuan, "128.60", or "0" for nothing. It is the same on every page: the last one
- * known shows at once, a fresh one is fetched each time the page comes to the front. `reload` fetches it in between,
- * as after a payment. `failed` hears why there is none, also from somebody who isn't logged in.
+ * The balance of the user's eco fund (环保金) in yuan, "128.60", or "0" if there is none. All pages share it: the last
+ * balance shows at once, and is reloaded each time that the page comes to the front. `reload` does so in between, as
+ * after a payment. With a `failed` listener, which gets errors, the balance is requested for visitors, too.
  */
 export function useEcoFund(failed?: (error: unknown) => void) {
   const { user } = store;
   const fund = reactive({
     data: computed(() => {
       if (!user.hasLogin) return '0';
-      const { by, yuan } = known.value ?? {};
-      if (yuan === undefined || by !== user.userInfo.id) return undefined;
+      const { userId, yuan } = lastBalance.value ?? {};
+      if (yuan === undefined || userId !== user.userInfo.id) return undefined;
       return yuan ? moneyText(yuan) : '0';
     }),
     state: computed((): LoadState => {
       if (fund.data !== undefined) return 'ready';
-      return unanswered.value ? 'failed' : 'loading';
+      return hasFailed.value ? 'failed' : 'loading';
     }),
     async reload() {
-      const mine = ++asked;
-      const by = user.userInfo.id;
-      unanswered.value = false;
+      const request = ++requests;
+      const userId = user.userInfo.id;
+      hasFailed.value = false;
       try {
         const yuan = await ask(ecoFundBalance, undefined, { quiet: !failed });
-        if (mine === asked) known.value = { by, yuan };
+        if (request === requests) lastBalance.value = { userId, yuan };
       } catch (error) {
-        if (mine === asked) unanswered.value = true;
+        if (request === requests) hasFailed.value = true;
         failed?.(error);
       }
     },

@@ -3,12 +3,15 @@ import { ask, isRefusal } from '@/core/request';
 import { centsOf, monthText } from '@/resources/base/format';
 import { recharges } from '@/resources/recycling/ecoFund';
 
-/** The recharges that are paid, since the month of such a time. Not every server tells them, and some also tell others. */
+/**
+ * The paid recharges of the eco fund in the month of `since` and in this one. Undefined if the server can't list them.
+ * Some servers also list unpaid ones: they are left out.
+ */
 export async function recharged(since: number, quiet = false) {
   const months = new Set([since, Date.now()].map((at) => monthText(new Date(at))));
   try {
-    const found = [...months].map((searchTime) => ask(recharges, { searchTime }, { quiet }));
-    return (await Promise.all(found)).flat().filter(({ payTime }) => payTime);
+    const requests = [...months].map((searchTime) => ask(recharges, { searchTime }, { quiet }));
+    return (await Promise.all(requests)).flat().filter(({ payTime }) => payTime);
   } catch (error) {
     if (isRefusal(error)) return undefined;
     throw error;
@@ -16,19 +19,19 @@ export async function recharged(since: number, quiet = false) {
 }
 
 /**
- * 环保金 that is bought. No record names its payment: each counts for one of its sum, first of all for one that the payment
- * app calls paid, then for the oldest.
+ * The payments for recharges of the eco fund (环保金). Records of recharges don't name their payment: each record is
+ * matched with an attempt of the same sum, first one that the payment app has reported as paid, then the oldest.
  */
-export const fundPayments = notedPayments('recycling', async (one) => {
-  const records = one.known && (await recharged(one.at, true));
+export const fundPayments = notedPayments('recycling', async (attempt) => {
+  const records = attempt.known && (await recharged(attempt.at, true));
   if (!records) return undefined;
-  const open = fundPayments
+  const unpaid = fundPayments
     .open()
     .sort((a, b) => Number(b.said === 'yes') - Number(a.said === 'yes') || a.at - b.at);
   const record = records.find(({ orderId, money }) => {
-    const isFor = ({ sum, known }: typeof one) =>
+    const matches = ({ sum, known }: typeof attempt) =>
       centsOf(sum) === centsOf(money) && !known?.includes(orderId);
-    return open.find(isFor)?.key === one.key;
+    return unpaid.find(matches)?.key === attempt.key;
   });
   return record?.orderId ?? false;
 });

@@ -18,7 +18,7 @@ import { findShopGoods } from '@/resources/storefront/pointsGoods';
 import type { Purchase } from '@/resources/storefront/order';
 import type { Group, Variant } from '@/resources/base/specs';
 
-/** Opens goods: those that cost points have a page of their own. It shows at once what is known of them. */
+/** Opens the page of goods, which at once shows what the list knows about them. Goods for points have another page. */
 export const openGoods = (goods: Pick<ListedGoods, 'id' | 'payWay'> & Partial<ListedGoods>) =>
   openPage(...pageOf(goods), { record: goods });
 
@@ -27,19 +27,19 @@ const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { 
   { goodsId: id },
 ];
 
-/** Leads to where a purchase is confirmed and paid. */
+/** Opens the page on which a purchase is confirmed and paid. */
 export const confirmPurchase = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
-/** Some goods; null once they are off the shelf. Any other failure can be tried again. */
+/** Loads goods; null if they are no longer sold. Other failures can be retried. */
 export function useGoods(id: string, payWay: PointGoods['payWay']) {
   const page = usePage();
   return useData(async () => {
     try {
-      const told = await ask(goodsDetails, { id });
-      // Some servers don't say how they are paid: then this page is as good as the other.
-      const goods = { ...told, payWay: told.payWay || payWay, unit: told.unit ?? '' };
-      // An old link may lead to the page of the other kind.
+      const details = await ask(goodsDetails, { id });
+      // Some servers don't say whether goods cost money or points: then this page's kind is assumed.
+      const goods = { ...details, payWay: details.payWay || payWay, unit: details.unit ?? '' };
+      // An old link may lead to the page for the other way to pay.
       if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown)
         await replacePage(page, ...pageOf(goods));
       return goods;
@@ -50,11 +50,11 @@ export function useGoods(id: string, payWay: PointGoods['payWay']) {
   });
 }
 
-/** Goods of the older points shop, or null once they are gone. */
+/** Loads goods of the older points shop; null if they no longer exist. */
 export const useShopGoods = (uuid: string) =>
   useData(async () => (uuid && (await ask(findShopGoods, { uuid, limit: 1 }))[0]) || null);
 
-/** What can be picked of some goods. */
+/** The options of goods, such as colours and sizes, and their available combinations. */
 export function useSpecs(goods: () => GoodsDetails | undefined): {
   groups: ComputedRef<Group[]>;
   variants: ComputedRef<Variant<Sku>[]>;

@@ -3,11 +3,11 @@ import { ask } from '@/core/request';
 import { pointsSummary } from '@/resources/recycling/points';
 import { store } from '@/store';
 
-/** The points that a person can spend here; without a login there are none to tell of. */
+/** The points that the user can spend in the storefront; undefined for visitors. */
 export const useMyPoints = () =>
   useData(async () => {
     const { hasLogin, userInfo } = store.user;
     if (!hasLogin) return;
-    const asked = { page: 1, size: 10, id: userInfo.id!, getType: null, sort: 0 } as const;
-    return (await ask(pointsSummary, asked, { quiet: true })).list[0]?.userPoint ?? 0;
+    const filter = { page: 1, size: 10, id: userInfo.id!, getType: null, sort: 0 } as const;
+    return (await ask(pointsSummary, filter, { quiet: true })).list[0]?.userPoint ?? 0;
   });

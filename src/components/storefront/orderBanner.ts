@@ -1,7 +1,7 @@
 import type { Banner } from '@/components/frame/statusFrame/statusFrame.vue';
 import type { Tone } from '@/resources/base/status';
 
-/** Who has the goods, or that there is nothing more to wait for. */
+/** The banner's picture: where the goods are. */
 const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-way', done: 'done' };
 
 /** The banner of an order, or of a refund. */

@@ -1,4 +1,4 @@
 import { reactive } from 'vue';
 
-/** When each number can be sent the next code, whichever page has asked for the last one. */
+/** The time from which each phone number can be sent the next code of the own server, on all pages. */
 export const nextCodes = reactive(new Map<string, number>());

@@ -2,28 +2,28 @@ import { computed, shallowReactive, watch } from 'vue';
 import { dialogs } from '@/core/dialogs';
 import { stack } from '@/core/pages';
 
-/** What runs on the page in front. An action may ask something while it runs. */
-export const running = computed(() =>
+/** The loading text of the page in front; none while a dialog or sheet is open, as an action may ask something. */
+export const activeLoading = computed(() =>
   dialogs.modals.length || dialogs.sheet
     ? undefined
     : dialogs.loading.findLast(({ page }) => page === stack.top?.key),
 );
 
-const open = shallowReactive<symbol[]>([]);
-/** While something is open, a screen reader hears nothing of what stands beside it. */
-export const isOver = computed(() => open.length > 0);
+const openDialogs = shallowReactive<symbol[]>([]);
+/** Whether a popup, sheet or dialog is open: screen readers then hear nothing outside of it. */
+export const hasOpenDialog = computed(() => openDialogs.length > 0);
 
-/** What is being said to the person, for what lies on top of all others. */
-export function useSaid(isOpen: () => boolean) {
-  const own = Symbol();
+/** The current toast or loading text, for the topmost of all open popups, sheets and dialogs; empty for others. */
+export function useAnnouncement(isOpen: () => boolean) {
+  const ownKey = Symbol();
   watch(
     isOpen,
-    (now, _, onClose) => {
-      if (!now) return;
-      open.push(own);
-      onClose(() => open.splice(open.indexOf(own), 1));
+    (isOpenNow, _, onClose) => {
+      if (!isOpenNow) return;
+      openDialogs.push(ownKey);
+      onClose(() => openDialogs.splice(openDialogs.indexOf(ownKey), 1));
     },
     { immediate: true },
   );
-  return computed(() => (open.at(-1) === own ? (running.value ?? dialogs.toast)?.title : ''));
+  return computed(() => (openDialogs.at(-1) === ownKey ? (activeLoading.value ?? dialogs.toast)?.title : ''));
 }

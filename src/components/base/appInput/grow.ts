@@ -1,10 +1,10 @@
 const canGrow = CSS.supports('field-sizing', 'content');
 
-/** Has a long text show whole while it is typed, where the browser doesn't know `field-sizing`. */
+/** Makes a text field as high as its text, in browsers without `field-sizing`. */
 function grow(field: HTMLElement) {
   if (canGrow) return;
   field.style.height = 'auto';
-  // Nothing has a height in what is still closed.
+  // In a closed popup the height is 0.
   if (field.scrollHeight) field.style.height = `${field.scrollHeight}px`;
 }
 

@@ -1,16 +1,16 @@
-/** What a field can take beside what browsers know as its type, and the keyboard that has it. */
-const keyboards: Record<string, Record<string, string>> = {
+/** The app's own field types, with the attributes that choose the phone's keyboard. */
+const fieldTypes: Record<string, Record<string, string>> = {
   /** An amount. */
   digit: { inputmode: 'decimal' },
   number: { inputmode: 'numeric' },
-  // Some end with an X.
+  // The numbers of some ID cards end with an X.
   idcard: { inputmode: 'text' },
-  /** Of a phone that gets text messages: no landline. */
+  /** A mobile phone's number, which can receive text messages: no landline. */
   mobile: { type: 'tel', inputmode: 'numeric', 'data-takes': 'mobile' },
 };
 
-/** Numbers of ID cards, passwords and codes are kept nowhere on the phone. */
+/** Whether a field's text is never stored on the phone: ID card numbers, passwords and SMS codes. */
 export const isSecret = (type?: string, autocomplete?: unknown) =>
   type === 'password' || type === 'idcard' || autocomplete === 'one-time-code';
 
-export const keyboardOf = (type?: string) => (type ? (keyboards[type] ?? { type }) : {});
+export const keyboardOf = (type?: string) => (type ? (fieldTypes[type] ?? { type }) : {});

@@ -1,8 +1,8 @@
 const CHOSEN = 'van-picker-column__item--selected';
-const CLOSED = 'van-picker-column__item--disabled';
+const DISABLED = 'van-picker-column__item--disabled';
 
-/** The library's wheels are lists of buttons: which one is chosen only shows. */
-function tellChosen(root: HTMLElement) {
+/** Marks the chosen option of each wheel for screen readers, which the library doesn't. */
+function addAriaRoles(root: HTMLElement) {
   for (const wheel of root.querySelectorAll('.van-picker-column__wrapper')) {
     wheel.setAttribute('role', 'listbox');
     for (const option of wheel.children) {
@@ -14,37 +14,45 @@ function tellChosen(root: HTMLElement) {
   }
 }
 
-const ways: Record<string, number> = { ArrowUp: -1, ArrowDown: 1, Enter: 0, ' ': 0 };
+/** How many options a key turns the wheel by. */
+const stepsByKey: Record<string, number> = { ArrowUp: -1, ArrowDown: 1, Enter: 0, ' ': 0 };
 
-function turn(event: KeyboardEvent) {
-  const way = ways[event.key];
+function turnByKey(event: KeyboardEvent) {
+  const step = stepsByKey[event.key];
   const option = (event.target as HTMLElement).closest('[role="option"]');
-  if (way === undefined || !option) return;
+  if (step === undefined || !option) return;
   event.preventDefault();
-  const open = [...option.parentElement!.children].filter(({ classList }) => !classList.contains(CLOSED));
+  const enabled = [...option.parentElement!.children].filter(
+    ({ classList }) => !classList.contains(DISABLED),
+  );
   // A finger or a mouse may have turned the wheel on from the option in focus.
-  const from = way ? open.findIndex(({ classList }) => classList.contains(CHOSEN)) : open.indexOf(option);
-  const next = open[from + way] as HTMLElement | undefined;
+  const from = step
+    ? enabled.findIndex(({ classList }) => classList.contains(CHOSEN))
+    : enabled.indexOf(option);
+  const next = enabled[from + step] as HTMLElement | undefined;
   next?.click();
   next?.focus({ preventScroll: true });
 }
 
-/** A wheel that rolls takes its new value only as that ends: a tap on "确定" doesn't wait for it. */
-function stop(root: HTMLElement) {
+/** Ends the movement of all wheels: only then the library sets the new value, and a tap on "确定" may come earlier. */
+function stopWheels(root: HTMLElement) {
   for (const wheel of root.querySelectorAll('.van-picker-column__wrapper'))
     wheel.dispatchEvent(new Event('transitionend'));
 }
 
-/** Stands on wheels in a sheet, or on what holds several: arrows turn them, and a screen reader says what they stand on. */
+/**
+ * Makes picker wheels in a sheet accessible: arrow keys turn them, and screen readers read out the chosen option.
+ * Belongs on the wheel, or on an element around several.
+ */
 export const vWheels = {
   mounted(root: HTMLElement) {
-    root.addEventListener('keydown', turn);
+    root.addEventListener('keydown', turnByKey);
     const sheet = root.closest('[role="dialog"]')!;
-    sheet.addEventListener('click', ({ target }) => root.contains(target as Node) || stop(root), true);
-    // It has closed meanwhile, and would take the value the next time.
-    root.addEventListener('transitioncancel', () => root.offsetParent || stop(root));
-    tellChosen(root);
-    new MutationObserver(() => tellChosen(root)).observe(root, {
+    sheet.addEventListener('click', ({ target }) => root.contains(target as Node) || stopWheels(root), true);
+    // If the sheet closes while a wheel is moving, the library would set the value when the sheet opens again.
+    root.addEventListener('transitioncancel', () => root.offsetParent || stopWheels(root));
+    addAriaRoles(root);
+    new MutationObserver(() => addAriaRoles(root)).observe(root, {
       attributeFilter: ['class'],
       childList: true,
       subtree: true,

@@ -1,13 +1,13 @@
 import DOMPurify from 'dompurify';
 import { baseUrl } from '@/core/settings';
 
-const tags = `p div span br hr h1 h2 h3 h4 h5 h6 b strong i em u s del ins sub sup small font center blockquote pre code
+const allowedTags = `p div span br hr h1 h2 h3 h4 h5 h6 b strong i em u s del ins sub sup small font center blockquote pre code
   ul ol li dl dt dd a img picture figure figcaption video audio source
   table caption colgroup col thead tbody tfoot tr th td`;
-const attributes = `href src alt title poster loop muted style color size align valign width height colspan rowspan start`;
+const allowedAttributes = `href src alt title poster loop muted style color size align valign width height colspan rowspan start`;
 
-/** What a text may say of its own look: nothing that leaves its place in the page or loads a file. */
-const styles =
+/** The style properties that a text may set: none that moves content out of its place, or loads a file. */
+const allowedStyles =
   /^((background-)?color|(font|text|margin|padding|border)-.*|line-height|letter-spacing|white-space(-collapse)?|vertical-align|(max-)?width)$/;
 
 const purifier = DOMPurify(window);
@@ -15,34 +15,36 @@ const purifier = DOMPurify(window);
 purifier.addHook('afterSanitizeAttributes', (element) => {
   const { style } = element as HTMLElement;
   for (const name of [...(style ?? [])])
-    if (!styles.test(name) || style.getPropertyValue(name).includes('url(')) style.removeProperty(name);
+    if (!allowedStyles.test(name) || style.getPropertyValue(name).includes('url('))
+      style.removeProperty(name);
 
   for (const name of ['src', 'poster']) {
     const path = element.getAttribute(name);
-    // Pictures named by a path are the server's, but for those that the app brings along.
+    // Relative paths are pictures of the server, except for the app's own in `/static`.
     if (path && !/^([a-z]+:|\/\/|\/static\/)/i.test(path))
       element.setAttribute(name, `${baseUrl}/${path.replace(/^\//, '')}`);
   }
 
-  // Without a text of its own a screen reader would spell out where it lies.
+  // Without an `alt` text a screen reader would read out the picture's address.
   if (element instanceof HTMLImageElement) element.alt ||= '';
   if (!(element instanceof HTMLMediaElement)) return;
   for (const name of ['controls', 'playsinline']) element.setAttribute(name, '');
   element.setAttribute('preload', 'metadata');
 });
 
-/** A server's rich text with nothing in it but text, pictures, sound and films. */
+/** Removes everything from a server's rich text except for text, pictures, audio and video. */
 export const clean = (html: string) =>
   purifier.sanitize(html, {
-    ALLOWED_TAGS: tags.split(/\s+/),
-    ALLOWED_ATTR: attributes.split(' '),
+    ALLOWED_TAGS: allowedTags.split(/\s+/),
+    ALLOWED_ATTR: allowedAttributes.split(' '),
     ALLOW_DATA_ATTR: false,
     ALLOW_ARIA_ATTR: false,
   });
 
+/** The sizes 1 to 7 of font tags, in px. */
 const fontSizes = [13, 16, 17, 18, 24, 32, 48];
 
-/** Old editors write font tags, whose sizes no phone shows as meant. */
+/** Replaces the font tags of old editors, whose sizes phones don't show as intended. */
 export const richTextConversion = (html: string) =>
   html
     .replace(/<font size="([1-7])">/g, (_, size) => `<div style="font-size:${fontSizes[size - 1]}px">`)

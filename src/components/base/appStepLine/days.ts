@@ -1,4 +1,4 @@
-/** Something that happened, as a line of a day. */
+/** An event of the timeline. */
 export interface Step {
   /** "2026-12-24 08:05:00" */
   time: string;

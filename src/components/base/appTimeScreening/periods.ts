@@ -1,13 +1,13 @@
 import { dateText } from '@/resources/base/format';
 
-/** The times by which orders are sifted, as their pages name them; the last has limits of a person's own. */
+/** The periods by which lists of orders are filtered; for the last one, the user picks both limits. */
 export const periods = ['汇总', '今日', '昨日', '7日', '自定义'];
-export const OWN = 4;
+export const CUSTOM_PERIOD = 4;
 
 export interface Period {
   /** Position in `periods`. */
   time: number;
-  /** "2026-12-24 00:00"; both are empty where there is no limit. */
+  /** "2026-12-24 00:00"; both are empty if there is no limit. */
   date_start: string;
   date_end: string;
 }

@@ -3,16 +3,16 @@ import { usePastWords } from '@/components/base/searchHistory/pastWords';
 import { searchWords } from '@/resources/base/typed';
 
 /**
- * A long list, and the search in it: that is the same page, opened with a `keyword`, even an empty one. Past words are kept
- * under `key`; `restart` has the list ask anew.
+ * The state of a page with a searchable list. To search, the same page is opened again with a `keyword`, which may be
+ * empty. Earlier words are stored under `key`; `restart` reloads the list.
  */
 export function useSearching(keyword: string | undefined, key: string, restart: () => unknown) {
   const search = reactive({
     isOpen: keyword !== undefined,
-    /** The words came along: nobody waits for the keyboard. */
+    /** The page was opened with words to search for: the field doesn't take the focus. */
     isCalm: Boolean(keyword),
     typed: keyword ?? '',
-    /** What the list shows; empty before anything has been searched for. */
+    /** The words that the list is filtered by; empty before the first search. */
     found: keyword ?? '',
     past: usePastWords(key),
     type: (word: string) => void (search.typed = word),

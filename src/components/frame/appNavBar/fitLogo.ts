@@ -1,8 +1,8 @@
-const WIDTH = 100;
-const HEIGHT = 54;
+const MAX_WIDTH = 100;
+const MAX_HEIGHT = 54;
 
-/** Shrinks a picture into the logo's place, in layout units; a small one keeps its size. */
+/** The size at which a picture fits into the logo's place, in layout units. Small pictures keep their size. */
 export function fitLogo(width: number, height: number): [width: number, height: number] {
-  const scale = Math.min(WIDTH / width, HEIGHT / height, 1);
+  const scale = Math.min(MAX_WIDTH / width, MAX_HEIGHT / height, 1);
   return [width * scale, height * scale];
 }

@@ -1,4 +1,4 @@
 import type { RefundStep } from '@/resources/office/refund';
 
-/** The step that was tapped last, on whichever card: the way to a question may take a while, and the later tap counts. */
-export const latest: { refund?: number; step?: RefundStep } = {};
+/** The step that was tapped last, on any card. A question may take a while to load: only the latest tap counts. */
+export const latestStep: { refund?: number; step?: RefundStep } = {};

@@ -1,27 +1,27 @@
 import type { Parcel } from '@/resources/mall/orders/order';
 import type { DeliveryPrice } from '@/resources/office/sending';
 
-/** What is filled in for a parcel. */
+/** The form of a parcel that is sent by express or in another way. */
 export interface ByPost extends Pick<
   Parcel,
   'express' | 'express_no' | 'customer_name' | 'code' | 'merchant_remark' | 'express_content'
 > {
-  /** 1: by a company. 2: in another way. */
+  /** 1: by an express company. 2: in another way. */
   way: 1 | 2;
-  /** The number that the company has given, with its record. */
+  /** The tracking number of the electronic waybill, and the waybill's id. */
   drawn: { id: number; no: string };
 }
 
-/** Who brings an order within the town. */
+/** The form of a delivery within the town. */
 export interface InTown {
-  /** 1: a service, for its price. 2: a rider, at once. */
+  /** 1: by a service, which names its price first. 2: by a rider of the shop. */
   way: 1 | 2;
   man: string;
   city_service: string;
   price?: DeliveryPrice;
 }
 
-/** As it is sent; `express_no` may have been typed with spaces. */
+/** The form as it is sent; the tracking number may have been typed with spaces. */
 export function parcelFrom({ way: is_express, drawn, ...post }: ByPost) {
   const express_no = post.express_no.trim();
   const express_single_id = drawn.no === express_no ? drawn.id : 0;

@@ -2,31 +2,31 @@ import { reactive, ref, watch } from 'vue';
 import { ask } from '@/core/request';
 import { averagePrice, bandWeight, estimatedYuan, type WeightBand } from '@/resources/recycling/pickup';
 
-/** What a band of a category is worth on average. */
-const estimate = async (classifyCode: string, kilo: string) =>
+/** The average value of a weight range of a category, in yuan. */
+const askEstimate = async (classifyCode: string, kilo: string) =>
   estimatedYuan(await ask(averagePrice, { classifyCode, kilo: bandWeight(kilo) }));
 
 /**
- * The chosen band, and what it is worth, about, in the category of what has been chosen: 0 when nobody can say,
- * undefined before there is anything to ask for.
+ * The chosen weight range, and its estimated price in a category of recyclables: 0 if there is no estimate, undefined
+ * before both are chosen.
  */
 export function useEstimate(classifyCode: () => string | undefined) {
   const band = ref<WeightBand>();
   const price = ref<number>();
-  let last: Promise<number> | undefined;
+  let latest: Promise<number> | undefined;
 
   watch([classifyCode, band], async ([code, weighed]) => {
     if (!code || !weighed) return;
-    const mine = estimate(code, weighed.kilo).catch(() => 0);
-    last = mine;
-    const worth = await mine;
-    if (mine === last) price.value = worth;
+    const request = askEstimate(code, weighed.kilo).catch(() => 0);
+    latest = request;
+    const yuan = await request;
+    if (request === latest) price.value = yuan;
   });
 
   return reactive({
     band,
     price,
-    /** The price once its answer is there. */
-    final: async () => (await last) ?? 0,
+    /** Waits for the price of the latest choice. */
+    final: async () => (await latest) ?? 0,
   });
 }

@@ -7,7 +7,7 @@ import { prefetch } from '@/core/screens';
 import { changePickup, pickupName, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
 
-/** Which list a pickup stands in: "1" is the recycler's own, "2" the pool of what waits for anybody. */
+/** The list of a pickup: "1" is the recycler's own, "2" the pool of open pickups for all recyclers. */
 export type PickupList = '1' | '2';
 
 const DETAIL = 'pages/recycler-about/order-detail/order-detail';
@@ -15,10 +15,10 @@ const RESULT = 'pages/result/index/index';
 
 export const openPickup = (id: Pickup['id'], type: PickupList) => openPage(DETAIL, { id, type });
 
-/** Takes a pickup; `failed` runs when that didn't work, as where another recycler was faster. */
+/** Lets a recycler take a pickup. `failed` is called if that fails, as when another recycler was faster. */
 export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fromPool = false) {
   const page = usePage();
-  // Where the network goes with the answer, the pickup is theirs, and its page has to be here.
+  // If the network fails while the answer is pending, the recycler may have the pickup, and needs these pages.
   void prefetch(DETAIL, RESULT);
   return useAction(async (pickup: Pickup) => {
     const { id } = pickup;
@@ -26,7 +26,7 @@ export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fro
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void failed(error, pickup);
-      // It may be theirs by now, and then the pool has it no more.
+      // The recycler may have got the pickup, which then is no longer in the pool: shows it.
       if (fromPool && mayBeProcessed(error) && page.shown) await openPickup(id, '2');
       throw error;
     }
@@ -35,7 +35,7 @@ export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fro
   });
 }
 
-/** Gives a pickup back once the recycler is sure. */
+/** Lets a recycler give a pickup back to the pool, after a confirmation. */
 export const useGiveBack = (renew: () => unknown) =>
   useAction(async (pickup: Pickup) => {
     const question = '是否取消订单？取消后由其他回收员接单';
