@@ -14,6 +14,7 @@ import {
   type Address,
 } from '@/resources/account/address';
 
+// `acquiescent` is '2' for the default address, '1' for all others.
 table(
   `CREATE TABLE addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,

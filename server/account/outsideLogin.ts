@@ -82,22 +82,23 @@ answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
   return { token: newSession(id), phone, id };
 });
 
+/** Answers the account after a one-tap login. The phone number that the app sends is known already. */
 answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => withoutPassword(user));
 
 /** Logs in the user whom WeChat or Alipay has identified. The phone number "0" means that none is bound yet. */
 function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   const key = redeemToken(provider, code);
-  const known = () =>
+  const findAccount = () =>
     row<AccountRow>(
       'SELECT accounts.* FROM accounts JOIN outside_accounts ON account = id WHERE provider = ? AND key = ?',
       provider,
       key,
     );
-  if (!known())
+  if (!findAccount())
     transaction(() =>
       insert('outside_accounts', { provider, key, account: insert('accounts', { name: '' }) }),
     );
-  const { id, phone } = known()!;
+  const { id, phone } = findAccount()!;
   return { token: newSession(id), phone: phone ?? '0', useruuid: key, id };
 }
 
@@ -118,8 +119,9 @@ function completeProfile(user: AccountRow, profile: Pick<OutsideProfile, 'name' 
 
 const name = v.pipe(
   text(),
-  v.transform((said) => said.slice(0, NAME_LENGTH)),
+  v.transform((fullName) => fullName.slice(0, NAME_LENGTH)),
 );
+/** The profile that the app gets from WeChat or Alipay. */
 const profile = {
   name,
   headerimg: text(500),

@@ -34,6 +34,7 @@ table(
   },
 );
 
+// After a merge, an account without an active role gets that of the other one.
 onJoin((from, into) =>
   run(
     `UPDATE accounts SET userpower = (SELECT userpower FROM accounts WHERE id = ?)
@@ -86,7 +87,10 @@ function certify(user: AccountRow, asked: Application, role: Role, where?: Home 
   });
 }
 
-/** Two parts joined by "-", either of which can be missing: "3-" is read as "3", and "-" as "". */
+/**
+ * A unit or a room number as the form sends it: two parts joined by "-", either of which can be missing. "3-" is read
+ * as "3", and "-" as "".
+ */
 const halves = v.pipe(
   text(21),
   v.transform((typed) =>
@@ -98,8 +102,9 @@ const halves = v.pipe(
   ),
 );
 
-const resident = v.object({
+const residentForm = v.object({
   ...person,
+  /** The role. */
   status: id(),
   housingName: text(),
   element: halves,
@@ -108,7 +113,7 @@ const resident = v.object({
   latitude: unread,
 });
 
-answer(certifyResident, resident, ({ asked, user }) => {
+answer(certifyResident, residentForm, ({ asked, user }) => {
   const role = asked.status as Role;
   if (![roles.owner, roles.member, roles.landlord, roles.tenant].some((one) => one === role))
     throw new Refusal('请选择身份');
@@ -119,14 +124,15 @@ answer(certifyResident, resident, ({ asked, user }) => {
   certify(user, asked, role, { housingId: community.id, element: asked.element, number: asked.room });
 });
 
-const worker = v.object({ ...person, street: oneOf(partsOfTown, '请选择负责区域'), status: unread });
-answer(certifyRepairman, worker, ({ asked, user }) =>
+const workerForm = v.object({ ...person, street: oneOf(partsOfTown, '请选择负责区域'), status: unread });
+answer(certifyRepairman, workerForm, ({ asked, user }) =>
   certify(user, asked, roles.repairman, { street: asked.street }),
 );
-answer(certifyCleaner, worker, ({ asked, user }) =>
+answer(certifyCleaner, workerForm, ({ asked, user }) =>
   certify(user, asked, roles.cleaner, { street: asked.street }),
 );
 
+/** Switches the user's active role; `userpower` 0 in the answer means that the user doesn't have this role. */
 answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
   // A user who was admitted to a household can act as its member or tenant without a certification.
   if (

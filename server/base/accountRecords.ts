@@ -10,11 +10,13 @@ export interface AccountRow {
   phone: string;
   password: string | null;
   headerimg: string | null;
+  /** The user's active role, one of `roles`; 0 without any. */
   userpower: number;
   /** When the account was opened. */
   registered: string;
 }
 
+/** The phone numbers of the demo accounts. */
 export const demo = {
   resident: '13800000001',
   recycler: '13800000002',
@@ -27,6 +29,7 @@ export const demo = {
 };
 
 // AUTOINCREMENT never reuses an id: shared links may still have that of an account which was merged into another.
+// `joined_accounts` has the ids of such accounts (`gone`). Sessions of the same login have the same `login`.
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
@@ -129,13 +132,13 @@ export const onJoin = (merge: MergeListener) => void mergeListeners.push(merge);
 export function joinAccounts(from: number, into: number) {
   transaction(() => {
     mergeListeners.forEach((merge) => merge(from, into));
-    for (const { owner, of } of rows<{ owner: string; of: string }>(
+    for (const { owner: column, of: tableName } of rows<{ owner: string; of: string }>(
       `SELECT keys."from" AS owner, tables.name AS of
        FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
        WHERE tables.type = 'table' AND keys."table" = 'accounts'`,
     )) {
-      run(`UPDATE OR IGNORE ${of} SET ${owner} = ? WHERE ${owner} = ?`, into, from);
-      run(`DELETE FROM ${of} WHERE ${owner} = ?`, from);
+      run(`UPDATE OR IGNORE ${tableName} SET ${column} = ? WHERE ${column} = ?`, into, from);
+      run(`DELETE FROM ${tableName} WHERE ${column} = ?`, from);
     }
     run('DELETE FROM accounts WHERE id = ?', from);
     insert('joined_accounts', { gone: from, account: into });

@@ -135,6 +135,7 @@ mallServer.all(
   async (c) => {
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
+    // A merchant's office has a login of its own, beside the user's.
     const shopToken = c.req.header('Mch-Access-Token');
     const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
     const link = c.req.header('X-User-Id');
@@ -143,6 +144,7 @@ mallServer.all(
     if (user) followSharedLink(user, sharer);
     const result = await operation.handle(await readParameters(c), token, originOf(c), sharer);
     const { worded } = operation;
+    // The result of a `worded` call is the message for the user, or has it in the field of that name.
     if (worded === true) return c.json({ code: 0, msg: result, data: null });
     return c.json({ code: 0, msg: worded ? Object(result)[worded] : '', data: result ?? null });
   },
@@ -153,6 +155,7 @@ mallServer.onError((error, c) => {
     const { status, message: msg, data } = error;
     // The mall's envelope has one code for all refusals. The HTTP status tells those that a retry can't change.
     return c.json(
+      // -1: the login is missing or has expired.
       { code: status === 401 ? -1 : 1, msg, data },
       status === 403 || status === 404 ? status : 200,
     );
@@ -161,6 +164,7 @@ mallServer.onError((error, c) => {
   return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null }, 500);
 });
 
+// The results of calls with an idempotency key, for the case that the same call is sent again.
 table(
   'CREATE TABLE sent (key TEXT, account INTEGER REFERENCES accounts, told TEXT NOT NULL, PRIMARY KEY (key, account));',
 );
@@ -244,9 +248,9 @@ function validate<Read>(
   const { success, output, issues } = v.safeParse(shape, parameters, { abortEarly: true });
   if (success) return output;
   const [issue] = issues;
-  const at = issue.path?.at(-1);
-  if (at && !(String(at.key) in Object(at.input)))
-    console.warn(`${path} was asked without "${v.getDotPath(issue)}"`);
+  const invalidField = issue.path?.at(-1);
+  const isMissing = invalidField && !(String(invalidField.key) in Object(invalidField.input));
+  if (isMissing) console.warn(`${path} was asked without "${v.getDotPath(issue)}"`);
   throw new Refusal(issue.message);
 }
 

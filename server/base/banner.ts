@@ -3,6 +3,7 @@ import { answerAll } from './answer';
 import { id } from './shapes';
 import { bannersAt, type Banner } from '@/resources/base/banner';
 
+/** Banners outside of the home tab: a tap on these does nothing, so their links don't matter. */
 const slides = (...names: string[]): Banner[] =>
   names.map((name, index) => ({
     imgUrl: `/images/banners/${name}.png`,
@@ -10,6 +11,7 @@ const slides = (...names: string[]): Banner[] =>
     linkType: 0,
   }));
 
+/** Where the home tab's banners lead: `linkType` 0 is a web address, 1 goods, 2 an activity. */
 const home: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '/service/sorting', linkType: 0 },
   // The reading club is the first activity that there was, the recycling day the second.

@@ -33,6 +33,7 @@ import {
   type PaymentMethod,
 } from '@/resources/base/payment';
 
+/** The channels by which a payment is made; `huodao` is cash on delivery, or at a store's counter. */
 export type Road = 'balance' | 'huodao' | Provider;
 
 /** A payment order: one user pays it, once. Amounts are in cents. */
@@ -137,8 +138,8 @@ export const beforePaid = (kind: string, check: (payment: Payment) => void) => v
 const counterChecks = new Map<string, (payment: Payment) => boolean>();
 
 /** Registers which cash payments are made at a store's counter; all others are made at the door. */
-export const atCounter = (kind: string, is: (payment: Payment) => boolean) =>
-  void counterChecks.set(kind, is);
+export const atCounter = (kind: string, isAtCounter: (payment: Payment) => boolean) =>
+  void counterChecks.set(kind, isAtCounter);
 
 /** Marks a payment as paid, takes the money if it comes from the balance, and runs the `onPaid` handler. */
 export function settle(payment: Payment, road: Road) {
@@ -292,6 +293,7 @@ local(
  */
 if (settings.widgets)
   answer(openSamplePayment, v.object({ road: text() }), ({ asked: { road }, user }) => {
+    // `road` is a channel, or one of these special cases: nothing to pay, and more than the balance.
     const amounts = new Map([
       ['free', 0],
       ['short', mallMoney.balance(user.id) + 50_00],

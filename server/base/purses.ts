@@ -43,7 +43,7 @@ export function purse(kind: string, short: string) {
   const balance = (account: number) =>
     row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
     0;
-  /** Log entries that match `where`, newest first: all of them, or one page. */
+  /** Log entries that match `where`, newest first: all of them (`size` -1), or one page. */
   const findEntries = (
     account: number,
     where: string,

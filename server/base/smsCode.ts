@@ -10,7 +10,9 @@ table(
 interface SmsRow {
   /** Null once it has been used. */
   code: string | null;
+  /** When it was sent. */
   at: number;
+  /** The number of codes sent to this phone without a long pause, and of wrong tries with this code. */
   sent: number;
   tries: number;
 }
@@ -23,6 +25,7 @@ const smsOf = (phone: string) => row<SmsRow>('SELECT * FROM sms WHERE phone = ?'
 export function sendCode(phone: string): string | undefined {
   const last = smsOf(phone);
   const sinceLast = Date.now() - (last?.at ?? 0);
+  // One second less, as the app's countdown may end a little early.
   if (sinceLast < NEXT_CODE - 1000) return '验证码已发送，请稍后再试';
   const sent = sinceLast > CODES_REST ? 1 : (last?.sent ?? 0) + 1;
   if (sent > MOST_CODES) return '验证码发送过于频繁，请一小时后再试';

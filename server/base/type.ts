@@ -9,19 +9,19 @@ type NewType = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: NewType[] };
 const allTypes: (TypeRecord & { propertyId: number })[] = [];
 
 /**
- * Adds the types of a property, such as the goods' (`typesOf`), in their order. Answers their ids, which are the same
- * after each start.
+ * Adds the types of one area in their order, such as those of goods; `propertyId` is the area's id in `typesOf`.
+ * Answers the types' ids, which are the same after each start: 101, 102 …, and 10101, 10102 … for the subtypes of 101.
  */
-export function addTypes(propertyId: number, ...kinds: (string | NewType)[]) {
-  const add = (first: number, parent: number | null, some: (string | NewType)[]): number[] =>
-    some.map((kind, index) => {
-      const { typeName, imgUrl = null, below = [] } = typeof kind === 'string' ? { typeName: kind } : kind;
-      const id = first + index + 1;
+export function addTypes(propertyId: number, ...newTypes: (string | NewType)[]) {
+  const add = (base: number, parent: number | null, added: (string | NewType)[]): number[] =>
+    added.map((type, index) => {
+      const { typeName, imgUrl = null, below = [] } = typeof type === 'string' ? { typeName: type } : type;
+      const id = base + index + 1;
       allTypes.push({ id, typeName, imgUrl, parentTypeId: parent, propertyId });
       add(id * 100, id, below);
       return id;
     });
-  return add(propertyId * 100, null, kinds);
+  return add(propertyId * 100, null, newTypes);
 }
 
 /** The ids of a type's subtypes, in their order. */

@@ -36,7 +36,7 @@ interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
   detail: string;
   /** A JSON list of paths. */
   pictures: string;
-  /** The number of participants; `mine` is 1 if the user is one of them. */
+  /** The number of users who have signed up for the current date; `mine` is 1 if the user is one of them. */
   taken: number;
   mine: 0 | 1;
 }
@@ -57,7 +57,7 @@ table(
   );
   CREATE INDEX sign_ups_of ON sign_ups (account);`,
   () => {
-    const join = (
+    const addSignUp = (
       activity: number,
       times: Pick<ActivityRow, 'startTime' | 'endTime'>,
       { id, name, phone }: { id: number; name: string; phone: string | null },
@@ -85,8 +85,9 @@ table(
           detail: paragraphs(activity.detail),
           pictures: JSON.stringify([`/images/activities/${picture}.png`]),
         });
-        neighbours.slice(0, taken).forEach((neighbour) => join(added, times, neighbour));
-        if (times.endTime < now()) join(added, times, resident);
+        neighbours.slice(0, taken).forEach((neighbour) => addSignUp(added, times, neighbour));
+        // The resident's list of activities has those that are over.
+        if (times.endTime < now()) addSignUp(added, times, resident);
         scheduleEnd({ id: added, ...times });
       });
     add(HOT, hot);
@@ -170,7 +171,7 @@ answerAll(activityDetails, v.object({ id: id(), url: unread }), ({ asked, user }
 });
 
 /** A date and time that exists, such as "2026-12-24 18:30". */
-const moment = (missing: string) =>
+const dateAndTime = (missing: string) =>
   v.pipe(
     text(19, missing),
     v.transform(minuteText),
@@ -189,8 +190,8 @@ const form = v.object({
   publisher,
   headline: text(30, '活动名称不为空'),
   adress: text(400, '地址不为空'),
-  startTime: moment('请选择开始时间'),
-  endTime: moment('请选择结束时间'),
+  startTime: dateAndTime('请选择开始时间'),
+  endTime: dateAndTime('请选择结束时间'),
   detail: text(5000, '内容不为空'),
   activityCode: oneOf([HOT, ONLINE], '请选择活动类型'),
   num: whole('报名人数至少为1', 1, 100_000),
@@ -211,7 +212,8 @@ const form = v.object({
 
 answer(publishActivity, form, ({ asked, user }) => {
   const { publisher, imga, imgb, imgc, imgd, imge, price, detail, ...rest } = asked;
-  const { imgs: _first, slideshowCode: _place, putaway: _state, ...activity } = rest;
+  // These fields aren't stored: `imgs` repeats the first picture, the others are always 1.
+  const { imgs: _imgs, slideshowCode: _slideshowCode, putaway: _putaway, ...activity } = rest;
   if (activity.startTime > activity.endTime) throw new Refusal('结束时间不能小与开始时间');
   if (activity.endTime < now()) throw new Refusal('结束时间已过，请重新选择');
   const pictures = [imga, imgb, imgc, imgd, imge].filter(Boolean).map(uploadedPath);
@@ -238,6 +240,7 @@ const signUp = v.object({
   img: unread,
 });
 
+/** The messages for users who can't sign up, by the reason from `closedBecause`. */
 const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
 
 /** Runs in one transaction, so that the last place is given only once. */
@@ -246,9 +249,9 @@ answer(joinActivity, signUp, ({ asked, user }) =>
     const activity = activityOf(asked.activityId, user);
     const { startTime, endTime } = activity;
     // The page may have been open since last week, and shown last week's date.
-    const closed =
+    const closedReason =
       asked.startTime && asked.startTime !== startTime ? '已结束' : closedBecause(shownActivity(activity));
-    if (closed) throw new Refusal(refusals[closed]);
+    if (closedReason) throw new Refusal(refusals[closedReason]);
     const { userName, phone, company, email } = asked;
     const person = { account: user.id, userName, phone, company, email };
     insert('sign_ups', { activity: activity.id, startTime, endTime, ...person });

@@ -18,7 +18,8 @@ import {
   type Repair,
 } from '@/resources/community/device';
 
-// The estates' devices, such as smart bins, with their repairs, and the cleanings of bins.
+// The estates' devices, such as smart bins, with their repairs, and the cleanings of bins. `conditionCode` is "1" if a
+// device works, "0" if it needs a repair.
 table(
   `CREATE TABLE devices (
     id TEXT PRIMARY KEY, facilityName TEXT NOT NULL, model TEXT NOT NULL, address TEXT NOT NULL,

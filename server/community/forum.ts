@@ -25,8 +25,9 @@ import {
 
 const kinds = addTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
 
-// A comment is a post with an `article`, so that likes work the same for both. `likes` and `views` are made-up numbers,
-// to which those of real users are added.
+// A comment is a post with an `article`, so that likes work the same for both; `answer` is the reply of the article's
+// author. `likes` and `views` are made-up numbers, to which those of real users are added. `layout` tells how lists
+// arrange an article's pictures.
 table(
   `CREATE TABLE posts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
@@ -46,19 +47,22 @@ table(
 );
 
 function seed(type: number, { ago, article: name, layout = 1, comments = [], ...post }: PostSeed) {
-  const known = name ? articleNamed(name) : undefined;
-  const imgs = known ? [known.cover] : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
-  const [first, ...rest] = paragraphs(post.text ?? '').split(/(?<=<\/p>)/);
+  const officeArticle = name ? articleNamed(name) : undefined;
+  const imgs = officeArticle
+    ? [officeArticle.cover]
+    : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
+  // The pictures stand behind the first paragraph.
+  const [firstParagraph, ...otherParagraphs] = paragraphs(post.text ?? '').split(/(?<=<\/p>)/);
   const pictureTags = imgs
     .map((picture) => `<img src="${picture}" width="600" height="400" alt="" />`)
     .join('');
   const minutesAgo = (minutes: number) => timeChange(Date.now() - minutes * MINUTE);
   const article = insert('posts', {
     type,
-    title: post.title || known!.title,
+    title: post.title || officeArticle!.title,
     layout,
     at: minutesAgo(ago),
-    content: known?.content ?? [first, pictureTags, ...rest].join(''),
+    content: officeArticle?.content ?? [firstParagraph, pictureTags, ...otherParagraphs].join(''),
     imgs: JSON.stringify(imgs),
     likes: post.likes,
     views: post.views,
@@ -115,6 +119,7 @@ answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
   ).map(asShown),
 }));
 
+/** The liked article or comment. */
 const ofPost = v.object({ parentId: id() });
 
 answer(like, ofPost, ({ asked, user }) => {

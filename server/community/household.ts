@@ -1,5 +1,7 @@
 import * as v from 'valibot';
 import {
+  ACCEPTED,
+  REFUSED,
   withdrawRequests,
   answerRequest,
   tell,
@@ -52,8 +54,11 @@ table(`CREATE TABLE rooms (
   CREATE INDEX households_of ON households (account);`);
 
 interface Place {
+  /** The community's id. */
   housingId: number;
+  /** The unit, such as "3-2"; it can be empty. */
   element: string;
+  /** The number of the room. */
   number: string;
 }
 
@@ -74,31 +79,34 @@ const homesOf = (account: number) =>
 type Person = Pick<AccountRow, 'id' | 'userpower'>;
 
 /**
- * `homesOf` without homes that the user owned before: the people there may no longer see the user's drops and points.
+ * The rooms of all households that a user belongs to, but of those that the user owns only the latest. In the others
+ * live people who may no longer see the user's drops and points.
  */
 const currentHomesOf = (account: number) => {
   const all = homesOf(account);
-  const own = all.find(({ role }) => role === roles.owner);
-  return all.filter((home) => home.role !== roles.owner || home === own);
+  const latestOwned = all.find(({ role }) => role === roles.owner);
+  return all.filter((home) => home.role !== roles.owner || home === latestOwned);
 };
 
-/** The home in which a user lives; a landlord's rented houses don't count. */
+/**
+ * The home in which a user lives, if possible in the active role (`userpower`). A landlord's rented houses don't count.
+ */
 export function residenceOf({ id, userpower }: Person) {
   const all = homesOf(id).filter(({ role }) => role !== roles.landlord);
   return all.find(({ role }) => role === userpower) ?? all[0];
 }
 
+const isAdmittedRole = (role: number) => role === roles.member || role === roles.tenant;
+
 /**
- * The household that fits the user's active role. A member or tenant without a home in that role gets another one to
- * which the user was admitted; in all other roles it can be any.
+ * The household that fits the user's active role. A user who acts as a member or tenant gets a home to which the
+ * user was admitted, and never an owned one. In all other roles it can be any home, also a rented house.
  */
 export function homeOf(user: Person) {
   const residence = residenceOf(user);
-  if (user.userpower !== roles.member && user.userpower !== roles.tenant)
-    return residence ?? homesOf(user.id)[0];
-  return residence?.role === roles.owner
-    ? homesOf(user.id).find(({ role }) => role === roles.member || role === roles.tenant)
-    : residence;
+  if (!isAdmittedRole(user.userpower)) return residence ?? homesOf(user.id)[0];
+  if (residence?.role !== roles.owner) return residence;
+  return homesOf(user.id).find(({ role }) => isAdmittedRole(role));
 }
 
 const communityOf = (housingId: number) => communities.find(({ id }) => id === housingId)!;
@@ -107,6 +115,7 @@ const communityOf = (housingId: number) => communities.find(({ id }) => id === h
 const nameOf = ({ housingId, element, number }: Place) =>
   [communityOf(housingId).housingName, element && `${element}单元`, number && `${number}室`].join('');
 
+/** The owner or landlord of a room. */
 const hostOf = (room: number) =>
   row<{ account: number }>(`SELECT account FROM households WHERE room = ? AND role IN ${HOSTS}`, room)!
     .account;
@@ -121,7 +130,7 @@ export function familyOf(user: Person) {
   const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
   return all
     .map(({ account }) => account)
-    .filter((one) => currentHomesOf(one).some(({ room }) => room === home.room));
+    .filter((account) => currentHomesOf(account).some(({ room }) => room === home.room));
 }
 
 /**
@@ -160,8 +169,11 @@ export function openHousehold(account: number, role: number, place: Place) {
 }
 
 const homesAs = (account: number, role: number) => homesOf(account).filter((home) => home.role === role);
-/** Follows "您已加入滨江花园3-2单元1102室", if the user has left other homes for that one. */
-const noLongerIn = (left: Home[]) => (left.length ? `，不再属于${left.map(nameOf).join('和')}` : '');
+/**
+ * Continues a sentence like "您已加入滨江花园3-2单元1102室" with the homes that the user leaves by joining; empty if
+ * none.
+ */
+const leavingText = (left: Home[]) => (left.length ? `，不再属于${left.map(nameOf).join('和')}` : '');
 
 /**
  * Adds a user to a household. A user can be a member of only one home, and a tenant of only one house: this ends an
@@ -170,7 +182,7 @@ const noLongerIn = (left: Home[]) => (left.length ? `，不再属于${left.map(n
 export function joinHousehold(account: number, room: number, role: number) {
   const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
   for (const left of homesAs(account, role))
-    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处${noLongerIn([left])}。`);
+    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处${leavingText([left])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
   const homes = homesOf(account);
@@ -186,6 +198,7 @@ answer(myHousehold, ({ user }) => {
     const { id, name, phone, headerimg, userpower } = user;
     return { rid: 0, element: '', room: '', usersystemBeans: [{ id, name, phone, headerimg, userpower }] };
   }
+  // The owner or landlord comes first; only that record has the household's address.
   const people = rows<Member>(
     `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
      WHERE room = ? ORDER BY role NOT IN ${HOSTS}, since`,
@@ -267,9 +280,9 @@ answer(
   },
 );
 
-/** A house that this landlord rents out. */
-function houseOf(landlord: number, wanted: (home: Home) => boolean) {
-  const house = homesOf(landlord).find((home) => home.role === roles.landlord && wanted(home));
+/** A house that this landlord rents out: the first one that `matches`. */
+function houseOf(landlord: number, matches: (home: Home) => boolean) {
+  const house = homesOf(landlord).find((home) => home.role === roles.landlord && matches(home));
   if (!house) throw new Refusal('房屋不存在', 404);
   return house;
 }
@@ -282,6 +295,7 @@ const tenants = (room: number) =>
     roles.tenant,
   );
 
+/** The tenants of a house, which is named by its id, or by its unit and room number. */
 answer(tenantsOf, v.object({ id: maybe(id()), element: text(), room: text() }), ({ asked, user }) => {
   const { room, number } = houseOf(user.id, (home) =>
     asked.id ? home.room === asked.id : home.element === asked.element && home.number === asked.room,
@@ -314,7 +328,7 @@ answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
  * The room that a new member or tenant joins: the owner's home, or the house that the landlord chose or the tenant's
  * certification names.
  */
-function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: number) {
+function roomToJoin(host: AccountRow, joinsAs: number, guest: number, roomId: number) {
   const role = joinsAs === roles.member ? roles.owner : roles.landlord;
   const all = homesOf(host.id).filter((home) => home.role === role);
   if (!all.length) throw new Refusal(role === roles.owner ? '该用户不是业主' : '该用户没有出租的房屋');
@@ -322,24 +336,31 @@ function roomToJoin(host: AccountRow, joinsAs: number, tenant: number, roomId: n
   if (roomId) return houseOf(host.id, ({ room }) => room === roomId);
   const certification = row<Place>(
     'SELECT housingId, element, number FROM roles WHERE account = ? AND role = ?',
-    tenant,
+    guest,
     roles.tenant,
   );
-  const named = all.find((home) => certification && nameOf(home) === nameOf(certification));
-  if (named || all.length === 1) return named ?? all[0]!;
+  const certifiedHome = all.find((home) => certification && nameOf(home) === nameOf(certification));
+  if (certifiedHome) return certifiedHome;
+  if (all.length === 1) return all[0]!;
   throw new Refusal('房东有多套房屋，请房东点“切换身份”里的“房东”，选房屋后添加您');
 }
 
 const accountById = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
 
-const asking = v.object({
+/** The kinds of requests (`code`): to join the receiver's household, or an invitation to the sender's. */
+const APPLICATION = 0;
+const INVITATION = 1;
+
+const requestForm = v.object({
+  /** The receiver. */
   id: id(),
-  code: v.pipe(id(), v.picklist([0, 1])),
+  code: v.pipe(id(), v.picklist([APPLICATION, INVITATION])),
+  /** The role of the user who joins the household. */
   joinsAs: id(),
   roomId: maybe(id()),
 });
 
-answer(askRelation, asking, ({ asked, user }) => {
+answer(askRelation, requestForm, ({ asked, user }) => {
   const other = accountById(asked.id);
   if (!other?.userpower) throw new Refusal(NOBODY);
   if (other.id === user.id) throw new Refusal('不能对自己进行操作');
@@ -347,48 +368,52 @@ answer(askRelation, asking, ({ asked, user }) => {
   if ('refused' in relation) throw new Refusal(relation.refused);
 
   const { joinsAs } = relation;
-  const [host, guest] = asked.code ? [user, other] : [other, user];
+  const isInvitation = asked.code === INVITATION;
+  const [host, guest] = isInvitation ? [user, other] : [other, user];
   const home = roomToJoin(host, joinsAs, guest.id, asked.roomId);
   if (homesOf(guest.id).some(({ room }) => room === home.room))
-    throw new Refusal(asked.code ? '对方已在这个家庭中' : '您已在这个家庭中');
+    throw new Refusal(isInvitation ? '对方已在这个家庭中' : '您已在这个家庭中');
   if (hasPendingRequest(user.id, other.id)) throw new Refusal('已提交申请，请等待对方答复');
 
-  const kind = joinsAs === roles.member ? '家庭成员' : '租户';
-  const who = asked.code ? '您' : user.name;
-  const shared =
+  const roleName = joinsAs === roles.member ? '家庭成员' : '租户';
+  const guestText = isInvitation ? '您' : user.name;
+  const visibleDataText =
     joinsAs === roles.member
       ? '一家人可以互相看到手机号、投放记录和积分'
       : '租户可以看到房东和其他租户的手机号、投放记录和积分，房东可以看到租户的手机号和违规次数';
   // Only an invited user reads which home accepting would end. In an application, the host must not learn where the
   // applicant lives now; the applicant reads it after joining.
-  const leaving = noLongerIn(asked.code ? homesAs(guest.id, joinsAs) : []);
+  const leaving = leavingText(isInvitation ? homesAs(guest.id, joinsAs) : []);
   tell(
     other.id,
     'binding',
-    words`<h2>${user.name}${asked.code ? `邀请您成为${kind}` : `申请成为您的${kind}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${who}就是${nameOf(home)}的${kind}${leaving}。${shared}。`,
+    words`<h2>${user.name}${isInvitation ? `邀请您成为${roleName}` : `申请成为您的${roleName}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${guestText}就是${nameOf(home)}的${roleName}${leaving}。${visibleDataText}。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });
 
-const FAMILY = '/pages/owner/owner-member/owner-member';
-const ROLES = '/pages/owner/change-identity/change-identity';
+const FAMILY_PAGE = '/pages/owner/owner-member/owner-member';
+const ROLES_PAGE = '/pages/owner/change-identity/change-identity';
 
-const answering = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
+/** `isRefuse`: "0" accepts the request, "1" refuses it. */
+const answerForm = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
 /** Only the user who was asked can answer, and only once. Agreeing and joining happen in one transaction. */
-answer(answerRelation, answering, ({ asked, user }) =>
+answer(answerRelation, answerForm, ({ asked, user }) =>
   transaction(() => {
-    const agreed = asked.isRefuse === '0';
-    const { from, roomId, joinsAs } = answerRequest(asked.id, user.id, agreed ? 0 : 1);
+    const isAccepted = asked.isRefuse === '0';
+    const state = isAccepted ? ACCEPTED : REFUSED;
+    const { from, roomId, joinsAs } = answerRequest(asked.id, user.id, state);
+    // The host has invited the user, or the user is the host, and got an application.
     const host = hostOf(roomId);
-    const request = host === from ? '邀请' : '申请';
-    if (!agreed) return tell(from, 'system', words`${user.name}拒绝了您的${request}。`);
+    const requestName = host === from ? '邀请' : '申请';
+    if (!isAccepted) return tell(from, 'system', words`${user.name}拒绝了您的${requestName}。`);
 
     const guest = host === from ? user.id : from;
-    const leaving = noLongerIn(homesAs(guest, joinsAs));
+    const leaving = leavingText(homesAs(guest, joinsAs));
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
-    tell(from, 'system', words`${user.name}同意了您的${request}。`);
+    tell(from, 'system', words`${user.name}同意了您的${requestName}。`);
     // The family page shows the household of the user's active role.
     const isActiveRole = accountById(guest)!.userpower === joinsAs;
     tell(
@@ -396,8 +421,8 @@ answer(answerRelation, answering, ({ asked, user }) =>
       'system',
       words`您已加入${nameOf(home)}${leaving}。` +
         (isActiveRole
-          ? `<a href="${FAMILY}">查看家庭成员</a>`
-          : `<a href="${ROLES}">切换身份后查看家庭成员</a>`),
+          ? `<a href="${FAMILY_PAGE}">查看家庭成员</a>`
+          : `<a href="${ROLES_PAGE}">切换身份后查看家庭成员</a>`),
     );
   }),
 );

@@ -8,9 +8,13 @@ import { demoPassword } from '../base/password';
 import { roles, type Role } from '@/resources/account/account';
 import { partsOfTown } from '@/resources/base/operator';
 
+/** The ids of the communities of the demo resident, next to it, and of a third one. */
 const [here, next, there] = communities.map(({ id }) => id) as [number, number, number];
 
-/** Makes up households for the demo accounts, and neighbours around them. */
+/**
+ * Makes up households for the demo accounts, and neighbours around them. Each gets points by `seedDrops`: the number of
+ * drops at smart bins, and other changes with their reasons.
+ */
 table('', () => {
   // The avatars alternate between women and men.
   const person = (name: string, avatar: number, phone?: string) =>
@@ -32,10 +36,10 @@ table('', () => {
   };
 
   const home = { housingId: here, element: '3-2', number: '1102' };
-  const family = roomOf(accountByPhone(demo.resident)!.id);
-  joinHousehold(certify(demo.member, roles.member, home), family, roles.member);
+  const familyRoom = roomOf(accountByPhone(demo.resident)!.id);
+  joinHousehold(certify(demo.member, roles.member, home), familyRoom, roles.member);
   const mother = person('周桂兰', 2, '13800000006');
-  joinHousehold(certify('13800000006', roles.member, home), family, roles.member);
+  joinHousehold(certify('13800000006', roles.member, home), familyRoom, roles.member);
   seedDrops(accountByPhone(demo.member)!.id, 21, [['家庭成员认证奖励', 200]]);
   seedDrops(mother, 33, [['社区课堂签到', 260]]);
 
@@ -50,14 +54,15 @@ table('', () => {
   const rented = { housingId: here, element: '5-1', number: '301' };
   joinHousehold(certify(demo.tenant, roles.tenant, rented), roomOf(landlord), roles.tenant);
   seedDrops(accountByPhone(demo.tenant)!.id, 17, [['租户认证奖励', 100]]);
-  const other = person('高雅琴', 4, '13800000007');
+  const otherTenant = person('高雅琴', 4, '13800000007');
   certify('13800000007', roles.tenant, { ...rented, housingId: there });
-  joinHousehold(other, roomOf(landlord, there), roles.tenant);
-  seedDrops(other, 9, []);
+  joinHousehold(otherTenant, roomOf(landlord, there), roles.tenant);
+  seedDrops(otherTenant, 9, []);
 
   // Neighbours for the ranking of points: eleven have more than the demo resident.
   const names =
     '赵秀兰 孙志强 周小满 郑海涛 吴桂芳 蒋文博 冯丽华 韩冬 沈玉梅 朱建军 杨雪 许志远 秦岚 吕明 何春燕 张卫国 施敏';
+  /** Adds a neighbour for each name; the first one gets the most points, `best` of them as a reward. */
   const addNeighbours = (housingId: number, names: string, best: number) =>
     names.split(' ').forEach((name, index) => {
       const neighbour = person(name, index);

@@ -55,11 +55,15 @@ const announcements: [headline: string, content: string][] = [
   ],
 ];
 
+/** The states of a request to share a room. */
+export const ACCEPTED: RelationState = 0;
+export const REFUSED: RelationState = 1;
 const PENDING: RelationState = 2;
 const MOVED = '对方已加入别的住处，申请已失效';
 
 // A notice without an account is an announcement to all users; `notice_readers` has who has read which notice. A notice
-// with a `sender` is a request to share a room, and `state` is its reader's answer.
+// with a `sender` is a request to share a room (`roomId`, `joinsAs`: see `Relation`), and `state` is its reader's
+// answer.
 table(
   `CREATE TABLE notices (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, content TEXT NOT NULL,
@@ -115,13 +119,13 @@ export function tell(
   at: Date | string | number = Date.now(),
 ) {
   if (isSeeding) return;
-  const { from: sender, ...asked } = relation ?? {};
+  const { from: sender, ...roomAndRole } = relation ?? {};
   insert('notices', {
     account,
     headline: noticeKinds[kind],
     content,
     at: timeChange(at),
-    ...(sender && { sender, ...asked, state: PENDING }),
+    ...(sender && { sender, ...roomAndRole, state: PENDING }),
   });
 }
 
@@ -130,13 +134,13 @@ export const notifyLater = (account: number, kind: NoticeKind, content: string) 
   tell(account, kind, content, undefined, Date.now() + settings.operatorDelay);
 
 /** Notifies a user of the decision on an application, such as "成为队长"; with a `reason` it was refused. */
-export const tellAnswer = (account: number, what: string, reason: string, page: string) =>
+export const tellAnswer = (account: number, aim: string, reason: string, page: string) =>
   tell(
     account,
     'system',
     reason
-      ? `${words`您申请${what}没有通过审核（${reason}）。`}<a href="${page}">查看详情</a>`
-      : `您申请${what}已通过审核。<a href="${page}">去看看</a>`,
+      ? `${words`您申请${aim}没有通过审核（${reason}）。`}<a href="${page}">查看详情</a>`
+      : `您申请${aim}已通过审核。<a href="${page}">去看看</a>`,
   );
 
 /** Whether the user `from` has sent a request to `account` that isn't answered yet. */
@@ -191,10 +195,10 @@ export function answerRequest(notice: number, account: number, state: RelationSt
   if (!found) throw new Refusal('申请不存在', 404);
   if (found.state === null) throw new Refusal(MOVED, 409);
   if (found.state !== PENDING) throw new Refusal('该申请已处理', 409);
-  // If two users have sent each other the same request, agreeing to one answers both.
+  // If two users have sent each other the same request, accepting one answers both.
   run(
     `UPDATE notices SET state = ? WHERE id = ?
-     OR ? = 0 AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
+     OR ? = ${ACCEPTED} AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
     state,
     notice,
     state,
@@ -206,6 +210,7 @@ export function answerRequest(notice: number, account: number, state: RelationSt
   return found;
 }
 
+/** The columns that the app gets. Times end in a fraction of a second: "2026-12-24 08:05:00.0". */
 const shownColumns = `id, headline, content, at || '.0' AS time`;
 const now = () => timeChange(Date.now());
 

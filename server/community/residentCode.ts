@@ -4,6 +4,7 @@ import { answer, answerAll, ownServer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { codeSwitch, QR_LIVES, qrCode, temporaryCode } from '@/resources/community/residentCode';
 
+/** A short code that identifies the resident to devices without a scanner. None of the simulated ones reads it. */
 answer(temporaryCode, () => String(randomInt(10_000)).padStart(4, '0'));
 
 /** The back office decides whether residents can use their codes; here they always can. */

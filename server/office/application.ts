@@ -25,6 +25,7 @@ import {
 } from '@/resources/office/application';
 import { isShopNumber, most, newShop } from '@/resources/office/setting';
 
+/** A user's application to sell in the mall. `status`: 0 is pending, 1 accepted, 2 refused. */
 interface ApplicationRow {
   id: number;
   account: number;
@@ -35,10 +36,16 @@ interface ApplicationRow {
   form: string;
   /** The hashed password for the office of the shop. */
   password: string;
+  /** The mall's share of the shop's sales, in thousandths; null unless the application was accepted. */
   transfer_rate: number | null;
+  /** Why the application was refused. */
   reason: string;
   applied_at: string;
 }
+
+const PENDING = 0;
+const ACCEPTED = 1;
+const REFUSED = 2;
 
 // AUTOINCREMENT never reuses an id: the office answers exactly the application that it has read, and not a later one.
 table(
@@ -53,8 +60,8 @@ table(
 /** When two accounts are merged, a refused application gives way to one that wasn't refused. */
 onJoin((from, into) =>
   run(
-    `DELETE FROM mall_merchants WHERE account = ? AND status = 2
-     AND EXISTS (SELECT 1 FROM mall_merchants WHERE account = ? AND status <> 2)`,
+    `DELETE FROM mall_merchants WHERE account = ? AND status = ${REFUSED}
+     AND EXISTS (SELECT 1 FROM mall_merchants WHERE account = ? AND status <> ${REFUSED})`,
     into,
     from,
   ),
@@ -80,7 +87,7 @@ const hasShop = (account: number) => row('SELECT 1 FROM mall_shops WHERE owner =
 export const addApplication = (account: number, { name, ...form }: MerchantForm, password: string) =>
   transaction(() => {
     if (hasShop(account)) throw new Refusal('您已经有店铺了，无需再次申请');
-    if (applicationOf(account)?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
+    if (applicationOf(account)?.status === PENDING) throw new Refusal('申请正在审核，请耐心等待');
     run('DELETE FROM mall_merchants WHERE account = ?', account);
     const applied_at = timeChange(Date.now());
     const id = insert('mall_merchants', { account, name, password, applied_at, form: JSON.stringify(form) });
@@ -102,19 +109,20 @@ function decide(id: number, status: ReviewStatus, more: { transfer_rate?: number
   tellAnswer(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
 }
 
-export const refuseMerchant = (id: number, reason: string) => transaction(() => decide(id, 2, { reason }));
+export const refuseMerchant = (id: number, reason: string) =>
+  transaction(() => decide(id, REFUSED, { reason }));
 
 /** Accepts an application: adds the merchant's shop, and a store at the address in the application. */
 export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
   transaction(() => {
-    decide(id, 1, { transfer_rate });
+    decide(id, ACCEPTED, { transfer_rate });
     const { account, password, form: fields, name } = findApplication(id)!;
     if (hasShop(account)) throw new Refusal('申请人已经有店铺了');
     const { scope, service_mobile, wechat, address, longitude, latitude } = JSON.parse(
       fields,
     ) as MerchantForm;
     const cover_url = '/images/mall/shops/new.png';
-    const json = {
+    const jsonColumns = {
       opening: { hours: [], closed_until: '' },
       ways: newShop.ways,
       face: { ...noFace, cover_url, description: scope, service_mobile, wechat },
@@ -125,7 +133,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       password,
       transfer_rate,
       cat_style: '',
-      ...Object.fromEntries(Object.entries(json).map(([key, value]) => [key, JSON.stringify(value)])),
+      ...Object.fromEntries(Object.entries(jsonColumns).map(([key, value]) => [key, JSON.stringify(value)])),
     });
     insert('mall_stores', {
       mch,
@@ -142,19 +150,21 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
     addSmsCredits(mch, newShop.reminders);
   });
 
+/** The simulated office of the mall: it accepts all applications but those with a name of one letter. */
 const review = office(
   'merchant',
   (id) => findApplication(id)?.account ?? 0,
   (id) => {
-    const one = findApplication(id);
-    if (one?.status !== 0) return;
-    const { realname } = shownApplication(one);
+    const application = findApplication(id);
+    if (application?.status !== PENDING) return;
+    const { realname } = shownApplication(application);
     if (lettersOf(realname).length < 2) refuseMerchant(id, '姓名不完整，请填写真实姓名');
-    else if (lettersOf(one.name).length < 2) refuseMerchant(id, '店铺名称太短，请至少填写两个字');
+    else if (lettersOf(application.name).length < 2) refuseMerchant(id, '店铺名称太短，请至少填写两个字');
     else admitMerchant(id);
   },
 );
 
+/** The mall's top categories, from which an applicant chooses what the shop will sell. */
 const categories = () => categoriesOwnedBy(0).flatMap(({ parent, name }) => (parent === null ? name : []));
 
 answer(merchantApplication, ({ user }) => {

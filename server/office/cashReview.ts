@@ -9,9 +9,14 @@ import { centsText } from '@/resources/base/format';
 import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
 import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashReview';
 
+/** The steps that `switchCash` can take. */
+const APPROVE = 1;
+const PAY = 2;
+const REFUSE = 3;
+
 const kinds = Object.keys(earners) as EarnerKind[];
 
-/** Applications for payouts, the oldest first. */
+/** Applications for payouts, the oldest first: those to be approved (`status` 0), or to be paid (1). */
 answerAdmin(
   cashReviews,
   v.object({ type: oneOf(kinds), status: whole('没有这类申请', 0, 1), keyword: text(50), ...paging }),
@@ -20,6 +25,7 @@ answerAdmin(
       'SELECT kind, count(*) AS count FROM mall_cash WHERE status = ? GROUP BY kind',
       status,
     );
+    // `earned_as` of a shop's payout is "mch" and the shop's id: "mch 3".
     const found = rows<CashRow & { nickname: string; avatar: string }>(
       `SELECT mall_cash.*, coalesce(mall_shops.name, accounts.name) AS nickname, coalesce(headerimg, '') AS avatar
        FROM mall_cash JOIN accounts ON accounts.id = account
@@ -52,11 +58,16 @@ answerAdmin(
 
 answerAdmin(
   switchCash,
-  v.object({ id: id(), status: whole('没有这一步', 1, 3), remark: maybe(text(200)) }),
+  v.object({ id: id(), status: whole('没有这一步', APPROVE, REFUSE), remark: maybe(text(200)) }),
   ({ asked: { id, status, remark } }) => {
-    if (status === 3 && !remark) throw new Refusal('请填写拒绝理由');
-    const isDone = status === 1 ? passCash(id) : status === 2 ? payCash(id) : refuseCash(id, remark);
-    if (!isDone) throw new Refusal('该申请已处理，请刷新后查看');
-    return ['已通过', '已打款', '已拒绝'][status - 1]!;
+    if (status === REFUSE && !remark) throw new Refusal('请填写拒绝理由');
+    const steps = {
+      [APPROVE]: { take: () => passCash(id), message: '已通过' },
+      [PAY]: { take: () => payCash(id), message: '已打款' },
+      [REFUSE]: { take: () => refuseCash(id, remark), message: '已拒绝' },
+    };
+    const { take, message } = steps[status as keyof typeof steps];
+    if (!take()) throw new Refusal('该申请已处理，请刷新后查看');
+    return message;
   },
 );

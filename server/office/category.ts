@@ -22,6 +22,7 @@ import {
   type CatNode,
 } from '@/resources/office/category';
 
+/** The categories of an office: of a merchant's shop, or of the mall (0). */
 const allOf = (mch: number) =>
   rows<CategoryRow>('SELECT * FROM mall_categories WHERE mch = ? ORDER BY sort, id', mch);
 
@@ -71,10 +72,14 @@ function recordOf(mch: number, id: number): CategoryRecord {
   };
 }
 
+/** The number of levels of a category with all that is below it. */
 const levelsOf = ({ children = [] }: Pick<CatNode, 'children'>): number =>
   1 + Math.max(0, ...children.map(levelsOf));
 
-/** Refuses a place in the tree that a category can't have. */
+/**
+ * Refuses `parent` as the category above the one with this `id`, if a tree can't have that. For a new category `id` is
+ * 0, as is `parent` at the top level.
+ */
 function checkPlace(mch: number, id: number, parent: number) {
   if (!parent) return;
   if (id && categoriesBelow(id).includes(parent)) throw new Refusal('上级分类不能是它自己或它的下级');
@@ -109,17 +114,18 @@ type Form = v.InferOutput<typeof form>;
 /** The link of an advert as it is stored; empty if the advert leads to the category's own goods. */
 function linkOf({ advert_url, advert_params }: Form) {
   if (!advert_url) return '';
-  const asked = { advert_url, advert_params };
+  const link = { advert_url, advert_params };
   const page = Object.values(linksNow())
     .flat()
-    .find((option) => leadsTo(option, asked));
+    .find((option) => leadsTo(option, link));
   if (!page) throw new Refusal('广告链接的页面不存在，请重新选择');
   const missing = page.params?.find(
     ({ key, is_required }) => is_required && !advert_params.find((one) => one.key === key)?.value,
   );
   if (missing) throw new Refusal(missing.desc);
+  // Refuses goods that don't exist.
   if (advert_url === GOODS_PAGE) goodsOf(Number(advert_params[0]!.value));
-  return JSON.stringify({ ...asked, advert_open_type: page.open_type });
+  return JSON.stringify({ ...link, advert_open_type: page.open_type });
 }
 
 function save(mch: number, asked: Form) {
@@ -142,6 +148,7 @@ function save(mch: number, asked: Form) {
   update('mall_categories', record, 'id = ?', id);
 }
 
+/** The login identifies the shop, so `mch_id` isn't read. */
 const shopField = { mch_id: unread };
 answerOffice(categoryTree, v.object(shopField), ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
 
@@ -157,6 +164,7 @@ answerShop(mallCategories, v.object({ id: maybe(id()) }), ({ asked: { id } }) =>
   list: treeOf(allOf(0)),
   ...(id && { detail: recordOf(0, id) }),
 }));
+// Merchants' offices read the mall's categories at this address by GET; a change by POST is refused.
 answerShop(changeMallCategory, () => {
   throw new Refusal('商城的分类由商城管理，不能修改', 403);
 });

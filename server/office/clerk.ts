@@ -30,25 +30,28 @@ answerOffice(
   },
 );
 
-/** The id of an order of this office, which the clerk can hand over. */
-function orderForClerk(user: Officer, order_id: number, clerk_id: number) {
+/** The id of an order of this office. Refuses clerks who don't hand over orders at its store. */
+function checkClerk(user: Officer, order_id: number, clerk_id: number) {
   const { id, store } = orderFor(user, order_id);
   if (store && !handsOverAt({ id: clerk_id }, store)) throw new Refusal('请选择该门店的核销员');
   return id;
 }
-const named = { order_id: id(), clerk_id: id() };
+const ofClerk = { order_id: id(), clerk_id: id() };
 
-answerOffice(affirmPayFor, v.object(named), ({ asked: { order_id, clerk_id }, user }) =>
-  takeMoneyBy(orderForClerk(user, order_id, clerk_id), clerk_id, user.id),
+answerOffice(affirmPayFor, v.object(ofClerk), ({ asked: { order_id, clerk_id }, user }) =>
+  takeMoneyBy(checkClerk(user, order_id, clerk_id), clerk_id, user.id),
 );
 
-const handing = v.object({
-  ...named,
+const handoverForm = v.object({
+  ...ofClerk,
   action_type: id(),
   clerk_remark: text(200),
   plugin: text(40),
   week_number: maybe(id()),
 });
-answerOffice(handOverFor, handing, ({ asked: { order_id, clerk_id, clerk_remark, week_number }, user }) =>
-  handOverBy(orderForClerk(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),
+answerOffice(
+  handOverFor,
+  handoverForm,
+  ({ asked: { order_id, clerk_id, clerk_remark, week_number }, user }) =>
+    handOverBy(checkClerk(user, order_id, clerk_id), { clerk: clerk_id, remark: clerk_remark }, week_number),
 );

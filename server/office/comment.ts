@@ -24,6 +24,7 @@ function shownInOffice(comment: CommentRow): OfficeComment {
   return { ...shownComment(comment), is_top, is_show, goods_name, goods_pic };
 }
 
+/** SQL conditions for good (3), average (2) and bad comments (1). */
 const grades: Record<GradeLevel, string> = { 3: 'stars > 3', 2: 'stars = 3', 1: 'stars < 3' };
 const PAGE_SIZE = 10;
 

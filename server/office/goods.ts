@@ -56,10 +56,17 @@ function ownGoods({ mch }: Officer, id: number) {
 /** Whether goods have a description: the simulated office of the mall refuses only those without one. */
 const hasDescription = (goods: Pick<GoodsRow, 'page'>) =>
   pageOf(goods).detail.some(({ text, pic_url }) => text || pic_url);
+
+/** Values of `approval`: whether the mall has approved a merchant's goods. */
+const NOT_REQUESTED = 0;
+const PENDING = 1;
+const APPROVED = 2;
+const REFUSED = 3;
+
 /** The state of the mall's approval; after a refusal with its reason, until the merchant has fixed that. */
 const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
   status,
-  ...(status === 3 && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
+  ...(status === REFUSED && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
 });
 
 const asked = v.object({ ...sizedPaging, status: oneOf(['', '0', '1']), keyword: text() });
@@ -86,28 +93,31 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
   };
 });
 
-const categoriesOn = (goods: number, isOwn: boolean) =>
+/** The goods' categories: those in the merchant's own shop, or those in the mall. */
+const categoriesOn = (goods: number, inOwnShop: boolean) =>
   rows<CatNode>(
     `SELECT id AS value, name AS label FROM mall_categories JOIN mall_goods_categories ON category = id
      WHERE goods = ? AND (mch > 0) = ? ORDER BY id`,
     goods,
-    Number(isOwn),
+    Number(inOwnShop),
   );
 
 interface KindRow {
   id: number;
+  /** The ids of the chosen options, one of each group, as JSON. */
   options: string;
   stock: number;
+  /** In cents. */
   price: number;
 }
 const kindsOf = (goods: number) =>
   rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
 
-/** Sorts the kinds (combinations of options) in the order of their groups and options, whenever each was added. */
-function inOrder(kinds: KindRow[], groups: AttrGroup[]) {
+/** Sorts the kinds (combinations of options) by the order of their groups and options, whenever each was added. */
+function sortKinds(kinds: KindRow[], groups: AttrGroup[]) {
   const placeOf = ({ options }: KindRow) =>
-    (JSON.parse(options) as number[]).reduce((place, option, at) => {
-      const { attr_list } = groups[at]!;
+    (JSON.parse(options) as number[]).reduce((place, option, groupIndex) => {
+      const { attr_list } = groups[groupIndex]!;
       return place * attr_list.length + attr_list.findIndex(({ attr_id }) => attr_id === option);
     }, 0);
   return kinds.sort((one, other) => placeOf(one) - placeOf(other));
@@ -123,12 +133,14 @@ const lastIdOf = (goods: number, groups: AttrGroup[]) =>
     )!.last ?? 0,
   );
 
-const optionsIn = (groups: AttrGroup[], options: number[]): EditedKind['attr_list'] =>
-  groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
-    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === options[at])!;
+/** The chosen `options` of a kind with their names. */
+const namedOptions = (groups: AttrGroup[], options: number[]): EditedKind['attr_list'] =>
+  groups.map(({ attr_group_id, attr_group_name, attr_list }, groupIndex) => {
+    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === options[groupIndex])!;
     return { attr_group_id, attr_group_name, attr_id, attr_name };
   });
 
+/** The delivery methods that a shop offers. */
 const waysAt = (mch: number) => Object.keys(shopOf(mch).ways) as SendType[];
 
 function formFor(user: Officer, id: number): GoodsForm {
@@ -137,7 +149,8 @@ function formFor(user: Officer, id: number): GoodsForm {
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const { subtitle, pic_url, detail } = pageOf(goods);
   const { cards, coupons } = JSON.parse(goods.award) as Reward;
-  const isSent = goods.type === 'goods';
+  // Codes and bookings aren't delivered.
+  const isDelivered = goods.type === 'goods';
   return {
     id,
     edition: goods.edition,
@@ -147,13 +160,13 @@ function formFor(user: Officer, id: number): GoodsForm {
     detail,
     pic_url: pic_url.map((one) => one.pic_url),
     original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
-    ways: isSent ? chosenWays(goods) : [],
-    all_ways: isSent ? waysAt(goods.mch) : [],
+    ways: isDelivered ? chosenWays(goods) : [],
+    all_ways: isDelivered ? waysAt(goods.mch) : [],
     attr_groups: groups,
     last_id: lastIdOf(id, groups),
-    attr: inOrder(kindsOf(id), groups).map(({ id, options, stock, price }) => ({
+    attr: sortKinds(kindsOf(id), groups).map(({ id, options, stock, price }) => ({
       id,
-      attr_list: optionsIn(groups, JSON.parse(options)),
+      attr_list: namedOptions(groups, JSON.parse(options)),
       price: centsText(price),
       stock: String(stock),
       had: stock,
@@ -167,8 +180,9 @@ function formFor(user: Officer, id: number): GoodsForm {
   };
 }
 
+/** Cards or coupons that buyers get with the goods. */
 const reward = v.object({ id: id(), num: whole('数量有误', 1, 99) });
-const sent = v.object({
+const sentForm = v.object({
   edition: id(),
   name: text(100, '请输入商品名称'),
   subtitle: text(100),
@@ -194,72 +208,81 @@ const sent = v.object({
     MOST_KINDS,
   ),
 });
-type Sent = v.InferOutput<typeof sent>;
+type SentForm = v.InferOutput<typeof sentForm>;
 
 const INCONSISTENT = '商品规格有误，请重新打开再修改';
 
 /**
- * Checks the groups of options that were sent, and adds the options' known pictures. There must be exactly one kind for
- * each combination of options.
+ * Checks the groups of options in the form, and adds the options' known pictures. There must be exactly one kind for
+ * each combination of options. New groups and options have ids above `lastId`, the highest that was used `before`.
  */
-function readGroups({ attr_groups, attr }: Sent, before: AttrGroup[], last: number) {
+function readGroups({ attr_groups, attr }: SentForm, before: AttrGroup[], lastId: number) {
   const fault =
     groupsFault(attr_groups) ?? attr_groups.map(({ attr_list }) => valuesFault(attr_list)).find(Boolean);
   if (fault) throw new Refusal(fault);
   const ids = new Set<number>();
-  const isFresh = (id: number) => id > last;
+  const isNew = (id: number) => id > lastId;
   const groups = attr_groups.map(({ attr_list, ...group }): AttrGroup => {
     const known = before.find(({ attr_group_id }) => attr_group_id === group.attr_group_id);
-    if (!known && !isFresh(group.attr_group_id)) throw new Refusal(INCONSISTENT);
+    if (!known && !isNew(group.attr_group_id)) throw new Refusal(INCONSISTENT);
     return {
       ...group,
       attr_list: attr_list.map((option) => {
-        const was = known?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
-        if (ids.has(option.attr_id) || !(was || isFresh(option.attr_id))) throw new Refusal(INCONSISTENT);
+        const knownOption = known?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
+        if (ids.has(option.attr_id) || !(knownOption || isNew(option.attr_id)))
+          throw new Refusal(INCONSISTENT);
         ids.add(option.attr_id);
-        return { ...option, pic_url: was?.pic_url ?? '' };
+        return { ...option, pic_url: knownOption?.pic_url ?? '' };
       }),
     };
   });
-  const isKind = ({ options }: Sent['attr'][number]) =>
+  const hasOptionOfEachGroup = ({ options }: SentForm['attr'][number]) =>
     options.length === groups.length &&
     groups.every(({ attr_list }, at) => attr_list.some(({ attr_id }) => attr_id === options[at]));
-  const isEach = new Set(attr.map(({ options }) => options.join())).size === countOf(groups);
-  if (!isEach || attr.length !== countOf(groups) || !attr.every(isKind)) throw new Refusal(INCONSISTENT);
+  const combinations = new Set(attr.map(({ options }) => options.join()));
+  if (
+    combinations.size !== countOf(groups) ||
+    attr.length !== countOf(groups) ||
+    !attr.every(hasOptionOfEachGroup)
+  )
+    throw new Refusal(INCONSISTENT);
   return groups;
 }
 
 /**
  * Stores the kinds of goods. A removed kind keeps the names of its options in `gone`, for the carts that still have it.
  */
-function saveKinds(goods: number, { attr }: Sent, before: AttrGroup[]) {
+function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
   const removed = new Map(kindsOf(goods).map((kind) => [kind.id, kind]));
-  const allFree = removed.size > 0 && [...removed.values()].every(({ price }) => !price);
+  // A price of 0 is only valid for kinds that were free before, and for new ones if all were free.
+  const wereAllFree = removed.size > 0 && [...removed.values()].every(({ price }) => !price);
   for (const { id, options, price, change } of attr) {
     const known = removed.get(id);
     if (id && !known) throw new Refusal(INCONSISTENT);
     removed.delete(id);
-    const fault = priceFault(price, known ? !known.price : allFree);
+    const fault = priceFault(price, known ? !known.price : wereAllFree);
     if (fault) throw new Refusal(fault);
-    const kind = [JSON.stringify(options), centsTyped(price)!] as const;
+    const [optionsJson, cents] = [JSON.stringify(options), centsTyped(price)!];
     if (known)
       run(
         'UPDATE mall_attrs SET options = ?, price = ?, stock = max(0, stock + ?) WHERE id = ?',
-        ...kind,
+        optionsJson,
+        cents,
         change,
         id,
       );
-    else insert('mall_attrs', { goods, options: kind[0], price: kind[1], stock: Math.max(0, change) });
+    else insert('mall_attrs', { goods, options: optionsJson, price: cents, stock: Math.max(0, change) });
   }
   for (const { id, options } of removed.values()) {
-    const was = optionsIn(before, JSON.parse(options));
-    run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(was), id);
+    const names = namedOptions(before, JSON.parse(options));
+    run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(names), id);
   }
   if (removed.size) tellDeleted(goodsOf(goods));
 }
 
-const idsOf = (some: Sent['cards'], isThere: (id: number) => unknown) =>
-  some.flatMap(({ id, num }) => (isThere(id) ? Array<number>(num).fill(id) : []));
+/** The ids of rewards that exist, each as many times as it is given. */
+const idsOf = (rewards: SentForm['cards'], exists: (id: number) => unknown) =>
+  rewards.flatMap(({ id, num }) => (exists(id) ? Array<number>(num).fill(id) : []));
 
 const emptyPage: PageText = {
   subtitle: '',
@@ -275,20 +298,20 @@ const emptyPage: PageText = {
   limit: '',
 };
 
-function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
+function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const { mch } = user;
   if (goods && goods.edition !== form.edition) throw new Refusal('商品刚刚在别处改过，请重新打开再修改');
   const before = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
   // Goods that are bought by filling in a form have no options.
   const groups =
     goods && !before.length ? [] : readGroups(form, before, goods ? lastIdOf(goods.id, before) : 0);
-  const was = goods ? pageOf(goods) : emptyPage;
+  const pageBefore = goods ? pageOf(goods) : emptyPage;
   const pictures = form.pic_url.flatMap((address) => pictureHere(address) ?? []);
   if (pictures.length < form.pic_url.length) throw new Refusal('图片有误，请重新上传');
   if (!pictures.length) throw new Refusal('请上传商品图片');
   const ways = waysAt(mch).filter((way) => form.ways.includes(way));
-  const isSent = (goods?.type ?? 'goods') === 'goods';
-  if (isSent && !ways.length) throw new Refusal('请选择配送方式');
+  const isDelivered = (goods?.type ?? 'goods') === 'goods';
+  if (isDelivered && !ways.length) throw new Refusal('请选择配送方式');
 
   const prices = form.attr.map(({ price }) => centsTyped(price) ?? 0);
   const fault = originalFault(
@@ -303,7 +326,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     award.coupons = idsOf(form.coupons, (coupon) => row('SELECT 1 FROM mall_coupons WHERE id = ?', coupon));
   }
   const page: PageText = {
-    ...was,
+    ...pageBefore,
     subtitle: form.subtitle,
     pic_url: pictures.map((pic_url) => ({ pic_url })),
     detail: form.detail,
@@ -316,17 +339,18 @@ function save(user: Officer, goods: GoodsRow | undefined, form: Sent) {
     groups: JSON.stringify(groups),
     award: JSON.stringify(award),
     page: JSON.stringify(page),
-    ...(isSent && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
+    // Null: all methods of the shop, also those that it offers later.
+    ...(isDelivered && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
   if (goods) update('mall_goods', { ...record, edition: goods.edition + 1 }, 'id = ?', goods.id);
   // New goods are for sale at once, unless the mall has to approve them first.
-  const saved =
+  const savedId =
     goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
-  saveKinds(saved, form, before);
-  placeIn(saved, { mall: form.cats, own: form.mch_cats }, mch);
+  saveKinds(savedId, form, before);
+  placeIn(savedId, { mall: form.cats, own: form.mch_cats }, mch);
 }
 
-const edited = v.object({ id: id(), form: v.optional(record(sent)) });
+const edited = v.object({ id: id(), form: v.optional(record(sentForm)) });
 answerOffice(
   // Without `form` the same call loads the form.
   saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
@@ -335,6 +359,7 @@ answerOffice(
     form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),
 );
 
+/** `shelved` 1: the goods are for sale. */
 const setApproval = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
   run('UPDATE mall_goods SET shelved = ?, approval = ? WHERE id = ?', shelved, approval, id);
 
@@ -342,7 +367,7 @@ answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, 
   const goods = ownGoods(user, id);
   if (status && !goods.onShelf && shopOf(user.mch).is_goods_audit) throw new Refusal('请先申请上架');
   // Goods that were taken off the shelf need a new approval before they can return.
-  setApproval(goods.id, status ? 1 : 0, status ? goods.approval : 0);
+  setApproval(goods.id, status ? 1 : 0, status ? goods.approval : NOT_REQUESTED);
 });
 
 answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
@@ -356,15 +381,15 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
 /** Asks the mall's office, which is simulated, to approve goods. */
 export const requestApproval = officeForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
-  if (goods.gone || goods.onShelf || goods.approval !== 1) return;
-  if (hasDescription(goods)) setApproval(id, 1, 2);
-  else setApproval(id, 0, 3);
+  if (goods.gone || goods.onShelf || goods.approval !== PENDING) return;
+  if (hasDescription(goods)) setApproval(id, 1, APPROVED);
+  else setApproval(id, 0, REFUSED);
 });
 
 answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
   const { id, onShelf, approval } = ownGoods(user, asked.id);
   if (onShelf) throw new Refusal('商品已上架');
-  if (approval === 1) throw new Refusal('正在审核，请耐心等待');
-  setApproval(id, 0, 1);
+  if (approval === PENDING) throw new Refusal('正在审核，请耐心等待');
+  setApproval(id, 0, PENDING);
   requestApproval(id);
 });

@@ -67,7 +67,9 @@ function home({ user: { mch }, root }: Given<Officer>) {
     name,
     cover_url: face.cover_url,
     is_open,
+    // "0": closed by the mall.
     status: shut ? ('0' as const) : ('1' as const),
+    // The number of text messages that the shop can still get.
     form_id_count: smsCreditsOf(mch),
     template_message_list: ['new-order'],
     page_url: mch ? `${root}/service/office` : '',
@@ -77,6 +79,7 @@ function home({ user: { mch }, root }: Given<Officer>) {
 answerAdmin(officeHome.mall, home);
 answerOwner(officeHome.shop, home);
 
+/** Adds one text message to those that the shop can still get. */
 answerShop(addReminder, ({ user: { mch } }) => {
   addSmsCredits(mch);
   return { form_id_count: smsCreditsOf(mch) };

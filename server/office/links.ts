@@ -37,7 +37,7 @@ export const linksNow = (): LinkOptions => ({
     ),
   ],
   plugin: dealEntries().map(({ name, link_url }) => page(name, link_url)),
-  // The first template is the mall's home, which is in the list already.
+  // Only the templates' titles are needed. The first one is the mall's home, which is in the list already.
   diy: templates({ theme: '', category: () => 0 })
     .map(({ title }, id) =>
       pageWithId(title, '/pages/mall-index/mall-index', 'page_id', '请输入微页面编号', id),

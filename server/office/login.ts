@@ -47,14 +47,18 @@ table(
 
 const hash = (token: string) => createHash('sha256').update(token).digest('hex');
 
-/** Begins a login to a shop's office, and answers its token; `by` is the token of the user's own login. */
-export function openOffice(mch: number, by = '') {
+/** Begins a login to a shop's office, and answers its token; `userToken` is that of the user's own login. */
+export function openOffice(mch: number, userToken = '') {
   const token = randomBytes(24).toString('hex');
-  const login = row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hash(by))?.login ?? '';
+  const login =
+    row<{ login: string }>('SELECT login FROM sessions WHERE token = ?', hash(userToken))?.login ?? '';
   insert('office_logins', { token: hash(token), mch, login, at: Date.now() });
   return token;
 }
 
+/**
+ * The owner of the shop that an office's token belongs to. A shop that the mall has closed (`shut`) can be left out.
+ */
 const ownerOf = (token: string, includesShut: boolean) =>
   row<Officer>(
     `SELECT accounts.*, office_logins.mch FROM office_logins
@@ -88,9 +92,9 @@ export function shopAtWeb(token: string) {
   return shop && !shop.shut ? shop : undefined;
 }
 
-/** Ends all logins to a shop's office, on phones and computers, except the one with the token `but`. */
-function closeOffice(mch: number, but = '') {
-  run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', mch, hash(but));
+/** Ends all logins to a shop's office, on phones and computers, except the one with `remainingToken`. */
+function closeOffice(mch: number, remainingToken = '') {
+  run('DELETE FROM office_logins WHERE mch = ? AND token <> ?', mch, hash(remainingToken));
   run('DELETE FROM office_web_logins WHERE mch = ?', mch);
 }
 
@@ -173,17 +177,21 @@ export const answerOffice: AnswerOffice = ({ mall, shop }: OfficeCall<never, unk
 
 type OwnShop = Pick<Shop, 'name' | 'shut'> & { id: number; password: string };
 
+/** A merchant who has a shop; `review_status` 1 is an accepted application. */
 const merchantOf = ({ id, name, shut }: OwnShop): Merchant => ({ id, name, review_status: 1, is_shut: shut });
-const openedFor = (shop: OwnShop, by: string) => ({ token: openOffice(shop.id, by), mch: merchantOf(shop) });
+const openedFor = (shop: OwnShop, userToken: string) => ({
+  token: openOffice(shop.id, userToken),
+  mch: merchantOf(shop),
+});
 
 /**
  * The shop of an owner, found by the owner's phone or id. A merged account can have two: then the one that isn't
  * closed.
  */
-const shopBy = (owner: string, value: string | number) =>
+const shopBy = (column: 'phone' | 'id', value: string | number) =>
   row<OwnShop>(
     `SELECT mall_shops.* FROM mall_shops JOIN accounts ON accounts.id = owner
-     WHERE accounts.${owner} = ? ORDER BY shut, mall_shops.id`,
+     WHERE accounts.${column} = ? ORDER BY shut, mall_shops.id`,
     value,
   );
 
@@ -227,12 +235,13 @@ answerAll(
   },
 );
 
+/** The user's shop, or the application for one. With `is_review_status` this also opens the shop's office. */
 answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user, token }) => {
   const shop = shopBy('id', user.id);
   if (shop) return asked.is_review_status ? openedFor(shop, token) : { mch: merchantOf(shop) };
-  const applied = applicationOf(user.id);
-  const mch: Merchant | null = applied
-    ? { id: 0, name: applied.name, review_status: applied.status, is_shut: 0 }
+  const application = applicationOf(user.id);
+  const mch: Merchant | null = application
+    ? { id: 0, name: application.name, review_status: application.status, is_shut: 0 }
     : null;
   return { mch };
 });

@@ -11,11 +11,18 @@ import { centsText } from '@/resources/base/format';
 import { askForShopCash, shopCashSetting, type CashStatus } from '@/resources/mall/earning/cashOut';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
-const shop = (mch: number) => `mch ${mch}` as const;
+/** The key under which a shop's earnings are stored. */
+const earningOf = (mch: number) => `mch ${mch}` as const;
 
-/** The money of a shop: not yet available, available, applied for, and paid out. */
+/** Values of a cash-out's `status`. */
+const PENDING = 0;
+const APPROVED = 1;
+const PAID = 2;
+const REFUSED = 3;
+
+/** The money of a shop: not yet available, available (`free`), applied for (`held`), and paid out. */
 answerOwner(shopMoney, ({ user: { id, mch } }) => {
-  const { pending, free, held, paid } = earnedBy(shop(mch), id);
+  const { pending, free, held, paid } = earnedBy(earningOf(mch), id);
   return { pending: centsText(pending), free: centsText(free), held: centsText(held), paid: centsText(paid) };
 });
 
@@ -25,37 +32,42 @@ const month = v.object({
   ...paging,
 });
 
+/** Describes a change by its reference, such as "order 12" or "cash 3". */
 function descriptionOf({ reason, reference, cents }: PurseEntry) {
-  const [what, cause] = reference.split(' ');
-  if (what === 'order') return `订单结算 ${findOrder(Number(cause))!.no}`;
-  if (what === 'cash') return cents > 0 ? '提现退回' : '申请提现';
+  const [cause, id] = reference.split(' ');
+  if (cause === 'order') return `订单结算 ${findOrder(Number(id))!.no}`;
+  if (cause === 'cash') return cents > 0 ? '提现退回' : '申请提现';
   return reason;
 }
 
 answerOwner(shopChanges, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
-  list: earned(shop(mch), 'free')
+  list: earned(earningOf(mch), 'free')
     .log(id, date, page, size)
     .map((entry) => ({
       id: entry.id,
       desc: descriptionOf(entry),
       created_at: entry.at,
+      // 1: income, 2: expense.
       type: entry.cents > 0 ? 1 : 2,
       money: centsText(Math.abs(entry.cents)),
     })),
 }));
 
-/** The states that merchants see: the office's decision, and whether the money was transferred. */
+/**
+ * The two states that merchants see, by the status of the cash-out. `status`: "0" to be approved, "1" approved, "2"
+ * refused. `transfer_status`: "0" not paid yet, "1" paid, "2" refused after the approval.
+ */
 const merchantStates: Record<CashStatus, [status: string, transfer_status: string]> = {
-  0: ['0', '0'],
-  1: ['1', '0'],
-  2: ['1', '1'],
-  3: ['2', '0'],
+  [PENDING]: ['0', '0'],
+  [APPROVED]: ['1', '0'],
+  [PAID]: ['1', '1'],
+  [REFUSED]: ['2', '0'],
 };
 
 answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
-  list: cashesOf(shop(mch), id, { date, page, size }).map((cash) => {
-    const isPassed = cash.status === 3 && cash.came_from === 1;
-    const [status, transfer_status] = isPassed ? ['1', '2'] : merchantStates[cash.status];
+  list: cashesOf(earningOf(mch), id, { date, page, size }).map((cash) => {
+    const isRefusedLate = cash.status === REFUSED && cash.came_from === APPROVED;
+    const [status, transfer_status] = isRefusedLate ? ['1', '2'] : merchantStates[cash.status];
     return {
       id: cash.id,
       status,
@@ -67,6 +79,7 @@ answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch }
   }),
 }));
 
+/** The shop's income from its orders: with `is_transfer` 1 what it has got, with 0 what is still pending. */
 answerOwner(
   shopIncomes,
   v.object({ mch_id: id(), is_transfer: whole('is_transfer：0 或 1', 0, 1), ...paging }),
@@ -80,14 +93,15 @@ answerOwner(
   }),
 );
 
+/** The mall's settings for cash-outs; calls of shops name the payee's fields differently (`type_data`). */
 answerOwner(shopCashSetting, ({ user: { id, mch } }) => {
-  const { pay_type, last_cash_list, template_message_withdraw, ...limits } = cashSetting(shop(mch), id);
-  const last = Object.entries(last_cash_list).map(([way, { use_qrcode, extra }]) => {
+  const { pay_type, last_cash_list, template_message_withdraw, ...limits } = cashSetting(earningOf(mch), id);
+  const lastPayees = Object.entries(last_cash_list).map(([way, { use_qrcode, extra }]) => {
     const { name: nickname, mobile: account, bank_name, qrcode } = extra;
     return [way, { use_qrcode, type_data: { nickname, account, bank_name, qrcode } }];
   });
   return {
-    setting: { ...limits, cash_type: pay_type, last_cash_list: Object.fromEntries(last) },
+    setting: { ...limits, cash_type: pay_type, last_cash_list: Object.fromEntries(lastPayees) },
     template_message_list: template_message_withdraw,
   };
 });
@@ -105,6 +119,6 @@ answerOwner(
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {
     const { nickname: name, account: mobile, ...payee } = type_data;
-    return submitCash(shop(mch), id, { price: money, type, use_qrcode, name, mobile, ...payee });
+    return submitCash(earningOf(mch), id, { price: money, type, use_qrcode, name, mobile, ...payee });
   },
 );

@@ -20,6 +20,7 @@ import {
   officeOrders,
   orderForMall,
   orderForShop,
+  TO_SEND,
   type OfficeOrder,
   type OfficeStep,
 } from '@/resources/office/order';
@@ -30,31 +31,35 @@ import {
 export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
   Boolean(is_pay && !is_send && parcelsIn(id).length && !deliveriesOf(id).length);
 
-/** The steps that the office can take with an order now; none while the order waits for others (`waits`). */
+/** The value of `pay_type` for orders that are paid in cash when the buyer gets them. */
+const CASH_ON_DELIVERY = 2;
+
+/** The steps that the office can take with an order now; none while its sale hasn't started it yet (`waits`). */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
   const isOpen = !waits && !isOver(order) && !cancel_status;
-  const isBegun = Boolean(
+  const isPartlySent = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
-  /** Not paid yet, but on delivery: it can be cancelled after it was sent, until its buyer has received it. */
-  const isUnpaid = pay_type === 2 && !is_pay;
-  const toSend = isOpen && status && !is_send;
+  /** To be paid in cash: such an order can be cancelled even after it was sent, until the buyer has received it. */
+  const isCashOpen = pay_type === CASH_ON_DELIVERY && !is_pay;
+  const isReadyToSend = isOpen && status && !is_send;
   /** Bookings of a visit are never sent. */
   const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
+  /** Orders without any goods can be refunded until the after-sales period is over (`is_sale`). */
   const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
   /** Orders of a group buy are handed over by its captain, so their address stays. */
   const isAtCaptain = saleEntry(sign)?.orders?.handedOverBy;
   const steps: Record<OfficeStep, unknown> = {
-    is_express_send: toSend && send_type === 'express',
-    is_store_send: toSend && send_type === 'offline' && !isVisit && !isAtCaptain,
-    is_city_send: toSend && send_type === 'city',
-    is_edit_address: isOpen && !isBegun && !isAtCaptain,
+    is_express_send: isReadyToSend && send_type === 'express',
+    is_store_send: isReadyToSend && send_type === 'offline' && !isVisit && !isAtCaptain,
+    is_city_send: isReadyToSend && send_type === 'city',
+    is_edit_address: isOpen && !isPartlySent && !isAtCaptain,
     is_coerce_cancel:
       isOpen &&
       !isWithout(id, 'closeByShop') &&
-      (!isBegun || isSentInPart(order) || (isUnpaid && !is_confirm) || canReturnMoney),
-    is_confirm_order: isOpen && is_send && (!is_confirm || isUnpaid),
+      (!isPartlySent || isSentInPart(order) || (isCashOpen && !is_confirm) || canReturnMoney),
+    is_confirm_order: isOpen && is_send && (!is_confirm || isCashOpen),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<
     OfficeStep,
@@ -62,11 +67,15 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   >;
 }
 
-/** An order as the office sees it: like its buyer, with some fields for the office alone. */
+/**
+ * An order as the office sees it: as the buyer does, with some more fields. `last_express` is the courier company that
+ * the form for the next parcel suggests.
+ */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
   const { plugin_data = {}, detail, ...record } = shownToOthers(order);
   const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
+  // The order was paid with points as well: the office sees those of each line.
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
   return {
@@ -88,6 +97,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     is_show_express: freight ? 1 : 0,
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
+    // Set only if the order can be handed over, but not today.
     why_not: whyNotHandOver(order) ? '' : (whyNotToday(id) ?? ''),
   };
 }
@@ -100,34 +110,44 @@ const lastExpress = (mch: number) =>
     mch,
   )?.express ?? '';
 
-const inFull = (user: Officer, id: number) => shownToOffice(orderFor(user, id), lastExpress(user.mch));
+/** An order for its own page. */
+const orderInFull = (user: Officer, id: number) => shownToOffice(orderFor(user, id), lastExpress(user.mch));
 answerAdmin(orderForMall, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: inFull(user, asked.order_id),
+  order: orderInFull(user, asked.order_id),
 }));
-answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({ detail: inFull(user, asked.id) }));
+answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({
+  detail: orderInFull(user, asked.id),
+}));
 
 /**
- * SQL conditions for the states that the list can show, by the ids in `orderStates`. An order that its buyer wants to
- * cancel is in two of them, so that it is also seen by those who send orders. Orders that wait for others than the
- * office and the buyer are in none.
+ * SQL conditions for the filters of the list, by their ids in `orderStates`. Orders that their sale hasn't started yet
+ * (`waits`) only match the first one.
  */
-const states: Record<string, string> = {
+const stateFilters: Record<string, string> = {
+  // All orders.
   '-1': '1',
+  // To be paid. With cash on delivery that is so once the order is received.
   '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
+  // To be sent. Orders that the buyer wants to cancel are here as well, so that the request is seen before they are
+  // sent.
   '1': `(cancel_status = 2 OR
     (status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0))`,
+  // To be received.
   '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0 AND returned = 0',
+  // The buyer wants to cancel the order.
   '3': 'cancel_status = 2',
+  // Finished.
   '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
+  // Closed, or completely returned.
   '5': over,
 };
 
-table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${states['1']};`);
+table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${stateFilters[TO_SEND]};`);
 
 /**
  * SQL: whether the office can send an order today. Other orders wait to be picked up, or for the day of their delivery.
  */
-const canLeave = () => `send_type IN ('express', 'city') AND coalesce((
+const canSendTodaySql = () => `send_type IN ('express', 'city') AND coalesce((
   SELECT min(day) FROM mall_deliveries WHERE order_id = mall_orders.id AND is_send = 0 AND is_delay = 0
 ), '') <= '${dateText(new Date())}'`;
 
@@ -140,13 +160,13 @@ function ordersFor(
   // The names of goods are inside of JSON: searching its text first saves parsing most of it.
   const jsonKeyword = JSON.stringify(keyword).slice(1, -1);
   const found = rows<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${ofOffice} AND ${states[num]}
+    `SELECT * FROM mall_orders WHERE ${ofOffice} AND ${stateFilters[num]}
        AND created_at >= ? AND created_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
            AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
        ))
-     ORDER BY ${num === '1' ? `cancel_status DESC, ${canLeave()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
+     ORDER BY ${num === TO_SEND ? `cancel_status DESC, ${canSendTodaySql()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
     mch,
     date_start,
     date_end || '9999',
@@ -162,13 +182,13 @@ function ordersFor(
 
 const search = v.object({
   status: whole('没有这类订单', 1, 2),
-  num: oneOf(Object.keys(states), '没有这类订单'),
+  num: oneOf(Object.keys(stateFilters), '没有这类订单'),
   keyword: text(50),
   date_start: text(16),
   date_end: text(16),
   page: paging.page,
 });
 answerOffice(officeOrders, search, ({ asked, user }) =>
-  // `officeRefunds` is the same call.
+  // With the `status` 2 the app asks for refund requests (`officeRefunds`).
   asked.status === 2 ? (refundsFor(user, asked) as never) : ordersFor(user, asked),
 );

@@ -36,15 +36,20 @@ function refuseClosed(order: OrderRow) {
   if (isOver(order)) throw new Refusal('订单已关闭');
 }
 
-const one = { order_id: id() };
-const cancelling = v.object({ ...one, status: whole('请选择是否同意', 1, 2), remark: text(200) });
+const byId = { order_id: id() };
+const AGREE = 1;
+const REFUSE = 2;
+const cancelling = v.object({ ...byId, status: whole('请选择是否同意', AGREE, REFUSE), remark: text(200) });
+
+/** `cancel_status` of an order that the buyer wants to cancel. */
+const CANCEL_REQUESTED = 2;
 
 answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark }, user }) =>
   transaction(() => {
     const order = orderFor(user, order_id);
     refuseClosed(order);
-    if (order.cancel_status !== 2) throw new Refusal('买家的申请已撤销或已处理');
-    if (status === 2) {
+    if (order.cancel_status !== CANCEL_REQUESTED) throw new Refusal('买家的申请已撤销或已处理');
+    if (status === REFUSE) {
       if (!remark) throw new Refusal(noReason[0]);
       return keepOrder(order_id, remark);
     }
@@ -56,14 +61,14 @@ answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
   transaction(() => {
     const order = orderFor(user, order_id);
     refuseClosed(order);
-    if (order.cancel_status === 2) throw new Refusal('买家已申请取消，请先处理申请');
+    if (order.cancel_status === CANCEL_REQUESTED) throw new Refusal('买家已申请取消，请先处理申请');
     if (!stepsFor(order).is_coerce_cancel) throw new Refusal('该订单已发货，或不能由商家取消');
     if (!remark) throw new Refusal(noReason[2]);
     (isSentInPart(order) ? cancelRest : closeByShop)(order_id, remark);
   }),
 );
 
-answerOffice(confirmForBuyer, v.object(one), ({ asked: { order_id }, user }) =>
+answerOffice(confirmForBuyer, v.object(byId), ({ asked: { order_id }, user }) =>
   transaction(() => {
     const order = orderFor(user, order_id);
     refuseClosed(order);
@@ -87,30 +92,32 @@ const money = (name: string) =>
     v.transform((typed) => amountOf(typed)!),
   );
 const price = v.object({
-  ...one,
+  ...byId,
   total_price: money('商品总价'),
   express_price: money('运费'),
+  /** The amount to pay that the form has shown. */
   total_pay_price: maybe(text(20)),
 });
 
 answerOffice(updatePrice, price, ({ asked, user }) =>
   transaction(() => {
     const order = orderFor(user, asked.order_id);
-    const now = centsText(dueOf(order));
+    const currentAmount = centsText(dueOf(order));
     // The price was changed since this form was opened.
-    if (asked.total_pay_price && asked.total_pay_price !== now)
-      throw new Refusal(`订单价格刚改为￥${moneyText(now)}，请确认后再改`);
+    if (asked.total_pay_price && asked.total_pay_price !== currentAmount)
+      throw new Refusal(`订单价格刚改为￥${moneyText(currentAmount)}，请确认后再改`);
     changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
     return '改价成功';
   }),
 );
 
-answerOffice(noteOrder, v.object({ ...one, seller_remark: text(200) }), ({ asked, user }) => {
+answerOffice(noteOrder, v.object({ ...byId, seller_remark: text(200) }), ({ asked, user }) => {
   const { id } = orderFor(user, asked.order_id);
   run('UPDATE mall_orders SET seller_remark = ? WHERE id = ?', asked.seller_remark, id);
 });
 
-const period = { ...one, week_number: id() };
+/** One delivery of an order that has several. */
+const period = { ...byId, week_number: id() };
 
 answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week_number }, user }) =>
   transaction(() => {
@@ -125,6 +132,6 @@ answerEither(
   ({ asked: { order_id, week_number, operate }, user }) =>
     periodicOrder(user, order_id).delay(order_id, week_number, operate),
 );
-answerEither(stopDelivery, v.object(one), ({ asked: { order_id }, user }) =>
+answerEither(stopDelivery, v.object(byId), ({ asked: { order_id }, user }) =>
   periodicOrder(user, order_id).stop(order_id),
 );

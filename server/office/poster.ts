@@ -10,7 +10,7 @@ import { saveSelfPoster, selfPoster } from '@/resources/office/home';
 /** The poster for a shop's counter, with its best-selling goods. It is drawn again when the shop has changed. */
 async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
-  const best = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
+  const bestSellers = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
   // With the id 0 the merchant doesn't count as having invited the customers at the counter.
   const sharer = { ...officer, id: 0, name, headerimg: face.cover_url };
   const { pic_url } = await sharedPoster(
@@ -19,14 +19,15 @@ async function posterOf(officer: Officer, root: string) {
     {
       says: '欢迎光临',
       goods_name: face.description || name,
-      pics: best.length ? best.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
+      pics: bestSellers.length ? bestSellers.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',
-      // Replaces the hint to press and hold the code, which is impossible on paper.
+      // The fourth text is the hint beside the code. The usual one, to press and hold it, is useless on paper.
       extra_mark: ['', '', '', '扫码进店'],
     },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },
-    best.length < 4 ? 1 : 4,
+    // The number of pictures: with fewer than four best-sellers only the first one is drawn.
+    bestSellers.length < 4 ? 1 : 4,
   );
   return { card_pic: pic_url, mch: { id: mch_id, name, cover_url: face.cover_url } };
 }
@@ -36,6 +37,10 @@ answerShop(selfPoster, async ({ user, root }) => {
   return { config: { card_pic }, mch };
 });
 
+/**
+ * Called before the phone saves the poster's picture. Nothing is stored: the server only checks that the picture is
+ * still up to date.
+ */
 answerShop(saveSelfPoster, v.object({ pic_url: text(500) }), async ({ asked: { pic_url }, user, root }) => {
   if (pic_url !== (await posterOf(user, root)).card_pic) throw new Refusal('海报已更新，请重新打开');
   return { pic_url };

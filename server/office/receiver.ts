@@ -25,9 +25,9 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
   // An order that is picked up has no address, only the county of its store.
   const county = countyAt(regionTree(), address ? (region ?? 0) : 0);
   const [province_id = 0, city_id = 0, district_id = 0] = county.map(({ code }) => Number(code));
-  const where = regionText(county);
-  const typed = address.startsWith(where) ? address.slice(where.length) : address;
-  const { place, door = '' } = partAddress(typed);
+  const regionName = regionText(county);
+  const typedPart = address.startsWith(regionName) ? address.slice(regionName.length) : address;
+  const { place, door = '' } = partAddress(typedPart);
   return {
     name,
     mobile,
@@ -36,13 +36,14 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
     district_id,
     latitude,
     longitude,
+    // For a delivery within the town (`type` 1), the place on the map is apart from the door.
     ...(send_type === 'city'
       ? { type: 1 as const, location: place, detail: door }
-      : { type: 0 as const, location: '', detail: typed }),
+      : { type: 0 as const, location: '', detail: typedPart }),
   };
 });
 
-const { id: _, ...fields } = addressForm;
+const { id: _id, ...fields } = addressForm;
 const form = v.object({
   ...fields,
   order_no,

@@ -35,30 +35,47 @@ import {
   type RefundSearch,
 } from '@/resources/office/refund';
 
+/** Values of an application's `type`. With the third value, 1, the buyer returns the goods and gets the money back. */
+const EXCHANGE = 2;
+const ONLY_MONEY = 3;
+
+/** Values of an application's `status`. */
+const PENDING = 1;
+const ACCEPTED = 2;
+const REFUSED = 3;
+/** The buyer has withdrawn the application, or the office has ended it. */
+const CANCELLED = 4;
+
 /** The state of a refund application, as the office sees it. */
 function stateOf(refund: RefundRow) {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
-  if (status === 1) return '待审核';
-  if (status === 3) return '已拒绝';
-  if (status === 4) return merchant_remark ? '已取消' : '买家已撤销';
+  if (status === PENDING) return '待审核';
+  if (status === REFUSED) return '已拒绝';
+  // An office that ends an application has to give a reason; a buyer doesn't.
+  if (status === CANCELLED) return merchant_remark ? '已取消' : '买家已撤销';
   if (is_refund) return '已退款';
-  if (type === 2 && is_confirm) return '已换货';
-  if (type === 3 || is_confirm) return '待退款';
+  if (type === EXCHANGE && is_confirm) return '已换货';
+  if (type === ONLY_MONEY || is_confirm) return '待退款';
   if (isTakenIn(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
 }
 
-const turnOf = ({ status, ended, is_send }: RefundRow) =>
-  ended ? '已结束' : status === 1 ? '待审核' : is_send ? '待卖家处理' : '待买家处理';
+/** Who has to act next: the buyer until the goods are sent back (`is_send`), then the seller. */
+function turnOf({ status, ended, is_send }: RefundRow) {
+  if (ended) return '已结束';
+  if (status === PENDING) return '待审核';
+  return is_send ? '待卖家处理' : '待买家处理';
+}
 
+/** A refund application with its order, as the office sees it. */
 export function shownToOffice(refund: RefundRow): OfficeRefund {
-  const found = findOrder(refund.order_id)!;
-  const { name, mobile, send_type, plugin_data, ...order } = shownToOthers(found);
+  const orderRow = findOrder(refund.order_id)!;
+  const { name, mobile, send_type, plugin_data, ...order } = shownToOthers(orderRow);
   const line = linesOf(refund.order_id).find(({ id }) => id === refund.line)!;
   const detail = order.detail.filter(({ id }) => id === refund.line);
   return {
     ...shownRefund(refund),
-    mch_id: found.mch,
+    mch_id: orderRow.mch,
     ...(refund.is_refund && { refund_price: centsText(refund.refunded) }),
     refund_status_cn: stateOf(refund),
     status_cn: turnOf(refund),
@@ -77,11 +94,14 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
 
 const PAGE_SIZE = 10;
 
-/** SQL conditions for the list's tabs: whose turn it is. */
+/**
+ * SQL conditions for the list's tabs, by the request's `num`: 0 is to be answered, for 1 the buyer has to act, for 2
+ * the office. Any other `num` shows all applications.
+ */
 const turns: Record<string, string> = {
-  0: 'mall_refunds.status = 1',
-  1: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 0',
-  2: 'mall_refunds.status = 2 AND ended = 0 AND mall_refunds.is_send = 1',
+  0: `mall_refunds.status = ${PENDING}`,
+  1: `mall_refunds.status = ${ACCEPTED} AND ended = 0 AND mall_refunds.is_send = 0`,
+  2: `mall_refunds.status = ${ACCEPTED} AND ended = 0 AND mall_refunds.is_send = 1`,
 };
 
 /** A page of the refund applications to an office, newest first. */
@@ -122,46 +142,61 @@ function requireDone(done: boolean) {
   if (!done) throw new Refusal('该申请的状态已变化，请刷新后再处理');
 }
 
-const handled = {
+/** Values of `is_agree`, the office's decision about an application. */
+const REFUSE = 0;
+/** Accepts the application, or takes its next step: the replacement or the refund. */
+const AGREE = 1;
+/** Ends an application that was accepted. */
+const CANCEL = 2;
+
+const stepFields = {
   // Required, as a missing value would be read as 0, which means a refusal.
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
   order_refund_id: id(),
   type: id(),
   merchant_remark: text(200),
 };
-const answered = v.object({
-  ...handled,
+const decisionForm = v.object({
+  ...stepFields,
   refund_price: text(12),
   address_id: maybe(id()),
   refund: maybe(id()),
 });
-const replacement = v.object({
-  ...handled,
+/** The form for the parcel with the replacement. */
+const replacementForm = v.object({
+  ...stepFields,
   is_express: id(),
   express: text(40),
   express_no: text(40),
   express_content: maybe(text(200)),
 });
-const handling = v.lazy((said) =>
-  Number((Object(said) as { is_express?: unknown }).is_express) ? replacement : answered,
+/** Both forms are sent to the same address; only that of a replacement has `is_express`. */
+const stepForm = v.lazy((parameters) =>
+  Number((Object(parameters) as { is_express?: unknown }).is_express) ? replacementForm : decisionForm,
 );
 
 /** The amount to be refunded, in cents: at most what was paid, and 0 only if the buyer has asked for no money. */
-function priceIn({ refund_price }: v.InferOutput<typeof answered>, { order_id, line: of, asked }: RefundRow) {
-  const line = linesOf(order_id).find(({ id }) => id === of)!;
+function readPrice(
+  { refund_price }: v.InferOutput<typeof decisionForm>,
+  { order_id, line: lineId, asked }: RefundRow,
+) {
+  const line = linesOf(order_id).find(({ id }) => id === lineId)!;
   const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
   if (fault) throw new Refusal(fault);
   return centsOf(refund_price);
 }
 
-function parcelIn({
+/** `is_express` 2: the parcel goes without a delivery company, and `express_content` says how. */
+const OTHERWISE = 2;
+
+function readParcel({
   is_express,
   express,
   express_no,
   express_content,
   merchant_remark,
-}: v.InferOutput<typeof replacement>) {
-  if (is_express === 2) {
+}: v.InferOutput<typeof replacementForm>) {
+  if (is_express === OTHERWISE) {
     if (!express_content) throw new Refusal('请填写物流信息');
     return { send_type: 2, content: express_content, remark: merchant_remark } as const;
   }
@@ -171,40 +206,50 @@ function parcelIn({
   return { express, express_no, remark: merchant_remark };
 }
 
-answerOffice(handleRefund, handling, ({ asked, user }) =>
+answerOffice(handleRefund, stepForm, ({ asked, user }) =>
   transaction(() => {
     const { order_refund_id, is_agree, merchant_remark } = asked;
     const refund = refundFor(user, order_refund_id);
     const { id, status, type } = refund;
-    if (is_agree !== 1 && !merchant_remark) throw new Refusal(noReason[is_agree ? 2 : 0]);
-    if (!is_agree) {
+    if (is_agree !== AGREE && !merchant_remark)
+      throw new Refusal(noReason[is_agree === CANCEL ? CANCEL : REFUSE]);
+    if (is_agree === REFUSE) {
       requireDone(refuseRefund(id, merchant_remark));
       return '已拒绝';
     }
-    if (is_agree === 2) {
+    if (is_agree === CANCEL) {
       requireDone(cancelRefund(id, merchant_remark));
       return '已取消售后';
     }
     if ('is_express' in asked) {
-      requireDone(exchangePiece(id, parcelIn(asked)));
+      requireDone(exchangePiece(id, readParcel(asked)));
       return '发货成功';
     }
     const { address_id: address } = asked;
-    if (status === 1 || address) {
-      const isSent = type !== 3 && orderFor(user, refund.order_id).send_type === 'express';
-      if (isSent && !address) throw new Refusal('请选择地址');
+    // Only the form that accepts an application has an address. If another officer has accepted it meanwhile, that form
+    // must not refund the money: `agreeToRefund` does nothing then, and the step is refused.
+    const isAcceptance = status === PENDING || address;
+    if (isAcceptance) {
+      const isSentBack = type !== ONLY_MONEY && orderFor(user, refund.order_id).send_type === 'express';
+      if (isSentBack && !address) throw new Refusal('请选择地址');
       requireDone(agreeToRefund(id, { address, merchant_remark }));
-      if (!asked.refund || type !== 3) return '已同意';
+      // Without goods to wait for, the office can accept and refund in one step (`refund` is 1).
+      const isPaidNow = asked.refund && type === ONLY_MONEY;
+      if (!isPaidNow) return '已同意';
     }
-    requireDone(payRefund(id, priceIn(asked, refund), merchant_remark));
+    requireDone(payRefund(id, readPrice(asked, refund), merchant_remark));
     return '退款成功';
   }),
 );
 
+/**
+ * The office has the returned goods. In an exchange the buyer gets the replacement at the same time, unless the order
+ * was sent by post: then the office enters the replacement's parcel in `handleRefund`.
+ */
 answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
   const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);
-  const isSent = orderFor(user, order_id).send_type === 'express';
-  if (type === 2 && isSent && is_send) throw new Refusal('请发出换货商品');
-  requireDone(type === 2 && !isSent ? exchangePiece(id) : receive(id));
+  const isByPost = orderFor(user, order_id).send_type === 'express';
+  if (type === EXCHANGE && isByPost && is_send) throw new Refusal('请发出换货商品');
+  requireDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : receive(id));
   return '已确认收货';
 });

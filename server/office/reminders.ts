@@ -22,8 +22,8 @@ export const addSmsCredits = (mch: number, count = 1) =>
     count,
   );
 
-/** Composes the message about an order, or about its line `about`; undefined if there is no reason for it any more. */
-type Compose = (id: number) => { order: OrderRow; about?: number; words: string } | undefined;
+/** Composes the message about an order, or about its line `lineId`; undefined if there is no reason for it any more. */
+type Compose = (id: number) => { order: OrderRow; lineId?: number; text: string } | undefined;
 
 /**
  * Makes a function that sends a text message to the owner of a shop, as long as the shop has credits for that. The
@@ -38,9 +38,9 @@ function notifierOf(kind: string, compose: Compose) {
     const { name, owner } = shopOf(mch);
     const phone = row<{ phone: string | null }>('SELECT phone FROM accounts WHERE id = ?', owner)?.phone;
     const sql = 'INSERT OR IGNORE INTO office_reminded VALUES (?, ?)';
-    if (!phone || !smsCreditsOf(mch) || !run(sql, kind, message.about ?? order).changes) return;
+    if (!phone || !smsCreditsOf(mch) || !run(sql, kind, message.lineId ?? order).changes) return;
     addSmsCredits(mch, -1);
-    console.log(`SMS to ${phone}: ${name}${message.words}。还能收${smsCreditsOf(mch)}条提醒。`);
+    console.log(`SMS to ${phone}: ${name}${message.text}。还能收${smsCreditsOf(mch)}条提醒。`);
   });
   return (mch: number, id: number) => void (smsCreditsOf(mch) && dueIn(0, kind, id));
 }
@@ -48,21 +48,23 @@ function notifierOf(kind: string, compose: Compose) {
 const notifyOfPaidOrder = notifierOf('order reminder', (id) => {
   const order = findOrder(id)!;
   const pieces = sumOf(linesOf(id), ({ num }) => num);
-  return { order, words: `有新订单${order.no}，共${pieces}件，实付${centsText(order.total)}元` };
+  return { order, text: `有新订单${order.no}，共${pieces}件，实付${centsText(order.total)}元` };
 });
 onOrder('paid', ({ id, mch }) => notifyOfPaidOrder(mch, id));
 
 const notifyOfCancelling = notifierOf('call-off reminder', (id) => {
   const order = findOrder(id)!;
   const { cause } = JSON.parse(order.cancel_data) as Partial<CallOff>;
-  const words = `的订单${order.no}，买家申请取消并退款（${cause}），请尽快处理`;
-  return order.cancel_status === 2 ? { order, words } : undefined;
+  const text = `的订单${order.no}，买家申请取消并退款（${cause}），请尽快处理`;
+  // 2: the buyer still wants to cancel the order.
+  return order.cancel_status === 2 ? { order, text } : undefined;
 });
 onOrder('callOff', ({ id, mch }) => notifyOfCancelling(mch, id));
 
 const notifyOfRefund = notifierOf('refund reminder', (id) => {
-  const { order_id, line: about, type, cause } = findRefund(id)!;
+  const { order_id, line: lineId, type, cause } = findRefund(id)!;
   const order = findOrder(order_id)!;
-  return { order, about, words: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
+  return { order, lineId, text: `的订单${order.no}，买家申请${refundTypes[type]}（${cause}），请尽快处理` };
 });
+// The event comes at each change of an application; 1 is a new one.
 onOrder('refund', ({ mch }, id) => void (findRefund(id)!.status === 1 && notifyOfRefund(mch, id)));

@@ -13,6 +13,8 @@ answerOffice(returnAddresses, ({ user }) => {
      FROM mall_return_addresses WHERE mch = ? ORDER BY id`,
     user.mch,
   );
+  // Fields of buyers' addresses, which a return address doesn't need: it has no place on the map, and no riders go
+  // there.
   const unlocated = { type: 0, location: '', latitude: null, longitude: null, is_default: 0 } as const;
   return { list: list.map((entry) => ({ ...entry, ...unlocated })), notInPointList: [] };
 });

@@ -65,8 +65,14 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   };
 });
 
-/** The app sends the whole application back; only the fields that the office fills in are read. */
-const answered = v.pipe(
+const ACCEPT = 1;
+const REFUSE = 2;
+
+/**
+ * The app sends the whole application back; only the fields that the office fills in are read. Without a
+ * `transfer_rate` the usual one applies.
+ */
+const filledInForm = v.pipe(
   v.unknown(),
   v.transform((sent) => (typeof sent === 'string' ? readJson(sent) : sent)),
   v.object({
@@ -85,11 +91,17 @@ const answered = v.pipe(
 
 answerAdmin(
   answerMerchant,
-  v.object({ type: whole(), status: whole('请选择通过或拒绝', 1, 2), form: answered, user_id: id() }),
-  ({ asked: { status, form, user_id } }) => {
-    applicationById(user_id);
-    if (status === 1) return admitMerchant(user_id, form.transfer_rate ?? undefined);
+  v.object({
+    type: whole(),
+    status: whole('请选择通过或拒绝', ACCEPT, REFUSE),
+    form: filledInForm,
+    user_id: id(),
+  }),
+  // `user_id` is the id of the application.
+  ({ asked: { status, form, user_id: applicationId } }) => {
+    applicationById(applicationId);
+    if (status === ACCEPT) return admitMerchant(applicationId, form.transfer_rate ?? undefined);
     if (!form.review_remark) throw new Refusal('请填写拒绝理由');
-    refuseMerchant(user_id, form.review_remark);
+    refuseMerchant(applicationId, form.review_remark);
   },
 );

@@ -30,7 +30,8 @@ import {
   type Deliverer,
 } from '@/resources/office/sending';
 
-// A parcel with the same `content` gets the same number from a company, however often the office asks for it.
+// The waybill numbers that companies have given. `content` says what the parcel contains: lines of the order, the
+// delivery and the refund request. For the same content a company gives the same number, however often the office asks.
 table(
   `CREATE TABLE mall_waybills (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, content TEXT NOT NULL,
@@ -45,27 +46,31 @@ answerAdmin(deliverers, () => ({
   city_service_list: services.map(({ id, name }) => ({ id, name, service_type: '第三方' })),
 }));
 
-const company = v.pipe(text(40), v.picklist(companies, '请选择快递公司'));
-const lines = list(id());
+/** How a parcel is sent: `send_type` of a parcel, and `is_express` of a request. */
+const BY_SERVICE = 1;
+/** Without a company; within the town, by a rider of the mall. */
+const OTHERWISE = 2;
 
-const drawn = v.object({
+const company = v.pipe(text(40), v.picklist(companies, '请选择快递公司'));
+const lineIdList = list(id());
+
+const waybillRequest = v.object({
   order_id: id(),
-  order_detail_ids: lines,
+  order_detail_ids: lineIdList,
   express: company,
   code: text(40),
   order_refund_id: maybe(id()),
 });
 answerOffice(
   drawWaybill,
-  drawn,
+  waybillRequest,
   ({ asked: { order_id, order_detail_ids, express, order_refund_id }, user }) =>
     transaction(() => {
       const order = orderFor(user, order_id);
-      const inside = linesOf(order.id).filter((line) => order_detail_ids.includes(line.id));
-      if (!inside.length) throw new Refusal('请选择发货商品');
-      const content = [inside.map((line) => line.id), nextDelivery(order.id)?.id ?? 0, order_refund_id].join(
-        ';',
-      );
+      const linesInParcel = linesOf(order.id).filter((line) => order_detail_ids.includes(line.id));
+      if (!linesInParcel.length) throw new Refusal('请选择发货商品');
+      const lineIds = linesInParcel.map((line) => line.id);
+      const content = [lineIds, nextDelivery(order.id)?.id ?? 0, order_refund_id].join(';');
       const known = row<{ id: number; no: string }>(
         'SELECT id, no FROM mall_waybills WHERE order_id = ? AND content = ? AND express = ?',
         order.id,
@@ -73,19 +78,20 @@ answerOffice(
         express,
       );
       const no = known?.no ?? waybill();
-      const single = known?.id ?? insert('mall_waybills', { order_id: order.id, content, express, no });
-      return { Order: { LogisticCode: no }, express_single: { id: single } };
+      const waybillId = known?.id ?? insert('mall_waybills', { order_id: order.id, content, express, no });
+      return { Order: { LogisticCode: no }, express_single: { id: waybillId } };
     }),
 );
 
-const leaving = {
+/** Fields of all parcels: the id of the parcel to be changed (`express_id`), and the number of the delivery. */
+const parcelFields = {
   order_id: id(),
   express_id: maybe(id()),
   week_number: maybe(id()),
-  is_express: whole('请选择发货方式', 1, 2),
+  is_express: whole('请选择发货方式', BY_SERVICE, OTHERWISE),
 };
 const byCompany = {
-  ...leaving,
+  ...parcelFields,
   express: text(40),
   express_no: text(40),
   customer_name: text(40),
@@ -100,7 +106,8 @@ function checkPeriod(order: OrderRow, week_number: number) {
   if (next.day > dateText(new Date())) throw new Refusal(`该期商品预定${next.day}发货`);
 }
 
-interface Sent {
+/** The parcel that is changed, or else the delivery that is sent; 0 if there is none. */
+interface ParcelTarget {
   express_id: number;
   week_number: number;
 }
@@ -108,23 +115,28 @@ interface Sent {
  * Sends a parcel, or changes the one with the id `express_id`, which was sent before. Answers the message for the
  * office.
  */
-function send(order: OrderRow, inside: number[], parcel: NewParcel, { express_id, week_number }: Sent) {
+function send(
+  order: OrderRow,
+  lineIds: number[],
+  parcel: NewParcel,
+  { express_id, week_number }: ParcelTarget,
+) {
   if (express_id) {
     changeParcel(order.id, express_id, parcel);
     return '修改成功';
   }
-  if (!inside.length) throw new Refusal('请选择发货商品');
+  if (!lineIds.length) throw new Refusal('请选择发货商品');
   checkPeriod(order, week_number);
-  sendLines(order.id, inside, parcel);
+  sendLines(order.id, lineIds, parcel);
   return '发货成功';
 }
 
-/** Checks a parcel that is sent by a delivery company. */
+/** A parcel that is sent by a delivery company; refuses an unknown company, or a wrong number. */
 function withCompany({ express, express_no, ...more }: NewParcel & { express: string; express_no: string }) {
   if (!companies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
   if (!isWaybill(express_no)) throw new Refusal('快递单号有误');
-  return { send_type: 1, express, express_no, content: '', ...more } satisfies NewParcel;
+  return { send_type: BY_SERVICE, express, express_no, content: '', ...more } satisfies NewParcel;
 }
 
 /** Finds a rider or a delivery service by the text that the app shows for it. */
@@ -135,8 +147,8 @@ function findDeliverer<T extends Deliverer>(all: readonly T[], shownText: string
 }
 
 /**
- * The price that a service asks for a delivery in town. Its number contains the price, so that a changed price is
- * noticed.
+ * The price that a service asks for a delivery in town. `delivery_no` contains the price: the office sends it back with
+ * the order, which is refused if the price has changed.
  */
 function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[number]) {
   const home = { latitude: order.latitude!, longitude: order.longitude! };
@@ -144,20 +156,22 @@ function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[n
   return { fee: centsText(fee), name, delivery_no: `PS${order.no}${id}${fee}` };
 }
 
+/** The forms of a shipment: with a courier company, in another way, or within the town. */
 const shipments = {
   byCompany: v.object({
     ...byCompany,
-    order_detail_id: lines,
+    order_detail_id: lineIdList,
     merchant_remark: text(200),
     express_content: unread,
     express_single_id: unread,
   }),
-  otherwise: v.object({ ...leaving, order_detail_id: lines, express_content: text(200) }),
+  otherwise: v.object({ ...parcelFields, order_detail_id: lineIdList, express_content: text(200) }),
   inTown: v.object({
-    ...leaving,
-    order_detail_id: lines,
+    ...parcelFields,
+    order_detail_id: lineIdList,
     man: text(60),
     city_service: text(60),
+    /** 1: only asks for the price. */
     is_preview: id(),
     delivery_no: text(60),
     words: unread,
@@ -165,18 +179,19 @@ const shipments = {
 };
 const shipment = v.lazy((parameters) => {
   const asked = Object(parameters) as { is_express?: unknown };
+  // Only the form for the town has a rider.
   if ('man' in asked) return shipments.inTown;
-  return Number(asked.is_express) === 2 ? shipments.otherwise : shipments.byCompany;
+  return Number(asked.is_express) === OTHERWISE ? shipments.otherwise : shipments.byCompany;
 });
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
-  const { order_detail_id: inside, is_express } = asked;
-  const sendParcel = (parcel: NewParcel) => ({ msg: send(order, inside, parcel, asked) });
+  const { order_detail_id: lineIds, is_express } = asked;
+  const sendParcel = (parcel: NewParcel) => ({ msg: send(order, lineIds, parcel, asked) });
   if (order.send_type !== 'city') {
     if ('man' in asked) throw new Refusal('请选择快递公司');
     if (!('express' in asked))
       return sendParcel({
-        send_type: 2,
+        send_type: OTHERWISE,
         express: '',
         express_no: '',
         content: asked.express_content,
@@ -186,17 +201,17 @@ answerAdmin(sendForMall, shipment, ({ asked, user }) => {
     return sendParcel(withCompany({ express, express_no, customer_name, code, remark }));
   }
   if (!('man' in asked)) throw new Refusal('请选择配送员');
-  if (is_express === 2) {
+  if (is_express === OTHERWISE) {
     const { name: city_name, mobile: city_mobile } = findDeliverer(riders, asked.man, '请选择配送员');
-    return sendParcel({ send_type: 2, city_name, city_mobile });
+    return sendParcel({ send_type: OTHERWISE, city_name, city_mobile });
   }
   const service = findDeliverer(services, asked.city_service, '请选择配送服务');
-  if (!inside.length) throw new Refusal('请选择发货商品');
+  if (!lineIds.length) throw new Refusal('请选择发货商品');
   const price = priceOf(order, service);
   if (asked.is_preview) return { msg: '', preview_success: 1 as const, ...price };
   if (asked.delivery_no !== price.delivery_no) throw new Refusal('配送价格已变化，请重新确认');
   const [city_name, city_mobile] = service.rider;
-  return sendParcel({ send_type: 1, express: service.name, city_name, city_mobile });
+  return sendParcel({ send_type: BY_SERVICE, express: service.name, city_name, city_mobile });
 });
 
 answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, user }) => {
@@ -207,16 +222,17 @@ answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, 
   return send(order, unsentLines, withCompany({ express, express_no, customer_name, code, remark }), asked);
 });
 
-const traced = v.object({
+const parcelToTrace = v.object({
   id: id(),
   express: text(40),
   customer_name: text(40),
   express_no: text(40, '该包裹没有快递单号'),
 });
-answerEither(traceForOffice, traced, ({ asked, user }) => ({
+answerEither(traceForOffice, parcelToTrace, ({ asked, user }) => ({
   express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),
 }));
 
+// The mall's office reads the next three by the buyers' own calls.
 answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: shownToOthers(orderFor(user, asked.order_id)),
 }));

@@ -21,6 +21,7 @@ import {
 
 const setOpening = (mch: number, opening: Opening) =>
   run('UPDATE mall_shops SET opening = ? WHERE id = ?', JSON.stringify(opening), mch);
+/** The opening hours, as pairs of times. */
 const rangesOf = (mch: number) => shopOf(mch).opening.hours.map((value) => ({ value }));
 
 function settingOf(mch: number): ShopSetting {
@@ -40,12 +41,12 @@ function changeShop(mch: number, asked: Partial<ShopSetting>) {
   const before = settingOf(mch);
   // The mall can only change its phone number and its closing date.
   const { service_mobile = before.service_mobile, closed_until = before.closed_until } = asked;
-  const now = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
-  const fault = Object.values(settingFaults(now, before)).find(Boolean);
+  const changed = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
+  const fault = Object.values(settingFaults(changed, before)).find(Boolean);
   if (fault) throw new Refusal(fault);
-  const { name, cover_url, description, wechat } = now;
-  const isNew = cover_url && cover_url !== before.cover_url;
-  const cover = isNew ? uploadedPicture(cover_url) : cover_url;
+  const { name, cover_url, description, wechat } = changed;
+  const isNewCover = cover_url && cover_url !== before.cover_url;
+  const cover = isNewCover ? uploadedPicture(cover_url) : cover_url;
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');
   const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
   run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);

@@ -14,7 +14,9 @@ const countIn = (from: string) => row<{ count: number }>(`SELECT count(*) AS cou
 
 /** The number of records of each kind that wait for the mall's office. */
 export const waitingNow = (): Record<Waiting, number> => ({
+  // Payouts to be approved (0), or to be paid (1).
   cash: countIn('mall_cash WHERE status < 2'),
   comment: countIn('mall_comments WHERE answer IS NULL'),
+  // Applications without a decision.
   mch: countIn('mall_merchants WHERE status = 0'),
 });

@@ -12,11 +12,11 @@ import { timeChange } from '@/resources/base/format';
  */
 const PATH = '/service/office';
 const RELOAD_SECONDS = 3;
-/** After so many reloads the page shows a new code, as each is valid for five minutes. */
+/** After this number of reloads (`looks` in the address) the page shows a new code: each is valid for five minutes. */
 const MAX_RELOADS = 90;
 
 ownServer.get(PATH, (c) => {
-  const { token = '', looks = '0' } = c.req.query();
+  const { token = '', looks: reloadsBefore = '0' } = c.req.query();
   const shop = shopAtWeb(token);
   if (shop)
     return c.html(
@@ -25,15 +25,16 @@ ownServer.get(PATH, (c) => {
         <p class="said">订单、商品和账户都在手机的“我的店铺”里。</p>`,
       ),
     );
-  const reloads = Number(looks) + 1;
+  const reloads = Number(reloadsBefore) + 1;
   if (!token || !(reloads <= MAX_RELOADS)) {
     const fresh = webLogin().token;
     return c.redirect(`${PATH}?token=${fresh}`, 303);
   }
   const root = new URL(c.req.url).origin;
   const page = { path: 'plugins/mch/mch/web-login/web-login', data: { token } };
-  const picture = codeFor(root, page, timeChange(Date.now() + MAX_RELOADS * RELOAD_SECONDS * 1000));
-  const code = picture.replace('/local/qr', '/#');
+  const pictureUrl = codeFor(root, page, timeChange(Date.now() + MAX_RELOADS * RELOAD_SECONDS * 1000));
+  // The page draws the code itself. Its text is the address in the app that the picture at `/local/qr/…` would encode.
+  const code = pictureUrl.replace('/local/qr', '/#');
   c.header(
     'Refresh',
     `${RELOAD_SECONDS}; url=${PATH}?${new URLSearchParams({ token, looks: String(reloads) })}`,

@@ -4,7 +4,7 @@ import { answer } from '../base/answer';
 import { purse } from '../base/purses';
 import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
-import { dropCount, dropKind } from '@/resources/recycling/drop';
+import { DROP_EARNS, dropCount, dropKind, WRONG_DROP_COSTS } from '@/resources/recycling/drop';
 
 /** The points for sorting garbage: this purse holds whole points, not cents. */
 export const points = purse('points', '分类积分不足');
@@ -40,13 +40,23 @@ export function addDrop(account: number, type: number, earned: number, at = time
 }
 
 /**
- * Seeds a resident's history: a drop on every second day, some of them wrong, and `others`, further changes of the
- * points.
+ * Seeds a resident's history: `drops` at smart bins, one every second day and some of them wrong, and
+ * `otherChanges` of the points.
  */
-export function seedDrops(account: number, drops: number, others: [info: string, num: number][]) {
-  others.forEach(([info, num], index) => points.change(account, num, info, '', daysAgo(97 - 9 * index)));
-  for (let drop = drops; drop > 0; drop--)
-    addDrop(account, [0, 2, 3, 2, 0, 1][drop % 6]!, drop % 11 === 3 ? -2 : 2, daysAgo(2 * drop - 1.6));
+export function seedDrops(account: number, drops: number, otherChanges: [reason: string, points: number][]) {
+  otherChanges.forEach(([reason, change], index) =>
+    points.change(account, change, reason, '', daysAgo(97 - 9 * index)),
+  );
+  const types = [0, 2, 3, 2, 0, 1];
+  for (let number = drops; number > 0; number--) {
+    const isWrong = number % 11 === 3;
+    addDrop(
+      account,
+      types[number % types.length]!,
+      isWrong ? -WRONG_DROP_COSTS : DROP_EARNS,
+      daysAgo(2 * number - 1.6),
+    );
+  }
 }
 
 answer(

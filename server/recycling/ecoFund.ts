@@ -26,7 +26,7 @@ export const ecoFund = purse('eco-fund', '余额不足');
 const recordNumber = (at: string, count: number) =>
   at.slice(0, 10).replaceAll('-', '') + String(count).padStart(6, '0');
 
-/** Adds a made-up recharge or withdrawal, `days` before the first start. */
+/** Adds a made-up recharge or withdrawal, `days` before the first start; `count` ends its number. */
 export function addPastChange(account: number, cents: number, days: number, count: number) {
   const at = daysAgo(days);
   ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
@@ -41,6 +41,7 @@ table('', () => {
 
 answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);
 
+/** Each recharge adds `amount` yuan for a price of `count` yuan; here both are the same. */
 const offers = RECHARGES.map((yuan) => ({ amount: yuan, count: yuan }));
 
 answerAll(rechargeOffers, () => offers);
@@ -84,6 +85,7 @@ answer(withdrawals, month, ({ asked, user }) =>
     money: -cents / 100,
     orderId: reference,
     withdrawTime: at,
+    // "1": the money was paid out.
     withdrawState: '1',
   })),
 );

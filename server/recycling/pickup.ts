@@ -46,6 +46,13 @@ import {
   type Step,
 } from '@/resources/recycling/pickup';
 
+/** Values of a pickup's `orderStatus`. */
+const WAITING = '0';
+const PAID = '1';
+const TAKEN = '2';
+/** The resident has cancelled the pickup, or no recycler has taken it in time. */
+const CANCELLED = '3';
+
 /** A pickup as it is stored: money in cents, lists as JSON, all other fields as the app gets them. */
 interface PickupRow extends Omit<
   Pickup,
@@ -54,7 +61,9 @@ interface PickupRow extends Omit<
   account: number;
   items: string;
   photos: string;
+  /** The sum of the estimates. */
   total: number;
+  /** The final amount; null until the recycler has entered it. */
   pay: number | null;
   takenTime: string | null;
   paidTime: string | null;
@@ -81,9 +90,13 @@ function seed() {
   const [resident, recycler, neighbour] = [demo.resident, demo.recycler, demo.owner].map((phone) =>
     accountByPhone(phone)!,
   ) as [AccountRow, AccountRow, AccountRow];
-  const at = (days: number) => timeChange(Date.now() + days * DAY);
+  const timeIn = (days: number) => timeChange(Date.now() + days * DAY);
+  /**
+   * Adds a pickup that was booked `days` from now, a number below 0. `things` has its items, each with its weight band
+   * and estimated price: "旧报纸/5-10kg/9.00". `home` is the index of the resident's community.
+   */
   const book = (
-    who: AccountRow,
+    bookedBy: AccountRow,
     days: number,
     things: string,
     change: Partial<PickupRow> & { home?: number; detailed?: string } = {},
@@ -91,20 +104,21 @@ function seed() {
     const { home = 0, detailed = '3号楼2单元1102室', ...rest } = change;
     const { housingName, longitude, latitude } = communities[home]!;
     const items = things.split(' ').map((thing) => {
-      const [name = '', section, price] = thing.split('/');
-      return itemOf({ name, section: section ?? '', price: price ?? '', images: pictureOfItem(name) });
+      const [name = '', weightBand = '', price] = thing.split('/');
+      return itemOf({ name, section: weightBand, price: price ?? '', images: pictureOfItem(name) });
     });
-    const createTime = at(days);
-    const day = at(days < -1 ? days + 1 : 1).slice(0, 10);
+    const createTime = timeIn(days);
+    // Past pickups were on the day after the booking; recent ones are for tomorrow.
+    const day = timeIn(days < -1 ? days + 1 : 1).slice(0, 10);
     const id = insert('pickups', {
       id: newId(createTime),
-      account: who.id,
+      account: bookedBy.id,
       createTime,
       remark: '',
       subscribeTime: `${day} 10:00`,
       subscribeendTime: `${day} 12:00`,
-      receiverContact: who.name,
-      receiverMobile: who.phone,
+      receiverContact: bookedBy.name,
+      receiverMobile: bookedBy.phone,
       receiverAddress: housingName,
       detailed: `${housingName}${detailed}`,
       longitude,
@@ -121,14 +135,14 @@ function seed() {
   const taken = (days: number) => ({
     deliveryId: recycler.id,
     deliveryPhone: recycler.phone,
-    takenTime: at(days),
+    takenTime: timeIn(days),
   });
-  const paid = (days: number, pay: number) => {
-    return { ...taken(days), orderStatus: '1' as const, pay, paidTime: at(days + 0.1) };
+  const paid = (days: number, cents: number) => {
+    return { ...taken(days), orderStatus: PAID, pay: cents, paidTime: timeIn(days + 0.1) } as const;
   };
   // Example addresses have this id; all other ids depend on the day of the first start.
   book(resident, -50, '纸箱/10-20kg/18.00', { ...paid(-49, 24_10), id: 20260101001 });
-  book(resident, -34, '电视机/0/0', { orderStatus: '3' });
+  book(resident, -34, '电视机/0/0', { orderStatus: CANCELLED });
   book(resident, -22, '牛仔裤/1-5kg/3.00 外套/5-10kg/6.00 洗衣机/0/0', paid(-21, 88_00));
   book(resident, -8, '旧报纸/5-10kg/9.00 纸箱/10-20kg/18.00 塑料瓶/1-5kg/6.00', paid(-7, 36_50));
   addPastChange(resident.id, -20_00, 4, 12);
@@ -137,12 +151,13 @@ function seed() {
   book(neighbour, -0.3, '塑料瓶/5-10kg/12.00', {
     home: 3,
     detailed: '1号楼3单元502室',
+    // A series: the next pickup is seven days later.
     regular: '1',
     subscribeend: '7',
   });
   book(resident, -0.1, '旧报纸/5-10kg/9.00 易拉罐/1-5kg/18.00', {
     ...taken(-0.05),
-    orderStatus: '2',
+    orderStatus: TAKEN,
     remark: '到了请按门铃',
   });
 }
@@ -179,7 +194,7 @@ answerAll(weightBands, () => ({ list: bands }));
 
 answerAll(timeSlots, () => ({ list: pickupSlots() }));
 
-/** An item to be collected, with the estimate that the resident has seen. */
+/** An item to be collected, with its weight band (`section`) and the estimated price that the resident has seen. */
 function itemOf({
   name,
   images,
@@ -247,7 +262,7 @@ answer(bookPickup, booking, ({ asked, user }) => {
   });
 });
 
-/** Filters of a list; an empty one matches all pickups. */
+/** Filters of a list; an empty one matches all pickups. Any value of `regular` selects the pickups of series. */
 const filter = { orderStatus: text(2), regular: text(2) };
 
 answer(
@@ -266,8 +281,15 @@ answer(
   },
 );
 
-/** The status that a recycler sees: a pickup which that recycler gave back stays '0', also after it has lapsed. */
-const statusForRecycler = "iif(orderStatus = '3' AND deliveryPhone IS NULL, '0', orderStatus)";
+/**
+ * SQL: the status that a recycler sees. A pickup which that recycler gave back (it has no `deliveryPhone`) stays
+ * `WAITING`, also after it has lapsed.
+ */
+const statusForRecycler = `iif(orderStatus = '${CANCELLED}' AND deliveryPhone IS NULL, '${WAITING}', orderStatus)`;
+
+/** The page size that the calls have in their paths. */
+const PAGE_SIZE = 100;
+
 answer(
   takenPickups,
   v.object({ ...filter, page: paging.page }),
@@ -275,12 +297,12 @@ answer(
     list: rows<PickupRow>(
       `SELECT * FROM pickups WHERE deliveryId = ? AND (? = '' OR ${statusForRecycler} = ?)
      AND (? = '' OR regular IS NOT NULL)
-     ORDER BY orderStatus = '2' DESC, iif(orderStatus = '2', subscribeTime, ''), takenTime DESC, id DESC LIMIT ? OFFSET ?`,
+     ORDER BY orderStatus = '${TAKEN}' DESC, iif(orderStatus = '${TAKEN}', subscribeTime, ''), takenTime DESC, id DESC LIMIT ? OFFSET ?`,
       user.id,
       orderStatus,
       orderStatus,
       regular,
-      ...limitOf({ page, size: 100 }),
+      ...limitOf({ page, size: PAGE_SIZE }),
     ).map((pickup) => shownPickup(pickup, user)),
   }),
 );
@@ -295,7 +317,7 @@ answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({
   mustBeRecycler(user);
   const phone = readPosition(asked);
   const waiting = rows<PickupRow>(
-    "SELECT * FROM pickups WHERE orderStatus = '0' ORDER BY subscribeTime, id",
+    `SELECT * FROM pickups WHERE orderStatus = '${WAITING}' ORDER BY subscribeTime, id`,
   ).map((pickup) => {
     const door = readPosition({ ...pickup });
     const distance = phone && door && Math.round(kilometres(phone, door) * 1000);
@@ -308,51 +330,60 @@ answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({
 
 const find = (id: number) => row<PickupRow>('SELECT * FROM pickups WHERE id = ?', id);
 
+/** Messages for a step that a pickup with this status doesn't allow. */
 const refusals: Record<PickupStatus, string> = {
-  0: '订单已退回，请重新接单',
-  1: '订单已完成',
-  2: '订单已被接单',
-  3: '订单已取消',
+  [WAITING]: '订单已退回，请重新接单',
+  [PAID]: '订单已完成',
+  [TAKEN]: '订单已被接单',
+  [CANCELLED]: '订单已取消',
 };
 
 answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
   const pickup = find(asked.id);
   if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup, user);
   if (!pickup || !recyclerOf(user)) throw new Refusal('订单不存在', 404);
-  // The recycler comes from the list of waiting pickups, and another recycler has been faster.
-  if (pickup.orderStatus !== '0') throw new Refusal(refusals[pickup.orderStatus === '3' ? 3 : 2], 409);
+  // The recycler comes from the list of waiting pickups. If another recycler was faster, the message says so, even if
+  // that one has paid already.
+  if (pickup.orderStatus !== WAITING)
+    throw new Refusal(refusals[pickup.orderStatus === CANCELLED ? CANCELLED : TAKEN], 409);
   return shownPickup(pickup, user);
 });
 
 /**
  * Changes a pickup's status, if it still has one in which `step` can begin, and if its columns match `owner`. Of two
- * recyclers at the same moment only one succeeds. Answers false if the pickup already has this status and all
- * `changes`, as when a step is sent twice; `when` has times, which aren't compared.
+ * recyclers at the same moment only one succeeds.
+ *
+ * Answers false if the step was sent twice: the pickup then has the new status and all `changes` already. The columns
+ * in `times` are stored as well, but not compared. All other steps that come too late are refused.
  */
 function applyStep(
   step: Step,
   id: number,
   owner: Partial<PickupRow>,
   changes: Partial<PickupRow> = {},
-  when = {},
+  times = {},
 ) {
   const { from, to } = steps[step];
-  const record = { orderStatus: to, ...changes, ...when };
-  const whose = Object.keys(owner).map((column) => `AND ${column} = ?`);
-  const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${whose.join(' ')}`;
+  const record = { orderStatus: to, ...changes, ...times };
+  const ownerConditions = Object.keys(owner).map((column) => `AND ${column} = ?`);
+  const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${ownerConditions.join(' ')}`;
   if (update('pickups', record, where, id, ...Object.values(owner))) return true;
 
   const now = find(id);
   if (!now) throw new Refusal('订单不存在');
   // Setting the price doesn't change the status, which may be "paid" by now.
-  const result = { orderStatus: step === 'price' ? now.orderStatus : to, ...owner, ...changes };
-  const done = Object.entries(result).every(([name, value]) => now[name as keyof PickupRow] === value);
-  if (done && now.orderStatus !== '0') return false;
-  throw new Refusal(refusals[step === 'take' && now.orderStatus === '1' ? 2 : now.orderStatus]);
+  const expected = { orderStatus: step === 'price' ? now.orderStatus : to, ...owner, ...changes };
+  const isDone = Object.entries(expected).every(([name, value]) => now[name as keyof PickupRow] === value);
+  // A pickup that was given back is refused with that message, even if giving it back was the step that came twice.
+  if (isDone && now.orderStatus !== WAITING) return false;
+  // To a recycler who wants to take the pickup, a paid one was taken by another recycler.
+  const isTakenByOther = step === 'take' && now.orderStatus === PAID;
+  throw new Refusal(refusals[isTakenByOther ? TAKEN : now.orderStatus]);
 }
 
 const change = v.object({ id: id(), orderStatus: maybe(text(2)), payMoney: maybe(text(20)) });
 
+/** Runs the step that leads to the new status; an empty status sets the final amount. */
 answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) => {
   switch (orderStatus) {
     case '': {
@@ -360,7 +391,7 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
       if (pay === undefined) throw new Refusal('请输入正确的金额');
       return void applyStep('price', id, { deliveryId: user.id }, { pay });
     }
-    case '2': {
+    case TAKEN: {
       const { phone: deliveryPhone } = mustBeRecycler(user);
       return void applyStep(
         'take',
@@ -370,7 +401,7 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
         { takenTime: timeChange(new Date()) },
       );
     }
-    case '0':
+    case WAITING:
       // `deliveryId` stays, so that the pickup is on this recycler's list until another recycler takes it.
       return transaction(() => {
         if (!applyStep('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null })) return;
@@ -378,15 +409,15 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
         scheduleLapse(pickup);
         // If its time is over, the lapse below notifies the resident.
         if (lastsUntil(pickup) < Date.now()) return;
-        const why = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
-        tell(pickup.account, 'recycling', why);
+        const content = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
+        tell(pickup.account, 'recycling', content);
       });
-    case '3':
+    case CANCELLED:
       return transaction(() => {
         const before = find(id);
-        if (!applyStep('cancel', id, { account: user.id }) || before?.orderStatus !== '2') return;
-        const why = words`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
-        tell(before.deliveryId!, 'recycling', why);
+        if (!applyStep('cancel', id, { account: user.id }) || before?.orderStatus !== TAKEN) return;
+        const content = words`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
+        tell(before.deliveryId!, 'recycling', content);
       });
     default:
       throw new Refusal('无法修改订单状态');
@@ -404,11 +435,12 @@ answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
+/** Moves the final amount from the recycler's eco-fund to the resident's. */
 function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   ecoFund.change(deliveryId!, -pay!, 'pickup paid', String(id), at);
   ecoFund.change(account, pay!, 'pickup received', String(id), at);
-  const got = pay ? `，${centsText(pay)}元环保金已到账` : '';
-  tell(account, 'recycling', `上门回收已完成${got}。`, undefined, at);
+  const amountText = pay ? `，${centsText(pay)}元环保金已到账` : '';
+  tell(account, 'recycling', `上门回收已完成${amountText}。`, undefined, at);
 }
 
 const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));
@@ -423,7 +455,7 @@ onDue(LAPSE, (id) => {
   const pickup = find(Number(id))!;
   // A pickup that was taken stays as it is, as the recycler may still have to pay for it; only the next one of its
   // series is booked.
-  if (pickup.orderStatus === '2') return void bookNext(pickup);
+  if (pickup.orderStatus === TAKEN) return void bookNext(pickup);
   if (!allows('lapse', pickup)) return;
   applyStep('lapse', pickup.id, {});
   const next = bookNext(pickup);
@@ -439,7 +471,7 @@ function bookNext(pickup: PickupRow) {
   run('UPDATE pickups SET followed = 1 WHERE id = ?', pickup.id);
   const createTime = timeChange(new Date());
   const initialState = {
-    orderStatus: '0',
+    orderStatus: WAITING,
     pay: null,
     deliveryId: null,
     deliveryPhone: null,
@@ -459,7 +491,7 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
     asked.time,
     user.id,
     user.id,
-    ...limitOf({ page: asked.page, size: 100 }),
+    ...limitOf({ page: asked.page, size: PAGE_SIZE }),
   );
   return {
     // The weight isn't recorded.

@@ -26,14 +26,16 @@ table(
 );
 
 onJoin((from, into) => {
-  // A user who was a recycler by either account stays one.
+  // An account can have only one application, and usually that of `into` stays. If the other one is accepted, it wins.
   if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
 
 interface Application {
   name: string;
   phone: string;
+  /** The ID-card number. */
   identity: string;
+  /** When the user has applied: the simulated office decides a little later. */
   at: number;
 }
 type Person = Pick<AccountRow, 'id'>;

@@ -31,7 +31,10 @@ const fillers =
 /** Names of containers: a "茶叶罐" (tea tin) holds tea, but isn't tea. */
 const container = /[瓶罐盒袋箱桶杯盆]子?$/;
 
-/** How well an item's name matches the searched one, from 0 (something else) to 1 (the same). */
+/**
+ * How well an item's name matches the searched one, from 0 (something else) to 1 (the same). One name within the other
+ * counts at least 0.5, and more the closer their lengths are. Names that only share most of their letters stay below.
+ */
 function similarity(asked: string, name: string) {
   if (asked === name) return 1;
   const [short, long] = asked.length < name.length ? [asked, name] : [name, asked];
@@ -118,6 +121,7 @@ async function recognise(bytes: Uint8Array<ArrayBuffer>): Promise<string[]> {
   throw new Refusal('图片识别暂时不可用，请稍后重试');
 }
 
+/** For things that no item matches. The kinds of waste have the types 0 to 3. */
 const UNKNOWN = { type: 4, tip: '还不知道它怎么分类，请咨询小区的分类指导员。' };
 
 async function recognisePicture(file: unknown) {

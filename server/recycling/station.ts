@@ -31,6 +31,7 @@ import {
   type StationPrice,
 } from '@/resources/recycling/station';
 
+// `state` is "1" for an open station, "0" for a closed one. Prices name their station by `recyclebinId`.
 table(
   `CREATE TABLE stations (
     id INTEGER PRIMARY KEY, userId INTEGER NOT NULL REFERENCES accounts, recycleName TEXT NOT NULL, recycleUser TEXT NOT NULL,
@@ -44,6 +45,7 @@ table(
     UNIQUE (recyclebinId, classify)
   );`,
   () => {
+    // A station buys the categories in `kinds`; `days` are the first and the last open day, and the opening hours.
     const places: [name: string, at: Point, state: Station['state'], kinds: string, days: string][] = [
       ['滨江花园站', [0.7, 1.2], '1', '废纸 塑料 金属 衣物 家电 玻璃', '周一 周日 08:00 20:00'],
       ['和平里站', [-0.8, 0.3], '1', '废纸 塑料 金属', '周一 周六 08:30 18:00'],
@@ -52,9 +54,9 @@ table(
       ['江畔人家站', [2.5, 2.6], '0', '废纸 塑料 金属 玻璃', '周一 周日 08:00 18:00'],
       ['朝晖站', [3.4, -2.5], '1', '废纸 塑料 金属 衣物', '每周三 周三 09:00 16:00'],
     ];
-    const people = { mine: accountByPhone(demo.owner)!, other: accountByPhone(demo.recycler)! };
+    const [stationOwner, recycler] = [accountByPhone(demo.owner)!, accountByPhone(demo.recycler)!];
     places.forEach(([recycleName, at, state, kinds, days], index) => {
-      const { id: userId, name: recycleUser, phone } = index < 2 ? people.mine : people.other;
+      const { id: userId, name: recycleUser, phone } = index < 2 ? stationOwner : recycler;
       const position = positionOf(at);
       const [openDay, closeDay, openTime, closeTime] = days.split(' ');
       const station = insert('stations', {

@@ -5,6 +5,7 @@ import { shops } from './goods';
 import {
   findOrder,
   findLine,
+  isForPoints,
   linesOf,
   markRefund,
   nameOf,
@@ -44,22 +45,26 @@ import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
 
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
 
-/** The `type` of applications that return the goods; the others ('1') only ask for the money. */
+/** The `type` of applications that return the goods; the others, '1', only ask for the money. */
 const WITH_RETURN = '2';
 
 interface ApplicationRow {
   id: number;
   /** The order's line. */
   line: number;
+  /** One of `refundStates`. */
   state: number;
   type: '1' | '2';
+  /** The number of the reason in `refundReasons`, counted from 1. */
   refundWay: number;
+  /** The buyer's explanation. */
   refundInstructions: string;
   /** A JSON list of paths. */
   imgs: string;
   createTime: string;
-  /** Why it was refused. */
+  /** The office's reason for refusing the application. */
   beiZhu: string;
+  /** The waybill number of the returned goods. */
   courierOrder: string;
   /** The order's `stage` at the time of the application. */
   originalState: number;
@@ -74,10 +79,11 @@ table(
   CREATE INDEX after_sales_of ON after_sales (line);`,
   () =>
     // The demo resident's orders were added first, so their ids begin at 1.
-    orderSeeds.forEach(({ refunds = [], days }, at) => {
-      const lines = linesOf(at + 1);
-      refunds.forEach(({ state, type, why, text = '' }, place) => {
-        const line = lines[place]!;
+    orderSeeds.forEach(({ refunds = [], days }, orderIndex) => {
+      const lines = linesOf(orderIndex + 1);
+      refunds.forEach(({ state, type, why, text = '' }, lineIndex) => {
+        const line = lines[lineIndex]!;
+        const isSentBack = type === WITH_RETURN && state >= returned && state < refused;
         const createTime = daysAgo(days * 0.6);
         const id = insert('after_sales', {
           line: line.id,
@@ -89,7 +95,7 @@ table(
           createTime,
           beiZhu: state === refused ? NO_REASON : '',
           originalState: findOrder(line.orderId)!.stage,
-          courierOrder: type === WITH_RETURN && state >= returned && state < refused ? 'YD5820417736' : '',
+          courierOrder: isSentBack ? 'YD5820417736' : '',
         });
         noteOnLine({ id, line: line.id }, state);
         if (state === refunded) payBack(findApplication(id)!, createTime);
@@ -107,8 +113,8 @@ function applicationOf(user: AccountRow, id: number) {
 }
 
 /**
- * Stores an application's state with its order line. A withdrawn or refused one is removed there, which allows another
- * one.
+ * Stores an application's state with its order line. A withdrawn or refused application is removed from the line, so
+ * that the buyer can apply again.
  */
 const noteOnLine = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) =>
   state === withdrawn || state === refused ? markRefund(line, null, null) : markRefund(line, id, state);
@@ -116,13 +122,13 @@ const noteOnLine = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: nu
 /** Notes an application's new state, and schedules the step of the back office that follows, if there is one. */
 function enterState({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
   noteOnLine({ id, line }, state);
-  const forOffice: number[] = [reviewing, returned, agreed];
-  if (forOffice.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
+  const officeStates: number[] = [reviewing, returned, agreed];
+  if (officeStates.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
 }
 
 /**
- * Changes an application's state, if it is still `from`, and stores the reason or waybill number in `note`; answers
- * whether it was.
+ * Changes an application's state, if it is still `from`; answers whether it was. `note` has a reason (`beiZhu`) or a
+ * waybill number (`courierOrder`) to be stored as well.
  */
 function moveApplication(
   application: ApplicationRow,
@@ -140,6 +146,7 @@ function moveApplication(
 }
 
 const form = v.object({
+  /** The id of the order's line. */
   goodsId: id(),
   type: whole('请选择退款类型', 1, 2),
   refundInstructions: text(200),
@@ -153,14 +160,15 @@ const form = v.object({
 
 answer(applyForRefund, form, ({ asked, user }) =>
   transaction(() => {
-    const { goodsId, type, imgs, refundInstructions, refundWay } = asked;
-    const line = findLine(goodsId);
+    const { goodsId: lineId, type, imgs, refundInstructions, refundWay } = asked;
+    const line = findLine(lineId);
     const order = ownOrder(user, line?.orderId ?? 0);
-    if (line!.saleId) throw new Refusal('该商品已申请过售后');
+    const hasApplication = line!.saleId;
+    if (hasApplication) throw new Refusal('该商品已申请过售后');
     if (!isPaid(order)) throw new Refusal('该订单无法申请售后');
     if (isUnsent(order) && String(type) === WITH_RETURN) throw new Refusal('商品还未发货，请选择仅退款');
     const id = insert('after_sales', {
-      line: goodsId,
+      line: lineId,
       state: reviewing,
       type: String(type),
       refundInstructions,
@@ -169,7 +177,7 @@ answer(applyForRefund, form, ({ asked, user }) =>
       imgs: JSON.stringify(imgs.filter(uploadedPath)),
       createTime: timeChange(Date.now()),
     });
-    enterState({ id, line: goodsId }, reviewing);
+    enterState({ id, line: lineId }, reviewing);
   }),
 );
 
@@ -180,11 +188,11 @@ onDue('refund moves on', (reference) => {
   const application = findApplication(Number(reference))!;
   const { state, type, refundWay, refundInstructions } = application;
   if (state === reviewing) {
-    const vague = refundReasons[refundWay - 1] === '其他' && !refundInstructions;
-    if (vague) {
+    const hasNoReason = refundReasons[refundWay - 1] === '其他' && !refundInstructions;
+    if (hasNoReason) {
       moveApplication(application, reviewing, refused, { beiZhu: NO_REASON });
-      const goesOn = wasUnsent(application) ? '，订单继续发货' : '';
-      notifyBuyer(application, `的售后申请被驳回（${NO_REASON}）${goesOn}`);
+      const shippingText = wasUnsent(application) ? '，订单继续发货' : '';
+      notifyBuyer(application, `的售后申请被驳回（${NO_REASON}）${shippingText}`);
     } else if (type === WITH_RETURN) {
       moveApplication(application, reviewing, returning);
       notifyBuyer(application, '的退货申请已通过，请寄回商品，并填写快递单号');
@@ -194,20 +202,22 @@ onDue('refund moves on', (reference) => {
   if (state === agreed && moveApplication(application, agreed, refunded)) {
     payBack(application);
     const line = findLine(application.line)!;
-    const isMoney = findOrder(line.orderId)!.payWay === 1;
-    const sum = isMoney ? `${centsText(paidFor(line))}元` : `${paidFor(line)}积分`;
+    const sum = isForPoints(findOrder(line.orderId)!)
+      ? `${paidFor(line)}积分`
+      : `${centsText(paidFor(line))}元`;
     notifyBuyer(application, `退款成功，${sum}已退回`);
   }
 });
 
 /** Notifies the buyer of the state of an application: `how` continues the sentence after the name of the goods. */
-function notifyBuyer({ id, line: of }: ApplicationRow, how: string) {
-  const line = findLine(of)!;
+function notifyBuyer({ id, line: lineId }: ApplicationRow, how: string) {
+  const line = findLine(lineId)!;
   const sentence = words`您的订单“${nameOf(line)}”${how}。`;
   const page = `/pages/shop/order/refund-order-detail?orderId=${id}`;
   tell(findOrder(line.orderId)!.account, 'system', `${sentence}<a href="${page}">查看详情</a>`);
 }
 
+/** Whether the goods weren't shipped yet when the buyer applied for the refund. */
 const wasUnsent = ({ originalState }: ApplicationRow) => originalState === orderStates.paid;
 
 /**
@@ -215,19 +225,20 @@ const wasUnsent = ({ originalState }: ApplicationRow) => originalState === order
  * back, or if they were never sent.
  */
 function payBack(application: ApplicationRow, at?: string) {
-  const { line: id, type } = application;
-  const line = findLine(id)!;
-  const { account, payWay, payment, batch } = findOrder(line.orderId)!;
-  if (payWay === 2)
+  const { line: lineId, type } = application;
+  const line = findLine(lineId)!;
+  const order = findOrder(line.orderId)!;
+  const { account, payment, batch } = order;
+  if (isForPoints(order))
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
-  else refund(payment!, paidFor(line), `line ${id}`);
+  else refund(payment!, paidFor(line), `line ${lineId}`);
   if (type === WITH_RETURN || wasUnsent(application)) {
     returnPieces(line);
     run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
   }
   if (!wasUnsent(application)) return;
   // Unsent goods can't be commented on: the line is marked as commented, so that the order can still be done.
-  run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
+  run('UPDATE order_lines SET commented = 1 WHERE id = ?', lineId);
   returnCouponWithLast(batch);
 }
 
@@ -253,15 +264,16 @@ answer(withdrawRefund, v.object({ id: id(), originalState: unread, downId: unrea
 function shownApplication(application: ApplicationRow): AfterSales {
   const { id, state, type, refundWay, refundInstructions, createTime, beiZhu, courierOrder } = application;
   const line = findLine(application.line)!;
-  const { payWay, shop } = findOrder(line.orderId)!;
-  const yuan = (amount: number) => (payWay === 1 ? amount / 100 : amount);
+  const order = findOrder(line.orderId)!;
+  const { payWay, shop } = order;
+  const yuanOrPoints = (amount: number) => (isForPoints(order) ? amount : amount / 100);
   const { goodsImg, goodsName, goodsProperties, goodsNum: num, price } = line;
   return {
     id,
     type,
     way: payWay,
     num,
-    refundMoney: yuan(paidFor(line)),
+    refundMoney: yuanOrPoints(paidFor(line)),
     refundWay: String(refundWay),
     orderState: String(state),
     refundInstructions,
@@ -277,7 +289,7 @@ function shownApplication(application: ApplicationRow): AfterSales {
     time: Math.max(0, timeOf(createTime) + ANSWERED_WITHIN - Date.now()),
     shopId: shop,
     shopName: shops[shop]!,
-    porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuan(price) },
+    porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuanOrPoints(price) },
   };
 }
 

@@ -46,13 +46,13 @@ table(
     PRIMARY KEY (comment, account)
   );`,
   () => {
-    const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
+    const neighbours = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
       for (let n = 0; n < (goods * 7) % 5; n++) {
         const [content, reply = null] = commentSeeds[(goods + 3 * n) % commentSeeds.length]!;
         insert('goods_comments', {
           goods,
-          account: people[(goods + 5 * n) % people.length]!.id,
+          account: neighbours[(goods + 5 * n) % neighbours.length]!.id,
           content,
           reply,
           likes: (goods * 5 + n * 3) % 13,
@@ -67,8 +67,10 @@ table(
   },
 );
 
+/** With `point` "1" the comments with the most likes come first, else the newest. */
 const filter = v.object({ goodsId: id(), point: maybe(oneOf(['1', ''])), ...sizedPaging });
 
+/** In the answer `point` is the number of likes, and `judge` is "true" if the user can still like the comment. */
 answerAll(goodsComments, filter, ({ asked: { goodsId, point, page, size }, user }) =>
   pageOfRows<GoodsComment>(
     { page, size },
@@ -117,6 +119,7 @@ answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   }),
 );
 
+/** Goods of the user's received orders: those to be commented on ("3"), those that have a comment ("4"), or both. */
 answer(commentables, v.object({ orderState: oneOf(['', '3', '4']) }), ({ asked: { orderState }, user }) => ({
   list: rows<Commentable>(
     `SELECT goodsImg, goodsName, orderId, iif(commented, '4', '3') AS orderState

@@ -25,6 +25,7 @@ interface CouponRow {
   /** The minimum price of an order, and the discount, both in cents. */
   withAmount: number;
   usedAmount: number;
+  /** How many of these coupons each user may take. */
   limitNum: number;
   /** A coupon is valid for `validDay` days after a user has taken it, or until `endTime`. */
   validDay: number | null;
@@ -33,8 +34,8 @@ interface CouponRow {
   department: number;
 }
 
-// `coupons_taken` has the coupons that users have taken: until when each is valid, and for which batch of orders it was
-// used.
+// `coupons_taken` has the coupons that users have taken: until when each is valid (`overTime`), and for which batch of
+// orders it was used (`usedFor`, null until then).
 table(
   `CREATE TABLE coupons (
     id INTEGER PRIMARY KEY, shop INTEGER NOT NULL, withAmount INTEGER NOT NULL, usedAmount INTEGER NOT NULL,
@@ -93,6 +94,7 @@ function giveCoupon(
   insert('coupons_taken', { coupon, account, createTime: timeChange(at), overTime, usedFor });
 }
 
+/** A coupon as the app shows it; `have_Receive` is the number that the user has taken. */
 const shownCoupon = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   id: coupon.id,
   type: 1,
@@ -107,7 +109,10 @@ const shownCoupon = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   appointText: coupon.department ? `仅限${nameOfType(coupon.department)}` : '全场通用',
 });
 
-/** A coupon that a user holds, as the app shows it. */
+/**
+ * A coupon that a user holds, as the app shows it; `state` is "1" if it can be used, "2" if it was, "0" if it has
+ * expired.
+ */
 const shownHeld = (
   coupon: CouponRow,
   { account: userId, createTime, overTime }: HeldCoupon,
@@ -193,6 +198,7 @@ answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user })
   });
 });
 
+/** The user's coupons in one state (see `shownHeld`); the app expects each in a list of its own. */
 answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { state }, user }) => {
   const found = rows<HeldCoupon & CouponRow>(
     `SELECT coupon, account, createTime, overTime, coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon

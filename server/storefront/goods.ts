@@ -24,10 +24,11 @@ import {
   type Sku,
   type SpecGroup,
 } from '@/resources/storefront/goods';
+import { NEXT_DOOR } from '@/resources/storefront/order';
 import { isInSlot, kills, nextSlot, running } from '@/resources/storefront/seckill';
 
-/** The names of the two shops by their ids: the estate's own shop, and the one next door (-1). */
-export const shops: Record<number, string> = { 1: `${appName}商城自营`, [-1]: '江畔邻里小铺' };
+/** The names of the two shops by their ids: the estate's own shop, and the one next door. */
+export const shops: Record<number, string> = { 1: `${appName}商城自营`, [NEXT_DOOR]: '江畔邻里小铺' };
 
 const flags = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
 
@@ -36,6 +37,7 @@ export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
   title: string;
   /** A JSON list of paths. */
   imgs: string;
+  /** '1': paid with money, '2': with points. */
   payWay: '1' | '2';
   type: number;
   shop: number;
@@ -47,6 +49,7 @@ export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
   activity: number;
   kill: number;
   unit: string;
+  /** The pieces that were really sold, and a made-up number that is added to them. */
   trueSold: number;
   falseSold: number;
   /** The spec groups as JSON. */
@@ -58,8 +61,11 @@ export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
 export interface SkuRow {
   id: number;
   goods: number;
+  /** The chosen specs as JSON. */
   properties: string;
+  /** The stock. */
   count: number;
+  /** The usual price and the price in a seckill, like those of the goods. */
   activity: number;
   kill: number;
 }
@@ -101,16 +107,18 @@ const pointsDepartments = addTypes(typesOf.pointsGoods, ...pointsCatalogue.map((
 /** Every way to choose one value of each group. */
 const combinations = (groups: [string, string[]][]): Property[][] =>
   groups.reduce<Property[][]>(
-    (all, [name, values]) => all.flatMap((some) => values.map((value) => [...some, { name, value }])),
+    (all, [name, values]) => all.flatMap((chosen) => values.map((value) => [...chosen, { name, value }])),
     [[]],
   );
 
 function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
-  let place = 0;
+  /** The number of goods so far: it varies sales, stock and promotions. */
+  let count = 0;
+  // Prices in yuan are stored in cents.
   const unitOfPrice = payWay === '1' ? 100 : 1;
   from.forEach((department, at) =>
     department.goods.forEach(({ title, picture, price, old, unit, specs = {}, nextDoor }, index) => {
-      const n = place++;
+      const n = count++;
       const groups = Object.entries(specs);
       const activity = Math.round(price * unitOfPrice);
       const kill = payWay === '1' ? Math.round((activity * 0.7) / 10) * 10 : activity;
@@ -120,7 +128,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         activity,
         kill,
         unit,
-        shop: nextDoor ? -1 : 1,
+        shop: nextDoor ? NEXT_DOOR : 1,
         price: centsOf(old),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
         type: typesBelow(types[at]!)[index] ?? types[at]!,
@@ -163,11 +171,12 @@ ${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('�
 /** The current price of one piece, in cents or in points. */
 export const currentPrice = (
   goods: Pick<GoodsRow, 'id' | 'payWay'>,
-  of: Pick<SkuRow, 'activity' | 'kill'>,
-) => (isInSlot(goods, running()) ? of.kill : of.activity);
+  sku: Pick<SkuRow, 'activity' | 'kill'>,
+) => (isInSlot(goods, running()) ? sku.kill : sku.activity);
 
-/** Prices are sent in yuan, or in points. */
-const yuan = ({ payWay }: Pick<GoodsRow, 'payWay'>, cents: number) => (payWay === '1' ? cents / 100 : cents);
+/** Converts a stored price, in cents or points, to the yuan or points that are sent. */
+const sentPrice = ({ payWay }: Pick<GoodsRow, 'payWay'>, price: number) =>
+  payWay === '1' ? price / 100 : price;
 
 const inventory = '(SELECT coalesce(sum(count), 0) FROM skus WHERE skus.goods = goods.id) AS inventory';
 type GoodsWithInventory = GoodsRow & { inventory: number };
@@ -186,8 +195,8 @@ export function shownGoods(goods: GoodsWithInventory, seckill = false): PointGoo
     imgs: JSON.parse(goods.imgs),
     // The struck-through price is in yuan even for goods paid with points: it says what they are worth.
     price: goods.price / 100,
-    killPrice: yuan(goods, goods.kill),
-    activityPrice: yuan(goods, seckill ? goods.kill : goods.activity),
+    killPrice: sentPrice(goods, goods.kill),
+    activityPrice: sentPrice(goods, seckill ? goods.kill : goods.activity),
   };
 }
 
@@ -225,12 +234,12 @@ const orders: Record<string, string> = {
 answerAll(pointGoods, filter, ({ asked }) => {
   const { typeId, title, payWay, likeName } = asked;
   const types = typeId ? [typeId, ...typesBelow(typeId)] : [];
-  const set = flags.filter((flag) => asked[flag]);
+  const chosenFlags = flags.filter((flag) => asked[flag]);
   const where = [
     types.length ? `type IN (${types.join()})` : '1',
-    ...set.map((flag) => `${flag} = 1`),
+    ...chosenFlags.map((flag) => `${flag} = 1`),
     // Goods for points are listed only if the request's filters can mean them.
-    payWay || typeId || title || set.includes('newUser') ? '1' : `payWay = '1'`,
+    payWay || typeId || title || chosenFlags.includes('newUser') ? '1' : `payWay = '1'`,
     `(? = '' OR payWay = ?) AND instr(title, ?)`,
   ].join(' AND ');
   const order = `ORDER BY ${orders[likeName]}`;
@@ -258,10 +267,13 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
   if (!goods) throw new Refusal('该商品已下架', 404);
   if (user) addFootprint(user.id, goods.id);
   const slot = kills(goods) ? nextSlot(goods) : undefined;
+  const hasBegun = slot && slot.start <= timeChange(Date.now());
+  // "0": no seckill, "1": one is to come, "2": one is running.
+  const seckillState = slot ? (hasBegun ? '2' : '1') : '0';
   const skus = rows<SkuRow>('SELECT * FROM skus WHERE goods = ? ORDER BY id', goods.id);
   return {
     ...shownGoods(goods),
-    isActivity: slot ? (slot.start <= timeChange(Date.now()) ? '2' : '1') : '0',
+    isActivity: seckillState,
     recentTime: slot ?? null,
     other: goods.other,
     details: goods.details,
@@ -273,19 +285,23 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
       properties,
       count,
       img: '',
-      activityPrice: yuan(goods, activity),
-      killPrice: yuan(goods, kill),
+      activityPrice: sentPrice(goods, activity),
+      killPrice: sentPrice(goods, kill),
     })),
   };
 });
 
-/** The first five departments are the home's shortcuts; all of them have tabs there. */
+/**
+ * The departments on the home tab. With `other` 1 these are its shortcuts, the first five; with 2 its tabs, all of
+ * them.
+ */
 answerAll(homeTypes, v.object({ other: id(), propertyId: unread }), ({ asked }) =>
   departments
     .slice(0, asked.other === 1 ? 5 : undefined)
     .map((id, at) => ({ id, typeName: catalogue[at]!.name, imgUrl: picture(catalogue[at]!.picture) })),
 );
 
+/** Slides for recommended goods, with their price (`price1`) and the struck-through one (`price2`). */
 answerAll(recommendSlides, () => ({
   list: findGoods(`payWay = '1' AND goodRecommend = 1 ORDER BY id DESC LIMIT 5`).map((goods) => {
     const { id: goodsId, title: content, imgs, activityPrice: price1, price: price2 } = shownGoods(goods);

@@ -9,6 +9,7 @@ import {
   findOrder,
   findLine,
   isBeingRefunded,
+  isForPoints,
   linesOf,
   moveOrder,
   ownOrder,
@@ -35,6 +36,7 @@ import {
   closeOrder,
   hideOrder,
   makeOrders,
+  NEXT_DOOR,
   orderForAlipay,
   orderForWeixin,
   orderLook,
@@ -54,8 +56,10 @@ const entry = v.object({
   receiver: maybe(text(500)),
   couponId: id(),
   remark: text(200),
+  /** The number of pieces by SKU. */
   skuIdMap: v.record(v.string(), pieces, '请选择商品'),
   cart: v.optional(v.boolean(), false),
+  /** The price of all orders, as the user has seen it. */
   total: v.optional(v.number()),
 });
 
@@ -71,19 +75,22 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
   transaction(() => {
     const entries = asked as v.InferOutput<typeof entry>[];
     const piecesOfEntries = entries.map(({ skuIdMap }) => takePieces(skuIdMap));
-    const all = piecesOfEntries.flat();
-    if (!all.length) throw new Refusal('您还没有选择商品哦~');
-    const forPoints = all[0]!.payWay === '2';
-    if (all.some(({ payWay }) => (payWay === '2') !== forPoints)) throw new Refusal('请分开购买积分商品');
-    if (forPoints && points.balance(user.id) < costOf(all)) throw new Refusal('分类积分不足');
+    const allPieces = piecesOfEntries.flat();
+    if (!allPieces.length) throw new Refusal('您还没有选择商品哦~');
+    const forPoints = allPieces[0]!.payWay === '2';
+    if (allPieces.some(({ payWay }) => (payWay === '2') !== forPoints))
+      throw new Refusal('请分开购买积分商品');
+    if (forPoints && points.balance(user.id) < costOf(allPieces)) throw new Refusal('分类积分不足');
 
     const { couponId, total } = entries[0]!;
-    if (total !== undefined && Math.round(total * (forPoints ? 1 : 100)) !== costOf(all))
+    if (total !== undefined && Math.round(total * (forPoints ? 1 : 100)) !== costOf(allPieces))
       throw new Refusal('商品价格有变动，请确认后再提交');
 
     const batch = randomUUID();
-    const goods = all.map(({ goods }) => goods);
-    if (couponId && !forPoints) applyDiscount(useCoupon(user.id, couponId, goods, costOf(all), batch), all);
+    if (couponId && !forPoints) {
+      const goods = allPieces.map(({ goods }) => goods);
+      applyDiscount(useCoupon(user.id, couponId, goods, costOf(allPieces), batch), allPieces);
+    }
     return entries.map(({ addressId, receiver, remark, cart }, at) => {
       const pieces = piecesOfEntries[at]!;
       const address = addressOf(user, addressId, receiver);
@@ -119,10 +126,10 @@ onDue('order ships', (reference) => {
  */
 const closeUnpaid = (...ids: number[]) =>
   transaction(() => {
-    const open = ids.filter((id) => moveOrder(id, unpaid, closed));
-    if (!open.length) return false;
-    open.flatMap(linesOf).forEach(returnPieces);
-    const { batch } = findOrder(open[0]!)!;
+    const closedIds = ids.filter((id) => moveOrder(id, unpaid, closed));
+    if (!closedIds.length) return false;
+    closedIds.flatMap(linesOf).forEach(returnPieces);
+    const { batch } = findOrder(closedIds[0]!)!;
     returnCouponWithLast(batch);
     dropInvalidCoupon(batch);
     return true;
@@ -134,16 +141,16 @@ const closeUnpaid = (...ids: number[]) =>
  */
 function dropInvalidCoupon(batch: string) {
   const remaining = rows<OrderRow>('SELECT * FROM orders WHERE batch = ? AND orderState <> ?', batch, closed);
-  const cost = remaining.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
+  const priceWithoutCoupon = remaining.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
   // If one of them is paid already, the discount stays.
-  if (stillHolds(batch, cost) || remaining.some(({ stage }) => stage !== unpaid)) return;
+  if (stillHolds(batch, priceWithoutCoupon) || remaining.some(({ stage }) => stage !== unpaid)) return;
   for (const { id } of remaining) {
     run('UPDATE orders SET payAble = payAble + coupon, coupon = 0 WHERE id = ?', id);
     run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
   }
   returnCoupon(batch);
-  const why = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
-  tell(remaining[0]!.account, 'system', why);
+  const content = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
+  tell(remaining[0]!.account, 'system', content);
 }
 
 // All orders of a batch were made at the same time, so they close together.
@@ -181,6 +188,7 @@ export const markCommented = (user: AccountRow, id: number) =>
     const line = findLine(id);
     const order = ownOrder(user, line?.orderId ?? 0);
     if (line!.commented) throw new Refusal('该商品已评价');
+    // Negative states: closed, in a refund, or refunded.
     if (order.orderState < 0) throw new Refusal('该订单正在退款或已退款，无法评价');
     if (!orderLook(order).steps.includes('评价')) throw new Refusal('确认收货后才能评价');
     run('UPDATE order_lines SET commented = 1 WHERE id = ?', id);
@@ -191,7 +199,7 @@ export const markCommented = (user: AccountRow, id: number) =>
 answer(payWithPoints, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const order = ownOrder(user, asked.id);
-    if (order.payWay !== 2) throw new Refusal('该订单需要用钱支付');
+    if (!isForPoints(order)) throw new Refusal('该订单需要用钱支付');
     // A repeated request succeeds, as the answer to the first one may have been lost.
     if (order.stage >= paid) return;
     markPaid(order.id);
@@ -203,7 +211,7 @@ answer(payWithPoints, v.object({ id: id() }), ({ asked, user }) =>
 function billFor(user: AccountRow, ids: number[]) {
   const all = [...new Set(ids)].map((id) => ownOrder(user, id));
   if (!all.length) throw new Refusal('订单不存在', 404);
-  if (all.some(({ payWay }) => payWay !== 1)) throw new Refusal('该订单需要用积分支付');
+  if (all.some(isForPoints)) throw new Refusal('该订单需要用积分支付');
   if (all.some(({ orderState }) => orderState !== unpaid)) throw new Refusal('订单已支付或已关闭');
   return billOf(all);
 }
@@ -225,7 +233,7 @@ answer(orderForWeixin, bill, ({ asked, user }) => wxpayOrder(billFor(user, asked
 answer(orderForAlipay, bill, ({ asked, user }) => alipayOrder(billFor(user, asked.orderIds)));
 
 function shownOrder(order: OrderRow): PointOrder {
-  const yuan = (amount: number) => (order.payWay === 1 ? amount / 100 : amount);
+  const yuanOrPoints = (amount: number) => (isForPoints(order) ? amount : amount / 100);
   const { id, orderState, payWay, shop, remark, createTime, consignee, phone, address, waybill } = order;
   return {
     id,
@@ -238,8 +246,8 @@ function shownOrder(order: OrderRow): PointOrder {
     address,
     shopId: shop,
     shopName: shops[shop]!,
-    payAble: yuan(order.payAble),
-    coupon: yuan(order.coupon),
+    payAble: yuanOrPoints(order.payAble),
+    coupon: yuanOrPoints(order.coupon),
     freight: 0,
     closeNums: Math.max(0, timeOf(createTime) + settings.orderClose - Date.now()),
     orderGoodsEntities: linesOf(id).map((line): PointOrderLine => {
@@ -254,9 +262,9 @@ function shownOrder(order: OrderRow): PointOrder {
         goodsNum,
         state,
         saleId,
-        goodsPrice: yuan(line.price),
-        goodsActivityPrice: yuan(line.price),
-        paid: yuan(paidFor(line)),
+        goodsPrice: yuanOrPoints(line.price),
+        goodsActivityPrice: yuanOrPoints(line.price),
+        paid: yuanOrPoints(paidFor(line)),
         logisticsCode: waybill && COURIER,
         logisticsId: waybill,
         commented: Boolean(line.commented),
@@ -278,13 +286,14 @@ const filter = v.object({
 answer(orders, filter, ({ asked, user }) => {
   if (asked.id) return { list: [shownOrder(ownOrder(user, asked.id))], lastPage: 1 };
   const { shopId, payWay, orderState } = asked;
+  // The tab of received orders also has those that are done.
   const states = orderState === String(received) ? [received, done] : [Number(orderState)];
-  // Orders at the shop next door have a list of their own, however they are paid.
+  // There are three lists: orders paid with money (1), with points (2), and all orders at the shop next door.
   const found = rows<OrderRow>(
-    `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = -1, -1, payWay) = ?
+    `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = ${NEXT_DOOR}, ${NEXT_DOOR}, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,
     user.id,
-    shopId === -1 ? -1 : payWay || 1,
+    shopId === NEXT_DOOR ? NEXT_DOOR : payWay || 1,
     orderState,
   );
   const { list, lastPage } = pageOf(found, asked);

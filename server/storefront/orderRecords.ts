@@ -29,9 +29,10 @@ export interface OrderRow {
    */
   stage: number;
   orderState: number;
+  /** 1: paid with money, 2: with points. */
   payWay: 1 | 2;
   shop: number;
-  /** In cents, or in points. */
+  /** The amount to pay, after the coupon's discount; both in cents, or in points. */
   payAble: number;
   coupon: number;
   remark: string;
@@ -83,6 +84,8 @@ table(
   seed,
 );
 
+export const isForPoints = ({ payWay }: Pick<OrderRow, 'payWay'>) => payWay === 2;
+
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM orders WHERE id = ?', id);
 
 export function ownOrder(user: AccountRow, id: number) {
@@ -129,25 +132,26 @@ export function markRefund(line: number, saleId: number | null, state: number | 
   run('UPDATE order_lines SET saleId = ?, state = ? WHERE id = ?', saleId, state, line);
   const { orderId } = findLine(line)!;
   const lines = linesOf(orderId);
-  const open = lines.some(isBeingRefunded);
+  const hasPending = lines.some(isBeingRefunded);
   let refundState = 0;
-  if (open && lines.every(({ saleId }) => saleId)) refundState = refunding;
+  if (hasPending && lines.every(({ saleId }) => saleId)) refundState = refunding;
   if (lines.every(({ state }) => state === refundStates.refunded)) refundState = refunded;
   run('UPDATE orders SET refund = ? WHERE id = ?', refundState, orderId);
   // The order isn't shipped while an application is open, so this is due when the last one has ended.
-  if (!open && findOrder(orderId)!.orderState === paid) dueIn(settings.operatorDelay, 'order ships', orderId);
+  if (!hasPending && findOrder(orderId)!.orderState === paid)
+    dueIn(settings.operatorDelay, 'order ships', orderId);
 }
 
-type Entry = Pick<OrderRow, 'account' | 'remark' | 'batch'> & { createTime?: string };
+type NewOrder = Pick<OrderRow, 'account' | 'remark' | 'batch'> & { createTime?: string };
 
 /** Adds an order, and schedules its closing in case it isn't paid in time. */
-export function addOrder(entry: Entry, to: Address, pieces: Piece[]) {
+export function addOrder(order: NewOrder, to: Address, pieces: Piece[]) {
   const [{ payWay, shop }] = pieces as [Piece];
   const coupon = pieces.reduce((sum, { share }) => sum + share, 0);
   const payAble = costOf(pieces) - coupon;
   const id = insert('orders', {
     createTime: timeChange(Date.now()),
-    ...entry,
+    ...order,
     payWay: Number(payWay),
     shop,
     payAble,
@@ -221,7 +225,7 @@ function seed() {
 }
 
 function addPastPayment(order: OrderRow, at: number) {
-  if (order.payWay === 2) return void takePoints(order, order.createTime);
+  if (isForPoints(order)) return void takePoints(order, order.createTime);
   const payment = billOf([order]);
   wxpayOrder(payment);
   run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', 'wxpay', at, payment.id);

@@ -44,6 +44,7 @@ const stepsOf = (parcel: ParcelRow): ParcelStep[] =>
     context: text,
   }));
 
+/** The way of a parcel: `com` is the courier's code, `num` the waybill number. */
 answer(parcelSteps, v.object({ com: text(20), num: text(40) }), ({ asked: { com, num }, user }) => {
   const parcel = row<ParcelRow>(
     `SELECT parcels.* FROM parcels JOIN orders ON orders.waybill = parcels.waybill

@@ -38,11 +38,12 @@ export function takePieces(skuIdMap: Record<string, number>): Piece[] {
 export const returnPieces = ({ sku, goodsNum }: { sku: number; goodsNum: number }) =>
   run('UPDATE skus SET count = count + ? WHERE id = ?', goodsNum, sku);
 
-export const costOf = (some: Piece[]) => some.reduce((sum, { price, num }) => sum + price * num, 0);
+/** The price of these pieces without a coupon. */
+export const costOf = (pieces: Piece[]) => pieces.reduce((sum, { price, num }) => sum + price * num, 0);
 
 /** Spreads the discount of a coupon over the pieces, in proportion to their cost. */
-export const applyDiscount = (off: number, pieces: Piece[]) =>
+export const applyDiscount = (discount: number, pieces: Piece[]) =>
   shares(
-    off,
+    discount,
     pieces.map((piece) => costOf([piece])),
   ).forEach((share, at) => (pieces[at]!.share = share));

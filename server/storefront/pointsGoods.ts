@@ -26,6 +26,7 @@ table(`CREATE TABLE points_orders (
   paid INTEGER NOT NULL DEFAULT 0
 );`);
 
+// The limit of pieces for each user counts those that were bought here.
 join({
   had: (account, goods) =>
     row<{ num: number }>(
@@ -54,6 +55,9 @@ const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] =
   }));
 };
 
+/**
+ * Goods as the older points shop sends them: they cost `jifen` points; `money` only tells what they are worth in yuan.
+ */
 const shownShopGoods = (id: number, goods: GoodsToPick): ShopGoods => ({
   uuid: String(id),
   shopname: goods.name,
@@ -70,14 +74,14 @@ const shownShopGoods = (id: number, goods: GoodsToPick): ShopGoods => ({
     })),
 });
 
-const question = v.object({
+const filter = v.object({
   uuid: maybe(text(40)),
   shopname: maybe(text()),
   start: maybe(whole()),
   limit: whole(),
 });
 
-answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, user }) =>
+answerAll(findShopGoods, filter, ({ asked: { uuid, shopname, start, limit }, user }) =>
   pointsGoodsIn(
     `(? = '' OR mall_points_goods.id = ?) AND instr(name, ?) ORDER BY mall_points_goods.id LIMIT ? OFFSET ?`,
     uuid,
@@ -89,6 +93,7 @@ answerAll(findShopGoods, question, ({ asked: { uuid, shopname, start, limit }, u
 );
 
 const order = v.object({
+  /** The goods, and the chosen option (`MallPay`). */
   shopuuid: id(),
   parmuuid: id(),
   addressid: id(),
@@ -128,9 +133,11 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
 
 interface PointsOrder {
   account: number;
+  /** The id of the chosen option. */
   attr: number;
   name: string;
   num: number;
+  /** In points. */
   cost: number;
   paid: 0 | 1;
 }

@@ -29,8 +29,10 @@ answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
 
 answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: left(slot) })));
 
+/** A slot's best-selling goods, which its page shows first, apart from the others. */
 const HOT_COUNT = 2;
 
+/** The goods of a slot: with `hotSold` 1 the first `HOT_COUNT`, with 2 the others. */
 answerAll(slotGoods, v.object({ startTime: text(), hotSold: id() }), ({ asked }) => {
   const slot = slots().find(({ start }) => start === asked.startTime);
   const goods = slot ? goodsOf(slot) : [];

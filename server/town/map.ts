@@ -15,7 +15,7 @@ const places = [
     latitude,
   })),
   ...landmarks,
-].map((one) => ({ ...one, at: pointOf(one) }));
+].map((place) => ({ ...place, at: pointOf(place) }));
 
 ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
   const [zoom, column, row] = ['zoom', 'column', 'row'].map((name) => parseInt(c.req.param(name)!, 10));
@@ -34,6 +34,7 @@ function houseAt(position: Position) {
 }
 
 /** The place at a position: a named one close by, or else a house number. */
+// The place's own position would move the phone's, so `position` comes last.
 const placeAt = (position: Position) => ({
   ...houseAt(position),
   ...places.find((one) => kilometres(position, one) < SAME_PLACE_KM),
@@ -42,6 +43,7 @@ const placeAt = (position: Position) => ({
 
 const spot = { longitude: number(), latitude: number() };
 
+/** Finds places by a keyword; without one, the place at the position comes first, then those around it. */
 local(
   '/local/places',
   v.object({ keyword: text(), ...spot }),

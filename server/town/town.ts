@@ -31,9 +31,10 @@ function fromWorld([x, y]: Point): Position {
 const [middleX, middleY] = toWorld({ longitude: 116.3962, latitude: 39.9096 });
 
 const waves = Array.from({ length: 9 }, (_, k) => ({ length: 0.9 * 4 ** k, shift: k * 1.7 + 0.4 }));
-const bend = (at: number) =>
+/** How far the waves move a street, at a distance from the middle of the town; there it is 0. */
+const bend = (distance: number) =>
   waves.reduce(
-    (sum, { length, shift }) => sum + 0.07 * length * (Math.sin(at / length + shift) - Math.sin(shift)),
+    (sum, { length, shift }) => sum + 0.07 * length * (Math.sin(distance / length + shift) - Math.sin(shift)),
     0,
   );
 
@@ -97,13 +98,16 @@ export function findNumber(address: string, near?: Position): Position | undefin
   const [, street, number] = /^(.+?)(\d+)号?$/.exec(address) ?? [];
   const along = (Number(number) - 1) / 24;
   if (!street || !(along >= 0 && along < 20)) return;
-  const isHere = (name: string) => {
+  // A district may stand before the name: "滨江街道和平路".
+  const endsInStreet = (name: string) => {
     const [before, after] = [street.slice(0, -name.length), street.slice(-name.length)];
     return after === name && /(^|[市区县镇乡道 ])$/.test(before);
   };
-  const [road, avenue] = [roads.findIndex(isHere), avenues.findIndex(isHere)];
+  const [road, avenue] = [roads.findIndex(endsInStreet), avenues.findIndex(endsInStreet)];
   const [east, south] = near ? pointOf(near) : [0, 0];
-  const nearest = (one: number, period: number, to: number) => one + period * Math.round((to - one) / period);
+  /** Of the places `first`, `first` ± `period`, … the one nearest to `wanted`. */
+  const nearest = (first: number, period: number, wanted: number) =>
+    first + period * Math.round((wanted - first) / period);
   if (road >= 0) return positionOf([nearest(along, 20, east), streetAt(nearest(road, roads.length, south))]);
   if (avenue >= 0)
     return positionOf([streetAt(nearest(avenue, avenues.length, east)), nearest(along, 20, south)]);

@@ -5,6 +5,7 @@ import { run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
+/** Goods of the fruit shop (3) that aren't on the shelf (`gone`). */
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
 /** Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. */
@@ -45,11 +46,12 @@ table('', () => {
       },
     ],
   });
-  const approve = (goods: number, approval: number) =>
+  // 1: waiting for the approval, 3: refused.
+  const setApproval = (goods: number, approval: 1 | 3) =>
     run('UPDATE mall_goods SET approval = ? WHERE id = ?', approval, goods);
-  approve(waiting!, 1);
+  setApproval(waiting!, 1);
   requestApproval(waiting!, timeChange(Date.now() + DAY));
-  approve(refused!, 3);
+  setApproval(refused!, 3);
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);
 });

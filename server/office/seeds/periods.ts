@@ -8,11 +8,14 @@ const PERIODS = 4;
 
 /** Adds an order with four weekly deliveries from the day `first` on, none of them sent yet. Answers its id. */
 export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string, buyer: SeedBuyer) {
+  // 1: every week.
   const rhythm = { week_type: 1, month: [] as number[] } as const;
+  // The day of the week, from 1 for Monday to 7 for Sunday.
   const week_key = new Date(`${first}T12:00`).getDay() || 7;
   const weekly_buy = {
     week_number: PERIODS,
     origin_week_number: PERIODS,
+    // 1: freight is charged only once.
     freight_type: 1,
     send_time: '',
     week_content: `共${PERIODS}期，按期送出。`,

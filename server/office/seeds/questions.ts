@@ -1,6 +1,6 @@
-import type { FormItem } from '@/resources/mall/pages/formField';
+import { TITLE_INSIDE, type FormItem } from '@/resources/mall/pages/formField';
 
-const inside = { list_style: 3, style: 3 };
+const inside = { list_style: TITLE_INSIDE, style: TITLE_INSIDE };
 const options = (...labels: string[]) => labels.map((label) => ({ label }));
 
 /** The questions that the mall adds to the form for merchants, besides its fixed fields. */

@@ -15,7 +15,7 @@ const DEMO_SHOP = 3;
 
 /**
  * Payouts that the demo shop's owner has applied for: how many days ago, and for what percentage of the money that was
- * available then.
+ * available then. The last number is the status: 0 to be approved, 1 to be paid, 2 paid, 3 refused.
  */
 const pastPayouts: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
   [64, 60, 'alipay', 2],
@@ -53,6 +53,7 @@ table('', () => {
   }
 });
 
+/** Each has applied for two payouts: one of `yuan`, still to be approved, and a smaller one that is to be paid. */
 const neighbours: [as: Earning | 'mch', name: string, face: number, ways: [PayWay, PayWay], yuan: number][] =
   [
     ['share', '周海燕', 5, ['wechat', 'alipay'], 126.4],
