@@ -5,7 +5,9 @@ export interface Account {
   id: number;
   name: string;
   phone: string;
+  /** The path of the user's picture. */
   headerimg: string | null;
+  /** The user's role, one of `roles`. */
   userpower: number;
   /** The login token, in the answer of a password login. */
   uuid?: string;
@@ -32,6 +34,7 @@ export const roles = {
 } as const;
 export type Role = (typeof roles)[keyof typeof roles];
 
+/** The roles' names on the screens. */
 export const identities = {
   [roles.none]: '未认证',
   [roles.owner]: '业主',
@@ -60,7 +63,10 @@ export interface OutsideAccount {
   id: number;
 }
 
-/** Whether a phone number is bound to the account; if not, the user has to bind one first. */
+/**
+ * Whether a phone number is bound to the account; if not, the user has to bind one first. Servers send "0", "default"
+ * or nothing for a missing number.
+ */
 export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
   Boolean(phone) && phone !== '0' && phone !== 'default';
 
@@ -76,6 +82,7 @@ export const phoneLogin = own<{ accessToken: string }, { token: string; phone: s
   { sends: 'form', login: true, changes: false },
 );
 
+/** Loads the user's account after a one-tap login. */
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
 
 /** Logs in with WeChat. The server verifies `code` with WeChat, as an account's ids alone prove nothing. */
@@ -100,10 +107,12 @@ export interface OutsideProfile {
   province: string;
 }
 
+/** Stores the user's WeChat profile; `firstloginacc` is the id of the WeChat account (`openid`). */
 export const wxUserInsert = own<OutsideProfile & { firstloginacc: string }, Account>('/wx/user', {
   sends: 'form',
 });
 
+/** Stores the user's Alipay profile; `zfbuserid` is the id of the Alipay account. */
 export const zfbUserInsert = own<
   OutsideProfile & { id: number | string; phone: string; zfbuserid: string },
   Account

@@ -14,7 +14,10 @@ export const roleForms = {
 } as const;
 export type RoleForm = keyof typeof roleForms;
 
-/** The parameters that open the certification page for a role; for members and tenants the role is chosen already. */
+/**
+ * The parameters that open the certification page for a role. Members and tenants open the owner's form, with their
+ * role chosen already (`single` false: the form has several roles).
+ */
 export function certificationOf(role: Role) {
   const form = Object.entries(roleForms).find(([, code]) => code === role)?.[0];
   return form ? { identy: form } : { identy: 'owner', single: false, role };
@@ -27,7 +30,7 @@ export interface Applicant {
   phone: string;
   /** The SMS code. */
   code: string;
-  /** The role's code. */
+  /** The code of the role that the user asks for, one of `roles`. */
   status: number;
 }
 
@@ -45,6 +48,7 @@ export interface Profile {
   name: string;
   phone: string | null;
   headerimg: string | null;
+  /** The user's current role, one of `roles`. */
   userpower: number;
   /** The ID-card number of a certified user; it is masked wherever it is shown. */
   identity?: string;
@@ -61,7 +65,7 @@ type WorkerApplication = Applicant & { street: string };
 export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance', { once: true });
 export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });
 
-/** Switches the user to another role; the answer's `userpower` is 0 if the user doesn't hold that role. */
+/** Switches the user to another role (`status`); the answer's `userpower` is 0 if the user doesn't hold that role. */
 export const askForRole = own<{ status: number }, { userpower: number; id: number }>(
   '/attestation/switchover',
 );

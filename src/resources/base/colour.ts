@@ -10,8 +10,9 @@ export function ownColour(styles: string, name: string) {
 
 /** The relative luminance of a colour, "#0E7A43", plus 0.05, as WCAG's contrast formula needs it. */
 function brightness(colour: string) {
-  const [red, green, blue] = [1, 3, 5].map((at) => {
-    const share = parseInt(colour.slice(at, at + 2), 16) / 255;
+  // The three components in "#0E7A43" begin at these positions.
+  const [red, green, blue] = [1, 3, 5].map((start) => {
+    const share = parseInt(colour.slice(start, start + 2), 16) / 255;
     return share > 0.04045 ? ((share + 0.055) / 1.055) ** 2.4 : share / 12.92;
   });
   return red! * 0.2126 + green! * 0.7152 + blue! * 0.0722 + 0.05;
@@ -19,6 +20,7 @@ function brightness(colour: string) {
 
 /**
  * The text colour on a background that an operator or merchant has chosen: white or ink, whichever has more contrast.
+ * The contrast with white is WHITE / colour, that with ink colour / INK, all by their brightness.
  */
 export const wordsOn = (colour: string) =>
   brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;

@@ -9,10 +9,12 @@ const two = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * HOUR;
 
 /**
- * Reads times that name their moment on any clock: timestamps in seconds or milliseconds, and texts with a time zone.
+ * Reads times that don't depend on a time zone: timestamps in seconds or milliseconds, and texts that name their zone.
+ * Answers milliseconds; undefined for all other times.
  */
-function momentOf(told: string | number) {
-  const text = String(told);
+function momentOf(serverTime: string | number) {
+  const text = String(serverTime);
+  // Below this number the timestamp is in seconds, as in milliseconds it would be a day before 1974.
   if (/^\d{9,}$/.test(text)) return Number(text) * (Number(text) < 1e11 ? 1000 : 1);
   if (!/^\d{4}-.*T.*(Z|[+-]\d\d:?\d\d)$/.test(text)) return;
   // Some phones can't parse a zone without its colon.
@@ -20,15 +22,16 @@ function momentOf(told: string | number) {
 }
 
 /**
- * Reads a server's time as a timestamp. The own server writes its times in UTC, eight hours behind China's: `shift`.
+ * Reads a server's time as a timestamp. `behindChina` is the difference between the clock of a text without a time zone
+ * and China's: 8 hours for the own server, which writes UTC, and 0 for all others.
  */
-function parseTime(told: string | number, shift = HOURS_8) {
-  const moment = momentOf(told);
+function parseTime(serverTime: string | number, behindChina = HOURS_8) {
+  const moment = momentOf(serverTime);
   if (moment !== undefined) return moment;
-  const text = toldTime(told);
+  const text = toldTime(serverTime);
   const [year, month, day] = text.slice(0, 10).split('-').map(Number);
   const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
-  return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + shift;
+  return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + behindChina;
 }
 
 /** The timestamp of a time in China: "2026-12-24 08:05:00" */
@@ -71,10 +74,10 @@ export function timeChange(value: Date | string | number) {
 }
 
 /** Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. */
-export function toldTime(told: string | number) {
-  const moment = momentOf(told);
+export function toldTime(serverTime: string | number) {
+  const moment = momentOf(serverTime);
   if (moment !== undefined) return timeChange(moment);
-  return String(told)
+  return String(serverTime)
     .replace(/^(0000-.*|0)$/, '')
     .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2')
     .replace(/^([\d-]{10} [\d:]{8})\.\d+$/, '$1');
@@ -95,6 +98,7 @@ export function timeAgo(text?: string | number | null, exact?: string | number) 
   const minutes = passed / MINUTE;
   const hours = minutes / 60;
   const days = hours / 24;
+  // Between these ranges, such as after 59.5 minutes, the date is shown, as after six days.
   if (days >= 1 && days <= 6) return ` ${Math.floor(days)}天前`;
   if (hours >= 1 && hours <= 23) return ` ${Math.floor(hours)}小时前`;
   if (minutes >= 1 && minutes <= 59) return ` ${Math.floor(minutes)}分钟前`;
@@ -111,7 +115,8 @@ export function agoText(text: string) {
 }
 
 /**
- * Splits a duration into days, and hours, minutes and seconds of two digits. With `long` the hours include the days.
+ * Splits a duration into days, and `parts`: hours, minutes and seconds of two digits. With `long` the hours include the
+ * days.
  */
 export function clockOf(milliseconds: number, long = false) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
@@ -131,7 +136,8 @@ export function leftText(milliseconds: number) {
 /** The countdown of a sale: "1天2:03:04", "0:00:59" */
 export function untilText(milliseconds: number) {
   const { days, parts } = clockOf(milliseconds);
-  return `${days ? `${days}天` : ''}${Number(parts[0])}:${parts[1]}:${parts[2]}`;
+  const [hours, minutes, seconds] = parts;
+  return `${days ? `${days}天` : ''}${Number(hours)}:${minutes}:${seconds}`;
 }
 
 /**

@@ -1,5 +1,8 @@
-/** Reads an id from a text, such as a page's address. An id with too many digits for a number stays a text. */
-export function idFrom(said?: number | string) {
-  const number = Number(said);
-  return (Number.isInteger(number) && !Number.isSafeInteger(number) ? said : number) as number;
+/**
+ * Reads an id from a text, such as a page's address. An id with too many digits for a number stays a text, although the
+ * type says otherwise: ids are only compared and sent.
+ */
+export function idFrom(id?: number | string) {
+  const number = Number(id);
+  return (Number.isInteger(number) && !Number.isSafeInteger(number) ? id : number) as number;
 }

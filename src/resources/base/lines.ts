@@ -3,24 +3,32 @@ const trimPunctuation = (words: string) => words.replace(/[，。、！？；：
 
 /** Breaks a text into `most` lines. If it is longer, the last line ends in "…". */
 export function inLines(text: string, fits: (line: string) => boolean, most = 2) {
+  // A word is a run of Latin letters and digits, or a single Chinese character, with the punctuation after it.
   const words = text.match(/([\w.'-]+|.)[，。、！？；：]*/gsu) ?? [];
-  const letters = words.flatMap((word) => (fits(trimPunctuation(word)) ? word : [...word]));
-  /** Whether the text's last letter would stand alone on the next line: then the letter before it moves there, too. */
-  const leavesOneLetter = (line: string) => {
-    const two = trimPunctuation(letters.join(''));
+  // A word that is too long for a line is broken anywhere.
+  const pieces = words.flatMap((word) => (fits(trimPunctuation(word)) ? word : [...word]));
+  /**
+   * Whether the text's last character would stand alone on the next line: then the character before it moves there,
+   * too.
+   */
+  const leavesOneCharacter = (line: string) => {
+    const lastTwo = trimPunctuation(pieces.join(''));
     return (
-      letters.length === 2 && trimPunctuation(letters[1]!).length === 1 && !fits(line + two) && fits(two)
+      pieces.length === 2 &&
+      trimPunctuation(pieces[1]!).length === 1 &&
+      !fits(line + lastTwo) &&
+      fits(lastTwo)
     );
   };
   const lines = Array.from({ length: most }, (_, at) => {
     let line = '';
-    while (letters.length && fits(line + trimPunctuation(letters[0]!))) {
-      if (at < most - 1 && leavesOneLetter(line)) break;
-      line += letters.shift();
+    while (pieces.length && fits(line + trimPunctuation(pieces[0]!))) {
+      if (at < most - 1 && leavesOneCharacter(line)) break;
+      line += pieces.shift();
     }
     return line;
   });
-  if (!letters.length) return lines;
+  if (!pieces.length) return lines;
   const last = [...lines.pop()!];
   while (last.length && !fits(`${last.join('')}…`)) last.pop();
   return [...lines, `${last.join('')}…`];

@@ -20,4 +20,5 @@ export interface Poster {
 export const INVESTMENT = '招商';
 export const officePoster = officeRecord<Poster>();
 
+/** Both of the calls above, for the local server: they have the same path, and differ in the `typeId`. */
 export const anyOfficeRecord = officeRecord<Poster | { content: string }>();

@@ -56,7 +56,10 @@ export const preparePayment = mall<{ id: Id; pay_type: string }, PayData>('payme
   method: 'GET',
 });
 
-/** Sent by POST, so that the password stays out of URLs and server logs. */
+/**
+ * Sent by POST, so that the password stays out of URLs and server logs. `is_need_pay_password` 1: a password was asked
+ * for.
+ */
 export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_password: number }>(
   'payment.pay_buy_balance',
 );
@@ -78,6 +81,7 @@ export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_pa
   changes: false,
 });
 
+/** A payment method to try, or a special case of a payment from the balance. */
 export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
 /**

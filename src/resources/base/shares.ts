@@ -3,12 +3,13 @@
  * shares.
  */
 export function shares(off: number, costs: number[]) {
-  const all = costs.reduce((sum, cost) => sum + cost, 0);
-  let [spread, passed] = [0, 0];
+  const totalCost = costs.reduce((sum, cost) => sum + cost, 0);
+  // Rounding the shares of all lines so far together, and not each by itself, keeps their sum exact.
+  let [sharedSoFar, costSoFar] = [0, 0];
   return costs.map((cost) => {
-    passed += cost;
-    const share = (all ? Math.round((off * passed) / all) : 0) - spread;
-    spread += share;
+    costSoFar += cost;
+    const share = (totalCost ? Math.round((off * costSoFar) / totalCost) : 0) - sharedSoFar;
+    sharedSoFar += share;
     return share;
   });
 }

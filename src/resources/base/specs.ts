@@ -1,6 +1,6 @@
 /**
- * Choosing a variant of some goods by its specs, such as colour and size. All shops use it: each one provides its
- * goods' groups of options, and its variants.
+ * Choosing a variant of some goods by its specs, such as colour and size. The mall and the storefront both use it: each
+ * provides its goods' spec groups with their options, and the variants.
  */
 
 /** Options are told apart by ids, as two in a group may have the same name. */
@@ -14,6 +14,7 @@ export interface Option {
   taken?: number;
 }
 
+/** A spec group, such as "colour". */
 export interface Group {
   id: Id;
   name: string;
@@ -31,6 +32,7 @@ export interface Variant<T> {
 /** The chosen option of each group; undefined if none is chosen yet. */
 export type Choice = Record<Id, Id | undefined>;
 
+/** Whether a variant has all options that are chosen so far. */
 const fits = ({ specs }: Variant<unknown>, choice: Choice) =>
   Object.entries(choice).every(([group, option]) => option === undefined || specs[group] === option);
 

@@ -8,8 +8,11 @@ export interface TypeRecord {
   parentTypeId?: number | null;
 }
 
-/** The `propertyId` of each kind of categories. */
+/** The three sets of categories, by the number that the server calls `propertyId`. */
 export const typesOf = { goods: 1, forum: 2, pointsGoods: 3 } as const;
 
-/** The top categories of a property, or the subcategories of `id`. For goods some servers need `other`, a blank. */
+/**
+ * The top categories of a set (`propertyId`, see above), or the subcategories of the category `id`. For goods some
+ * servers need the field `other`, which is always a blank.
+ */
 export const types = own<{ propertyId?: number; other?: ' '; id?: number }, TypeRecord[]>('/type/getType');

@@ -15,6 +15,7 @@ export interface Activity {
   startTime: string;
   endTime?: string;
   price: number | string;
+  /** One of `activityKinds`. */
   activityCode: string;
   /** The number of places, and how many are free. */
   num?: number;
@@ -41,7 +42,7 @@ export function closedBecause({ endTime, joined, left }: Activity) {
 }
 
 type Times = Required<Pick<Activity, 'startTime' | 'endTime'>>;
-/** The next date of a weekly event. */
+/** The next date of a weekly event: the given one, if it isn't over yet. */
 export function nextTimes({ startTime, endTime }: Times, now = Date.now()): Times {
   const weeks = Math.max(0, Math.floor((now - timeOf(endTime)) / (7 * DAY)) + 1);
   const later = (time: string) => timeChange(timeOf(time) + weeks * 7 * DAY);
@@ -92,7 +93,10 @@ export interface Publisher {
 
 export const MOST_PICTURES = 5;
 
-/** The empty form of a new activity; its times have no seconds. */
+/**
+ * The empty form of a new activity; its times have no seconds. `imga` to `imge` are the pictures. The last two fields
+ * always have these values.
+ */
 export const newActivity = () => ({
   headline: '',
   detail: '',

@@ -24,6 +24,7 @@ export const works = ({ conditionCode }: Pick<Device, 'conditionCode'>) => condi
 
 export const REASON_LENGTH = 20;
 
+/** The values that a device has to have; empty ones don't filter. */
 interface Filter {
   id: string;
   facilityName: string;

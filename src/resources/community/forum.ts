@@ -15,7 +15,10 @@ export interface ForumArticle extends Liked {
   content: string;
   /** The pictures' paths as a text: `["/a.png","/b.png"]` */
   imgs: string;
-  /** How the list arranges the pictures. */
+  /**
+   * How the list arranges the pictures. 0: a small one beside the title, 1: one below the other, 2 and 3: two or three
+   * side by side.
+   */
   layout: number;
   time: string;
   /** The numbers of readers and of comments. */

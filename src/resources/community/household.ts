@@ -8,7 +8,7 @@ export interface Member {
   phone: string;
   username?: string;
   headerimg: string | null;
-  /** The member's role in this household. */
+  /** The member's role in this household, one of `roles`. */
   userpower?: number;
   /** The city of the household. */
   city?: string;
@@ -42,9 +42,9 @@ export interface Room {
  * several rooms. It is 0 if none of them belongs to the host: then only the server knows the room.
  */
 export function roomBehind({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
-  const ofHost = rooms.filter(({ userId }) => userId === host);
-  const same = ofHost.find((one) => one.element === element && one.room === room);
-  return (same ?? ofHost.at(-1))?.id ?? 0;
+  const hostRooms = rooms.filter(({ userId }) => userId === host);
+  const sameRoom = hostRooms.find((one) => one.element === element && one.room === room);
+  return (sameRoom ?? hostRooms.at(-1))?.id ?? 0;
 }
 
 /** A landlord's house. */
@@ -87,10 +87,11 @@ export interface Relation {
   code: RelationCode;
   /** The role that the receiver must have; without it any certified user may receive the request. */
   whom?: number;
-  /** The role of the joining user in the household. */
+  /** The role that the joining user gets in the household. */
   joinsAs: number;
 }
 
+/** The request that a user can send, by their role: owners and landlords invite, members and tenants ask. */
 const relations: Record<number, Relation> = {
   [roles.owner]: { code: 1, joinsAs: roles.member },
   [roles.landlord]: { code: 1, joinsAs: roles.tenant },
@@ -131,8 +132,8 @@ export const changeRoom = own<House>('/room?userId=:userId+&id=:id+&element=:ele
 
 /** The room record of a landlord's house: the two can have different ids. */
 export function roomOf(house: House, rooms: Room[]) {
-  const alike = rooms.filter(({ element, room }) => element === house.element && room === house.room);
-  return alike.find(({ id }) => id === house.id) ?? alike.at(-1);
+  const sameName = rooms.filter(({ element, room }) => element === house.element && room === house.room);
+  return sameName.find(({ id }) => id === house.id) ?? sameName.at(-1);
 }
 
 export const myHouses = own<{ element: string; room: string }, House[]>('/attestation/building');
@@ -154,7 +155,7 @@ export const tenantsOf = own<
   { room: string; rid: number } & Pick<Household, 'usersystemBeans'>
 >('/attestation/lessee', { sends: 'form' });
 
-/** A tenant, and the number of drops into a wrong bin. */
+/** A tenant, and the number of their drops into a wrong bin (`foulNum`). */
 export const tenantDetails = own<
   { id: string; housingId: string; userId: string },
   { name: string; phone: string; foulNum: number }

@@ -18,6 +18,7 @@ export interface SaleMarks {
   cover_pic_list: string[];
 }
 
+/** Goods of any sale, with some of the fields that sales add. */
 export type Marked = Partial<SaleMarks> & { unit?: string };
 
 /** Goods that are sold together at a common price. */
@@ -35,15 +36,15 @@ export interface Deliveries {
   sent: number;
   /** The day of the next delivery. */
   next: string;
-  /** The number of the next delivery; 0 once all are sent. */
+  /** The number of the delivery on that day; 0 once all are sent. */
   number: number;
   /** Either no delivery has arrived yet, or all are sent: only then can the whole order be refunded or returned. */
   isWhole: boolean;
-  /** The latest delivery has been sent, and the buyer hasn't confirmed its receipt yet. */
+  /** The last delivery of the order has been sent, and the buyer hasn't confirmed its receipt yet. */
   hasArrived: boolean;
   /** How many deliveries charge freight; missing if it is charged once. */
   freights?: number;
-  /** The call that confirms the receipt of the latest delivery, and its values. */
+  /** The call that confirms the receipt of the last delivery, and its values. */
   receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
   /** The number of the last delivery, including those that replace postponed ones. */
   last: number;
@@ -55,7 +56,7 @@ export interface Deliveries {
 
 /** The differences between a sale's orders and ordinary ones. */
 export interface SaleOrders {
-  /** The state of an order that isn't valid yet. */
+  /** The state of an order that the shop can't send yet: "拼团中", "待付款" */
   waits?(order: Pick<MallOrder, 'is_pay'>): string;
   /** The state of an order that the sale has closed. */
   closed?(order: MallOrder): string | undefined;
@@ -95,13 +96,13 @@ export interface SaleOrders {
 export interface SaleEntry {
   /** The tag in front of its goods' names. */
   tag?: string;
-  /** Lists that only contain this sale's goods leave out the tag. */
+  /** Lists that only contain this sale's goods leave out the tag, as the list's title says the same. */
   isSaidByList?: true;
-  /** The sale's own text about goods in lists, if they have the fields for it. */
+  /** The sale's own text about goods in lists, if they have the fields for it: "3人团", "定金10抵30" */
   says?(goods: Marked): string | undefined;
   /** The price in a currency other than money: "100积分" */
   price?(goods: Marked): string;
-  /** Follows the lowest price if it depends on more choices than the variant. */
+  /** A text after the lowest price, if the price depends on more choices than the variant: "/期起" */
   priceFrom?: string;
   /** Lists show a bar with the part that is sold. */
   showsSold?: true;
@@ -111,7 +112,7 @@ export interface SaleEntry {
   canKeep?: true;
   /** Additional parameters for the page with the goods' video; `false` if a tap never opens the video first. */
   video?: false | ((goods: MallGoods) => Record<string, string | number>);
-  /** A row that the sale adds to the details of goods. */
+  /** A row that the sale adds to the details of goods: ["规格", "粉白"] */
   fact?(goods: GoodsDetail): [label: string, text: string] | undefined;
   /** Its strip on the operator's pages: the title, the text if there are no goods, and the link to more. */
   strip?: { title: string; none: string; more: string };
@@ -129,7 +130,7 @@ export interface SaleEntry {
   postersAsUsual?: true;
   /** The sale whose coupons can be used, if not its own. */
   couponSign?: Sign;
-  /** Replaces a line's price on the checkout page. */
+  /** Replaces a line's price on the checkout page: "¥12.00 x 4期" */
   linePrice?(line: PreviewLine): string | undefined;
   /** The bundles on the checkout page, if the sale sells bundles and not single goods. */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
@@ -152,6 +153,7 @@ export const isUsual = (sign?: string) => !sign || sign === 'mch';
 /** The entry of a sale. Page templates write its name with a hyphen. */
 export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
+/** Folders in `src/plugins` that aren't called like their sale. */
 const folders: Record<string, Sign> = { book: 'booking', pt: 'pintuan' };
 /** The sale that a page belongs to, such as "plugins/pt/goods/goods". */
 export function saleOfPage(route: string): Sign | undefined {

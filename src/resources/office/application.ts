@@ -64,6 +64,7 @@ export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<
   /** The mall's share of the shop's sales, in thousandths. */
   transfer_rate: number | null;
 }
+/** The default for `transfer_rate`, its minimum and its maximum, in thousandths. */
 export const USUAL_RATE = 50;
 /** With a lower rate merchants would profit by buying from their own shop with recharged money, which has a bonus. */
 export const LEAST_RATE = RECHARGE_BRINGS;
@@ -85,8 +86,8 @@ export const merchantReview = mall<{ id: number | string }, { detail: MerchantRe
 );
 
 /**
- * Accepts an application (`status` 1) or refuses it (2). `user_id` is the application's id. Of `form` the server only
- * reads the rate and the reason.
+ * Accepts an application (`status` 1) or refuses it (2). `type` is always 1, and `user_id` is the application's id. Of
+ * `form` the server only reads the rate (`transfer_rate`) and the reason (`review_remark`).
  */
 export const answerMerchant = mall<{ type: 1; status: 1 | 2; form: MerchantReview; user_id: number }>(
   'app_admin.review_switch',

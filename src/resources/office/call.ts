@@ -14,7 +14,9 @@ type Manner = NonNullable<Parameters<typeof mall>[1]>;
 export const shopCall = <Asked = void, Told = null>(key: string, manner: Manner = {}) =>
   mall<Asked & { mch_id: number }, Told>(`mch.${key}`, { ...manner, merchant: true });
 
-/** A call of both offices. In the merchants' its key is `shopKey`, if that differs. */
+/**
+ * A call of both offices: "app_admin.KEY" for the mall's, "mch.KEY" for merchants', or "mch.SHOPKEY" if that differs.
+ */
 export const officeCall = <Asked = void, Told = null>(
   key: string,
   manner: Manner = {},

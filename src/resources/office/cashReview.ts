@@ -26,7 +26,7 @@ export interface ReviewedCash extends CashRecord {
   money: string;
 }
 
-/** The amount to pay out; empty if it is 0. */
+/** The amount to pay out: after the fee, or if that is missing, the requested one. Empty if both are 0. */
 export const toPay = ({ cash, money }: Pick<ReviewedCash, 'cash' | 'money'>) =>
   [cash.actual_price, money].find((sum) => Number(sum) > 0) ?? '';
 

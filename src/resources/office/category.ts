@@ -27,13 +27,15 @@ export const LEVELS = ['一级', '二级', '三级'];
 export const allIn = (tree: CatNode[]): CatNode[] =>
   tree.flatMap((node) => [node, ...allIn(node.children ?? [])]);
 
-/** The tree of those categories that can be chosen for goods. */
+/** The same tree without the categories that can't be chosen for goods. */
 export const openIn = (tree: CatNode[]): CatNode[] =>
   tree
     .filter(({ status }) => status !== 0)
     .map((node) => (node.children ? { ...node, children: openIn(node.children) } : node));
 
-/** A parameter of the page behind a link. */
+// A category can have an advert: a picture above its goods, which opens a page. The next types describe these pages.
+
+/** A parameter of a page that an advert can open. */
 export interface LinkParam {
   key: string;
   /** The question that asks for its value. */
@@ -42,23 +44,29 @@ export interface LinkParam {
   value: string;
 }
 
-/** A page that an advert can lead to. */
+/** A page that an advert can open. */
 export interface LinkOption {
   name: string;
   /** The page's path. */
   value: string;
+  /** The way to open it, such as "navigate". */
   open_type: string;
   params?: LinkParam[];
 }
 
+/** The groups of these pages, with their headings. */
 export const linkTypes = { base: '基础', order: '订单', marketing: '营销', plugin: '插件', diy: '微页面' };
 export type LinkOptions = Record<keyof typeof linkTypes, LinkOption[]>;
 
+/** The fields for the advert in a category's form. */
 type Advert = Pick<Category, 'advert_pic' | 'advert_url' | 'advert_open_type'> & {
   advert_params: (Partial<LinkParam> & Pick<LinkParam, 'key' | 'value'>)[];
 };
 
-/** Whether an advert leads to this page. Several pages share one path, and differ in the value of a parameter. */
+/**
+ * Whether an advert opens this page. Several pages can share one path: a parameter with a value of its own tells them
+ * apart, and one without a value may have any.
+ */
 export const leadsTo = (
   { value, params = [] }: LinkOption,
   { advert_url, advert_params }: Pick<Advert, 'advert_url' | 'advert_params'>,
@@ -110,13 +118,13 @@ export interface CategoryRecord extends Omit<CategoryForm, 'level'> {
 }
 
 /** The parameters of an advert's page; some servers send the list as JSON text. */
-export const paramsOf = (told: Advert['advert_params'] | string): Advert['advert_params'] =>
-  typeof told === 'string'
-    ? Object.values(readValue<Advert['advert_params']>(told) ?? []).map((param) => ({
+export const paramsOf = (params: Advert['advert_params'] | string): Advert['advert_params'] =>
+  typeof params === 'string'
+    ? Object.values(readValue<Advert['advert_params']>(params) ?? []).map((param) => ({
         ...param,
         value: String(param.value),
       }))
-    : told;
+    : params;
 
 const read = { method: 'GET' } as const;
 
@@ -143,18 +151,17 @@ export const deleteCategory = officeCall<Whose & { id: number }, string>(
   'mch_cat_destroy',
 );
 
-/**
- * The mall's categories, or with an `id` one of them, for a merchant's office: merchants can choose, but not change
- * them.
- */
+/** The mall's categories, for merchants who choose one for their goods. With an `id` also that category's record. */
 export const mallCategories = shopCall<{ id?: number }, { list: CatNode[]; detail?: CategoryRecord }>(
   'cat',
   read,
 );
+/** Has the same path as the call above. It is always refused: only the mall's own office can change them. */
 export const changeMallCategory = shopCall<{ form?: CategoryForm }>('cat');
 
 /**
- * The call for the tree to choose from. For their goods merchants also choose categories of the mall: `type` is "mall".
+ * The call for the categories that goods can be put into. Merchants choose twice: with the `type` "mall" among the
+ * mall's categories, and with any other among those of their own shop. In the mall's office both are the same.
  */
 export const treeFor = (type: string) =>
   type === 'mall' ? { ...categoryTree, shop: mallCategories } : categoryTree;

@@ -16,12 +16,11 @@ export interface OfficeGoods {
   goods_stock: number;
   /** Only in the mall's own office. */
   goodsWarehouse?: { cover_pic: string };
-  /**
-   * The next fields are only in a merchant's office. `status` 1: on sale. `mch_goods` tells whether the mall has
-   * approved the goods, and why it hasn't.
-   */
+  /** The next fields are only in a merchant's office. */
   cover_pic?: string;
+  /** 1: on sale. */
   status?: 0 | 1;
+  /** Whether the mall has approved the goods, and the reason if it hasn't. */
   mch_goods?: { status: Approval; reason?: string };
 }
 
@@ -111,7 +110,7 @@ export const newGoods = (): GoodsForm => ({
 export function wholeForm(loaded: GoodsForm): GoodsForm {
   const form = filledIn(newGoods(), loaded);
   if (!loaded.attr_groups.length) return { ...form, ...singleVariant() };
-  const numbers = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
+  const ids = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
     attr_group_id,
     ...attr_list.map(({ attr_id }) => attr_id),
   ]);
@@ -120,8 +119,9 @@ export function wholeForm(loaded: GoodsForm): GoodsForm {
     filledIn({ ...empty!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
   );
   // Ids with too many digits are ignored: adding 1 wouldn't change them.
-  const last_id = Math.max(...[form.last_id, ...numbers].filter(Number.isSafeInteger));
+  const last_id = Math.max(...[form.last_id, ...ids].filter(Number.isSafeInteger));
   const kinds = { ...form, attr, last_id };
+  // If the server has left out the variants, they follow from the spec groups.
   return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
 }
 
@@ -134,7 +134,7 @@ export const saveGoods = officeCall<{ id: number; form: SentGoods; key?: string 
 
 export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsForm): SentGoods => {
   const { edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups } = form;
-  const given = (some: GivenReward[]) => some.map(({ id, num }) => ({ id, num }));
+  const idsAndNumbers = (rewards: GivenReward[]) => rewards.map(({ id, num }) => ({ id, num }));
   return {
     edition,
     name,
@@ -147,8 +147,8 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
     attr_groups,
     cats: cats.map(({ value }) => value),
     mch_cats: mch_cats.map(({ value }) => value),
-    cards: given(cards),
-    coupons: given(coupons),
+    cards: idsAndNumbers(cards),
+    coupons: idsAndNumbers(coupons),
     attr: attr.map(({ id, attr_list, price, stock, had }: EditedKind) => ({
       id,
       options: attr_list.map(({ attr_id }) => attr_id),
@@ -163,29 +163,39 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
  * stock.
  */
 export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
-  const sold = (kind: EditedKind) => {
+  const withCurrentStock = (kind: EditedKind) => {
     const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
-    const typed = parsePieces(kind.stock);
-    const stock = typed === undefined ? kind.stock : String(Math.max(0, had + typed - kind.had));
+    const typedStock = parsePieces(kind.stock);
+    const stock = typedStock === undefined ? kind.stock : String(Math.max(0, had + typedStock - kind.had));
     return { ...kind, had, stock };
   };
-  return { ...typed, running: now.running, attr: typed.attr.map(sold), gone: typed.gone?.map(sold) };
+  return {
+    ...typed,
+    running: now.running,
+    attr: typed.attr.map(withCurrentStock),
+    gone: typed.gone?.map(withCurrentStock),
+  };
 }
 
+/** Whether two forms send the same values. */
 export const saysTheSame = (one: GoodsForm, other: GoodsForm) =>
   JSON.stringify(toSend(one)) === JSON.stringify(toSend(other));
 
-/** Input since `saved` was sent, applied to the form that the server answered (`now`). */
+/**
+ * Keeps what the user has typed while `saved` was being sent. `now` is the server's answer: it has the ids of new
+ * variants, and the stock that was saved is the one that later changes are counted from.
+ */
 export function typedSince(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
   const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
-    const isIt = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
-    const [was, known] = [saved.attr.find(isIt), now.attr.find(isIt)];
-    return was && known ? { ...kind, id: known.id, had: parsePieces(was.stock) ?? was.had } : kind;
+    const isSameKind = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
+    const [sent, stored] = [saved.attr.find(isSameKind), now.attr.find(isSameKind)];
+    return sent && stored ? { ...kind, id: stored.id, had: parsePieces(sent.stock) ?? sent.had } : kind;
   });
   return { ...typed, edition: now.edition, running: now.running, attr };
 }
 
+/** Puts goods on sale (`status` 1), or takes them off (0). */
 export const goodsSwitch = officeCall<{ id: number; status: 0 | 1 }>('goods_switch');
 export const destroyGoods = officeCall<{ id: number }>('goods_destroy');
 /** Asks the mall to approve a merchant's goods. */

@@ -20,8 +20,9 @@ export interface OfficeHome extends OfficeFigures {
   is_open?: number;
   /** "0": closed by the mall. */
   status: '0' | '1';
-  /** The number of text messages about new orders that are left. */
+  /** How many more text messages about new orders the shop can get. */
   form_id_count: number;
+  /** The messages that the merchant is asked to allow. */
   template_message_list: string[] | null;
   /** The URL of the office for computers; empty for the mall's office. */
   page_url: string;
@@ -32,7 +33,7 @@ export interface OfficeHome extends OfficeFigures {
 /** The home page of an office, with today's figures. */
 export const officeHome = officeCall<unknown, { detail: OfficeHome }>('manage_index', { method: 'GET' });
 
-/** Adds one text message about a new order, and answers how many are left. */
+/** Raises the number of text messages that the shop can get about new orders by one, and answers the new number. */
 export const addReminder = shopCall<unknown, { form_id_count: number }>('add_form_id');
 
 /** Goods that have sold well. */
@@ -51,11 +52,15 @@ export const officeCount = officeCall<{ days: number }, { detail: OfficeFigures;
   { method: 'GET' },
 );
 
-/** The poster for a shop's counter. `card_pic` is its picture; it is saved by sending its URL. */
+/** The poster for a shop's counter; `card_pic` is the URL of its picture. */
 export const selfPoster = shopCall<
   unknown,
   { config: { card_pic: string }; mch: { id: number; name: string; cover_url: string } }
 >('self_poster', { method: 'GET' });
+/**
+ * Answers the URL from which the merchant's phone downloads the poster: the one that was sent, or a refusal if the
+ * poster has changed since.
+ */
 export const saveSelfPoster = shopCall<{ pic_url: string }, { pic_url: string }>('self_save_poster', {
   method: 'GET',
 });

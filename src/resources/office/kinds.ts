@@ -37,13 +37,13 @@ export const isPlain = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
 export const nameOfKind = ({ attr_list }: Pick<EditedKind, 'attr_list'>) =>
   attr_list.map(({ attr_name }) => attr_name).join('，');
 
-/** All combinations of one value of each group. */
+/** All combinations of one value of each group: each one is a variant. */
 const choicesOf = (groups: AttrGroup[]) =>
   groups.reduce<EditedKind['attr_list'][]>(
-    (all, { attr_group_id, attr_group_name, attr_list }) =>
-      all.flatMap((some) =>
+    (choices, { attr_group_id, attr_group_name, attr_list }) =>
+      choices.flatMap((choice) =>
         attr_list.map(({ attr_id, attr_name }) => [
-          ...some,
+          ...choice,
           { attr_group_id, attr_group_name, attr_id, attr_name },
         ]),
       ),
@@ -56,16 +56,19 @@ export const MOST_KINDS = 300;
 export const countOf = (groups: AttrGroup[]) =>
   groups.reduce((count, { attr_list }) => count * attr_list.length, 1);
 
-/** Gives a group's values their ids: a value that was deleted and typed again gets its earlier id back. */
-function withStableIds(group: AttrGroup, kinds: EditedKind[], freshId: () => number): AttrGroup {
-  const before = kinds
+/**
+ * Gives a group's values their ids. A value that was deleted and typed again gets its earlier id back. If another value
+ * has that id by now, which can happen when a value is renamed, the other one gets a new id from `createId`.
+ */
+function withStableIds(group: AttrGroup, kinds: EditedKind[], createId: () => number): AttrGroup {
+  const earlierValues = kinds
     .flatMap(({ attr_list }) => attr_list)
     .filter(({ attr_group_id }) => attr_group_id === group.attr_group_id);
-  const idOf = (name: string) => before.find(({ attr_name }) => attr_name === name)?.attr_id;
-  const taken = new Set(group.attr_list.map(({ attr_name }) => idOf(attr_name)));
+  const earlierId = (name: string) => earlierValues.find(({ attr_name }) => attr_name === name)?.attr_id;
+  const taken = new Set(group.attr_list.map(({ attr_name }) => earlierId(attr_name)));
   const attr_list = group.attr_list.map((value) => ({
     ...value,
-    attr_id: idOf(value.attr_name) ?? (taken.has(value.attr_id) ? freshId() : value.attr_id),
+    attr_id: earlierId(value.attr_name) ?? (taken.has(value.attr_id) ? createId() : value.attr_id),
   }));
   return { ...group, attr_list };
 }
@@ -78,34 +81,41 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
   let { last_id } = kinds;
   const attr_groups = groups.map((group) => withStableIds(group, [...attr, ...gone], () => ++last_id));
   const remaining = new Set(attr);
-  const alike = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+  /** The number of values that a variant shares with a choice. */
+  const sharedValues = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
   const nearestTo = (choice: EditedKind['attr_list']) =>
-    attr.toSorted((one, other) => alike(other, choice) - alike(one, choice))[0];
-  const isStill = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+    attr.toSorted((one, other) => sharedValues(other, choice) - sharedValues(one, choice))[0];
+  /** Whether a variant has this choice in all groups that still exist, so that it goes on under the new groups. */
+  const continuesAs = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.every(({ attr_group_id, attr_id }) => {
-      const now = choice.find((one) => one.attr_group_id === attr_group_id);
-      return !now || now.attr_id === attr_id;
+      const chosen = choice.find((one) => one.attr_group_id === attr_group_id);
+      return !chosen || chosen.attr_id === attr_id;
     });
   const deleted = new Set(gone);
-  const isBack = (kind: EditedKind, choice: EditedKind['attr_list']) =>
-    kind.attr_list.length === choice.length && alike(kind, choice) === choice.length;
-  const now = choicesOf(attr_groups).map((attr_list) => {
+  /** Whether a deleted variant has exactly these values. */
+  const isSameChoice = (kind: EditedKind, choice: EditedKind['attr_list']) =>
+    kind.attr_list.length === choice.length && sharedValues(kind, choice) === choice.length;
+  const variants = choicesOf(attr_groups).map((attr_list) => {
     const kind =
-      [...remaining].find((one) => isStill(one, attr_list)) ??
-      [...deleted].find((one) => isBack(one, attr_list));
+      [...remaining].find((one) => continuesAs(one, attr_list)) ??
+      [...deleted].find((one) => isSameChoice(one, attr_list));
     if (kind) {
       remaining.delete(kind);
       deleted.delete(kind);
       return { ...kind, attr_list };
     }
     const { price = '', stock = '', free } = nearestTo(attr_list) ?? {};
+    // The stock stays empty as long as none was typed for the other variants.
     return { id: 0, price, stock: stock && '0', had: 0, free, attr_list };
   });
-  return { attr_groups, last_id, attr: now, gone: [...remaining, ...deleted] };
+  return { attr_groups, last_id, attr: variants, gone: [...remaining, ...deleted] };
 }
 
-/** Adds a group. The first one replaces the placeholder of goods without a choice. */
+/**
+ * Adds a group without values; the first one replaces the placeholder of goods without a choice. The variants stay as
+ * they are until the group gets its values, by `withGroups`.
+ */
 export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
   const last_id = kinds.last_id + 1;
   const group = { attr_group_id: last_id, attr_group_name, attr_list: [] };

@@ -14,7 +14,10 @@ import {
 } from '../mall/orders/order';
 import { saleEntry } from '../mall/sale';
 
-/** The steps that an office may take with an order, as the server names them. */
+/**
+ * The steps that an office may take with an order, as the server names them: send by a courier company, hand over at
+ * the store, send by a rider; change the address, cancel for the buyer, and confirm the receipt for the buyer.
+ */
 export type OfficeStep =
   | ('is_express_send' | 'is_store_send' | 'is_city_send')
   | ('is_edit_address' | 'is_coerce_cancel' | 'is_confirm_order');
@@ -31,11 +34,13 @@ export interface OfficeOrder extends OrderInFull {
   detail: (Omit<OrderLine, 'refund'> & { refund_id?: number })[];
   /** The clerk who has handed over the order. */
   clerk: { id: number; name?: string } | null;
+  /** Orders can only be handed over at the counter if this is 0. */
   is_recycle: 0 | 1;
   /** 1: the buyer has requested a refund of some goods. */
   have_refund: 0 | 1;
   action_status: OrderInFull['action_status'] & Record<OfficeStep, 0 | 1>;
   total_goods_price: string;
+  /** 1: the price includes freight, which is shown in brackets. */
   is_show_express: 0 | 1;
   /** The courier company of the office's latest parcel; lists leave it empty. */
   last_express?: string;
@@ -43,7 +48,7 @@ export interface OfficeOrder extends OrderInFull {
   why_not?: string;
 }
 
-/** The lines that are still to be sent if others were sent already; a shop can cancel these alone. */
+/** If only some lines were sent: those that weren't. A shop can cancel these alone. */
 export const restOf = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
 
 /** The delivery that the office has to handle next, for goods that are delivered several times. */
@@ -57,6 +62,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
   const period = periodOf(order);
   if (is_sale && !isClosed(order)) return ['已完成', 'done'];
+  // The buyer has asked to cancel the order.
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
   // Orders with cash on delivery are sent before they are paid.
@@ -92,14 +98,15 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const isOpen = !isClosed(order) && !cancel_status;
   const { isFinal, isToCome } = saleEntry(order.sign)?.orders ?? {};
   const hasArrived = !isToCome?.(order);
-  const isPickup =
+  const canBePickedUp =
     isOpen && hasArrived && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
+  // Orders with a single delivery count as both.
   const isFirst = !period || (period.week_number === 1 && !period.is_send);
   const isLast = !period || (period.week_number === deliveriesOf(order)!.last && period.is_send);
-  const isOnWay = isOpen && !is_confirm && !is_sale;
-  const isDelivered = send_type === 2 && detailExpress[0]?.send_type === 1;
+  const isAwaited = isOpen && !is_confirm && !is_sale;
+  const isSentByService = send_type === 2 && detailExpress[0]?.send_type === 1;
   const isPeriodPending = isOpen && is_pay && period && !period.is_send;
-  const open: Record<OrderAction, unknown> = {
+  const isAvailable: Record<OrderAction, unknown> = {
     取消订单: can.is_coerce_cancel && isFirst && !isFinal,
     停止配送: isDetail && isPeriodPending && !isFirst,
     确认收货: can.is_confirm_order && isLast,
@@ -111,14 +118,15 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
     修改地址: can.is_edit_address && order.address && isFirst,
     // Between two deliveries the latest parcel belongs to the previous one.
-    修改物流: isOnWay && detailExpress.length && !isDelivered && (!period || is_send),
-    查看物流: isOnWay && (period ? send_type !== 1 && !isFirst : detailExpress.length),
+    // Orders with a delivery service can't be changed, those with the shop's own rider can.
+    修改物流: isAwaited && detailExpress.length && !isSentByService && (!period || is_send),
+    查看物流: isAwaited && (period ? send_type !== 1 && !isFirst : detailExpress.length),
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
     发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
-    核销: isPickup && !order.why_not && (period ? period.is_can_send : !clerk && !is_send),
+    核销: canBePickedUp && !order.why_not && (period ? period.is_can_send : !clerk && !is_send),
   };
-  const actions = (Object.keys(open) as OrderAction[]).filter((action) => open[action]);
+  const actions = (Object.keys(isAvailable) as OrderAction[]).filter((action) => isAvailable[action]);
   // With cash on delivery the office confirms the receipt to record the payment: that is the next step.
   const isNext = (action: OrderAction) => Number(action === '确认收货' && pay_type === 2 && !is_pay);
   return actions.sort((one, other) => isNext(one) - isNext(other));
@@ -129,9 +137,11 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
  * orders that are picked up at a counter sending is left out, as it is never the next step.
  */
 export function inSight(actions: OrderAction[], isDetail = false, isPickup = false) {
-  const [letters, buttons] = isDetail ? [10, 3] : [14, 4];
-  const near = actions.filter((action) => !isPickup || action !== '发货');
-  return actions.join('').length > letters || actions.length > buttons ? near.slice(-2) : near;
+  // On the order's own page the buttons are larger.
+  const [maxCharacters, maxButtons] = isDetail ? [10, 3] : [14, 4];
+  const shown = actions.filter((action) => !isPickup || action !== '发货');
+  const areTooMany = actions.join('').length > maxCharacters || actions.length > maxButtons;
+  return areTooMany ? shown.slice(-2) : shown;
 }
 
 /** The error message for a typed price. */

@@ -38,26 +38,45 @@ export interface OfficeRefund extends Pick<RefundRecord, Named>, Partial<Pick<Re
 /** The buttons that an office has for a refund request. */
 export type RefundStep = '拒绝' | '取消售后' | '查看物流' | '同意' | '确认收货' | '发货' | '退款';
 
-/** Whether the request is closed: it was refused or withdrawn, the money is refunded, or the replacement is sent. */
+/** Values of a request's `status`; all others mean that it was refused or withdrawn. */
+const PENDING = 1;
+const ACCEPTED = 2;
+/** Values of a request's `type`; with 1 the goods are returned for a refund. */
+const EXCHANGE = 2;
+const REFUND_ONLY = 3;
+
+/** Whether the request is closed: it was refused or withdrawn, the money is refunded, or the exchange is completed. */
 const isClosed = ({ status, type, is_refund, is_confirm }: OfficeRefund) =>
-  (status !== 1 && status !== 2) || is_refund || (type === 2 && is_confirm);
+  (status !== PENDING && status !== ACCEPTED) || is_refund || (type === EXCHANGE && is_confirm);
 
 /** The available buttons in their order: the next step comes last. */
 export function refundSteps(refund: OfficeRefund): RefundStep[] {
   const { status, type, is_send, is_confirm, order, detailExpress } = refund;
-  const tracks: RefundStep[] = status === 2 && detailExpress.length ? ['查看物流'] : [];
-  if (isClosed(refund)) return tracks;
-  if (status === 1) return ['拒绝', '同意'];
-  if (type === 3 || is_confirm) return ['取消售后', ...tracks, '退款'];
+  const tracking: RefundStep[] = status === ACCEPTED && detailExpress.length ? ['查看物流'] : [];
+  if (isClosed(refund)) return tracking;
+  if (status === PENDING) return ['拒绝', '同意'];
+  if (type === REFUND_ONLY || is_confirm) return ['取消售后', ...tracking, '退款'];
   // The buyer may have sent the goods back without reporting it.
   if (!is_send) return ['取消售后', '确认收货'];
-  return ['取消售后', ...tracks, type === 2 && !order.send_type ? '发货' : '确认收货'];
+  // A replacement is sent by courier if the order was (`send_type` 0), and that also confirms the return. In town the
+  // goods are exchanged on the spot, so there is nothing to send.
+  const isReplacementSent = type === EXCHANGE && !order.send_type;
+  return ['取消售后', ...tracking, isReplacementSent ? '发货' : '确认收货'];
 }
 
-/** The dialog for accepting a request. "noAddress": the office first has to add an address for returned goods. */
+/**
+ * The dialog for accepting a request.
+ *
+ * - refundOnly: nothing is returned, and the office enters the amount
+ * - cityRefund: the buyer brings the goods to the store, or a rider collects them
+ * - openAddress: the office chooses the address to which the buyer sends the goods
+ * - noAddress: the office first has to add such an address
+ */
 export type Agreement = 'refundOnly' | 'cityRefund' | 'openAddress' | 'noAddress';
+/** `addresses` is the number of addresses that the office has for returned goods. */
 export function agreementFor({ type, order }: OfficeRefund, addresses: number): Agreement {
-  if (type === 3) return 'refundOnly';
+  if (type === REFUND_ONLY) return 'refundOnly';
+  // 1: picked up at a store, 2: delivered by a rider.
   if (order.send_type) return 'cityRefund';
   return addresses ? 'openAddress' : 'noAddress';
 }
@@ -76,6 +95,7 @@ export const noReason = { 0: '请填写拒绝原因，买家会看到', 2: '请�
 
 interface RefundHandled {
   order_refund_id: number;
+  /** 1: return for a refund, 2: exchange, 3: refund only. */
   type: RefundType;
   /** 0: refuses the request, 1: accepts it or takes its next step, 2: ends a request that was accepted. */
   is_agree: 0 | 1 | 2;

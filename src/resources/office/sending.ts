@@ -28,6 +28,7 @@ export const deliverers = mall<
 >('app_admin.delivery', { method: 'GET' });
 
 interface WaybillAsked {
+  /** The name of the courier company. */
   express: string;
   code: string;
   order_id: number;
@@ -42,7 +43,8 @@ export const drawWaybill = officeCall<
   { Order: { LogisticCode: string }; express_single: { id: number } }
 >('print', { method: 'GET', changes: true }, 'order_print');
 
-interface Leaving {
+/** Identifies the order, and the parcel or delivery of it. */
+interface ShipmentOf {
   order_id: number;
   /** The id of the parcel to change; without it a new one is sent. */
   express_id?: number;
@@ -50,8 +52,9 @@ interface Leaving {
   week_number?: number;
 }
 /** A parcel that is sent with a courier company. */
-interface WithCompany extends Leaving {
+interface CourierShipment extends ShipmentOf {
   is_express: 1;
+  /** The name of the courier company, and the waybill number. */
   express: string;
   express_no: string;
   /** The sender's customer number, if the company needs it. */
@@ -61,22 +64,22 @@ interface WithCompany extends Leaving {
 
 /** A shipment of the mall's office: a parcel, or a delivery by a rider. */
 export type Shipment = { order_detail_id: number[] } & (
-  | (WithCompany & {
+  | (CourierShipment & {
       merchant_remark: string;
       /** Not used with a courier company. */
       express_content: string;
       /** The id of a waybill number that the company has given; 0 for a typed one. */
       express_single_id: number;
     })
-  | (Leaving & {
+  | (ShipmentOf & {
       is_express: 2;
       /** A description of the way that it is sent. */
       express_content: string;
     })
-  | InTown
+  | TownDelivery
 );
 /** A delivery within the town. */
-interface InTown extends Leaving {
+interface TownDelivery extends ShipmentOf {
   /** 1: by a delivery service, 2: by a rider. */
   is_express: 1 | 2;
   /** The rider's or service's name, from `delivererText`. */
@@ -102,7 +105,7 @@ export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPric
 });
 
 /** Sends all goods of an order that are left, by a courier company. */
-export const sendForShop = shopCall<WithCompany & { words: string }, string>('order_send', {
+export const sendForShop = shopCall<CourierShipment & { words: string }, string>('order_send', {
   once: true,
   worded: true,
 });

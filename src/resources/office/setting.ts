@@ -32,10 +32,11 @@ export const newShop = {
  */
 export const isShopNumber = (text: string) => {
   const digits = text.replace(/[\s-]/g, '');
+  // A mobile number, a landline with its area code, a 400 or 800 number, or a short one of five to eight digits.
   return phoneReg(text.trim()) || /^(1[3-9]\d{9}|0\d{9,15}|[48]00\d{7}|(1[0-2]|9\d)\d{3,6})$/.test(digits);
 };
 
-/** The error message of each setting. Settings that are the same as `before` aren't checked. */
+/** The error message of each setting. Settings that haven't changed since `before` aren't checked. */
 export function settingFaults(now: ShopSetting, before?: ShopSetting) {
   const { name, service_mobile, closed_until } = now;
   const isNew = (key: keyof ShopSetting) => now[key] !== before?.[key];

@@ -17,13 +17,14 @@ export const BIN_WAITS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 /** A bin is full after this many drops. */
 export const BIN_HOLDS = 10;
 
+/** Connects the user (`object.id`) with the bin whose code was scanned (`id`). */
 export interface BinRegisterMessage {
   object: { id?: number | string };
   id: unknown;
   func: 'App.Request.Register';
 }
 
-/** Opens the compartment for a kind of waste; `object.id` is the kind's number. */
+/** Opens the compartment for a kind of waste; `object.id` is the kind's number, and `deviceId` always "5". */
 export interface BinButtonMessage {
   object: { deviceId: '5'; id: number };
   id: string;

@@ -16,6 +16,7 @@ export const dropCount = own<void, number>('/rubbisnum/time', { sends: 'form' })
 
 /** A drop at a smart bin. */
 export interface Drop {
+  /** The kind of waste, see `dropKind`. */
   rubbishCode: string;
   /** The points earned; negative if the drop was wrong. */
   integral: number;

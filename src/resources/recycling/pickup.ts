@@ -3,12 +3,19 @@ import { amountOf, centsOf, dateText, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
-/** "0" waits for a recycler, "2" has one, "1" is collected and paid, "3" is cancelled, or no recycler has taken it. */
+/**
+ * The status of a pickup, by the server's codes; they aren't in the order of the steps.
+ *
+ * - "0": waits for a recycler
+ * - "2": a recycler has taken it
+ * - "1": collected and paid
+ * - "3": cancelled, or no recycler has come by the end of its day
+ */
 export type PickupStatus = '0' | '1' | '2' | '3';
 
 export interface PickupItem {
   name: string;
-  /** The number and the text of the chosen weight band: 10 and "5-10kg"; both are 0 if none is chosen. */
+  /** The chosen weight band as a number (10) and as a text ("5-10kg"); both are 0 if none is chosen. */
   weight: string | number;
   section: string | number;
   images: string;
@@ -16,16 +23,18 @@ export interface PickupItem {
   price: string | number;
 }
 
-/** A resident's booking of a door-to-door pickup. */
+/** A resident's booking of a door-to-door pickup. The `receiver` fields are about the resident. */
 export interface PickupBooking {
   receiverMobile: string;
   receiverAddress: string;
+  /** The full address with the door. */
   detailed: string;
   longitude: number;
   latitude: number;
   receiverContact: string;
   recycleOrderitmEntities: PickupItem[];
   recycleImgEntities: { img: string }[];
+  /** The start and the end of the booked time: "2026-12-24 08:00" */
   subscribeTime: string;
   subscribeendTime: string;
   /** For a series of pickups: `regular` is 1, and `subscribeend` the number of days between them. */
@@ -113,8 +122,9 @@ export const residentFace = (pickup: Pickup): Face => ({
  * cancelled.
  */
 export function recyclerFace(pickup: Pickup, fromPool: boolean) {
-  const givenBack = pickup.orderStatus === '0' && !fromPool;
-  return faceOf(givenBack ? '3' : pickup.orderStatus);
+  // A pickup in the recycler's own list that waits for a recycler was given back by this one.
+  const isGivenBack = pickup.orderStatus === '0' && !fromPool;
+  return faceOf(isGivenBack ? '3' : pickup.orderStatus);
 }
 
 const isZero = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
@@ -219,7 +229,10 @@ export const windowTime = (text: string) => new Date(timeOf(text));
 export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
   timeOf(subscribeTime.slice(0, 10)) + DAY;
 
-/** Whether cancelling a pickup ends its series. Once the pickup's day is over, the next one is booked already. */
+/**
+ * Whether cancelling a pickup ends its series. Once the pickup's day is over, the next one is booked already, and the
+ * series goes on.
+ */
 export const endsSeries = (pickup: Pick<Pickup, 'subscribeTime' | 'regular'>) =>
   Boolean(pickup.regular) && lastsUntil(pickup) > Date.now();
 
@@ -265,6 +278,7 @@ export const changePickup = own<{ id: string | number; orderStatus?: 2 | '0' | '
 /** Pays the resident from the recycler's eco-fund. */
 export const payPickup = own<{ id: string | number }>('/recycleOrder/payMoneyOrder');
 
+/** Filters by status, or with `regular` 1 for pickups of a series; empty ones don't apply. */
 interface PickupFilter {
   orderStatus: number | string | null;
   regular: number | string | null;

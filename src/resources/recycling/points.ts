@@ -9,13 +9,13 @@ export interface PointRecord {
 
 const SPENT = '购买';
 
-/** The change with its sign. Some records of purchases lack the minus; drops can be negative, too. */
+/** A change with its sign: records of purchases may lack the minus, all others have it if points were lost. */
 export const signedPoints = ({ info, num }: PointRecord) => (info.includes(SPENT) && num > 0 ? -num : num);
 
 /** "+12", "-5" */
 export const pointsText = (num: number) => (num < 0 ? `${num}` : `+${num}`);
 
-/** The user's records, oldest first. Purchases lack the minus; drops that cost points have it. */
+/** The user's records, oldest first. Use `signedPoints` for their numbers. */
 export const pointRecords = own<{ userId: number }, { content?: PointRecord[] }>(
   '/api/integral/integralRecode',
   {

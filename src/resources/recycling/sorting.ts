@@ -15,7 +15,9 @@ export const withoutCategory = (name: string) => name.replace(suffixes, '').trim
 /** An item found by its name, with instructions for throwing it away. */
 export interface FoundItem {
   name: string;
+  /** The position of its kind of waste in `categories`. */
   type: number;
+  /** The instructions: about this kind of waste, what else belongs to it, and how to throw it away. */
   explain: string;
   contain: string;
   tip: string;
@@ -24,10 +26,12 @@ export interface FoundItem {
 /** An item recognised in a photo. */
 export interface SeenItem {
   name: string;
+  /** The position of its kind of waste in `categories`, and the instructions. */
   lajitype: number;
   lajitip: string;
 }
 
+/** A question of the quiz: which kind of waste (`type`) is this item? */
 export interface Question {
   name: string;
   type: number;
@@ -42,8 +46,9 @@ export interface SortingAnswer<T> {
 
 /** An item in the results of both searches; its guidance page gets the same record. */
 export interface SortingEntry {
-  /** The name with its category. */
+  /** The name with its category: "电池（有害）" */
   name: string;
+  /** The name alone, and the category alone: "电池", "（有害）" */
   lajitipname: string;
   lajiType: string;
   /** If `type` is "string", a single tip; if it is "object", a JSON list of tips. */

@@ -73,7 +73,8 @@ export const canChangePrices = (last?: string) => last !== dateText(new Date());
 const MAX_PRICE_YUAN = 10_000;
 
 /**
- * The highest price that counts in the average of all stations, by the usual price of a category (0 if it is unknown).
+ * The highest price that counts in the average of all stations: ten times the category's usual price (`usually`), so
+ * that typing errors don't spoil the average. If the usual price is unknown (0), it is the maximum.
  */
 export const mostCounted = (usually: number) => 10 * usually || MAX_PRICE_YUAN;
 

@@ -18,26 +18,31 @@ export const ANSWERED_WITHIN = 3 * DAY;
 /** An application for the refund of one line of an order. */
 export interface AfterSales {
   id: number;
-  /** "1" to "7", see `refundLook`. */
+  /**
+   * "1": the shop has to answer, "2": the buyer has to send the goods back, "3": the shop has to check them, "4": the
+   * refund is pending, "5": refunded, "6": refused, "7": withdrawn.
+   */
   orderState: string;
   /** "1": refund only, "2": the goods are returned as well. */
   type: '1' | '2';
-  /** 2: the order was paid with points. */
+  /** 1: the order was paid with money, 2: with points. */
   way: number | string;
   num: number | string;
   refundMoney: number | string;
-  /** The reason's code. */
+  /** The code of the reason, see `refundReasons`. */
   refundWay: string;
   refundInstructions: string;
   createTime: string;
   /** The seller's reason for refusing. */
   beiZhu: string;
+  /** The waybill number of the returned goods. */
   courierOrder: string;
   /** The receiver and address for returned goods. */
   receiptName: string;
   receiptPhone: string;
   receiptQu?: string;
   receiptAddress: string;
+  /** The id of the order's line, and the order's state before the application: both are sent back to withdraw it. */
   downId: number;
   originalState: number;
   /** The time that the seller has left to answer, in milliseconds. */
@@ -68,7 +73,9 @@ export const isOpen = ({ orderState }: Pick<AfterSales, 'orderState'>) => ['1', 
 
 export interface AfterSalesForm {
   imgs: string[];
+  /** 1: refund only, 2: the goods are returned as well. */
   type: 1 | 2;
+  /** The code of the reason, see `refundReasons`. */
   refundWay: number;
   refundMoney: number;
   num: number;
@@ -93,7 +100,7 @@ export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afte
   gone: '售后申请不存在',
 });
 
-/** Reports that the buyer has sent the goods back. */
+/** Reports that the buyer has sent the goods back, with the waybill number (`courierOrder`). */
 export const sendBack = own<{ id: number; orderState: 3; courierOrder: string }>(
   '/afterSales/updateAfterSales',
 );

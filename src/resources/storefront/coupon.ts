@@ -3,6 +3,7 @@ import { own, type Found, type PageAsked } from '../base/call';
 /** A coupon: a discount for orders from a certain amount on. */
 export interface GoodsCoupon {
   id: number;
+  /** Sent back when the user takes the coupon. */
   type: number | string;
   shopId: number;
   /** "1" if it can be used. */

@@ -2,12 +2,13 @@ import type { ListedGoods } from './goods';
 import { own, type Found, type PageAsked } from '../base/call';
 
 /**
- * Whether the user has marked some goods as a favourite. Some servers identify the user by the `token` or `userId` in
- * the body.
+ * Whether the user has marked some goods as a favourite. Servers read the goods' id from the URL or from the body, so
+ * it is sent in both (":id+"). Some identify the user by the `token` or `userId` in the body.
  */
 export const isFavourite = own<{ id: number | string; token: string | null }, boolean>(
   '/collection/judgeGoodsCollection?id=:id+',
 );
+/** `type` is the name of the goods' category. */
 export const addFavourite = own<{ goodsId: number; userId: string | null; type: string }>(
   '/collection/addGoodsCollection',
 );

@@ -13,6 +13,7 @@ export interface PointGoods {
   activityPrice: number;
   /** The price during a seckill, if it differs. */
   killPrice?: number;
+  /** The pieces sold in the app, and a number that the shop adds to them. */
   trueSold: number | string;
   falseSold: number | string;
   /** The unit of quantities: "件". */
@@ -101,6 +102,7 @@ export const savedOf = (goods: GoodsDetails) =>
     ).toFixed(2),
   );
 
+/** A filter that is on with 1; otherwise it doesn't apply. */
 type Flag = '1' | '' | 1 | null;
 
 /** The filters of a list of goods. They can be combined; empty ones are ignored. */

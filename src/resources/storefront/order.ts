@@ -94,6 +94,7 @@ interface OrderLook {
   steps: OrderStep[];
 }
 
+/** By the codes of `orderStates`. */
 const looks: Record<number, OrderLook> = {
   0: { text: '未支付', banner: '待付款', tone: 'waiting', steps: ['去支付', '取消订单'] },
   1: { text: '待发货', banner: '待发货', tone: 'waiting', steps: [] },
@@ -116,11 +117,13 @@ export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orde
 
 export interface PointOrder {
   id: number;
+  /** One of `orderStates`. */
   orderState: number;
   /** 1: money, 2: points. */
   payWay: 1 | 2;
   shopId: number;
   shopName: string;
+  /** The amount to pay, in yuan or points. */
   payAble: number | string;
   freight?: number | string | null;
   coupon?: number | string | null;
@@ -150,7 +153,7 @@ export interface PointOrderLine {
   /** The courier's code and the waybill number, once the goods are sent. */
   logisticsCode?: string | null;
   logisticsId?: string | null;
-  /** Only set while the line has an application for a refund. */
+  /** The state and the id of the line's application for a refund; only set while there is one. */
   state?: number | null;
   saleId?: number | null;
   /** The buyer has reviewed the goods. */
@@ -196,7 +199,7 @@ export const orders = own<
 
 export const closeOrder = own<{ id: number }>('/pointOrder/closeOrder');
 export const receiveOrder = own<{ id: number; orderState: '1' }>('/pointOrder/receiving');
-/** Deletes an order from the buyer's lists; the server keeps the record. */
+/** Deletes an order from the buyer's lists (`userHide` 2); the server keeps the record. */
 export const hideOrder = own<{ id: number; userHide: 2 }>('/pointOrder/updateHide');
 
 /** A tracking event of a parcel. */

@@ -1,18 +1,20 @@
 import { points } from '../base/call';
 
-/** Goods of the older points shop. */
+/** Goods of the older points shop. They are paid with points alone; the price in money is only shown crossed out. */
 export interface ShopGoods {
   uuid: string;
   shopname: string;
   shoptype: string;
   shopimg: string;
+  /** The price in points, and the old one in yuan. */
   jifen: number;
   money: number;
   specifcations: { typename: string; typevalues: { typevalue: string }[] }[];
+  /** The variants. */
   mallpays: MallPay[];
 }
 
-/** A variant of the goods: its specs, price and stock (`kuchun`). */
+/** A variant of the goods: its specs, its price in points, the old one in yuan, and its stock (`kuchun`). */
 export interface MallPay {
   uuid: string;
   specjson: { typename: string; typevalue: string }[];
@@ -27,12 +29,16 @@ export const findShopGoods = points<
   ShopGoods[]
 >('/web/shoppointsmall/get');
 
+/**
+ * Orders `shopnum` pieces of the goods `shopuuid`: `parmuuid` is the id of the variant, `shopcost` the price in points,
+ * and `mode` always 0.
+ */
 export const orderShopGoods = points<
   { shopcost: number; shopnum: number; shopuuid: string; parmuuid: string; mode: 0; addressid: number },
   { orderuuid: string }
 >('/web/shoppointsmallorder/insert');
 
-/** Pays an order with points. Some servers answer a mere "成功". */
+/** Pays an order with points: `shopjifen` is the price. Some servers answer a mere "成功". */
 export const payShopGoods = points<{
   orderuuid: string;
   parmuuid: string;

@@ -15,17 +15,18 @@ export interface SeckillSlot {
 const asIfUtc = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
 
 /**
- * The current time on the server, as the phone's clock may be wrong. The phone's clock tells which slot is running, and
- * that slot's `timeNums` how much of it is left. This needs slots of one hour: no server tells other lengths, so then
- * the phone's clock is used. `timeNums` of the other slots isn't reliable: in some servers it tells the time until
- * their start.
+ * The current time on the server, as the phone's clock may be wrong by minutes. The phone's clock tells which slot is
+ * running, and that slot's `timeNums` how much of it is left: so the server's time is the slot's end minus `timeNums`.
+ *
+ * The end is only known if slots last an hour; else the phone's clock is used. `timeNums` of the other slots isn't
+ * reliable: some servers send the time until their start.
  */
 function serverTime(slots: SeckillSlot[]) {
   const now = asIfUtc(timeChange(Date.now()));
   const starts = slots.map(({ start }) => asIfUtc(start));
-  const at = starts.findIndex((begins) => begins <= now && now < begins + HOUR);
-  const areHours = starts.some((begins) => starts.includes(begins + HOUR));
-  return areHours && at >= 0 ? starts[at]! + HOUR - slots[at]!.timeNums : now;
+  const current = starts.findIndex((start) => start <= now && now < start + HOUR);
+  const lastAnHour = starts.some((start) => starts.includes(start + HOUR));
+  return lastAnHour && current >= 0 ? starts[current]! + HOUR - slots[current]!.timeNums : now;
 }
 
 /** Milliseconds until a slot begins; 0 if it is running. */

@@ -57,7 +57,8 @@ export const captainList = mall<
   { list: Middleman[] }
 >('community.middleman_list', read);
 /**
- * Joins a captain's group. If the choice can't be stored for the user, `said` is the server's message that tells why.
+ * Joins a captain's group. `is_private`: the server has stored the choice for the user. If it hasn't, `said` is its
+ * message that tells why, and the app only remembers the captain on this phone.
  */
 export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
   'community.bind',

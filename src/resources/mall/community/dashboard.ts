@@ -63,7 +63,7 @@ export interface ActivityLog {
   list: { id: number; name: string; cover_pic: string; num?: number; price?: string }[];
 }
 
-/** The percentage of visitors who have bought something. */
+/** The percentage of the page's visitors who have bought something. */
 export const joinedRate = ({ log_num, user_num }: Pick<ActivityLog, 'log_num' | 'user_num'>) =>
   Number(log_num) > 0 ? Math.round((Number(user_num) / Number(log_num)) * 100) : 0;
 

@@ -17,6 +17,7 @@ interface GroupOrdersAsked extends OrderSearch {
   is_user: 0 | 1;
   /** 0 for all. */
   activity_id: number;
+  /** The id of one of the `groupStates`. */
   status: number;
   page: number;
   size?: number;

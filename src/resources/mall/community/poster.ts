@@ -51,11 +51,14 @@ export const drawnActivityPoster = mall<Group & ActivityPosterChoice, Poster>('c
  * The cells of the poster's grid: up to six goods. With five of them the last cell is empty, and invites to see more.
  */
 export function posterCells<T>(goods: T[]): (T | undefined)[] {
-  const some = goods.slice(0, 6);
-  return some.length === 5 ? [...some, undefined] : some;
+  const firstSix = goods.slice(0, 6);
+  return firstSix.length === 5 ? [...firstSix, undefined] : firstSix;
 }
 
-/** The positions within each style's frame. */
+/**
+ * The positions within each style's frame: the baseline of the title (`white`: it is white), the area of the goods
+ * (`rows`: one per row, never in columns), and the top of the captain's data.
+ */
 const places: Record<number, { title: number; white?: boolean; goods: Area; foot: number; rows?: boolean }> =
   {
     1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
@@ -63,6 +66,8 @@ const places: Record<number, { title: number; white?: boolean; goods: Area; foot
     3: { title: 150, white: true, goods: { x: 72, y: 300, width: 606, height: 630 }, foot: 1036 },
     4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
   };
+
+const CELL_GAP = 16;
 
 /** Draws the poster of a captain's group; `frame` is the picture of the chosen style, empty until it is loaded. */
 export const activityDrawing =
@@ -96,17 +101,18 @@ function drawActivity<Shape>(
       ],
     });
 
-  const slots = posterCells(activity.goods_list);
-  const inRows = rows || slots.length < 4;
-  const columns = inRows ? 1 : slots.length === 4 ? 2 : 3;
-  const width = (goods.width + 16) / columns;
-  const height = Math.min(inRows ? 220 : 400, (goods.height + 16) / Math.ceil(slots.length / columns));
-  const goodsParts = slots.flatMap((one, at) => {
+  const cells = posterCells(activity.goods_list);
+  const inRows = rows || cells.length < 4;
+  const columns = inRows ? 1 : cells.length === 4 ? 2 : 3;
+  // The size of a cell with the gap after it.
+  const width = (goods.width + CELL_GAP) / columns;
+  const height = Math.min(inRows ? 220 : 400, (goods.height + CELL_GAP) / Math.ceil(cells.length / columns));
+  const goodsParts = cells.flatMap((one, at) => {
     const area = {
       x: goods.x + (at % columns) * width,
       y: goods.y + Math.floor(at / columns) * height,
-      width: width - 16,
-      height: height - 16,
+      width: width - CELL_GAP,
+      height: height - CELL_GAP,
     };
     const { x, y } = area;
     if (!one)

@@ -16,7 +16,7 @@ export interface Handover {
   number: number;
 }
 
-/** An order to be picked up at a store, as the store's clerks see it. */
+/** An order to be picked up at a store, as the store's clerks see it; they hand it over ("核销"). */
 export interface ClerkOrder extends OrderInFull {
   /** Above 0 once the whole order is handed over. */
   clerk_id: number;
@@ -76,7 +76,7 @@ export const orderForClerk = mall<{ order_id: number | string }, { order: ClerkO
   method: 'GET',
 });
 
-/** The order with this id, for the clerk who is about to hand it over. */
+/** The order with this id, for the clerk who is about to hand it over; `action_type` 1 marks calls by clerks. */
 export const orderToHandOver = mall<{ id: number | string; action_type: 1 }, { detail: ClerkOrder }>(
   'order.detail',
   { gone: { detail: '订单不存在' }, method: 'GET' },

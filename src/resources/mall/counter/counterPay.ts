@@ -25,7 +25,7 @@ export function sumFault(typed: string) {
 /** The typed amount in cents; 0 if it isn't valid. */
 export const sumOf = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
 
-/** The discount of a coupon on an amount, in cents. */
+/** The discount of a coupon on an amount, both in cents. */
 export function offBy(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };

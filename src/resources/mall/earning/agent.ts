@@ -59,9 +59,11 @@ export interface LevelUp {
 export interface RegionAgent extends Agent {
   /** "北京市东城区" */
   region: string;
-  /** The next larger region; empty if there is none, missing if the server doesn't tell it. */
+  /**
+   * The next larger region that the agent can apply for; empty if there is none, missing if the server doesn't tell it.
+   */
   next_region?: string;
-  /** The next larger region, if it already has an agent. */
+  /** The next larger region, if another agent has it already; else empty. */
   taken_region: string;
   level_up_log: LevelUp | null;
 }
@@ -70,7 +72,7 @@ export interface RegionAgent extends Agent {
 export const canGrow = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
   next_region === undefined || Boolean(next_region);
 
-/** The results of an agent's region. */
+/** The results of an agent's region: all commissions, and the number and price of the orders that have earned them. */
 export interface RegionFigures extends Partial<Pick<Agent, 'bonus_un' | 'cash_bonus' | 'total_cash'>> {
   all_bonus?: string;
   order_num?: number;
@@ -102,15 +104,16 @@ const defaults: Omit<Agent, 'status'> = {
  * Completes the record of a user as an agent. Without any record the user has never applied; without a status they are
  * accepted.
  */
-export const standing = <T extends Agent>(told?: PartialAgent<T>): Agent & Partial<T> => ({
+export const standing = <T extends Agent>(record?: PartialAgent<T>): Agent & Partial<T> => ({
   ...defaults,
-  ...(told as Partial<T>),
-  status: told ? (told.status ?? 1) : -1,
+  ...(record as Partial<T>),
+  status: record ? (record.status ?? 1) : -1,
 });
 
 const read = { method: 'GET' } as const;
 const once = { once: true, worded: true } as const;
 
+// "bonus" is for captains of teams, "region" for agents of a region, "stock" for shareholders.
 export const bonusSetting = mall<void, { list: AgentSetting }>('bonus.setting', read);
 export const bonusStatus = mall<void, { captain?: PartialAgent<Agent> }>('bonus.status', read);
 export const bonusApply = mall<Applicant, string>('bonus.apply', once);
@@ -143,6 +146,7 @@ interface TeamMember {
   /** The captain's earnings from this member's orders, in yuan. */
   bonus_price: string;
 }
+/** The sort orders of a team's members: by their `bonus_price`, descending and ascending. */
 export const byBonus = ['bonus_price desc', 'bonus_price'] as const;
 export const teamMembers = mall<
   { keyword: string; order: (typeof byBonus)[number]; page: number; size?: number },
@@ -164,7 +168,7 @@ export const teamOrders = mall<
 /** A shareholder's bonus for a week or a month. */
 interface BonusPeriod {
   id: number;
-  /** 1: a week. 2: a month. */
+  /** 1: a week, 2: a month. */
   bonus_type: 1 | 2;
   start_time: string;
   end_time: string;

@@ -24,6 +24,7 @@ export const CASH_FEE = 0.6;
 /** The page with the earner's cash-outs. */
 export function cashPage(as: Earning) {
   if (as === 'share') return 'pages/share/cash-detail/cash-detail';
+  // A merchant's role contains the shop's id: "mch 3".
   const [, shopId] = as.split(' ');
   return shopId
     ? `plugins/mch/mch/cash-log/cash-log?mch_id=${shopId}`
@@ -76,10 +77,10 @@ type Limits = Pick<CashSetting, 'surplusCash' | 'cash_max_day'>;
 
 /** The amount that can still be paid out today; undefined if there is no limit. */
 export function leftToday({ surplusCash, cash_max_day }: Limits) {
-  const aDay = String(cash_max_day ?? '') || '-1';
-  const left = String(surplusCash ?? '') || aDay;
-  // Some servers send 0 if there is no limit per day.
-  return Number(left) > 0 || (Number(left) === 0 && Number(aDay) >= 0) ? left : undefined;
+  const dailyLimit = String(cash_max_day ?? '') || '-1';
+  const left = String(surplusCash ?? '') || dailyLimit;
+  // If there is no limit per day, some servers send 0 as the amount that is left: that doesn't mean "nothing".
+  return Number(left) > 0 || (Number(left) === 0 && Number(dailyLimit) >= 0) ? left : undefined;
 }
 
 /** The maximum amount of a cash-out now; empty if there is nothing to pay out. `free` is the money available. */
@@ -102,7 +103,7 @@ export function amountFault(asked: string, free: string, limits: Limits) {
   if (Number(asked) > Number(free)) return `最多可提现${moneyText(free)}元`;
 }
 
-/** The error message for an incomplete account. */
+/** The error message for an incomplete account; `byCode`: it is told by a picture of its QR code. */
 export function payeeFault(way: PayWay, payee: Payee, byCode: boolean) {
   const parts = Object.entries(accounts[way] ?? {}) as [keyof Payee, string][];
   if (parts.length && byCode) return payee.qrcode ? undefined : '请上传收款码';
@@ -128,6 +129,7 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
 /** Shown once a cash-out is requested. */
 export const CASH_SENT = '提现申请已提交';
 
+/** Makes a record with an entry for each role. */
 const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
   share: make('share'),
   bonus: make('bonus'),

@@ -12,7 +12,10 @@ export const DISTRIBUTOR_SPENDS = { once: 299, altogether: 599 };
 
 /** The mall's rules for becoming a distributor. */
 export interface ShareSetting {
-  /** "2", "4": by a form, "3": at once, 5: automatically after a tap; any other: by a tap. */
+  /**
+   * How users become distributors once they meet the conditions. "2" and "4": they apply by a form, "3": by a tap, and
+   * are accepted at once; any other: by a tap, and the office decides. 5 is like these, but pages call it automatic.
+   */
   share_condition: number | string;
   new_become_condition: ShareTask[];
   /** The minimum of a single purchase and of all purchases, in yuan. */
@@ -52,12 +55,17 @@ export const called = (word?: Called) => word?.name || word?.default || '';
 
 /** The steps on the way to becoming a distributor. */
 export const shareStatus = {
+  /** The application is pending. */
   waiting: 0,
   distributor: 1,
+  /** The conditions are met, and the user hasn't applied yet. */
   mayApply: 2,
+  /** The user hasn't met the conditions yet. */
   before: 3,
   refused: 4,
+  /** The office has removed the distributor. */
   removed: 5,
+  /** The mall takes no distributors. */
   closed: 6,
 } as const;
 export type ShareStatus = (typeof shareStatus)[keyof typeof shareStatus];

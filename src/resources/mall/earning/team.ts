@@ -24,7 +24,7 @@ export interface Brokerage {
 }
 export const brokerage = mall<void, { list: Brokerage }>('share.brokerage');
 
-/** The first page is sent without a number. */
+/** `status` is the tab of the list: see `shareOrderTabs` and `teamTabs`. The first page is sent without a number. */
 interface PageAsked {
   status: number;
   page?: number;
@@ -96,10 +96,11 @@ export function teamLevel(level: number, words?: Partial<ShareWording['words']>)
 }
 
 /** The tabs of the team's levels. Levels without users are left out, as is the third if the second has none. */
-export function teamTabs(counts?: TeamCounts, words?: Partial<ShareWording['words']>) {
-  const { first_count, second_count = 0, third_count = 0 } = counts ?? {};
-  const shown = [first_count, second_count, second_count && third_count];
-  return shown.flatMap((count, at) => {
+export function teamTabs(teamCounts?: TeamCounts, words?: Partial<ShareWording['words']>) {
+  const { first_count, second_count = 0, third_count = 0 } = teamCounts ?? {};
+  const counts = [first_count, second_count, second_count && third_count];
+  return counts.flatMap((count, at) => {
+    // The first level is always there.
     if (at && !count) return [];
     const word = teamLevel(at + 1, words);
     const name = word.length > 7 ? `${word.slice(0, 5)}...` : word;

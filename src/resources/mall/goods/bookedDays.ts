@@ -4,9 +4,9 @@ import { centsOf, centsText, dateOf, dateText } from '../../base/format';
 export interface FormGoods {
   /** "calendar" for goods that are booked; all others are bought without days. */
   form_mode_type: string;
-  /** 1: one day, 0: several days in a row. */
+  /** 1: users book a single day, 0: several days in a row. */
   is_alone: 0 | 1;
-  /** 1: the last day is the day of departure, which is free of charge, and isn't counted. */
+  /** 1: the last of several days is the day of departure, which is free of charge, and isn't counted. */
   has_kuatian: 0 | 1;
   /** The unit for the number of days: "晚" */
   place_unit: string;
@@ -26,7 +26,7 @@ export interface FormGoods {
 /** The rules for choosing days, for goods and in forms. */
 export type DayRules = Pick<FormGoods, 'is_alone' | 'has_kuatian' | 'place_unit' | 'is_day' | 'day_max'>;
 
-/** A day that can be booked, with its stock and prices. */
+/** A day that can be booked, with its stock and prices; this user pays `calc_price`. */
 export interface BookableDay {
   date: { year: number; month: number; day: number; value: string };
   value: { stock: number; member_price: string; calc_price: string };
@@ -47,6 +47,7 @@ export type BookedFor = { day?: string; data?: PricedDays } | BookedDays | Price
 
 /** The booked days as a text: "2026-12-24", or "2026-12-24 至 2026-12-27"; empty for orders without any. */
 export function bookedText(booked: BookedFor = null) {
+  // The formats differ, but each one contains the dates: so these are searched in the record's text.
   const days =
     JSON.stringify(booked)
       .match(/\d{4}-\d\d-\d\d/g)
@@ -81,10 +82,10 @@ export function firstDay({ is_today, after_day, calendar_start }: FormGoods, tod
 /** The days on which a variant of the goods is available, by their dates. */
 export function openDays(form: FormGoods, days: BookableDay[] = [], today: string) {
   const first = firstDay(form, today);
-  const open = days.filter(
+  const available = days.filter(
     ({ date, value }) => date.value >= first && date.value <= form.calendar_end && value.stock > 0,
   );
-  return new Map(open.map(({ date, value }) => [date.value, value]));
+  return new Map(available.map(({ date, value }) => [date.value, value]));
 }
 export type OpenDays = ReturnType<typeof openDays>;
 
@@ -100,19 +101,20 @@ export function daysAfter({ is_alone }: DayRules, chosen: string[], tapped: stri
 export const countText = ({ has_kuatian, is_alone, place_unit }: DayRules, days: string[]) =>
   `${days.length - (is_alone ? 0 : has_kuatian)}${place_unit}`;
 
-/** The error message if these days can't be booked. */
+/** The error message if these days can't be booked; `open` contains the available ones. */
 export function whyNotDays(form: DayRules, open: { has: (day: string) => boolean }, days: string[]) {
   if (days.some((day) => !open.has(day))) return '请选择连续可用日期';
-  const most = form.day_max + (form.is_alone ? 0 : form.has_kuatian);
-  if (form.is_day && days.length > most) return `最多可预约${form.day_max}${form.place_unit}`;
+  // The day of departure is chosen in addition to the days that are counted.
+  const maxChosen = form.day_max + (form.is_alone ? 0 : form.has_kuatian);
+  if (form.is_day && days.length > maxChosen) return `最多可预约${form.day_max}${form.place_unit}`;
 }
 
 /** The price and stock for the chosen days; undefined until they are complete. */
 export function bookingOf(form: FormGoods, open: OpenDays, days: string[]) {
   if (days.length < (form.is_alone ? 1 : 2) || whyNotDays(form, open, days)) return;
-  const isFree = (at: number) => !form.is_alone && form.has_kuatian && at === days.length - 1;
+  const isDeparture = (at: number) => !form.is_alone && form.has_kuatian && at === days.length - 1;
   const values = days.map((day) => open.get(day)!);
-  const prices = values.map(({ calc_price }, at) => (isFree(at) ? 0 : calc_price));
+  const prices = values.map(({ calc_price }, at) => (isDeparture(at) ? 0 : calc_price));
   const cents = prices.reduce<number>((sum, price) => sum + centsOf(price), 0);
   const date: BookedDays = {
     before: days[0]!,

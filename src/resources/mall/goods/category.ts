@@ -4,7 +4,7 @@ import type { MallGoods } from './goods';
 export interface Category {
   id: number;
   name: string;
-  /** The category that is selected at first. */
+  /** Whether this category is selected at first. */
   active: boolean;
   child: Category[];
   /** The page with its goods. */
@@ -35,7 +35,10 @@ export const lowest = (category: Category): Category[] =>
 
 const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child }) => 1 + levelsOf(child)));
 
-/** The page layout for categories of one, two, or three levels. */
+/**
+ * The layout of the page with these categories, as one of the mall's `cat_style` codes: "3" for categories
+ * of one level, "4" for two, "7" for three.
+ */
 export const layoutFor = (list: Category[]) => ['3', '3', '4'][levelsOf(list)] ?? '7';
 
 export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { list: Category[] }>(

@@ -83,7 +83,8 @@ export function linesToReview(order: MallOrder) {
 export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pay_type' | 'action_status'>) {
   const { is_confirm, is_pay, pay_type, action_status } = order;
   if (action_status.is_show_comment) return '';
-  if (is_confirm && !is_pay && pay_type === 2) return '商家收到货款后才能评价';
+  const isCashMissing = is_confirm && !is_pay && pay_type === 2;
+  if (isCashMissing) return '商家收到货款后才能评价';
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';
 }
 

@@ -41,11 +41,14 @@ export interface GoodsAttr {
   gone?: true;
 }
 
-/** The chosen options of a variant as a text; empty if there was nothing to choose. */
+/** The name of the only option of goods without a choice; it isn't shown. */
+const ONLY_OPTION = '默认';
+
+/** The chosen options of a variant as a text, "燕麦色、中号"; empty if there was nothing to choose. */
 export const kindOf = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
   attr_list
     .map(({ attr_name }) => attr_name)
-    .filter((name) => name !== '默认')
+    .filter((name) => name !== ONLY_OPTION)
     .join('、');
 
 /** The chosen options with the names of their spec groups: "口味:三鲜 规格:5斤装" */
@@ -55,7 +58,7 @@ export const optionsOf = ({
   attr_list?: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
 }) =>
   attr_list
-    .filter(({ attr_name }) => attr_name !== '默认')
+    .filter(({ attr_name }) => attr_name !== ONLY_OPTION)
     .map(({ attr_group_name, attr_name }) => `${attr_group_name}:${attr_name}`)
     .join(' ');
 
@@ -91,11 +94,12 @@ export interface MallGoods extends Partial<SaleMarks> {
   vip_card_appoint?: { discount: string; is_vip_card_user: 0 | 1 };
   sales?: number;
   unit?: string;
+  /** Both are the stock of all variants together: lists send the first, pages of goods the second. */
   goods_stock?: number;
-  /** The stock of all variants together. */
   goods_num?: number;
   /** `false`: this user isn't allowed to buy the goods. */
   buy_goods_auth?: boolean;
+  /** `status` 1: this user can buy `rest_number` more pieces; `text` is the message if they want more. */
   limit_buy?: { status: 0 | 1; rest_number: number; text: string };
   /** Taken off sale. */
   is_finish_sell?: boolean;
@@ -112,11 +116,13 @@ export interface GoodsToPick extends MallGoods {
   price_member_max?: Yuan;
   /** 1: this user pays the price for members, 2: only other users do. */
   level_show?: 0 | 1 | 2;
+  /** The minimum quantity of an order. */
   min_number?: number;
   /** Seconds until the sale starts. */
   sell_time?: number;
   /** 1: the user has asked to be reminded of the start. */
   is_remind?: 0 | 1;
+  /** The messages that the user is asked to allow, so that the mall can remind them. */
   template_message_list?: string[];
 }
 
@@ -190,7 +196,10 @@ export const isCheaper = (goods: Priced) =>
   isMemberPrice(goods) ||
   Boolean(goods.vip_card_appoint?.discount && goods.vip_card_appoint.is_vip_card_user);
 
-/** The lowest and the highest price of all variants, for members or for everyone. Some records only have one price. */
+/**
+ * The lowest and the highest price of all variants, for members or for everyone. Records without a range have one
+ * price.
+ */
 export function limitsOf(goods: GoodsToPick, forMembers = false): [least: string, most: string] {
   const { price_min = goods.price, price_max = price_min } = goods;
   const { price_member_min = price_min, price_member_max = price_max } = goods;

@@ -4,6 +4,7 @@ import { nameOf } from './goodsName';
 import { priceContent, yuanText } from './price';
 import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
 
+/** Templates store a setting as a boolean, a number or a text. */
 type Switch = boolean | number | string;
 
 /** -1: rows, 0: a strip that scrolls sideways, 1: one large card per line, 2 and 3: columns. */
@@ -55,8 +56,9 @@ export interface CardTexts {
   button?: string;
 }
 
-const isShown = (value: Switch | undefined, otherwise = true) =>
-  value === undefined ? otherwise : isOn(Number(value));
+/** Whether a part of the card is shown; `byDefault` decides if the template doesn't set it. */
+const isShown = (value: Switch | undefined, byDefault = true) =>
+  value === undefined ? byDefault : isOn(Number(value));
 
 const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_negotiable'>) =>
   goods.is_level === 1 && parseFloat(goods.level_price ?? '') >= 0 && goods.is_negotiable !== 1;
@@ -65,7 +67,10 @@ const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_
 export const soldText = ({ sales = 0, unit = '' }: { sales?: number; unit?: string }) =>
   sales > 0 ? `已售 ${sales}${unit}` : '';
 
-/** The content of a goods card; parts that aren't shown are empty. */
+/**
+ * The content of a goods card; parts that aren't shown are empty or `false`. `own` has the texts of the list that
+ * replace the usual ones.
+ */
 export function cardOf(
   goods: MallGoods,
   style: ListStyle,
@@ -73,14 +78,17 @@ export function cardOf(
   look: GoodsLook = {},
   own: CardTexts = {},
 ) {
+  // In a strip there is only room for picture, name and price.
   const isSmall = style === 0;
   const isSoldOut = goods.goods_stock === 0 || goods.goods_num === 0;
-  const priced = isShown(look.showGoodsPrice);
-  const member = priced && hasMemberPrice(goods);
+  const showsPrice = isShown(look.showGoodsPrice);
+  const member = showsPrice && hasMemberPrice(goods);
   const bar = Boolean(saleEntry(goods.sign)?.showsSold) && isShown(look.showProgressBar, isSmall);
   const sale = isSmall || own.extra !== undefined ? '' : saleLine(goods);
-  const isOld = Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !member;
-  const old = priced && isOld && isShown(look.isUnderLinePrice, isOn(setting.is_list_underline_price));
+  const isReduced =
+    Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !member;
+  const showsOldPrice =
+    showsPrice && isReduced && isShown(look.isUnderLinePrice, isOn(setting.is_list_underline_price));
 
   /** A single grey text: the list's own, or the number of sales if the card shows nothing more important. */
   function greyText() {
@@ -102,8 +110,8 @@ export function cardOf(
     return style === 3 ? '' : buyBtnText;
   }
 
-  const texts = { sale, said: greyText(), old: old ? yuanText(goods.original_price) : '' };
-  const vip = priced && !isSmall && Boolean(goods.vip_card_appoint?.discount);
+  const texts = { sale, said: greyText(), old: showsOldPrice ? yuanText(goods.original_price) : '' };
+  const vip = showsPrice && !isSmall && Boolean(goods.vip_card_appoint?.discount);
   return {
     ...texts,
     member,
@@ -113,7 +121,7 @@ export function cardOf(
     hasMarks: Boolean(member || vip || texts.sale || texts.said || (texts.old && !isSmall && style !== -1)),
     tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
     name: isShown(look.showGoodsName) ? nameOf(goods) : '',
-    price: priced ? priceContent(goods, setting.negotiable_text) : '',
+    price: showsPrice ? priceContent(goods, setting.negotiable_text) : '',
     isSoldOut: isSoldOut && isOn(setting.is_show_stock),
     corner: isShown(look.showGoodsTag, false) ? (look.goodsTagPicUrl ?? '') : '',
   };

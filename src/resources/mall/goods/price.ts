@@ -10,7 +10,8 @@ export const short = (yuan: string | number) => String(Number(yuan));
 export const yuanText = (price?: string | number | null) =>
   /^\p{L}/u.test(moneyText(price)) ? moneyText(price) : `¥${moneyText(price)}`;
 
-type Asked = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
+/** The fields of goods that decide the text of their price. */
+type Priced = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
 /** The price text of sales that are free of charge. */
 export const FREE = '免费';
@@ -19,12 +20,12 @@ export const FREE = '免费';
 export const onRequest = (words?: string) => words || '价格面议';
 
 /** The price of goods in a list: in money, or in a sale's own currency plus money, or the text that replaces it. */
-export function priceContent(goods: Asked, negotiable?: string) {
+export function priceContent(goods: Priced, negotiable?: string) {
   if (goods.is_negotiable === 1) return onRequest(negotiable);
-  const own = saleEntry(goods.sign)?.price?.(goods);
+  const priceInSale = saleEntry(goods.sign)?.price?.(goods);
   const price = goods.price || goods.goods?.price;
-  if (!own) return yuanText(price);
-  return Number(price) > 0 && own !== FREE ? `${own}+${moneyText(price!)}元` : own;
+  if (!priceInSale) return yuanText(price);
+  return Number(price) > 0 && priceInSale !== FREE ? `${priceInSale}+${moneyText(price!)}元` : priceInSale;
 }
 
 /** A total in the mall's points, money or both: "800积分+9.90元". */

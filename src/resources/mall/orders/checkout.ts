@@ -19,6 +19,7 @@ export interface SubmitGoodsItem {
   /** A copy of `attrs`, for servers that read it under this name. */
   attr?: SubmitGoodsItem['attrs'];
   num: number;
+  /** Always 0. */
   cat_id: 0;
   goods_attr_id: number;
   /** The id of the cart line that they come from. */
@@ -52,6 +53,7 @@ export interface OrderShopForm extends SubmitMchEntry {
   store_id: number;
   /** 0 for no coupon. */
   user_coupon_id: number;
+  /** 1: uses the user's points for a discount. */
   use_integral: 0 | 1;
   remark: string;
   order_form: FormEntry[];
@@ -194,7 +196,10 @@ export interface OrderPreview {
   address: OrderAddress | string | null;
   /** 0: the order can't be delivered to this address. */
   address_enable: 0 | 1;
-  /** Whether riders deliver to the address: 0 for yes. With 1 a different address wouldn't help. */
+  /**
+   * Whether riders deliver to the address. `errorCode` 0: they do, 1: they don't, and no other address would help; with
+   * any other code the user can choose another address.
+   */
   city?: { errorCode: number; error: string };
   total_price?: Yuan;
   total_integral?: number;
@@ -223,12 +228,12 @@ interface OrderedAs {
 /** The amount to pay for a shop's part; if the server doesn't send it, it is calculated. */
 export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   const { total_price, goods_list, express_price = '0' } = shop;
-  const ofLines = () =>
+  const lineCosts = () =>
     goods_list.flatMap(({ total_original_price, discounts = [] }) => [
       centsOf(total_original_price),
       ...discounts.map(({ value }) => centsOf(value) || 0),
     ]);
-  const costs = given ? [] : (bundlesIn(shop, sale)?.map(({ total }) => centsOf(total)) ?? ofLines());
+  const costs = given ? [] : (bundlesIn(shop, sale)?.map(({ total }) => centsOf(total)) ?? lineCosts());
   return total_price || centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
 /** The amount to pay for the whole order. */
@@ -258,12 +263,12 @@ export function goalOf(preview: OrderPreview) {
 }
 
 /** The terms that the user agrees to by ordering: if one of them changes meanwhile, the user is asked again. */
-export function termsOf(told?: OrderPreview): Record<string, unknown> {
-  const goal = told && goalOf(told);
+export function termsOf(preview?: OrderPreview): Record<string, unknown> {
+  const address = preview && goalOf(preview);
   return {
-    价格: [told?.total_price, told?.total_integral],
-    [FIRST_DAY]: told && firstDays(told.mch_list.flatMap(({ goods_list }) => goods_list)),
-    收货地址: goal && receiverText(goal),
+    价格: [preview?.total_price, preview?.total_integral],
+    [FIRST_DAY]: preview && firstDays(preview.mch_list.flatMap(({ goods_list }) => goods_list)),
+    收货地址: address && receiverText(address),
   };
 }
 

@@ -102,20 +102,24 @@ export interface MallOrder extends Booked {
   status_text: string;
   /** Above 1: the order is closed. */
   new_status: number;
+  /** 1: the order is paid; with cash on delivery also once the shop has confirmed the money. */
   is_pay: 0 | 1;
   /** 1: online, 2: on delivery, 3: from the balance, 4: in cash, 5: by card. */
   pay_type: 1 | 2 | 3 | 4 | 5;
   /** 0: by a courier company, 1: picked up at a store, 2: by a rider. */
   send_type: 0 | 1 | 2;
   send_type_text: string;
+  /** 1: the page of a sent order shows `send_type_text`. */
   is_show_send_type: 0 | 1;
   /** 1: the whole order is sent or handed over. */
   is_send: 0 | 1;
+  /** 1: the buyer has received the goods. */
   is_confirm: 0 | 1;
   /** 1: the order is completed, and can't be refunded any more. */
   is_sale: 0 | 1;
   /** 1: cancelled, 2: the buyer has asked to cancel it, and the shop hasn't answered yet. */
   cancel_status: 0 | 1 | 2;
+  /** The steps that the user can take; `is_show_comment` 1: reviewing the goods. */
   action_status: { is_show_comment: 0 | 1 };
   /** The sale that it belongs to; empty for ordinary goods. */
   sign: string;
@@ -168,6 +172,7 @@ export interface OrderInFull extends MallOrder {
   cancel_data?: Partial<CallOff> & { merchant_remark?: string };
 }
 
+/** Whether an order is cancelled, or was closed for another reason, such as a missing payment. */
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
 /** Tells where a refund was paid to. Cash is refunded to the user's balance. */
@@ -215,10 +220,11 @@ export function orderLook(order: MallOrder): { text: string; tone: Tone } {
   if (isClosed(order))
     return { text: saleEntry(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
   if (!status) return { text: textBefore(order), tone: 'waiting' };
-  const isMoving = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
+  // With several deliveries one is enough, except for pickups: between these the order waits for the buyer.
+  const isSent = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
   return {
     text: status_text,
-    tone: (is_confirm && is_pay) || is_sale ? 'done' : isMoving ? 'moving' : 'waiting',
+    tone: (is_confirm && is_pay) || is_sale ? 'done' : isSent ? 'moving' : 'waiting',
   };
 }
 
@@ -228,23 +234,24 @@ export type OrderStep = '取消' | '付款' | '核销码' | '物流' | '确认�
 /** The available buttons, in their order. */
 export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
-  const atDoor = pay_type === 2;
-  const isValid = Boolean(status && (is_pay || atDoor));
-  const isInDelivery = isValid && !is_confirm && (atDoor || !saleEntry(sign)?.orders?.handedOverBy);
-  const open: Record<OrderStep, unknown> = {
-    取消: !atDoor && !is_pay && !cancel_status,
-    付款: !atDoor && !is_pay && !cancel_status,
+  const isCashOnDelivery = pay_type === 2;
+  const isValid = Boolean(status && (is_pay || isCashOnDelivery));
+  // A captain who hands over the goods also confirms the receipt, unless the buyer pays on delivery.
+  const isInDelivery = isValid && !is_confirm && (isCashOnDelivery || !saleEntry(sign)?.orders?.handedOverBy);
+  const isAvailable: Record<OrderStep, unknown> = {
+    取消: !isCashOnDelivery && !is_pay && !cancel_status,
+    付款: !isCashOnDelivery && !is_pay && !cancel_status,
     核销码:
       isValid &&
       send_type === 1 &&
       !is_confirm &&
-      !(atDoor && cancel_status) &&
+      !(isCashOnDelivery && cancel_status) &&
       !saleEntry(sign)?.orders?.isToCome?.(order),
     物流: isInDelivery && trackingOf(order),
     确认收货: isInDelivery && (deliveriesOf(order)?.hasArrived ?? is_send),
     评价: status && order.action_status.is_show_comment,
   };
-  return isClosed(order) ? [] : (Object.keys(open) as OrderStep[]).filter((step) => open[step]);
+  return isClosed(order) ? [] : (Object.keys(isAvailable) as OrderStep[]).filter((step) => isAvailable[step]);
 }
 
 /** The route of a page, and its parameters. */
@@ -275,7 +282,10 @@ export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
   { order_detail_id: detail[0]!.id },
 ];
 
-/** The page that shows the delivery of an order; undefined until there is a parcel. */
+/**
+ * The page that shows the delivery of an order: the tracking of its only parcel, or else the list of parcels. Undefined
+ * until there is a parcel.
+ */
 export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: MallOrder): Way | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
@@ -284,7 +294,10 @@ export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: M
   return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
 }
 
-/** Whether an order is in one piece: of several deliveries either none is sent yet, or all are. */
+/**
+ * Whether an order can be cancelled or returned as a whole: of several deliveries either none has arrived, or all are
+ * sent.
+ */
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
 /** Whether the whole order can be cancelled for a refund: nothing was sent yet. */
@@ -306,7 +319,7 @@ export function canCallOff(order: MallOrder) {
 export const linesIn = ({ expressRelation }: Pick<Parcel, 'expressRelation'>) =>
   expressRelation.flatMap(({ orderDetail, order_detail_id = orderDetail?.id }) => order_detail_id || []);
 
-/** The lines that are still to be sent once others were sent. Codes aren't sent. */
+/** If some lines were sent, those that weren't; empty as long as nothing was sent. Codes (`ecard`) need no sending. */
 export function unsentLines({ detail, detailExpress }: MallOrder) {
   const sent = new Set(detailExpress.flatMap(linesIn));
   return sent.size ? detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard') : [];
@@ -336,14 +349,14 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
   const { name, cover_pic } = goods?.goodsWarehouse ?? {};
   const num = info.num ?? line.num;
   const price = info.price || (num === 1 ? line.total_price : undefined);
-  const inMoney = Number(price) ? [`${price}元`] : [];
+  const moneyPart = Number(price) ? [`${price}元`] : [];
   return {
     name: info.name || goods_attr?.name || name || '',
     picture: goods_attr?.pic_url || info.pic_url || goods_attr?.cover_pic || cover_pic || '',
     options: kindOf({ attr_list: info.attr_list ?? line.attr_list }),
     pieces: num ? `×${num}` : '',
     price: custom_currency.length
-      ? [...custom_currency, ...inMoney].join('+')
+      ? [...custom_currency, ...moneyPart].join('+')
       : price && `¥${sentText(price)}`,
     // Some servers only tell the price of all pieces together.
     sum: price || !line.total_price ? undefined : `¥${sentText(line.total_price)}`,

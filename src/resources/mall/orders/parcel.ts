@@ -31,7 +31,7 @@ export const parcelsOf = mall<
   { order: Pick<MallOrder, 'id' | 'send_type' | 'detailExpress'> }
 >('order.order_express_list', { gone: { order: '订单不存在' }, method: 'GET' });
 
-/** A rider's position on the way between shop and buyer. */
+/** The positions of buyer (`user_`), rider (`man_`) and shop, and the delivery company (`corporation_`). */
 export interface RiderTrack {
   user_longitude: number;
   user_latitude: number;

@@ -2,12 +2,15 @@ import { mall } from '../../base/call';
 
 /** The next delivery that an office has to handle, for an order with several ("periods"). */
 export interface CurrentPeriod {
+  /** The number of the delivery, counted from 1. */
   week_number: number;
+  /** 1: it is sent, or handed over. */
   is_send: 0 | 1;
+  /** 1: the buyer has received it. */
   is_confirm: 0 | 1;
   /** 1: the day of the delivery has come. */
   is_can_send: 0 | 1;
-  /** Whether it was postponed, as in the order's list of deliveries. */
+  /** 0: on time, any other: postponed; the codes are those of `Period` in `weeklyBuy.ts`. */
   is_delay: number;
   /** "2026-12-24" */
   send_time: string;
@@ -36,9 +39,11 @@ export interface PeriodExpress {
 export interface PeriodInFull {
   /** The number of deliveries of the order. */
   count: number;
+  /** 1: it is sent, or handed over. */
   is_send: 0 | 1;
+  /** 1: the buyer has received it. */
   is_confirm: 0 | 1;
-  /** Whether it was postponed, as in the order's list of deliveries. */
+  /** 0: on time, any other: postponed; the codes are those of `Period` in `weeklyBuy.ts`. */
   is_delay: number;
   send_time: string;
   /** The time at which it was received or handed over; empty until then. */
@@ -51,8 +56,11 @@ export interface PeriodInFull {
     attr_list: { attr_group_name: string; attr_name: string }[];
   };
   order: {
+    /** 1: the order is completed. */
     is_sale: 0 | 1;
+    /** Above 1: the order is closed. */
     new_status: number;
+    /** 1: the buyer has received all deliveries. */
     is_confirm: 0 | 1;
     /** 1: the order isn't paid, or the shop has to answer a request to cancel it. */
     waits?: 0 | 1;

@@ -9,6 +9,7 @@ export interface Priced {
   lines: PricedLine[];
   /** The price of the goods before any discount. */
   cost: number;
+  /** The discounts: for a large order, by a coupon, and by points. */
   reduced: number;
   coupon: number;
   points: number;
@@ -17,6 +18,7 @@ export interface Priced {
   total: number;
 }
 
+/** A line's price, and its shares of the discounts. */
 export interface PricedLine {
   cost: number;
   reduced: number;
@@ -37,7 +39,7 @@ export interface Reduction extends SomeLines {
 }
 
 export interface CouponOff extends SomeLines {
-  /** The minimum amount of the order. */
+  /** The minimum amount, counting only the lines that the coupon applies to. */
   from: number;
   /** The price after the discount, in tenths of the price before; or a fixed discount: `cut`. */
   tenths?: number;
@@ -62,7 +64,7 @@ export interface PricingInput {
 
 const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amount, 0);
 
-/** The discount of a coupon on an amount; 0 if the amount is too small. */
+/** The discount of a coupon on an amount; 0 if the amount is below the minimum. */
 export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'holds'>, amount: number) {
   if (amount < from) return 0;
   const off = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
@@ -71,46 +73,51 @@ export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'hold
 
 const allLines = () => true;
 
+/** Calculates the price of an order; discounts are deducted in this order: large order, coupon, points. */
 export function price(asked: PricingInput): Priced {
   const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0, prepaid = 0 } = asked;
-  let left = costs;
-  /** Deducts a discount from the lines that it applies to, and answers each line's share. */
-  function take(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
-    const eligible = left.map((amount, line) => (holds(line) ? amount : 0));
-    const most = Math.max(0, sumOf(left) - prepaid);
-    const taken = shares(Math.min(cutOf(sumOf(eligible)), most), eligible);
-    left = left.map((amount, line) => amount - taken[line]!);
-    return taken;
+  let remaining = costs;
+  /**
+   * Deducts a discount from the lines that it applies to, and answers each line's share. `cutOf` is the discount on the
+   * sum of these lines.
+   */
+  function deduct(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
+    const eligible = remaining.map((amount, line) => (holds(line) ? amount : 0));
+    const maxDiscount = Math.max(0, sumOf(remaining) - prepaid);
+    const shareOfLines = shares(Math.min(cutOf(sumOf(eligible)), maxDiscount), eligible);
+    remaining = remaining.map((amount, line) => amount - shareOfLines[line]!);
+    return shareOfLines;
   }
   const none = costs.map(() => 0);
 
   const reduced = reduction
-    ? take(reduction.holds, (amount) =>
+    ? deduct(reduction.holds, (amount) =>
         Math.min(amount, Math.max(0, ...reduction.steps.map(({ from, cut }) => (amount >= from ? cut : 0)))),
       )
     : none;
-  const byCoupon = coupon ? take(coupon.holds, (amount) => couponCut(coupon, amount)) : none;
-  const byPoints = take(takesPoints, (amount) => Math.min(points, amount));
+  const byCoupon = coupon ? deduct(coupon.holds, (amount) => couponCut(coupon, amount)) : none;
+  const byPoints = deduct(takesPoints, (amount) => Math.min(points, amount));
   return {
     lines: costs.map((cost, at) => ({
       cost,
       reduced: reduced[at]!,
       coupon: byCoupon[at]!,
       points: byPoints[at]!,
-      paid: left[at]!,
+      paid: remaining[at]!,
     })),
     cost: sumOf(costs),
     reduced: sumOf(reduced),
     coupon: sumOf(byCoupon),
     points: sumOf(byPoints),
     freight,
-    total: sumOf(left) + freight,
+    total: sumOf(remaining) + freight,
   };
 }
 
 /**
- * Applies a discount (`pays`) to the `price` of several pieces, in cents. If they all cost the same, it is applied and
- * rounded per piece, as pages show the price of one piece; else it is applied to the total.
+ * The discounted price of several pieces, in cents. `price` is their total without the discount, and `discounted`
+ * answers the reduced price for a given one. Pages show the price of one piece: so that is discounted and rounded, and
+ * then multiplied. A total that can't be divided by the number of pieces is discounted as a whole.
  */
-export const eachOrAll = (price: number, pieces: number, pays: (price: number) => number) =>
-  price % pieces ? pays(price) : pays(price / pieces) * pieces;
+export const eachOrAll = (price: number, pieces: number, discounted: (price: number) => number) =>
+  price % pieces ? discounted(price) : discounted(price / pieces) * pieces;

@@ -22,7 +22,7 @@ export interface RefundRecord {
   order_id: number;
   order_no: string;
   type: RefundType;
-  /** 1: pending, 2: accepted; all others are closed without a refund. */
+  /** 1: pending, 2: accepted, 3: refused by the shop; all others mean that the buyer or the shop has ended it. */
   status: number;
   status_text: string;
   /** The next step. */
@@ -61,7 +61,7 @@ export interface RefundRecord {
   platform: string;
   goods_info: OrderLine['goods_info'];
   detail: (Pick<OrderLine, 'id'> & ToldLine)[];
-  /** The sale and the payment of the order. */
+  /** The order's sale, and whether it is paid: 1 for yes. */
   sign: string;
   is_pay: 0 | 1;
 }
@@ -92,7 +92,8 @@ export function refundTone({
   // A refunded application is done, whatever its `status`.
   if (is_refund || (type === 2 && is_confirm)) return 'done';
   if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
-  return status === 2 && is_send && !is_confirm && type !== 3 ? 'moving' : 'waiting';
+  const isParcelOnItsWay = status === 2 && is_send && !is_confirm && type !== 3;
+  return isParcelOnItsWay ? 'moving' : 'waiting';
 }
 
 /**
@@ -134,7 +135,7 @@ export interface RefundForm {
   /** The id of the order's line. */
   id: number;
   type: RefundType;
-  /** Only for type 3. */
+  /** One of the `goodsStates`; only for refunds without a return (`type` 3). */
   goods_status: string;
   cause: string;
   /** 0 for an exchange. */

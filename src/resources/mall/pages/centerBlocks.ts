@@ -7,10 +7,10 @@ import type { UserBlock } from './userCenter';
 export const FAVOURITES = '我的收藏';
 export const FOOTPRINTS = '我的足迹';
 
-/** The number that a counter in the record block shows. */
+/** The number that an entry of the block `foot` shows; `name` is one of the two above. */
 export const showNum = (name: string, user: Partial<MallUser>) =>
   (name === FAVOURITES ? user.favorite : user.footprint) ?? 0;
-/** The page that a counter opens. */
+/** The page that the entry opens. */
 export const counterPage = (name: string) =>
   name === FAVOURITES ? '/pages/favorite/favorite' : '/pages/foot/index/index';
 
@@ -23,7 +23,7 @@ export function handleNumber(count: unknown) {
   return value >= 1000 && value < 10_000 ? `${text[0]},${text.slice(1)}` : text;
 }
 
-/** The height of the header bar in the operator's design. */
+/** The height of the header bar that the operator's sizes include; the phone's own one (`nav`) replaces it. */
 const HEADER = 176;
 
 /** The minimum height of the user block, below a header bar of the height `nav`. */
@@ -37,6 +37,7 @@ export function userHeight(block: UserBlock, nav = 0) {
   const background = Number((Number(block.bg_style) === 1 ? bg_height : img_height) ?? 0) - (HEADER - nav);
   const hasButton = Number(address?.status) === 1 && Number(address?.mode) === 1;
   const button = hasButton ? Number(address?.top_margin ?? 0) + 56 : 0;
+  // The picture is beside the texts (1), with them on a card (3), or above them.
   const content = { 1: size + 8, 3: Math.max(size + 40, 176, button) }[style] ?? Math.max(size + 110, 164);
   const needed = content + (above > 0 ? above + nav : 0) + (style === 3 ? 20 : 0);
   return Math.max(background, 200 + nav, needed, button && button + nav);

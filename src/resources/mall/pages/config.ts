@@ -7,7 +7,7 @@ function colorRgba(color: string, opacity: number) {
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
 }
 
-/** The theme's colours as CSS values. */
+/** The theme's colours as CSS values. `_s` stands for the second colour; `_o`, `_p`, `_l` and `_q` are translucent. */
 export interface Theme {
   /** "a" is the default theme. */
   key: string;
@@ -31,6 +31,7 @@ export interface Theme {
   background_s_gradient_btn: string;
 }
 
+/** A gradient from a colour to the same colour with this opacity. */
 const fade = (to: string, from: string, opacity: number) =>
   `linear-gradient(${to}, ${from}, ${colorRgba(from, opacity)})`;
 
@@ -132,6 +133,7 @@ export interface MallSetting {
   is_show_stock?: Switch;
   is_use_stock?: Switch;
   sell_out_pic?: string;
+  /** The content of cards in lists of goods: the button for the cart, and the name. */
   is_show_cart?: Switch;
   is_show_goods_name?: Switch;
   /** Round buttons above lists of goods: to the cart, and back to the top. */
@@ -139,13 +141,17 @@ export interface MallSetting {
   is_show_score_top?: Switch;
   /** Shows the goods most in demand below the search field. */
   is_show_hot_goods?: Switch;
+  /** Shows how many pieces were sold. */
   is_show_sales_num?: Switch;
   /** Shows neighbours' recent purchases above the page. */
   is_purchase_frame?: Switch;
+  /** Shows the buyers' reviews of goods. */
   is_comment?: Switch;
   /** A tap on goods that have a video opens it first. */
   is_video?: Switch;
+  /** Users can ask to be reminded of the start of a sale. */
   is_remind_sell_time?: Switch;
+  /** Shows the discount with the paid member card: to users without the card, and to its holders. */
   is_show_normal_vip?: Switch;
   is_show_super_vip?: Switch;
   /** Marks next to a user's name: the member level, and a crown for holders of the paid member card. */

@@ -32,6 +32,7 @@ const layouts: Record<number, [columns: number, rows: number][]> = {
     [4, 1],
   ],
 };
+/** The default height by style, if it isn't 360. */
 const heights: Record<number, number> = { 1: 286, 2: 170, 5: 216, 6: 156 };
 
 /** The default height of a cube. */
@@ -47,8 +48,9 @@ const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
 export function placesOn(places: Place[], cubeHeight: number) {
   const sizes = places.map(({ left, top, width, height }) => [left, top, width, height].map(sizeOf));
   // Values above 100 can't be percentages: they are layout units, on a page that is 750 wide.
-  const whole = sizes.flat().some((size) => size > 100) ? [750, cubeHeight] : [100, 100];
-  const percent = (size: number, axis: number) => Math.min(100, Math.max(0, (size / whole[axis]!) * 100));
+  const fullSize = sizes.flat().some((size) => size > 100) ? [750, cubeHeight] : [100, 100];
+  // Axis 0 is horizontal, 1 vertical.
+  const percent = (size: number, axis: number) => Math.min(100, Math.max(0, (size / fullSize[axis]!) * 100));
   return sizes.map(([left, top, width, height]) => {
     const [x, y] = [percent(left!, 0), percent(top!, 1)];
     return {

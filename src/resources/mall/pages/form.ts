@@ -44,6 +44,7 @@ const texts: Record<string, (value: never) => string | undefined> = {
   agreement: ({ is_check }: AgreementValue) => (is_check ? '已同意' : '未同意'),
   switch: () => '开启',
 };
+/** The texts for a missing answer, if it isn't "未填写". */
 const empty: Record<string, string> = { phone: '未验证', agreement: '未同意', switch: '关闭' };
 
 /** Converts an answer to the format in which it is shown. */

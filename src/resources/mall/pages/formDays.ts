@@ -13,7 +13,10 @@ export const dayRules = (data: FieldSettings): DayRules => ({
   day_max: (Number(data.is_day) && Number(data.day_max)) || MAX_DAYS,
 });
 
-/** The first and the last day that can be chosen on `today`. */
+/**
+ * The first and the last day that can be chosen on `today`. With `is_now` 1 the first one depends on today: it is today
+ * itself, or `after_day` days later. Otherwise it is `start_at`.
+ */
 export function daysOffered(data: FieldSettings, today: string) {
   const { is_now, is_today, after_day, start_at, end_at } = data;
   const soonest = is_today === 'today' ? today : dayOn(today, Number(after_day) || 0);
@@ -38,16 +41,16 @@ export function calendarValue(data: FieldSettings, days: string[]): CalendarValu
 }
 
 /** The days chosen in a calendar field. */
-export const daysSaid = (said?: CalendarValue | null) =>
-  said ? (said.fulldate ? [said.fulldate] : (said.data as string[])) : [];
+export const daysSaid = (value?: CalendarValue | null) =>
+  value ? (value.fulldate ? [value.fulldate] : (value.data as string[])) : [];
 
 export const isDay = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && dayOn(text, 0) === text;
 
 /** Checks the days that were sent for a calendar field; null if they can't be chosen. */
-export function readDays(data: FieldSettings, said: Partial<CalendarValue>, today: string) {
+export function readDays(data: FieldSettings, value: Partial<CalendarValue>, today: string) {
   const rules = dayRules(data);
-  const [first, last] = rules.is_alone ? [said.fulldate, said.fulldate] : [said.before, said.after];
+  const [first, last] = rules.is_alone ? [value.fulldate, value.fulldate] : [value.before, value.after];
   if (!isDay(first) || !isDay(last) || first > last || last > dayOn(first, MAX_DAYS)) return null;
   const days = daysFrom(first, last);
   const isOffered = areWhole(rules, days) && !whyNotDays(rules, daysOffered(data, today), days);

@@ -238,31 +238,32 @@ function wrongSize({ id, data }: FormItem, value: unknown) {
   if (Number(most) && chosen > Number(most)) return `最多${verb}${most}${unit}`;
 }
 
-const isTwoDays = ({ begin_at, end_at }: MenuValue) => Boolean(begin_at && end_at);
+const hasBothDates = ({ begin_at, end_at }: MenuValue) => Boolean(begin_at && end_at);
 
 /** Checks that a required field is filled in completely. */
 function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
   const title = data.title!;
-  const whole = `请将${title}填写完整`;
+  const incomplete = `请将${title}填写完整`;
   if (id === 'agreement' && !(value as AgreementValue | null)?.is_check)
     return { text: `请阅读并勾选${title}` };
   if (value === null)
     return { text: `${['input', 'text', 'phone', 'number-in'].includes(id) ? '请填写' : '请选择'}${title}` };
   if (id === 'menu' && data.type === 'date') {
     const date = value as MenuValue;
-    return date.alone_at || isTwoDays(date) ? undefined : { text: whole, goesOn: true };
+    return date.alone_at || hasBothDates(date) ? undefined : { text: incomplete, goesOn: true };
   }
   if (id === 'calendar') {
     const { fulldate, before, after } = value as CalendarValue;
-    return fulldate || (before && after) ? undefined : { text: whole };
+    return fulldate || (before && after) ? undefined : { text: incomplete };
   }
   const sides = sidesOf({ id, data });
-  if (sides) return count(value) < sides ? { text: whole } : undefined;
+  if (sides) return count(value) < sides ? { text: incomplete } : undefined;
   if ((isPictures(id) || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
   if (id === 'select' && !count(value)) return { text: `请选择${title}`, goesOn: true };
   if (id === 'input' && !(value as TextValue).text.trim()) return { text: `请填写${title}`, goesOn: true };
 }
 
+/** Checks a number field; an empty one is valid. */
 function wrongNumber({ id, data: { min, max } }: FormItem, value: unknown) {
   if (id !== 'number-in' || value === null) return;
   if (!/^\d{1,9}$/.test(String(value))) return '须为整数';
@@ -271,6 +272,7 @@ function wrongNumber({ id, data: { min, max } }: FormItem, value: unknown) {
   if (max !== undefined && max !== '' && number > Number(max)) return `不能大于${max}`;
 }
 
+/** The error in a field's value. A wrong size or number comes before a missing value. */
 function faultOf(item: FormItem, value: unknown): Fault | undefined {
   const wrong = wrongSize(item, value) ?? wrongNumber(item, value);
   if (wrong) return { text: item.data.title + wrong };
@@ -286,9 +288,11 @@ export interface Checked {
 }
 
 /**
- * Collects and checks the values of a form. Fields in `hidden`, by their keys, are left out. If there are several
- * errors, the user is told the last one; with `stops` it is the first one that has no `goesOn`. `keys` adds the fields'
- * keys to the entries.
+ * Collects and checks the values of a form.
+ *
+ * - `hidden`: the keys of fields that are left out
+ * - `stops`: of several errors the user is told the first one without `goesOn`; if it is off, the last one
+ * - `keys`: adds the fields' keys to the entries
  */
 export function checkForm(
   items: FormItem[],
@@ -304,6 +308,7 @@ export function checkForm(
     if (!isField(item) || hidden.has(data.key ?? '')) return;
     const given = values[at];
     const value = (typeof given === 'string' ? given.trim() && given : given) || null;
+    // An entry's `key` is the kind of field, and `unique` the field's own key.
     const entry = { key: id, label: data.title!, value, required: data.is_required };
     entries.push(keys ? { ...entry, unique: data.key ?? '' } : entry);
     const fault = faultOf(item, value);
@@ -315,6 +320,7 @@ export function checkForm(
   return { entries, faults, first };
 }
 
+// Values from a request can have any type: these two only keep texts.
 const textFrom = (sent: unknown) =>
   typeof sent === 'string' || typeof sent === 'number' ? String(sent) : '';
 const textsFrom = (sent: unknown) => (Array.isArray(sent) ? sent.map(textFrom) : []);
@@ -359,14 +365,15 @@ function readField({ id, data }: FormItem, sent: unknown): unknown {
 /** The values of a form's fields from the entries that a user has sent, which have the order of the fields. */
 export function valuesFrom(items: FormItem[], entries: Pick<FormEntry, 'key' | 'label' | 'value'>[]) {
   const values: FormValues = {};
-  let from = 0;
+  // Two fields can have the same title: so the search for an entry begins after the previous one.
+  let searchFrom = 0;
   items.forEach((item, at) => {
     if (!isField(item)) return;
     const found = entries.findIndex(
-      ({ key, label }, place) => place >= from && key === item.id && label === item.data.title,
+      ({ key, label }, place) => place >= searchFrom && key === item.id && label === item.data.title,
     );
     if (found < 0) return;
-    from = found + 1;
+    searchFrom = found + 1;
     values[at] = readField(item, entries[found]!.value);
   });
   return values;

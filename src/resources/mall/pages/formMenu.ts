@@ -3,7 +3,8 @@ import type { FieldSettings, MenuData, MenuOption, MenuRegion, MenuValue } from 
 import { timeSlots } from './timeSlots';
 
 /**
- * An option of a picker's column: `said` is the field's value with it, `children` are the options of the next column.
+ * An option of a picker's column. `said` is the value that the field has if this option is chosen, and `children` are
+ * the options of the next column.
  */
 export type MenuChoice = { text: string; value: string; said: MenuValue; children?: MenuChoice[] };
 
@@ -12,17 +13,21 @@ const childrenOf = (option: MenuOption | MenuRegion) => (isRegion(option) ? opti
 const depth = (options: (MenuOption | MenuRegion)[]): number =>
   options.length && 1 + Math.max(...options.map((option) => depth(childrenOf(option))));
 
-/** The options of one column. It always has an option: an empty one if the previous column's has no children. */
-function column(options: (MenuOption | MenuRegion)[], columns: number, before: MenuValue): MenuChoice[] {
+/**
+ * The options of one column, and of the columns after it; `valueSoFar` is the field's value with the choices in the
+ * previous ones. If there are no options, the column has an empty one, as the picker needs the same number of columns
+ * everywhere.
+ */
+function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFar: MenuValue): MenuChoice[] {
   const entries = options.map((option) => {
     const text = isRegion(option) ? option.name : option.label;
-    const said: MenuValue = { ...before, text: before.text ? `${before.text} - ${text}` : text };
+    const said: MenuValue = { ...valueSoFar, text: valueSoFar.text ? `${valueSoFar.text} - ${text}` : text };
     if (isRegion(option)) said[`${option.level}_id`] = option.id;
     else if (said.type === 'store') said.store_id = option.value;
     if (said.type === 'time') said.alone_time = text;
     return { text, value: isRegion(option) ? String(option.id) : text, said, next: childrenOf(option) };
   });
-  if (!entries.length) entries.push({ text: '', value: '', said: before, next: [] });
+  if (!entries.length) entries.push({ text: '', value: '', said: valueSoFar, next: [] });
   return entries.map(({ next, ...entry }) =>
     columns > 1 ? { ...entry, children: column(next, columns - 1, entry.said) } : entry,
   );
@@ -56,14 +61,14 @@ export function menuChoices(data: FieldSettings): MenuChoice[] {
 }
 
 /** The option of each column for a value of the field; undefined if the value isn't among the options. */
-export function menuPath(choices: MenuChoice[], said: MenuValue): MenuChoice[] | undefined {
+export function menuPath(choices: MenuChoice[], value: MenuValue): MenuChoice[] | undefined {
   for (const choice of choices) {
-    const rest = choice.children && menuPath(choice.children, said);
+    const rest = choice.children && menuPath(choice.children, value);
     if (rest) return [choice, ...rest];
     const keys = Object.keys(choice.said) as (keyof MenuValue)[];
     // Ids of regions and stores may have been converted to texts.
-    const isSaid = keys.every((key) => String(choice.said[key]) === String(said[key]));
-    if (!choice.children && isSaid) return [choice];
+    const isSameValue = keys.every((key) => String(choice.said[key]) === String(value[key]));
+    if (!choice.children && isSameValue) return [choice];
   }
 }
 
@@ -84,16 +89,16 @@ export function datesOffered({ type, is_now, start_at, end_at }: DateMenu, today
   return { min: written(Number(is_now) === 1 ? today : start_at), max: written(end_at) };
 }
 
-/** The fields of the value that the menu's dates are stored in. */
+/** The fields that store the chosen dates: one for a single date, two for a first and a last one. */
 export const datesAsked = ({ show_type }: DateMenu) =>
   show_type === 'alone' ? (['alone_at'] as const) : (['begin_at', 'end_at'] as const);
 
 /** The first day of a month or a year. */
 export const dayIn = (date: string) => `${date}-01-01`.slice(0, 10);
 
-function readDates(menu: DateMenu, said: MenuValue, today: string): MenuValue | null {
+function readDates(menu: DateMenu, value: MenuValue, today: string): MenuValue | null {
   const { min, max } = datesOffered(menu, today);
-  const asked = datesAsked(menu).map((key) => [key, said[key]] as const);
+  const asked = datesAsked(menu).map((key) => [key, value[key]] as const);
   const isOffered = ([, date]: (typeof asked)[number], at: number) =>
     typeof date === 'string' &&
     date.length === lengths[menu.type] &&
@@ -105,7 +110,7 @@ function readDates(menu: DateMenu, said: MenuValue, today: string): MenuValue | 
 }
 
 /** Checks the value that was sent for a menu; null if it isn't among the options. */
-export function readMenu(data: FieldSettings, said: MenuValue, today: string) {
+export function readMenu(data: FieldSettings, value: MenuValue, today: string) {
   const dates = datesOf(data);
-  return dates ? readDates(dates, said, today) : (menuPath(menuChoices(data), said)?.at(-1)!.said ?? null);
+  return dates ? readDates(dates, value, today) : (menuPath(menuChoices(data), value)?.at(-1)!.said ?? null);
 }

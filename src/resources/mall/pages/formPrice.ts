@@ -54,6 +54,7 @@ export interface FormButton {
 /** The settings of a form's button; the list of options is empty if the server leaves it out. */
 export const buttonOf = ({ data }: FormItem) => ({ pay_price_list: [], ...data }) as unknown as FormButton;
 
+/** The settings for rewards have these names after "after_send_". */
 const rewards = ['plugin', 'lottery_limit', 'price', 'integral', 'member_name', 'coupon', 'card'];
 /** The rewards for sending the form, as the operator has set them: each form returns them to the mall. */
 export const rewardsOf = (button: FormButton) => ({
@@ -63,9 +64,10 @@ export const rewardsOf = (button: FormButton) => ({
 
 /** Multiplies a price by a whole number, and answers cents; fractions of a cent are cut off. */
 export function times(price: Price, factor: number) {
-  const [whole = '0', part = ''] = String(price || 0).split('.');
-  const exact = BigInt(whole + part) * BigInt(factor) * 100n;
-  return Number(exact / 10n ** BigInt(part.length));
+  // Whole numbers have no rounding errors: "12.5" is calculated as 125 tenths.
+  const [whole = '0', decimals = ''] = String(price || 0).split('.');
+  const exact = BigInt(whole + decimals) * BigInt(factor) * 100n;
+  return Number(exact / 10n ** BigInt(decimals.length));
 }
 
 /** "￥12.5", or "免费" for 0. */
@@ -98,6 +100,7 @@ export function daysIn({ has_calendar, calendar_key }: FormButton, entries: Form
 /** The options to choose from; empty if there is a single price. */
 export const optionsOf = ({ pay_status, pay_price_list }: FormButton) =>
   pay_status === 'much' ? pay_price_list : [];
+/** The option at this position (`choice`); undefined if there is a single price. */
 export const optionOf = (button: FormButton, choice: number) => optionsOf(button)[choice];
 
 /** Whether the stock limits the quantity. */
@@ -116,7 +119,7 @@ export const isStockKnown = (button: FormButton, choice: number, days: string[])
   stockOf(button, choice) < Infinity &&
   (days.length > 0 || !isOn(button.has_calendar) || !(optionOf(button, choice) ?? button).left_on);
 
-/** Whether everything is booked on a day. */
+/** Whether all options are booked out on a day. */
 export const isFull = (button: FormButton, day: string) =>
   (button.pay_status === 'much' ? button.pay_price_list : [button]).every(
     (_, choice) => !stockOf(button, choice, [day]),
@@ -137,6 +140,7 @@ export interface PriceChoice {
 export function formCents(button: FormButton, { choice, pieces, days, changed = 0 }: PriceChoice) {
   if (!isOn(button.is_pay)) return 0;
   const option = optionOf(button, choice);
+  // An option has its own price; users can only change a single one.
   const price =
     option?.user_member_price ?? ((isOn(button.pay_update) && changed) || button.user_member_price);
   return times(price, pieces * (days.length || 1));

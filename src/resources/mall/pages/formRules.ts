@@ -7,21 +7,26 @@ import { evaluate } from './formula';
  */
 export interface FormRule {
   rule_begin: { k: string; v: unknown }[];
-  /** `v` -1 shows a field, -2 hides and clears it, any other is the option to select. */
+  /**
+   * `v` -1 shows a field, -2 hides it, any other is the option to select. Hidden fields lose their selected options;
+   * what was typed into them is kept, and returns if they are shown again.
+   */
   rule_after: { k: string; v: unknown }[];
 }
 
 const SHOW = -1;
 const HIDE = -2;
 
-/** The keys of the fields that are hidden until a rule shows them. */
-const hiddenFirst = (items: FormItem[]) =>
+/** The keys of the fields that are hidden until a rule shows them; rules never hide these. */
+const hiddenAtFirst = (items: FormItem[]) =>
   items.filter(({ data }) => data.key && String(data.has_show) === '0').map(({ data }) => data.key!);
 
+/** The parts of an option with several levels: "北京市 - 东城区" */
 const parts = (value: unknown) =>
   (Array.isArray(value) ? value.map(String) : String(value ?? '').split('-')).map((part) => part.trim());
 const listOf = (value: unknown) => (Array.isArray(value) ? value : [value]);
 
+/** Whether the value of a menu (date, time, store, region or option) is the wanted one. */
 function menuMatches(value: MenuValue, wanted: unknown) {
   if (value.type === 'date') {
     const day = String(listOf(wanted)[0]);
@@ -40,28 +45,30 @@ function menuMatches(value: MenuValue, wanted: unknown) {
 function matches(id: string, value: unknown, wanted: unknown) {
   if (!value) return false;
   if (id === 'menu') return menuMatches(value as MenuValue, wanted);
-  const [first] = listOf(wanted).map(String).sort();
   if (id === 'radio') return value === String(listOf(wanted)[0]);
+  // The mall only compares one of the wanted options, the first in the order of their texts.
+  const [first] = listOf(wanted).map(String).sort();
   return id === 'select' && (value as string[]).includes(first!);
 }
 
 /** Applies the rules until nothing changes any more; answers the hidden fields and the values. */
 export function runRules(items: FormItem[], rules: FormRule[], given: FormValues) {
+  /** The positions of the fields with each key. */
   const places = new Map<string, number[]>();
   items.forEach(({ data: { key } }, at) => key && places.set(key, [...(places.get(key) ?? []), at]));
-  const first = hiddenFirst(items);
+  const initiallyHidden = hiddenAtFirst(items);
   let values = { ...given };
-  let hidden = new Set(first);
+  let hidden = new Set(initiallyHidden);
 
   /** Applies all rules once, in their order; answers whether anything has changed. */
   function applyOnce() {
-    const next = new Set(first);
+    const nextHidden = new Set(initiallyHidden);
     const before = JSON.stringify(values);
-    /** A hidden field has no value; what was typed into it returns if it is shown again. */
+    /** Hidden fields count as empty, even if they keep a typed value. */
     const valueOf = (key: string, at: number) => (hidden.has(key) ? null : values[at]);
     const isMet = ({ k, v }: { k: string; v: unknown }) =>
       (places.get(k) ?? []).some((at) => matches(items[at]!.id, valueOf(k, at), v));
-    const clear = (key: string) => {
+    const clearOptions = (key: string) => {
       for (const at of places.get(key) ?? [])
         if (['radio', 'select'].includes(items[at]!.id)) delete values[at];
     };
@@ -79,18 +86,19 @@ export function runRules(items: FormItem[], rules: FormRule[], given: FormValues
     for (const { rule_begin, rule_after } of rules) {
       if (!rule_begin.length || !rule_begin.every(isMet)) continue;
       for (const { k, v } of rule_after) {
-        if (Number(v) === SHOW) next.delete(k);
+        if (Number(v) === SHOW) nextHidden.delete(k);
         else if (Number(v) !== HIDE) choose(k, String(v));
-        else if (!first.includes(k)) next.add(k);
+        else if (!initiallyHidden.includes(k)) nextHidden.add(k);
       }
     }
-    next.forEach(clear);
-    const changed = before !== JSON.stringify(values) || [...next].join() !== [...hidden].join();
-    hidden = next;
+    nextHidden.forEach(clearOptions);
+    const changed = before !== JSON.stringify(values) || [...nextHidden].join() !== [...hidden].join();
+    hidden = nextHidden;
     return changed;
   }
 
   values = { ...values };
+  // Rules that undo each other would go on forever: so there is at most one round for each rule, and one more.
   for (let rounds = 0; rounds <= rules.length && applyOnce(); rounds++);
   return { hidden, values };
 }
@@ -113,10 +121,10 @@ function calculate(
     const isMissing = isOn(is_required) && !all[at];
     if (id === 'number-in') numbers.set(key, isMissing ? undefined : Number(all[at] ?? 0));
     if (id !== 'calc') return;
-    const worth = evaluate(eval_list, (name) => numbers.get(name));
+    const computed = evaluate(eval_list, (name) => numbers.get(name));
     // Floating-point results can be slightly off: round them first.
     result =
-      worth === undefined ? undefined : (Math.round(Number((worth * 100).toFixed(6))) / 100).toFixed(2);
+      computed === undefined ? undefined : (Math.round(Number((computed * 100).toFixed(6))) / 100).toFixed(2);
     if (result === undefined) delete all[at];
     else all[at] = result;
   });

@@ -9,6 +9,7 @@ export function evaluate(formula: FormulaPart[], valueOf: (key: string) => numbe
     if (type === 'operation') return [label.trim()];
     return [key ? valueOf(key) : Number(value ?? label)];
   });
+  /** The position of the next piece. The functions below read one part of the formula each, and move on. */
   let at = 0;
 
   function operand(): number {

@@ -48,7 +48,10 @@ export const merchantGoodsDetail = mall<
   { detail: GoodsDetail }
 >('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
-/** The filter for all goods of a merchant, newest first. */
+/**
+ * The filter for all goods of a merchant, newest first (`sort` 2, see `Sorting`). `cat_id` 0 stands for all categories;
+ * `mch_status` is always 2.
+ */
 export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
 export const merchantGoods = mall<
   typeof ALL_GOODS & PageAsked & { mch_id: number | string },

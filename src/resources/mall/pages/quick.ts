@@ -15,7 +15,7 @@ export const quickIndex = mall<void, { count: number; cats_list: { id: number; n
   { method: 'GET' },
 );
 
-/** A page that isn't full is the last one. */
+/** Goods of a category; a page that isn't full is the last one. `is_sell_well` is always 0. */
 export const quickGoods = mall<
   { page: number; size?: number; cat_id: number; is_sell_well: 0 },
   { list: QuickGoods[] }

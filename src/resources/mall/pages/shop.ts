@@ -28,7 +28,7 @@ export interface Opening {
 export const hoursText = (hours: Opening['hours']) =>
   hours.map((range) => range.map((time) => time.replace(/:00$/, '')).join('-')).join('，') || '全天';
 
-/** A day in the near future: "下周一" for one in the next week, else its date. */
+/** The name of a coming day: "下周一" if it is in the next week (Monday to Sunday), else its date. */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];
   const days = Math.round((date.getTime() - timeOf(today)) / DAY);
@@ -61,21 +61,27 @@ export interface Asked {
   mch_list?: string;
 }
 
+/** The ids of the merchants that are asked for; undefined for the mall alone. */
 export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
   if (Number(mch_id) > 0) return [idFrom(mch_id)];
   return readValue<(number | string)[]>(mch_list)?.map(idFrom);
 };
 
-/** Sums up the states of the shops. The answer begins with the mall's, which only counts if it was asked for. */
+/**
+ * Sums up the answer of `mallStatus`, whose first record is always the mall's, even if only merchants were asked for.
+ * `status` is that of the merchant or the mall. If several shops were asked for, it is "closed" as soon as one of them
+ * is, and `closed` has the names of those.
+ */
 export function readStatus(records: ShopStatus[], asked: Asked) {
   const ids = idsOf(asked);
-  const counted = !ids || ids.includes(0) ? records : records.slice(1);
-  const one =
-    Number(asked.mch_id) > 0 && counted.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
-  const first = one || counted[0];
-  if (!first) return;
-  const status = { ...first };
-  const closed = asked.mch_list ? counted.filter((shop) => shop.is_open === 2) : [];
+  const isMallAsked = !ids || ids.includes(0);
+  const shops = isMallAsked ? records : records.slice(1);
+  const merchant =
+    Number(asked.mch_id) > 0 && shops.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
+  const shown = merchant || shops[0];
+  if (!shown) return;
+  const status = { ...shown };
+  const closed = asked.mch_list ? shops.filter((shop) => shop.is_open === 2) : [];
   for (const { auto_open_text } of closed) {
     status.is_open = 2;
     status.auto_open_text ||= auto_open_text;

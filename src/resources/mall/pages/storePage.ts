@@ -54,12 +54,12 @@ interface BarEntry {
 }
 /** The name and icon of an entry. */
 export function faceOf({ name, text, icon, active_icon, url }: BarEntry) {
-  const page = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]);
-  const isOurs = !icon || icon in barPages;
+  const [pageIcon, page] = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]) ?? [];
+  const isOwnPicture = icon && !(icon in barPages);
   return {
-    name: text || name || page?.[1].name,
-    icon: (isOurs && icon ? icon : page?.[0]) as BarIcon | undefined,
-    ...(!isOurs && { pictures: [icon, active_icon || icon] as const }),
+    name: text || name || page?.name,
+    icon: (!isOwnPicture && icon ? icon : pageIcon) as BarIcon | undefined,
+    ...(isOwnPicture && { pictures: [icon, active_icon || icon] as const }),
   };
 }
 
@@ -127,10 +127,10 @@ export function wordsWidth(head: StoreHead, line: 'name' | 'place' = 'name', but
   const below = line === 'place' ? head.place_size + 12 : 0;
   const isBesideButtons = above + top - 12 < level && level < above + top + head.title_size + 12 + below;
   const buttonsWidth = isBesideButtons ? 750 - buttonsLeft(head, buttons) : 0;
-  const room = placed === 3 ? 48 : 24;
+  const margins = placed === 3 ? 48 : 24;
   // Centred texts have to leave the same space on both sides.
-  const taken = isAround ? head.basic_left + head.basic_center + logo + buttonsWidth : 2 * buttonsWidth;
-  return Math.max(0, 750 - room - taken);
+  const usedWidth = isAround ? head.basic_left + head.basic_center + logo + buttonsWidth : 2 * buttonsWidth;
+  return Math.max(0, 750 - margins - usedWidth);
 }
 
 /** The round button for sharing a store's page. */

@@ -16,7 +16,7 @@ export interface TemplateLink {
   params?: { key: string; value: string | number }[] | string;
 }
 
-/** The distances and corners of a part; without them it looks like the page's white cards. */
+/** The distances and corners of a part, `c_` for its content; without them it looks like the page's white cards. */
 interface Room {
   bg_padding?: string;
   c_padding_top?: number | string;
@@ -27,15 +27,16 @@ interface Room {
 }
 
 /**
- * The background picture of a part. `position` (1 to 9) and `mode` (1 to 4) are the codes of `backgroundOf`; sizes are
- * in percent. Without a height the picture keeps its proportions.
+ * The background of a part: a colour, or a picture with its size in percent. Without a height it keeps its proportions.
  */
 export interface Ground {
   backgroundColor?: string;
   backgroundPicUrl?: string;
   backgroundWidth?: number;
   backgroundHeight?: number;
+  /** The picture's place, 1 to 9: from the upper left corner along each row to the lower right. */
   position?: number | string;
+  /** 1: the picture isn't repeated, 2: only in its row, 3: only in its column, 4: in both directions. */
   mode?: number | string;
 }
 
@@ -80,11 +81,15 @@ export interface SaleModule extends GoodsLook, Room {
 
 /** The data of a page's parts, by their kind. Sales add their own kinds. */
 export interface Modules {
+  /** The top bar of the page. */
   'app-nav-bar': {
+    /** 1: title, 2: logo, and title with a link, 3: logo and search, 4: title with a link, and search. */
     style?: number;
+    /** "center": the title is centred. */
     position?: string;
     color?: string;
     backgroundColor?: string;
+    /** 1: has the mall's colours, and not these. */
     hasMallSetting?: number;
     leftIcon?: string;
     placeholder?: string;
@@ -93,6 +98,7 @@ export interface Modules {
   };
   background: Ground;
   search: { placeholder?: string; color?: string; textColor?: string; background?: string; radius?: number };
+  /** A menu of icons, in pages of `columns` times `lineNum`. */
   nav: {
     navs: { icon_url: string; name: string; link_url: string; open_type: string; params?: string }[];
     columns?: number;
@@ -109,18 +115,25 @@ export interface Modules {
     height?: number;
     /** 0: the pictures change automatically. */
     autoplay?: number;
+    /** 1: one picture at a time, 2: the next ones show behind it; 3 and above: nothing is shown. */
     effect?: number;
+    /** 2: pictures turn in three dimensions; only with `effect` 1. */
     style?: number;
+    /** 0: the whole picture is shown, any other: it is stretched to the full area. */
     fill?: number;
+    /** The time between two pictures, and that of the movement, in milliseconds. */
     interval?: number;
     duration?: number;
+    /** The shape of the dots below the pictures: "round" by default. */
     mode?: string;
   };
   notice: { content: string; name?: string; icon?: string; headerUrl?: string; background?: string };
   'image-text': { content: string; bg?: string };
+  /** A heading or a line of text, which may have a link. */
   link: {
     title: string;
     link?: TemplateLink;
+    /** 2: with a coloured bar before the text, 3: with a line on both sides, any other: the text alone. */
     style?: number;
     arrowsSwitch?: boolean;
     picUrl?: string;

@@ -28,7 +28,10 @@ export interface ShippingBook {
 /** The fields of an address that the user fills in; `address` is put together from them. */
 export type ShippingForm = Omit<ShippingAddress, 'id' | 'address' | 'is_default'>;
 
-/** All addresses come on page 1. With `type` 1 those that riders don't deliver to are in a list of their own. */
+/**
+ * All addresses come on page 1. With `type` 1 those that riders don't deliver to are in a list of their own
+ * (`notInPointList`).
+ */
 export const shippingAddresses = mall<{ type: 0 | 1; page: number }, ShippingBook>('user.address', {
   method: 'GET',
 });

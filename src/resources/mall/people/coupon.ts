@@ -116,6 +116,7 @@ export function daysText(coupon: Shown<'begin_time' | 'end_time'>, hasExpired: b
 export function whyNoUse(coupon: Shown<'status' | 'begin_time' | 'level_name'>) {
   const { status, begin_time, level_name } = coupon;
   const from = isForLater(coupon) ? `${couponDay(begin_time!)}起可用` : '';
+  // In the order of the `status` codes.
   return ['', from, '已使用', '已过期', '已领取', `${level_name}起可领取`][status]!;
 }
 
@@ -131,6 +132,7 @@ export function scopeText({ appoint_type, cat, goods }: Shown<'appoint_type' | '
   }[appoint_type];
 }
 
+/** `coupon_id` is the id of a kind of coupon, not of a single one that a user holds. */
 type Asked = { coupon_id: number };
 const reading = { method: 'GET' } as const;
 const taking = { ...reading, changes: true } as const;

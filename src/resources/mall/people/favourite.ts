@@ -15,7 +15,7 @@ export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_rem
 /** The filters by `status_type`: all, cheaper, nearly sold out, not available any more. */
 export const favouriteStates = ['全部状态', '降价', '库存紧张', '已失效'];
 
-/** Filters by category and state; 0 for all. */
+/** Filters by category, and by state: `status_type` is an index of `favouriteStates`. With 0 a filter doesn't apply. */
 export interface FavouriteFilter {
   cat_id: number;
   status_type: number;

@@ -11,7 +11,7 @@ export interface Footprint extends MallGoods {
   goodsWarehouse?: Pick<MallGoods, 'name' | 'cover_pic'>;
 }
 
-/** Converts them to the format of all other lists. */
+/** Converts viewed goods to the format of all other lists. */
 export const footprintGoods = ({ goods_id, goodsWarehouse, ...goods }: Footprint): MallGoods => ({
   ...goods,
   id: goods_id ?? goods.id,

@@ -16,7 +16,9 @@ export interface RechargeLook {
 
 /** The prize game for which recharges can bring chances. */
 export interface RechargeLottery {
+  /** 1: there is such a game. */
   is_lottery_open: number;
+  /** The game's name in links: "pond" or "scratch". */
   lottery_type: string;
   lottery_icon_url: string;
 }
@@ -26,6 +28,7 @@ export interface RechargePreset {
   id: number;
   /** The price in yuan. */
   pay_price: string;
+  /** The rewards: an amount in yuan, and points. The other rewards are in the records below. */
   send_price: string;
   send_integral: number;
   /** The rewards that are included, as a sum of `rewardBits`. */
@@ -33,12 +36,14 @@ export interface RechargePreset {
   member: Pick<MemberLevel, 'name' | 'level' | 'rights'> | null;
   coupons: CouponRecord[];
   cards: CardOffer[];
+  /** The number of chances in the prize game. */
   lottery_limit: number;
 }
 
 /** The highest bonus of a recharge, in thousandths of its price. */
 export const RECHARGE_BRINGS = 20;
 
+/** The kinds of rewards. Their codes can be added up, as each one is a bit of its own. */
 export const rewardBits = { balance: 1, integral: 2, member: 4, coupons: 8, cards: 16, lottery: 32 };
 export type RewardName = keyof typeof rewardBits;
 
@@ -63,16 +68,17 @@ const plain = (mark: string | number, text: string, sign = ''): RewardText => ({
 
 /** A single coupon or card is named, several are counted. */
 const nameOrCount = <T extends { name: string }>(
-  all: T[],
+  gifts: T[],
   kind: string,
-  worth = (_one: T) => '',
+  worth = (_gift: T) => '',
 ): RewardText => {
-  const [one] = all;
-  return one && all.length === 1
-    ? { mark: worth(one), text: one.name, lines: [] }
-    : { mark: '', text: `${kind}X${all.length}`, lines: [] };
+  const [first] = gifts;
+  return first && gifts.length === 1
+    ? { mark: worth(first), text: first.name, lines: [] }
+    : { mark: '', text: `${kind}X${gifts.length}`, lines: [] };
 };
 
+/** Each kind of reward with its title and its texts. */
 const kinds: [RewardName, string, DescribeReward][] = [
   ['balance', '余额奖励', ({ send_price }) => plain(send_price, '余额', '￥')],
   ['integral', '积分奖励', ({ send_integral }) => plain(send_integral, '积分')],

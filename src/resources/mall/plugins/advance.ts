@@ -34,6 +34,7 @@ export const advance: SaleEntry = {
   tag: '预售',
   says: ({ deposit, swell_deposit }) =>
     deposit && `定金${Number(deposit)}抵${Number(swell_deposit || deposit)}`,
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
   // "order_submit" orders the deposit, so the checkout page for the rest has other calls.
@@ -79,6 +80,7 @@ export interface AdvanceDetail extends GoodsDetail {
 
 /** The amounts for some pieces: the deposit, its value for the later payment, and the rest to pay. */
 export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
+  // The deposit counts for more than its amount: `swell` is what it takes off the price.
   const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(centsOf) as [number, number];
   return {
     deposit: centsText(centsOf(kind.deposit) * num),
@@ -87,7 +89,7 @@ export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAtt
   };
 }
 
-/** The states of a pre-sale order. */
+/** The states of a pre-sale order, by their codes. */
 export const advanceStates = {
   1: '待付定金',
   2: '已付定金',
@@ -112,8 +114,11 @@ export interface AdvanceOrder {
   goodsAttr: { id: number; price: Yuan };
   deposit: Yuan;
   swell_deposit: Yuan;
+  /** 1: the deposit is paid. */
   is_pay: 0 | 1;
+  /** The rest to pay. */
   tail_money: Yuan;
+  /** Both as in `AdvanceDetail`. */
   end_prepayment_at: string;
   pay_limit: number;
   /**

@@ -46,7 +46,7 @@ type Yuan = string;
 
 /**
  * The next cut in cents, if `people` users are to cut off the amount `left`. It is 0.5 to 1.5 times the average,
- * depending on `chance` (0 to 1); the last user cuts off the rest.
+ * depending on `chance` (0 to 1), but leaves at least a cent for each of the others. The last user cuts off the rest.
  */
 export const nextCut = (left: number, people: number, chance: number) =>
   people > 1 ? Math.min(Math.max(1, Math.round((left / people) * (0.5 + chance))), left - people + 1) : left;
@@ -156,6 +156,7 @@ export interface BargainProgress {
   status?: BargainStatus;
   /** 1: it is the user's own bargain. */
   is_mine?: 0 | 1;
+  /** 1: the user has cut the price already. */
   has_cut?: 0 | 1;
   /** The id of the user's unpaid order; 0 if there is none. */
   order_id?: number;
@@ -175,6 +176,7 @@ export interface BargainProgress {
   bargain_price_per: number;
   /** Seconds until the end. */
   reset_time: number;
+  /** The number of users who have cut the price. */
   total_people: number;
   /** The cuts, newest first. */
   list: Cut[];
@@ -215,7 +217,7 @@ export interface MyBargain {
   price?: Yuan;
   now_price: Yuan;
   min_price: Yuan;
-  /** The current price. */
+  /** The current price, as in `now_price`. */
   reset_price: Yuan;
   status: BargainStatus;
   finish_at: string;

@@ -4,6 +4,7 @@ import type { SaleEntry } from '../sale';
 export const booking: SaleEntry = {
   tag: '预约',
   isSaidByList: true,
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
   calls: {
     preview: 'book.order_preview',

@@ -17,6 +17,7 @@ declare module '../orders/order' {
 
 /** Group buys of a neighbourhood; a captain hands over the goods. */
 export const community: SaleEntry = {
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
   calls: {
     poster: 'poster.goods',

@@ -135,36 +135,38 @@ export const kindIn = ({ attr }: GoodsInBundle, chosen?: number) =>
   attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosen);
 
 /** Goods that are chosen for a bundle, and their variant once it is chosen. */
-interface Taken {
+interface ChosenGoods {
   goods: GoodsInBundle;
   kind?: GoodsAttr;
 }
 
-const priceOf = ({ goods, kind }: Taken) => centsOf(kind?.price ?? limitsOf(goods)[0]);
-const stockOf = ({ goods, kind }: Taken) => kind?.stock ?? allPieces(goods);
+/** The price per piece in the bundle, in cents; without a chosen variant it is that of the cheapest one. */
+const priceOf = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? limitsOf(goods)[0]);
+const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? allPieces(goods);
 /** The price per piece outside of the bundle, in cents. */
-export const usualPrice = (taken: Taken) => priceOf(taken) + centsOf(taken.goods.off);
+export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(chosen.goods.off);
 
 /** The message if goods can't be chosen now; undefined if they can. */
-export const whyNotTaken = (taken: Taken) =>
-  whyNot(taken.goods, { stock: Infinity }, 1) ??
-  (stockOf(taken) ? undefined : taken.goods.attr.length ? '已售罄' : '已不在活动中');
+export const whyNotTaken = (chosen: ChosenGoods) =>
+  whyNot(chosen.goods, { stock: Infinity }, 1) ??
+  (stockOf(chosen) ? undefined : chosen.goods.attr.length ? '已售罄' : '已不在活动中');
 
 /** The maximum number of bundles. */
-export const mostBundles = (taken: Taken[]) =>
-  Math.min(...taken.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
+export const mostBundles = (chosen: ChosenGoods[]) =>
+  Math.min(...chosen.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
 
 /** The message if `num` bundles aren't available. */
-export const whyNotSoMany = (taken: Taken[], num: number) =>
-  taken.map((one) => whyNotTaken(one) ?? whyNot(one.goods, { stock: stockOf(one) }, num)).find(Boolean);
+export const whyNotSoMany = (chosen: ChosenGoods[], num: number) =>
+  chosen.map((one) => whyNotTaken(one) ?? whyNot(one.goods, { stock: stockOf(one) }, num)).find(Boolean);
 
 /**
  * The price of `num` bundles and the discount, in cents. For goods without a chosen variant the cheapest one counts.
  */
-export function costOfBundle(taken: Taken[], num: number) {
-  const sum = (of: (one: Taken) => number) => taken.reduce((all, one) => all + of(one), 0) * num;
-  const total = sum(priceOf);
-  return { total, saved: sum(usualPrice) - total };
+export function costOfBundle(chosen: ChosenGoods[], num: number) {
+  const sumOf = (cents: (one: ChosenGoods) => number) =>
+    chosen.reduce((sum, one) => sum + cents(one), 0) * num;
+  const total = sumOf(priceOf);
+  return { total, saved: sumOf(usualPrice) - total };
 }
 
 /** The discount of a bundle as a text; empty if there is none. */

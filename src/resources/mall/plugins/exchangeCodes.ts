@@ -55,6 +55,7 @@ export interface CodeContents {
   exchange: 0 | 1;
   /** 0: the user gets all rewards, 1: they choose one. */
   mode: 0 | 1;
+  /** The time at which the code was redeemed. */
   r_raffled_at: string;
   list: CodeReward[];
 }
@@ -112,9 +113,10 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
 type Code = { code: string };
 
 export interface ExchangeSetting {
+  /** 1: there are rules. */
   is_rules: 0 | 1;
   rules: string;
-  /** The links between the page for codes and that for gift cards. */
+  /** The links between the page for codes and that for gift cards: 1 shows a link, with its picture. */
   is_to_gift: 0 | 1;
   to_gift_pic: string;
   is_to_exchange: 0 | 1;
@@ -149,6 +151,7 @@ export const ownReward = mall<{ reward_id: number | string }, OwnReward>('exchan
 export interface RedeemedCode extends Code {
   /** 2: some rewards aren't claimed yet. */
   status: 1 | 2;
+  /** The number of rewards that aren't claimed yet. */
   last_num: number;
   r_raffled_at: string;
 }

@@ -120,38 +120,52 @@ interface Places {
 }
 
 const COLUMNS = 5;
+/**
+ * The width of a group of cells in two rows. Four columns become five, as the last one would be too narrow for a
+ * reward.
+ */
 const columnsFor = (cells: number) => {
   const columns = Math.ceil(cells / 2);
   return columns === 4 ? COLUMNS : columns;
 };
 
-/** The content of the grid, which is five columns wide. A reward takes two columns. */
+/**
+ * The content of the grid, which is five columns wide: the first reward, and then the friends' cells in groups of two
+ * rows, with each further reward (`milestones`) after the number of friends that it needs. A reward takes two columns.
+ * In other styles than 1 the cells follow one by one.
+ */
 export function gridOf(
   { style, number }: Places,
   first: InviteReward,
   milestones: InviteReward[],
   friends: Friend[] = [],
 ): (InviteReward | Block | Cell)[] {
-  const places = number - 1;
+  // The first reward has one of the places.
+  const friendPlaces = number - 1;
   let cells = 0;
   const cell = (): Cell => {
     const reward = friends[cells] ?? null;
     return { index: cells++, is_exchange: reward ? 1 : -2, level: 'small', reward };
   };
-  if (style !== 1) return [first, ...Array.from({ length: places }, cell)];
+  if (style !== 1) return [first, ...Array.from({ length: friendPlaces }, cell)];
 
   const grid: (InviteReward | Block)[] = [first];
   const add = (count: number, columns: number) =>
     grid.push({ list: Array.from({ length: count }, cell), number: columns });
-  let [freeColumns, before] = [3, 0];
+  // Beside the first reward three columns are free.
+  let [freeColumns, placedPeople] = [3, 0];
+  // `undefined` stands for the cells after the last reward.
   for (const milestone of [...milestones, undefined]) {
-    const people = milestone?.people_number ?? places;
-    const gap = people - before;
-    before = people;
+    const people = milestone?.people_number ?? friendPlaces;
+    const gap = people - placedPeople;
+    placedPeople = people;
     if (gap >= 2 * freeColumns) {
+      // Fill up the current two rows, and then further ones.
       add(2 * freeColumns, freeColumns);
-      for (let rest = gap - 2 * freeColumns; rest > 0; rest -= 10)
-        add(Math.min(rest, 10), columnsFor(Math.min(rest, 10)));
+      for (let rest = gap - 2 * freeColumns; rest > 0; rest -= 2 * COLUMNS) {
+        const count = Math.min(rest, 2 * COLUMNS);
+        add(count, columnsFor(count));
+      }
     } else if (gap > 0) {
       const columns = columnsFor(gap);
       // A group that ends one column before the edge is extended to it.
@@ -161,6 +175,7 @@ export function gridOf(
     const used = grid.reduce((sum, entry) => sum + ('list' in entry ? entry.number : 2), 0);
     freeColumns = COLUMNS - (used % COLUMNS);
   }
+  // The last group is extended to the edge.
   const last = grid.at(-1)!;
   if ('list' in last) last.number += freeColumns;
   return grid;

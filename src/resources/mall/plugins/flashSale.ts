@@ -63,8 +63,9 @@ export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
 /** The best discount of all variants. */
 export const bestDiscount = ([first, ...others]: Discount[]) =>
   others.reduce((best, one) => {
-    const isBetter = Number(one.min_discount) > Number(best.min_discount);
-    return isBetter === (one.discount_type === 2) ? one : best;
+    const isHigher = Number(one.min_discount) > Number(best.min_discount);
+    // A discount in yuan (2) is better if it is higher, a price in tenths (1) if it is lower.
+    return isHigher === (one.discount_type === 2) ? one : best;
   }, first!);
 
 /** The price in the flash sale, in cents, from the usual one. */

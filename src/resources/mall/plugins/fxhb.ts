@@ -23,6 +23,7 @@ export interface PacketPerson {
 export interface Packet {
   /** 0: waiting for more participants, 1: divided, 2: expired. */
   status: 0 | 1 | 2;
+  /** 1: the user has joined it. */
   is_join: 0 | 1;
   /** The participants; the first one has opened the packet. */
   list: PacketPerson[];
@@ -69,13 +70,13 @@ export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', {
 
 /** Divides an amount in cents randomly: each user gets at least one cent, and the shares add up to the total. */
 export function divide(total: number, people: number, luck: () => number = Math.random) {
-  let left = total;
+  let remaining = total;
   return Array.from({ length: people }, (_, at) => {
     const others = people - at - 1;
     // No share is more than twice the current average, so that the last users have the same chances as the first.
-    const most = Math.min(left - others, Math.floor((2 * left) / (others + 1)));
-    const share = others ? 1 + Math.floor(luck() * most) : left;
-    left -= share;
+    const most = Math.min(remaining - others, Math.floor((2 * remaining) / (others + 1)));
+    const share = others ? 1 + Math.floor(luck() * most) : remaining;
+    remaining -= share;
     return share;
   });
 }

@@ -175,6 +175,7 @@ interface GoodsInfo {
   goods_attr?: { pic_url?: string };
 }
 type SomeLine = Partial<GiftLine> & { goods_info?: unknown };
+/** The options and pictures in a line's `goods_info`; undefined if it isn't a JSON text. */
 const infoOf = ({ goods_info }: SomeLine) => readValue<GoodsInfo>(String(goods_info));
 
 export const nameOf = ({ name, goods }: SomeLine) => name || goods?.goodsWarehouse.name || '';
@@ -288,19 +289,22 @@ interface ReceivedTexts {
   status: string;
 }
 
-/** The texts after taking part. With `entry` "0", as after accepting passed-on goods, they only name the gift. */
+/**
+ * The texts after taking part. `entry` is the page's parameter: with "0", as after accepting passed-on goods, the texts
+ * only name the gift.
+ */
 export function receivedTexts(shared: SharedGift, entry: string): ReceivedTexts {
   const { type, open_num, open_time } = shared.list;
   if (shared.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
   if (shared.is_over === 3) return { big: '礼物已转赠', small: '', status: '已转赠' };
-  const opens = type === 'time_open' ? openingText(open_time) : '';
-  if (entry === '0') return { big: shared.win_goods_name, small: opens, status: '' };
+  const drawText = type === 'time_open' ? openingText(open_time) : '';
+  if (entry === '0') return { big: shared.win_goods_name, small: drawText, status: '' };
   if (type === 'direct_open')
     return hasGot(shared)
       ? { big: '礼物领取成功', small: '', status: '已领取' }
       : { big: '礼物已被抢光', small: '', status: '已抢光' };
   if (!shared.open_status)
-    return { big: '参与成功，等待开奖', small: opens || `满${open_num}人开奖`, status: '' };
+    return { big: '参与成功，等待开奖', small: drawText || `满${open_num}人开奖`, status: '' };
   return hasGot(shared)
     ? { big: '恭喜你，中奖了', small: '', status: '中奖了' }
     : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
@@ -331,6 +335,7 @@ export interface SentGift extends GiftChoice {
   /** The state in words. */
   status: string;
   status_num?: GiftState;
+  /** 1: the gift has several goods. */
   is_big_gift: 0 | 1;
   /** The number of pieces. */
   num: number;
@@ -343,6 +348,7 @@ export interface TakenGift {
   gift_id: number;
   /** Missing until the user has claimed it. */
   order_no?: string;
+  /** The state in words. */
   status: string;
   status_num: GiftState;
   /** The deadline for claiming it with an address; then it is returned to the giver. */

@@ -20,5 +20,6 @@ export const integralMall: SaleEntry = {
   price: (goods) => (pointsFor(goods) ? `${pointsFor(goods)}积分` : ''),
   linePrice: ({ custom_currency, total_original_price }) =>
     Number(total_original_price) ? undefined : custom_currency?.join('+'),
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
 };

@@ -51,13 +51,13 @@ export const drawIndex = mall<{ type: number; page: number; size?: number }, Mal
 
 /** 0, 1: waiting for the draw, 2: lost, 3: won, 4: the prize is ordered. */
 export type EntryStatus = 0 | 1 | 2 | 3 | 4;
-const isPending = (status: EntryStatus) => status <= 1;
+const isUndecided = (status: EntryStatus) => status <= 1;
 
 /** A draw, as its page shows it to the user. */
 export interface DrawTold {
   lottery: {
     id: number;
-    /** The number of pieces that can be won. */
+    /** The number of pieces that can be won in this draw. */
     stock: number;
     /** 1: the winners have been drawn. */
     type: 0 | 1;
@@ -71,6 +71,7 @@ export interface DrawTold {
   /** Seconds until the draw starts or ends; some servers leave it out. */
   surplus_date_time?: number;
   user_log: { id: number; status: EntryStatus } | null;
+  /** The prize; `num` is the number of participants. */
   goods: GoodsDetail & { num: number; attr_list: GoodsAttr['attr_list'] };
   setting: DrawSetting;
   rule_list: { key: string; value: string }[];
@@ -90,7 +91,7 @@ export function drawStep({ new_status, lottery, user_log }: DrawTold): [text: st
   if (lottery.type === 1) return ['已开奖', 'result'];
   if (lottery.status === 0) return ['已关闭'];
   if (!user_log) return ['立即抽奖', 'enter'];
-  return isPending(user_log.status) ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
+  return isUndecided(user_log.status) ? ['邀请好友提高中奖率', 'invite'] : ['已结束'];
 }
 
 /** The remaining time: "1天0小时", or in the last hour "9分5秒". */
@@ -152,7 +153,10 @@ export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is
   if (is_closed) return ['已关闭', 'ended'];
   return status === undefined ? ['', 'waiting'] : states[status];
 }
-export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && isPending(status);
+export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && isUndecided(status);
+/**
+ * Whether there may be a prize to claim: if the server doesn't tell the status, it decides when the prize is ordered.
+ */
 export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
 /** The participants in pages of six, or of `size`. Some servers put them into a field `user`. */
@@ -176,7 +180,10 @@ export interface LuckyCode {
   user: Participant;
 }
 
-/** The winning codes, the user's own code, and the codes for invited friends: `num` of them, in pages. */
+/**
+ * The winning codes (`award`), the code that the user got for taking part (`own`), and those for invited friends
+ * (`parent`): `num` of them, in pages.
+ */
 export const luckyCodes = mall<
   { lottery_id: number | string; page?: number; size?: number },
   {

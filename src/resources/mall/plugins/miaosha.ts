@@ -24,6 +24,10 @@ export interface Hour {
   type: 1 | 2;
 }
 
+/**
+ * The running and the coming slots, and the start of the next one (`next_miaosha_date_time`). `is_estimate` 1: goods
+ * can be loaded even if there is no slot.
+ */
 export const hours = mall<void, { list: Hour[]; is_estimate: 0 | 1; next_miaosha_date_time: string }>(
   'miaosha.time_list',
   { method: 'GET' },
@@ -59,7 +63,7 @@ export const hourGoods = mall<
   MallPage<HourGoods>
 >('miaosha.goods', { method: 'GET' });
 
-/** Goods in the running slot, or in their next one. */
+/** Goods in the running slot, or in their next one. `is_activity` is the parameter of the page that shows them. */
 export const hourGoodsDetail = mall<
   { id: number | string; is_activity: number | string },
   {

@@ -6,6 +6,7 @@ import { DAY } from '../../base/time';
 
 declare module '../sale' {
   interface SaleMarks {
+    /** `rule_num` pieces cost `rule_price` together. */
     rule_price: string;
     rule_num: number;
   }
@@ -16,6 +17,7 @@ export const pick: SaleEntry = {
   tag: 'N元任选',
   says: ({ rule_price, rule_num, unit }) =>
     rule_num ? `${rule_price ? `${Number(rule_price)}元` : ''}任选${rule_num}${unit || '件'}` : '',
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
 };
 
@@ -116,6 +118,7 @@ type Priced = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
 export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
   const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
+  // The price of sets only applies if no piece is left over.
   const missing = stillNeed(pieces, rule_num);
   const isComplete = pieces > 0 && !missing;
   const sets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;

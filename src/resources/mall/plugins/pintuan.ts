@@ -58,8 +58,10 @@ export interface OpenGroup {
   /** The user who has started it. */
   nickname: string;
   avatar: string;
+  /** The number of members that are missing, and the time until the group expires. */
   surplus_people: number;
   surplus_date_time: Surplus;
+  /** 1: the user is a member. */
   is_join: 0 | 1;
 }
 
@@ -77,8 +79,10 @@ export interface Group {
   surplus_people: number;
   price: Yuan;
   original_price: Yuan;
+  /** The discount for members of a group. */
   group_economize_price: Yuan;
   status: GroupStatus;
+  /** 1: the user is a member. */
   is_join: 0 | 1;
   surplus_date_time: Surplus;
   /** The members; `is_parent` is 1 for the one who has started the group. */

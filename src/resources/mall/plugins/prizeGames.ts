@@ -69,7 +69,7 @@ export const prizesWon = {
   scratch: mall<{ page: number; size?: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),
 };
 
-/** The `status` of prizes that were handed out or ordered. */
+/** The `status` of prizes that were credited or ordered: each game has its own code for it. */
 export const hadStatus: Record<Game, number> = { pond: 1, scratch: 2 };
 export const isGoods = ({ type }: PrizeLog) => type === prizeTypes.goods;
 export const isHad = (game: Game, { status }: PrizeLog) => status === hadStatus[game];

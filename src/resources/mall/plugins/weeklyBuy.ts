@@ -28,7 +28,9 @@ declare module '../orders/checkout' {
 
 /** One delivery ("period") of goods that are delivered several times. */
 export interface Period {
+  /** The number of the delivery, counted from 1. */
   week_number: number;
+  /** 1: it is sent, or handed over. */
   is_send: 0 | 1;
   /**
    * 0: on time, 1: postponed by the buyer, who can undo that until its day, 2: postponed for good, 4: missed by the
@@ -39,6 +41,7 @@ export interface Period {
   express?: {
     express: string;
     express_no: string;
+    /** 1: a parcel with tracking, or a delivery service; 2: sent in another way, or by the shop's own rider. */
     send_type: 1 | 2;
     city_name: string;
     city_mobile: string;
@@ -52,10 +55,11 @@ export interface WeeklyBuy {
   week_number: number;
   /** The number of deliveries that were bought. */
   origin_week_number: number;
-  /** 0: freight is charged for each delivery. */
+  /** 0: freight is charged for each delivery, 1: once for all. */
   freight_type: 0 | 1;
   /** A text about the days of delivery; may be empty. */
   week_content: string;
+  /** The chosen weekday or day of the month, and the date of the first delivery. */
   send_week: string;
   send_time: string;
   express_list: Period[];

@@ -15,10 +15,10 @@ export interface Rhythm {
  */
 function nextInMonth(days: number[], after: string) {
   const [year, month] = after.split('-').map(Number) as [number, number];
-  for (let at = month - 1; ; at++) {
-    const last = new Date(year, at + 1, 0).getDate();
+  for (let monthIndex = month - 1; ; monthIndex++) {
+    const lastDay = new Date(year, monthIndex + 1, 0).getDate();
     const found = days
-      .map((day) => dateText(new Date(year, at, Math.min(day, last))))
+      .map((day) => dateText(new Date(year, monthIndex, Math.min(day, lastDay))))
       .sort()
       .find((day) => day > after);
     if (found) return found;
@@ -28,17 +28,19 @@ function nextInMonth(days: number[], after: string) {
 /** The first delivery on a chosen weekday or day of the month (`key`), at least two days after `today`. */
 export function firstDelivery({ week_type }: Rhythm, key: number, today: string) {
   const soonest = dayOn(today, 2);
+  // 3 and 6: `key` is a day of the month; 1 and 2: it is a weekday, with 1 for Monday.
   if (week_type > 2) return nextInMonth([key], dayOn(soonest, -1));
   const weekday = new Date(`${soonest}T12:00`).getDay();
   return dayOn(soonest, (key - weekday + 7) % 7);
 }
 
-/** The delivery that follows the one on `day`. */
+/** The day of the delivery that follows the one on `day`; `key` is the weekday or day of the month that was chosen. */
 export function deliveryAfter({ week_type, month }: Rhythm, key: number, day: string) {
   if (week_type < 3) return dayOn(day, 7 * week_type);
   return nextInMonth(week_type === 3 ? [key] : month, day);
 }
 
+/** The days of `number` deliveries. */
 export function deliveryDays(rhythm: Rhythm, key: number, number: number, first: string) {
   const days = [first];
   while (days.length < number) days.push(deliveryAfter(rhythm, key, days.at(-1)!));

@@ -10,14 +10,16 @@ type Yuan = string;
 export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
   /** The number sold, in words. */
   sales: string;
+  /** 1: this user pays the price for members, 2: only other users do. */
   level_show: 0 | 1 | 2;
+  /** The price as a text, such as "免费". */
   price_content: string;
 }
 
 /** A price in lists: above ten thousand it is in units of that, "1.20w". */
 export function listPrice(price: Yuan) {
-  const whole = Math.trunc(Number(price));
-  return Number(price) > 10_000 ? `${moneyText(whole / 10_000)}w` : price;
+  const wholeYuan = Math.trunc(Number(price));
+  return Number(price) > 10_000 ? `${moneyText(wholeYuan / 10_000)}w` : price;
 }
 
 /** A day that a buyer can choose for the first delivery. */
@@ -64,9 +66,9 @@ export const FEW_DAYS = 7;
 /** The variants for an offer of several deliveries: with the price per delivery, and the stock for all of them. */
 export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
   attr.map((kind, at): GoodsAttr => {
-    const of = group?.attr[at];
-    if (!of) return kind;
-    const { price, price_member } = of;
+    const offered = group?.attr[at];
+    if (!offered) return kind;
+    const { price, price_member } = offered;
     return { ...kind, price, price_member, stock: Math.floor(kind.stock / group.number) };
   });
 
@@ -76,10 +78,10 @@ export function orderedIn(
   kind: Pick<GoodsAttr, 'id'>,
   group?: WeeklyBuyGroup,
 ) {
-  const of = group?.attr[attr.findIndex(({ id }) => id === kind.id)];
-  if (!of) return {};
-  const attrs = of.attr_list.map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
-  return { id: of.goods_id, goods_attr_id: of.id, attrs };
+  const offered = group?.attr[attr.findIndex(({ id }) => id === kind.id)];
+  if (!offered) return {};
+  const attrs = offered.attr_list.map(({ attr_id, attr_group_id }) => ({ attr_id, attr_group_id }));
+  return { id: offered.goods_id, goods_attr_id: offered.id, attrs };
 }
 
 /** Whether a piece is in stock for each delivery of an offer: of this variant, or of any. */
@@ -89,7 +91,7 @@ export const isThereFor = (
   kind?: Pick<GoodsAttr, 'id'>,
 ) => attr.some(({ id, stock }) => stock >= number && (!kind || id === kind.id));
 
-/** The price of all deliveries together. */
+/** The price of all deliveries together: `number` deliveries of `num` pieces each. */
 export const subtotal = (
   goods: Pick<GoodsDetail, 'level_show'>,
   kind: GoodsAttr | undefined,
@@ -97,7 +99,10 @@ export const subtotal = (
   num: number,
 ) => moneyText(kind ? (centsOf(priceOf(goods, kind)) * number * num) / 100 : 0);
 
-/** Whether the name of the rhythm tells all delivery days. With many days per month it only tells their number. */
+/**
+ * Whether the name of the rhythm (`type`) tells all delivery days. It does for weekly, two-weekly and monthly
+ * deliveries (`week_type` 1 to 3); with many days per month it only tells their number: "每月8次".
+ */
 export const tellsAll = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
   Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
 
@@ -126,8 +131,10 @@ export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('
 const isOpen = ({ order }: PeriodInFull) =>
   order.new_status < 2 && !order.waits && !order.is_confirm && !order.is_sale;
 
+/** Whether the buyer can confirm the receipt of this delivery. */
 export const canReceive = (period: PeriodInFull) =>
   Boolean(period.is_send && !period.is_confirm && isOpen(period));
+/** Whether this delivery is still to be sent. */
 export const isToCome = (period: PeriodInFull) => !period.is_send && isOpen(period);
 
 /** The state of a delivery as a text. */

@@ -27,6 +27,7 @@ export const stepAt = ({ wholesale_rules }: Wholesale, num: number) =>
 export function costInQuantity(terms: Wholesale, cents: number, num: number, all = num) {
   const hundredths = Math.round((stepAt(terms, all)?.discount ?? 0) * 100);
   if (!hundredths) return cents;
+  // Hundredths of a yuan are cents; hundredths of a tenth are thousandths of the price.
   return terms.type ? Math.max(0, cents - hundredths * num) : Math.round((cents * hundredths) / 1000);
 }
 
@@ -35,6 +36,7 @@ export const leastText = (pieces: string) => `至少采购${pieces}`;
 /** Wholesale: goods that are cheaper in larger quantities. */
 export const wholesale: SaleEntry = {
   tag: '商品批发',
+  // As a favourite: the goods still exist after the sale.
   canKeep: true,
   video: false,
   says: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),

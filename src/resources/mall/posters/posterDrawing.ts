@@ -79,6 +79,7 @@ export const arrangements = [
     [1 / 2, 2 / 3, 1 / 2, 1 / 3],
   ],
 ] as [number, number, number, number][][];
+/** The gap between pictures, in the drawing's units: a poster is 750 wide. */
 const GAP = 6;
 
 /** The parts that all posters have. */
@@ -116,16 +117,17 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const { draw, write, picture } = brush;
   const { box, image, framed, ...parts } = partsOf(brush, id);
   const ink = wordsOn(choice.color);
-  const says = info.says ?? '推荐给你';
+  const phrase = info.says ?? '推荐给你';
 
+  /** The pictures of the goods in their arrangement, within an area. */
   function pictures({ x, y, width, height }: Area, radius: number, frame: Area = { x, y, width, height }) {
     const places = arrangements[choice.typesetting - 1]!;
-    const drawn = places.map(([left, top, wide, high], at) => {
+    const drawn = places.map(([left, top, columnWidth, rowHeight], at) => {
       const area = {
         x: x + left * (width + GAP),
         y: y + top * (height + GAP),
-        width: wide * (width + GAP) - GAP,
-        height: high * (height + GAP) - GAP,
+        width: columnWidth * (width + GAP) - GAP,
+        height: rowHeight * (height + GAP) - GAP,
       };
       return [box(area, '#EDF0F5'), ...(info.pics[at] ? [image(info.pics[at], area)] : [])];
     });
@@ -143,8 +145,8 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       y: 94,
       colour: ink,
       words: [
-        { text: `${nickname(540 - widthOf(says, 40), 40)} `, size: 40, bold: true },
-        { text: says, size: 40 },
+        { text: `${nickname(540 - widthOf(phrase, 40), 40)} `, size: 40, bold: true },
+        { text: phrase, size: 40 },
       ],
     }),
   ];
@@ -157,7 +159,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       colour: INK,
       words: [{ text: nickname(room, 32), size: 32, bold: true }],
     }),
-    write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: says, size: 28 }] }),
+    write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: phrase, size: 28 }] }),
   ];
 
   const nameLines = (room: number, size: number) =>
@@ -183,6 +185,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     return text ? [write({ x, y, colour: INK_3, words: [{ text, size: 32 }], struck })] : [];
   }
 
+  /** The QR code. */
   const code = (x: number, y: number, size: number) =>
     draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });
   const caption = (x: number, y: number, text: string, more: Partial<Line> = {}) =>
