@@ -42,6 +42,7 @@ export async function putIntoGroupCart(
 ) {
   await getInfo();
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
+  // `retry` is 1 until the server has processed the ticket.
   const isDone = await poll(
     async () => Object(await askByTicket(addedToActivityCart, ticket)).retry !== 1,
     MAX_POLLS,

@@ -43,6 +43,7 @@ export function sharingOf(goods: Goods) {
     ...(mch_id && { mch_id }),
     ...(sale && { sign: sale }),
   };
+  // The calls for posters: those of the sale, those for goods of merchants, or the usual ones.
   const { usual, config, designed } = postersIn(
     saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : ''),
   );

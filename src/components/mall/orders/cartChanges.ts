@@ -10,10 +10,10 @@ import { editCart } from '@/resources/mall/orders/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/pages/quick';
 
 /**
- * Changes of the user's cart in the mall, which are sent together once the user pauses. They are stored until the mall
- * has answered, so that none is lost if the page or the app closes.
+ * The storage key of the user's changes to the mall's cart. They are sent together once the user pauses, and stored
+ * until the mall has answered, so that none is lost if the page or the app closes.
  */
-const STORED = 'cartChanges';
+const STORAGE_KEY = 'cartChanges';
 
 /** Changes are sent after this time without a further one. */
 const SEND_DELAY_MS = 800;
@@ -39,13 +39,15 @@ interface Batch {
   isBroken?: true;
 }
 interface Changes {
+  /** The batch that was sent, and isn't answered yet. */
   sent?: Batch;
+  /** The changes that aren't sent yet. */
   tapped: CartChange[];
 }
-const storedChanges = (): Changes => getStorageSync(STORED) || { tapped: [] };
+const storedChanges = (): Changes => getStorageSync(STORAGE_KEY) || { tapped: [] };
 function storeChanges(now: Changes) {
-  if (now.sent || now.tapped.length) setStorageSync(STORED, now);
-  else removeStorageSync(STORED);
+  if (now.sent || now.tapped.length) setStorageSync(STORAGE_KEY, now);
+  else removeStorageSync(STORAGE_KEY);
 }
 
 /** The number of pieces that the user wants of a kind; undefined once the mall has answered. */

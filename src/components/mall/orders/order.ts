@@ -2,15 +2,23 @@ import { openPage } from '@/core/pages';
 import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import { store } from '@/store';
 
+interface CheckoutOptions {
+  /** The order holds personal data: then it isn't stored, and lost after a reload. Such orders have no `names`. */
+  secret?: boolean;
+  /** The name of a sale's own colours. */
+  theme?: string;
+  /** The names of the shops by their ids, which the page shows until the mall has answered them. */
+  names?: Record<number, string>;
+}
+
 /**
- * Opens the checkout page. `sale` names the calls that the page uses, such as "form_order" for goods that are booked by
- * the day. Set `secret` if the order holds personal data. `theme` names a sale's own colours, and `names` the shops by
- * their ids, if they are known.
+ * Opens the checkout page for these goods. `sale` is the name of their sale, by which the page finds its calls. Goods
+ * that are booked by the day have calls of their own, named "form_order".
  */
 export const openOrder = (
   mch_list: SubmitMchEntry[],
   sale?: string,
-  { secret, theme, names }: { secret?: boolean; theme?: string; names?: Record<number, string> } = {},
+  { secret, theme, names }: CheckoutOptions = {},
 ) =>
   openPage(
     'pages/order-submit/order-submit',

@@ -29,8 +29,8 @@ export const openOrdersOf = (page: Page, list?: string) =>
 /** The page that shows the result of a payment. */
 function resultPageOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
-  const usual: Place = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
-  return result_page_url ? ([result_page_url] as Place) : usual;
+  const usualPage: Place = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
+  return result_page_url ? ([result_page_url] as Place) : usualPage;
 }
 
 /** Why a payment hasn't succeeded. */
@@ -51,10 +51,10 @@ export async function havePaid(
   page: Page,
   id: number,
   toOrders?: (why: Unpaid) => unknown,
-  wanted?: Parameters<typeof pay>[2],
+  options?: Parameters<typeof pay>[2],
 ) {
   try {
-    await pay(page, id, wanted);
+    await pay(page, id, options);
     return true;
   } catch (reason) {
     // After a logout the app opens another page itself.
@@ -87,8 +87,11 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
 async function newestFor(amount: number | string) {
   const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
   let remaining = centsOf(amount);
-  const last = list.findIndex(({ total_pay_price }) => !(remaining -= centsOf(total_pay_price)));
-  return last < 0 ? undefined : list.slice(0, last + 1).map(({ id }) => id);
+  const lastIndex = list.findIndex(({ total_pay_price }) => {
+    remaining -= centsOf(total_pay_price);
+    return !remaining;
+  });
+  return lastIndex < 0 ? undefined : list.slice(0, lastIndex + 1).map(({ id }) => id);
 }
 
 type NextPage = (payment: Record<string, unknown>) => Place;

@@ -13,6 +13,7 @@ type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 
 /** The facts about a refund: what the buyer has asked for and why, and how the shop has decided. */
 export function refundFacts(data: Refund): FormEntry[] {
   const { type, refund_data, refund_price, is_refund, reality_refund_price, pic_list } = data;
+  // 1: return for a refund, 2: exchange, 3: refund only.
   const isRefund = type !== 2;
   const all: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],

@@ -84,6 +84,7 @@ export function useMerchantWays(of: () => MerchantInFull | undefined) {
   /** Opens the merchant's customer service; undefined if there is none. */
   const service = computed(() => {
     const { service_type, web_service_url } = of()?.mchSetting ?? {};
+    // 1: a chat on the web, 2: a phone call.
     if (service_type === 1) return () => openChat(web_service_url);
     return service_type === 2 ? call : undefined;
   });

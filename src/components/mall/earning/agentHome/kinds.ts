@@ -44,6 +44,7 @@ interface Role {
 const ABOUT: MenuEntry = ['等级与分红比例', 'plugins/bonus/about/about'];
 
 export const roles: Record<AgentAs, Role> = {
+  /** Captains of a team of distributors. */
   bonus: {
     title: '团队分红',
     name: '队长',
@@ -61,6 +62,7 @@ export const roles: Record<AgentAs, Role> = {
       ABOUT,
     ],
   },
+  /** Agents of a region. */
   region: {
     title: '区域代理',
     name: '区域代理',
@@ -78,6 +80,7 @@ export const roles: Record<AgentAs, Role> = {
       ['升级说明', 'plugins/region/about/about'],
     ],
   },
+  /** Shareholders. */
   stock: {
     title: '股东分红',
     name: '股东',

@@ -14,7 +14,7 @@ import { called } from '@/resources/mall/earning/distributor';
 import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
-/** The texts and calls of a role that can request payouts, such as distributors. */
+/** The texts and calls of one role in which users request payouts, such as distributors or shop owners. */
 export interface CashKind {
   /** The label of the available balance. */
   readonly balanceLabel: string;
@@ -32,33 +32,39 @@ export interface CashKind {
   call: Call<never, string>;
   /** The page that replaces the form after the request. */
   records: string;
-  /** Set for the captains' own page: it knows no payment codes and no earlier payees, and shows the result in place. */
+  /** Set for `captainsCash`: that page has no payment codes and no earlier payees, and shows the result in place. */
   plain?: true;
 }
 
+/**
+ * A role whose settings and balance come with two similar calls. `role` is its name in the mall's calls, `recordName`
+ * the name of the user's record in their answer, and `method` the HTTP method of these calls.
+ */
 function agentKind(
-  as: 'bonus' | 'region' | 'stock' | 'community',
-  person: 'captain' | 'region' | 'stock' | 'middleman',
+  role: 'bonus' | 'region' | 'stock' | 'community',
+  recordName: 'captain' | 'region' | 'stock' | 'middleman',
   method: 'GET' | 'POST' = 'POST',
-  what = '可提现分红',
+  balanceLabel = '可提现分红',
 ): CashKind {
-  const calls = agentCash(as, method);
+  const calls = agentCash(role, method);
   return {
-    balanceLabel: what,
+    balanceLabel,
     async terms() {
-      const [answer, standing] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
+      const [answer, records] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
       return {
         setting: 'list' in answer ? answer.list : answer,
-        balance: standing[person]?.total_bonus || '0.00',
+        balance: records[recordName]?.total_bonus || '0.00',
       };
     },
-    send: (form) => ask(askForCash[as], form),
-    call: askForCash[as],
-    records: cashPage(as),
+    send: (form) => ask(askForCash[role], form),
+    call: askForCash[role],
+    records: cashPage(role),
   };
 }
 
+/** The roles that share one form for payouts, by their names in the mall's calls. */
 export const cashKinds = {
+  /** Distributors. */
   share: {
     get balanceLabel() {
       return called(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
@@ -72,33 +78,45 @@ export const cashKinds = {
     call: askForCash.share,
     records: cashPage('share'),
   },
+  /** Captains of a team of distributors (队长). */
   bonus: agentKind('bonus', 'captain'),
+  /** Agents of a region. */
   region: agentKind('region', 'region'),
+  /** Shareholders. */
   stock: agentKind('stock', 'stock'),
+  /** Captains of the neighbours' group buy (社区团长). */
   community: agentKind('community', 'middleman', 'GET', '可提现利润'),
 } satisfies Record<string, CashKind>;
 
+/** The form that captains of a team open from their own page. It has no payment codes, and so sends no `use_qrcode`. */
 export const captainsCash: CashKind = {
   ...agentKind('bonus', 'captain', 'GET'),
   send: ({ use_qrcode: _, ...form }) => ask(askForCash.bonus, form),
   plain: true,
 };
 
+/**
+ * The payouts to the owner of a shop. Their calls have other names for the same fields: `terms` and `send` translate
+ * them.
+ */
 export const shopCash = (mch_id: string, loadBalance: CashKind['loadBalance']): CashKind => ({
   loadBalance,
   balanceLabel: '可提现金额',
   async terms() {
     const { setting, template_message_list } = await ask(shopCashSetting, { mch_id });
-    const last = Object.entries(setting.last_cash_list ?? {}).flatMap(([way, { use_qrcode, type_data }]) => {
-      if (!type_data) return [];
-      const { nickname: name = '', account: mobile = '', ...payee } = type_data;
-      return [[way, { use_qrcode, extra: { ...payee, name, mobile } }]];
-    });
+    /** The account of the last payout by each payment method. */
+    const lastPayees = Object.entries(setting.last_cash_list ?? {}).flatMap(
+      ([way, { use_qrcode, type_data }]) => {
+        if (!type_data) return [];
+        const { nickname: name = '', account: mobile = '', ...payee } = type_data;
+        return [[way, { use_qrcode, extra: { ...payee, name, mobile } }]];
+      },
+    );
     return {
       setting: {
         ...setting,
         pay_type: setting.cash_type,
-        last_cash_list: Object.fromEntries(last),
+        last_cash_list: Object.fromEntries(lastPayees),
         template_message_withdraw: template_message_list,
       },
     };

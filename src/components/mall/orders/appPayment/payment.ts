@@ -3,7 +3,7 @@ import { isPaid, mallPayments, quiet } from './noted';
 import { leftBefore, soon } from '@/components/base/notedPayments';
 import { ABANDONED } from '@/core/actions';
 import { asReceived } from '@/core/receivedRecord';
-import { confirm as agree, hideLoading, showLoading, showModal } from '@/core/dialogs';
+import { confirm as askUser, hideLoading, showLoading, showModal } from '@/core/dialogs';
 import { poll } from '@/core/poll';
 import { withLogin } from '@/core/login';
 import type { Page } from '@/core/ownPage';
@@ -97,7 +97,8 @@ export const runStep = (run: () => Promise<unknown>) =>
       // Perhaps only the answer was lost, or the order was paid before, as on another phone.
       const isUnsure = mayBeProcessed(error);
       const { id } = payment;
-      const paidAfterAll = soon(poll(() => isPaid(id).catch(() => false), isUnsure ? 5 : 1));
+      const maxPolls = isUnsure ? 5 : 1;
+      const paidAfterAll = soon(poll(() => isPaid(id).catch(() => false), maxPolls));
       if (await withLoading('请求支付...', paidAfterAll)) return succeed();
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
@@ -152,10 +153,12 @@ async function showMethods(orderFor: PaymentOptions['orderFor']) {
   if (isFree) await startPayment('balance');
 }
 
+/** Selects a payment method. */
 export function checkPayType(chosen: PaymentMethod) {
   if (!chosen.disabled) payment.payData!.list.forEach((method) => (method.checked = method === chosen));
 }
 
+/** Pays with the selected method. */
 export function confirm() {
   // After the first tap, the panel is already closing.
   if (!payment.showPayment) return;
@@ -172,6 +175,7 @@ export const hasPassword = (method?: PaymentMethod) => Number(method?.is_pay_pas
 
 export const cancel = () => fail(cancelled);
 
+/** Ends the payment, so that the user can recharge the balance. */
 export const navPay = () => fail(toRecharge);
 
 /** Pays from the balance with the password that was just set, or without one. */
@@ -188,6 +192,7 @@ async function startPayment(payType: string, password?: string) {
   );
   if (data.url) return callProvider('alipay', data.body ?? '');
   if (payType === 'balance') return callBranch(data, password);
+  // Payment on delivery (货到付款).
   if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
   return callPlatformPayment(data.miniPayRequest ?? data);
 }
@@ -225,7 +230,7 @@ async function callBranch(data: PayData, password?: string) {
   if (isZero(order_amount)) return payByBalance();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
   requirePage();
-  const isConfirmed = await waitFor(agree(question, { title: '余额支付确认', subject: payment.subject }));
+  const isConfirmed = await waitFor(askUser(question, { title: '余额支付确认', subject: payment.subject }));
   requirePage();
   if (!isConfirmed) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');

@@ -6,10 +6,11 @@ import type { Submitted } from '@/resources/mall/orders/checkout';
 
 /** The part of the page's record that lets a reloaded page find its order again. */
 interface SentOrder {
+  /** The idempotency key of the form as it is now. */
   key?: string;
-  /** The key of the form that was sent last, unless the mall has refused it. */
+  /** The idempotency key of the form that was sent last, unless the mall has refused that. */
   sent?: string;
-  /** The mall's answer to it. */
+  /** The mall's answer to the form that was sent last. */
   made?: Submitted;
   /** The token of the order whose payment the mall has prepared; `payOrder` sets it. */
   named?: string;
@@ -25,6 +26,8 @@ const forgetUnanswered = (key?: string) => unansweredKeys()[SUBJECT] === key && 
  */
 export function useSentOrder(page: Page) {
   const record = () => Object(page.record) as SentOrder;
+  /** Stores changes at once, so that no crash can lead to a second order. */
+  const storeNow = (changes: SentOrder) => keepRecord(page, changes, true);
   /** The idempotency key: the mall makes one order for each. A new order needs a change by the user. */
   let key = record().key ?? randomKey();
   const isSent = () => record().sent === key;
@@ -49,6 +52,7 @@ export function useSentOrder(page: Page) {
     async wasMadeBefore() {
       const { sent, made } = record();
       const isMade = sent && (made || (await checkBeforeResend(sent)));
+      // If the form is unchanged, the user can go on with this order.
       if (!isMade || isSent()) return false;
       forgetUnanswered(sent);
       return true;
@@ -56,8 +60,8 @@ export function useSentOrder(page: Page) {
 
     /** Whether the mall has prepared the payment: then its result can be seen in the list of orders. */
     isPaymentPrepared() {
-      const { made, named } = record();
-      return Boolean(made) && made?.token === named;
+      const { made, named: preparedToken } = record();
+      return Boolean(made) && made?.token === preparedToken;
     },
 
     /** Ends the action with a message if an order of an earlier page was made although its answer was lost. */
@@ -74,16 +78,16 @@ export function useSentOrder(page: Page) {
       const { made } = record();
       const [sentKey, isResend] = [key, isSent()];
       if (made && isResend) return made;
-      keepRecord(page, { key, sent: key, made: undefined }, true);
+      storeNow({ key, sent: key, made: undefined });
       storeKey(SUBJECT, sentKey);
       try {
         const submitted = await submit();
-        keepRecord(page, { made: submitted }, true);
+        storeNow({ made: submitted });
         forgetUnanswered(sentKey);
         return submitted;
       } catch (error) {
         if (isSurelyUnprocessed(error, isResend)) {
-          keepRecord(page, { sent: undefined }, true);
+          storeNow({ sent: undefined });
           forgetUnanswered(sentKey);
         }
         throw error;
@@ -91,8 +95,8 @@ export function useSentOrder(page: Page) {
     },
 
     /**
-     * Lets the user pay. If the mall refuses to prepare a payment, there is no order, and the next tap creates a new
-     * one.
+     * Lets the user pay. The answer to a submitted order is a ticket, with which the mall is asked for the payment. If
+     * the mall refuses the ticket, there is no order, and the next tap creates a new one.
      */
     async pay(submitted: Submitted, pay: () => unknown) {
       try {
@@ -100,7 +104,7 @@ export function useSentOrder(page: Page) {
       } catch (error) {
         if (refusedTickets.has(submitted)) {
           key = randomKey();
-          keepRecord(page, { key, sent: undefined, made: undefined }, true);
+          storeNow({ key, sent: undefined, made: undefined });
         }
         throw error;
       }

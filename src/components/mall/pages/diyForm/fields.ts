@@ -15,9 +15,9 @@ import DiyNumberIn from './DiyNumberIn.vue';
 interface FieldWidget {
   widget: Component;
   /** Fields of one "line" share a card with their neighbours; "bare" ones have no card. */
-  stands?: 'line' | 'bare';
+  layout?: 'line' | 'bare';
   /** Further props of the widget. */
-  more?: Record<string, unknown>;
+  extraProps?: Record<string, unknown>;
   /** The widget also gets the `form`, and the index of its field (`at`). */
   needsForm?: true;
 }
@@ -27,21 +27,21 @@ interface FieldWidget {
  * answer as `v-model`.
  */
 export const fieldWidgets: Record<string, FieldWidget> = {
-  input: { widget: DiyFormInput, stands: 'line' },
-  position: { widget: DiyFormInput, stands: 'line', more: { mode: 'position' } },
-  text: { widget: DiyFormInput, more: { mode: 'text' } },
+  input: { widget: DiyFormInput, layout: 'line' },
+  position: { widget: DiyFormInput, layout: 'line', extraProps: { mode: 'position' } },
+  text: { widget: DiyFormInput, extraProps: { mode: 'text' } },
   radio: { widget: DiyFormRadio },
-  select: { widget: DiyFormRadio, more: { mode: 'select' } },
-  switch: { widget: DiyFormSwitch, stands: 'line' },
-  calc: { widget: DiyCalc, stands: 'line' },
-  'number-in': { widget: DiyNumberIn, stands: 'line' },
-  menu: { widget: DiyFormMenu, stands: 'line' },
-  calendar: { widget: DiyFormCalendar, stands: 'line', needsForm: true },
-  phone: { widget: DiyFormPhone, stands: 'line', needsForm: true },
+  select: { widget: DiyFormRadio, extraProps: { mode: 'select' } },
+  switch: { widget: DiyFormSwitch, layout: 'line' },
+  calc: { widget: DiyCalc, layout: 'line' },
+  'number-in': { widget: DiyNumberIn, layout: 'line' },
+  menu: { widget: DiyFormMenu, layout: 'line' },
+  calendar: { widget: DiyFormCalendar, layout: 'line', needsForm: true },
+  phone: { widget: DiyFormPhone, layout: 'line', needsForm: true },
   uimage: { widget: DiyFormUimage, needsForm: true },
   img_upload: { widget: DiyFormUimage, needsForm: true },
   uvideo: { widget: DiyFormUvideo, needsForm: true },
   // Not a field: it only shows something.
-  time: { widget: DiyFormTime, stands: 'line' },
-  agreement: { widget: DiyFormAgreement, stands: 'bare' },
+  time: { widget: DiyFormTime, layout: 'line' },
+  agreement: { widget: DiyFormAgreement, layout: 'bare' },
 };

@@ -18,24 +18,26 @@ interface FormSource {
   /** The form's id in the mall. */
   id?: number;
   items: FormItem[];
-  /** Answers that are filled in from the start. */
+  /** Earlier answers, which are filled in from the start. */
   said?: FormEntry[];
   rules?: FormRule[];
   /** The price of the booked goods, without what the form adds. */
   price?: number;
 }
 
+/** The `mode` of text fields for the number of an ID card. */
+const ID_CARD = 4;
 /**
- * Whether the draft stores a field's value. A phone number's field stores its own, without the code. Numbers of ID
- * cards are never stored.
+ * Whether the draft of the form stores a field's value. ID-card numbers are never stored. The field for a phone number
+ * stores its own draft, without the SMS code.
  */
-const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== 4;
+const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.mode) !== ID_CARD;
 
 /**
- * A form that the user fills in: its values, the fields that a rule hides, and the errors, which are shown once the
- * user has tried to send it. `stops` and `keys` are options of `checkForm`.
+ * A form that the user fills in: its values, the fields that a rule hides, and the errors. Errors are shown once the
+ * user has tried to send the form. Values and errors are found by the index of their field in `items` (`at`).
  */
-export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: boolean } = {}) {
+export function useForm(source: () => FormSource, checkOptions: { stops?: boolean; keys?: boolean } = {}) {
   const values = shallowRef<FormValues>({});
   const hidden = shallowRef(new Set<string>());
   /** The user has tried to send the form: from then on errors are shown until they are corrected. */
@@ -43,13 +45,14 @@ export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: 
   /** The element around the fields. */
   const root = shallowRef<HTMLElement>();
   /** Functions to run before the form is sent, by the index of their field. */
-  const before = new Map<number, () => unknown>();
+  const sendPreparations = new Map<number, () => unknown>();
 
+  /** Changes the values, and then what rules and formulas derive from them. */
   function update(next: FormValues) {
-    const { items, rules = [], price } = given();
-    const after = fillIn(items, rules, next, price);
-    values.value = after.values;
-    hidden.value = after.hidden;
+    const { items, rules = [], price } = source();
+    const filled = fillIn(items, rules, next, price);
+    values.value = filled.values;
+    hidden.value = filled.hidden;
   }
   /**
    * The page asks before the user leaves a changed form; `markUnchanged` marks the present values as no loss. Tabs keep
@@ -58,29 +61,32 @@ export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: 
   const markUnchanged = isTab(usePage()) ? () => {} : askBeforeLosing(() => values.value);
   function reset() {
     hasTried.value = false;
-    const { items, said = [] } = given();
+    const { items, said = [] } = source();
     update({ ...startValues(items), ...valuesFrom(items, said) });
     markUnchanged();
   }
   // The form is reset if its fields change; new texts or prices keep the answers.
-  const fields = () => JSON.stringify(given().items.map(({ id, data }) => [id, data.title, data.key]));
+  const fields = () => JSON.stringify(source().items.map(({ id, data }) => [id, data.title, data.key]));
   watch(fields, reset, { immediate: true });
 
   keepDraft({
     form: computed({
       get: () =>
         Object.fromEntries(
-          Object.entries(values.value).filter(([at]) => isStored(given().items[Number(at)])),
+          Object.entries(values.value).filter(([at]) => isStored(source().items[Number(at)])),
         ),
-      set: (written) =>
+      // The draft can be restored before the fields are loaded: wait for them.
+      set: (draft) =>
         whenAvailable(
-          () => given().items.length,
-          () => update({ ...values.value, ...written }),
+          () => source().items.length,
+          () => update({ ...values.value, ...draft }),
         ),
     }),
   });
 
-  const checked = computed(() => checkForm(given().items, values.value, { hidden: hidden.value, ...how }));
+  const checked = computed(() =>
+    checkForm(source().items, values.value, { hidden: hidden.value, ...checkOptions }),
+  );
 
   async function scrollToError(at: number) {
     hasTried.value = true;
@@ -91,10 +97,10 @@ export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: 
 
   return {
     get id() {
-      return given().id ?? 0;
+      return source().id ?? 0;
     },
     get items() {
-      return given().items;
+      return source().items;
     },
     values,
     hidden,
@@ -108,15 +114,15 @@ export function useForm(given: () => FormSource, how: { stops?: boolean; keys?: 
      * Lets a field do something before the form is sent, such as finish its uploads. If that fails, the form isn't
      * sent.
      */
-    before(at: number, wait: () => unknown) {
-      before.set(at, wait);
-      onBeforeUnmount(() => before.delete(at));
+    beforeSending(at: number, prepare: () => unknown) {
+      sendPreparations.set(at, prepare);
+      onBeforeUnmount(() => sendPreparations.delete(at));
     },
     /** Answers the entries of the form. If something is missing or wrong, scrolls to it and refuses. */
     async check() {
-      for (const [at, wait] of before)
+      for (const [at, prepare] of sendPreparations)
         try {
-          await wait();
+          await prepare();
         } catch (failure) {
           await scrollToError(at);
           throw failure;

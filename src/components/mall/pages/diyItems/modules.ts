@@ -101,6 +101,6 @@ export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   // A part with default settings may come without `data`.
   return insertModules(items).flatMap(({ id, data = {} as never }, at) => {
     const module = all[id];
-    return module ? { at, module, given: module.given?.(data, id) ?? data } : [];
+    return module ? { at, module, props: module.given?.(data, id) ?? data } : [];
   });
 }

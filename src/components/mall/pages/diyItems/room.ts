@@ -25,6 +25,8 @@ export const cornersOf = ({ c_border_top: top, c_border_bottom: bottom }: Spacin
   borderRadius: units(...((top ?? bottom) === undefined ? [] : [top, top, bottom, bottom])),
 });
 
+// An operator's background has a `position` from 1 to 9, row by row from the upper left corner, and a `mode` from 1 to
+// 4 for how it repeats.
 const sides = ['left', 'center', 'right'];
 const heights = ['top', 'center', 'bottom'];
 const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
@@ -32,15 +34,15 @@ const repeats = ['no-repeat', 'repeat-x', 'repeat-y', 'repeat'];
 /** The CSS of a background that an operator has set. */
 export function backgroundOf(ground: Ground) {
   const { backgroundColor, backgroundPicUrl: picture, backgroundWidth, backgroundHeight } = ground;
-  const [place, mode] = [Number(ground.position) - 1, Number(ground.mode) - 1];
-  const height = heights[Math.floor(place / 3)];
+  const [positionIndex, modeIndex] = [Number(ground.position) - 1, Number(ground.mode) - 1];
+  const height = heights[Math.floor(positionIndex / 3)];
   return {
     backgroundColor,
     ...(picture && {
       backgroundImage: `url("${pictureUrl(picture).replaceAll('"', '%22')}")`,
       backgroundSize: `${backgroundWidth ?? 100}% ${backgroundHeight ? `${backgroundHeight}%` : 'auto'}`,
-      backgroundPosition: height ? `${sides[place % 3]} ${height}` : 'center',
-      backgroundRepeat: repeats[mode] ?? 'no-repeat',
+      backgroundPosition: height ? `${sides[positionIndex % 3]} ${height}` : 'center',
+      backgroundRepeat: repeats[modeIndex] ?? 'no-repeat',
     }),
   };
 }

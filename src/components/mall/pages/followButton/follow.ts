@@ -14,12 +14,13 @@ listen('loggedOut', () => followed.clear());
 /** Grows when the request of a tap starts, and when it ends. */
 let taps = 0;
 
+/** Follows or unfollows a store, and answers the server's message. */
 export async function follow(mch_id: number, wanted: boolean) {
   taps++;
   try {
-    const said = await ask(wanted ? followStore : leaveStore, { mch_id });
+    const message = await ask(wanted ? followStore : leaveStore, { mch_id });
     followed.set(mch_id, wanted);
-    return said;
+    return message;
   } finally {
     taps++;
   }

@@ -31,9 +31,9 @@ const isNote = (text: string) => /^(请|麻烦)?(放|不要|谢谢)\D*$/.test(te
  */
 export function splitDetail(detail: string) {
   if (isNote(detail)) return { place: '', door: '' };
-  const [number = ''] = street.exec(detail) ?? [];
-  const [name = ''] = estate.exec(detail.slice(number.length)) ?? [];
-  const place = number + name;
+  const [streetPart = ''] = street.exec(detail) ?? [];
+  const [estatePart = ''] = estate.exec(detail.slice(streetPart.length)) ?? [];
+  const place = streetPart + estatePart;
   const door = detail.slice(place.length).replace(/^[ ,，、()（）]+/, '');
   const isClear = place ? /[\d楼栋幢座室]/.test(door) && !/^\d+号$/.test(door) : doorPattern.test(door);
   return isClear ? { place, door } : { place: detail, door: detail };
@@ -41,12 +41,12 @@ export function splitDetail(detail: string) {
 
 /** Whether a place in a text is the one chosen on the map (`location`): by its street, its estate, or both. */
 export function isSamePlace(place: string, location: string) {
-  const [named, there] = [place, location].map((text) =>
+  const [textPlace, mapPlace] = [place, location].map((text) =>
     text.replace(/ /g, '').replace(/^[^路街]{2,4}(街道|镇|乡)/, ''),
   );
-  const [number = ''] = street.exec(named!) ?? [];
-  const name = named!.slice(number.length);
-  const [houses = ''] = street.exec(there!) ?? [];
-  const estateThere = there!.slice(houses.length);
-  return (!number || number === houses) && (!name || name === estateThere);
+  const [textStreet = ''] = street.exec(textPlace!) ?? [];
+  const textEstate = textPlace!.slice(textStreet.length);
+  const [mapStreet = ''] = street.exec(mapPlace!) ?? [];
+  const mapEstate = mapPlace!.slice(mapStreet.length);
+  return (!textStreet || textStreet === mapStreet) && (!textEstate || textEstate === mapEstate);
 }

@@ -62,6 +62,7 @@ function regionNameLength(region: Region, line: string, at: number, province?: R
   return short && !street.test(line.slice(at + length)) ? length : 0;
 }
 
+/** Regions that were read in a text, and the part of the text that names them: from the index `at` to `end`. */
 interface Reading {
   regions: Region[];
   at: number;
@@ -102,14 +103,18 @@ function findRegions(line: string, tree: Region[]) {
   const found = starts.flatMap((at) => [
     ...readings(line, { regions: [], at, end: at, letters: 0, names: 0 }, tree),
   ]);
-  const most = Math.max(...found.map(({ letters }) => letters));
-  const best = found.find(({ letters }) => letters === most);
+  // The best readings are those that explain the most letters. If several do, only the regions that they share are
+  // certain.
+  const mostLetters = Math.max(...found.map(({ letters }) => letters));
+  const best = found.find(({ letters }) => letters === mostLetters);
   if (!best) return;
-  const here = found.filter(({ at }) => at === best.at);
-  const known = sharedRegions(here.filter(({ letters }) => letters === most).map(({ regions }) => regions));
-  // Names below the last known region stay in the text.
-  return here
-    .filter(({ regions }) => regions.at(-1) === known.at(-1))
+  const fromSamePlace = found.filter(({ at }) => at === best.at);
+  const certain = sharedRegions(
+    fromSamePlace.filter(({ letters }) => letters === mostLetters).map(({ regions }) => regions),
+  );
+  // Names below the last certain region stay in the text.
+  return fromSamePlace
+    .filter(({ regions }) => regions.at(-1) === certain.at(-1))
     .sort((one, other) => other.letters - one.letters)[0];
 }
 const mayPrecedeRegions = (text: string) => text === '中国' || isName(text);

@@ -23,6 +23,7 @@ export interface BoxLine {
   number: number;
 }
 
+/** The storage keys of the goods in the box, and of the choices for the gift. */
 const LINES = 'GIFT_CART';
 const WRAPPING = 'GIFT_WRAPPING';
 
@@ -31,6 +32,7 @@ const linesInBox = (): BoxLine[] => getStorageSync(LINES) || [];
 const wrapping = () => ({
   /** Undefined until the user has chosen. */
   type: undefined as GiftMethod | undefined,
+  /** 0: one user gets everything, 1: each user gets one piece. */
   open_type: 0 as 0 | 1,
   open_num: 0,
   open_time: '',
@@ -81,8 +83,8 @@ export function emptyBox() {
 export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) {
   const { id, goods_id, attr_list, stock } = kind;
   const lines = linesInBox();
-  const known = lines.find(({ attr }) => attr.id === id);
-  const line = known ?? { number: 0 };
+  const existingLine = lines.find(({ attr }) => attr.id === id);
+  const line = existingLine ?? { number: 0 };
   const option = goods.attr_groups[0]?.attr_list.find((one) =>
     attr_list.some(({ attr_id }) => attr_id === one.attr_id),
   );
@@ -93,7 +95,7 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
     pic_url: option?.pic_url || goods.cover_pic,
     number: Math.min(line.number + pieces, mostOf(goods, stock)),
   });
-  setStorageSync(LINES, known ? lines : [...lines, line]);
+  setStorageSync(LINES, existingLine ? lines : [...lines, line]);
 }
 
 /** A line of the box with the price and state of today, in the form of a line of the cart. */

@@ -15,16 +15,16 @@ export async function askGiftConfig() {
   return config;
 }
 
-/** Gives a page the colours of the gifts' theme, and also what opens over it. */
+/** Gives a page, and the sheets over it, the colours of the gifts' theme. */
 export function useGiftColours() {
   const page = usePage();
   watchEffect(() => (page.theme = store.gift.theme));
   return store.gift;
 }
 
-/** The same for a page that doesn't load the settings itself. */
+/** Loads the settings for gifts, and gives the page the colours of their theme. */
 export function useGiftLook() {
-  // Without an answer the theme of last time stays.
+  // Without an answer, the theme that was loaded last stays.
   askGiftConfig().catch(() => {});
   return useGiftColours();
 }

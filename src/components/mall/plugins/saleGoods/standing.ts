@@ -7,6 +7,7 @@ export interface SaleState {
   until: number;
 }
 
+/** Goods on the page of a sale: `stands` is the state of the sale. */
 export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: SaleState };
 
 /**
