@@ -9,9 +9,13 @@ export interface DeliveryRow {
   number: number;
   /** The day on which it is sent: "2026-12-24" */
   day: string;
-  /** 1: put off by the buyer. 4: missed by the shop. It isn't sent then, and another delivery is added at the end. */
+  /**
+   * 1: postponed by the buyer or the shop. 4: missed by the shop. Such a delivery isn't sent; another one is added at
+   * the end.
+   */
   is_delay: 0 | 1 | 4;
   is_send: 0 | 1;
+  /** 1: received by the buyer. */
   is_confirm: 0 | 1;
   /** When the delivery was received or handed over; empty until then. */
   received_at: string;
@@ -39,12 +43,12 @@ export const nextDelivery = (order: number) =>
     order,
   );
 
-/** Marks a delivery as sent or received; answers whether it was the last one of its order. */
+/** Marks a delivery as sent or received; answers whether all deliveries of its order are now. */
 export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'is_confirm') {
-  const at = step === 'is_confirm' ? timeChange(Date.now()) : '';
+  const receivedAt = step === 'is_confirm' ? timeChange(Date.now()) : '';
   run(
     `UPDATE mall_deliveries SET ${step} = 1, received_at = ? WHERE id = ? AND ${step} = 0 AND is_delay = 0`,
-    at,
+    receivedAt,
     id,
   );
   return !row(`SELECT 1 FROM mall_deliveries WHERE order_id = ? AND ${step} = 0 AND is_delay = 0`, order_id);
@@ -67,13 +71,11 @@ export function putOff({ id, order_id }: DeliveryRow, is_delay: 1 | 4, day: stri
   insert('mall_deliveries', { order_id, number: number + 1, day });
 }
 
-/**
- * Undoes a postponement: the delivery is sent on its day, and the last one is deleted. So are deliveries before that
- * which were put off, as they would now come last.
- */
+/** Undoes a postponement: the delivery is sent on its day, and the one that was added at the end is deleted. */
 export function putBack({ id, order_id }: DeliveryRow) {
   run('UPDATE mall_deliveries SET is_delay = 0 WHERE id = ?', id);
   const all = deliveriesOf(order_id);
+  // The last delivery is never a postponed one: if some came right before the deleted one, they are deleted, too.
   do run('DELETE FROM mall_deliveries WHERE id = ?', all.pop()!.id);
   while (all.at(-1)!.is_delay);
 }

@@ -8,7 +8,7 @@ import { levelFor, LEVELS, memberPrice, type MemberLevel } from '@/resources/mal
 const rules =
   '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
 
-/** The rights of members: the lowest level that has each, its icon, title and text. */
+/** The rights of members. Of each: the lowest level that has it, its icon, its title and its text. */
 const rights = [
   [1, 'coupon', '专享优惠券', '会员中心有您的专享券，领取后可用'],
   [1, 'birthday', '生日礼物', '生日当月到门店报手机号，领份礼物'],
@@ -23,7 +23,7 @@ const picture = (name: string) => `/images/mall/member/${name}.png`;
 
 export const memberLevels = LEVELS.map(([name, look, discount, money], at): MemberLevel => {
   const level = at + 1;
-  const less = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
+  const discountRight = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
   return {
     id: level,
     level,
@@ -33,15 +33,19 @@ export const memberLevels = LEVELS.map(([name, look, discount, money], at): Memb
     rules,
     pic_url: picture(look),
     bg_pic_url: picture(`${look}-card`),
-    rights: [less, ...rights]
+    rights: [discountRight, ...rights]
       .filter(([from]) => from <= level)
       .map(([, icon, title, content], id) => ({ id, pic_url: picture(`right-${icon}`), title, content })),
   };
 });
 
 /**
- * `level` was given by an activity, and stays. `partner` sells for the mall, and can't buy what the mall subsidises.
- * `admin` runs the mall.
+ * The special rights of some users:
+ *
+ * - `level`: the member level that an activity gave them, for ever. Without one it is 0, and only their spending
+ *   counts.
+ * - `partner` (1): they sell for the mall, and can't buy goods that it subsidises.
+ * - `admin` (1): they run the mall.
  */
 table(
   `CREATE TABLE mall_members (

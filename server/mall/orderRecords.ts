@@ -15,19 +15,21 @@ export interface OrderRow {
   mch: number;
   /** The name of the sale in which all lines were sold; empty for ordinary goods, and for lines of several sales. */
   sign: string;
-  /** 1: the order is in effect: it is paid, or is paid in cash on delivery. */
+  /** 1: the order is in effect: it is paid, or will be paid in cash. */
   status: 0 | 1;
   /**
-   * 1: the order is paid, but its sale has to start it before the shop can send it, such as a group that isn't full.
+   * 1: the order is paid, but the shop can't send it yet: its sale still has to start it, for example once a group is
+   * full.
    */
   waits: 0 | 1;
   is_pay: 0 | 1;
-  /** 1: online. 2: cash on delivery. 3: from the balance. */
+  /** 1: online. 2: in cash, on delivery or pickup. 3: from the balance. */
   pay_type: 1 | 2 | 3;
   /** The payment by which the order was paid, or accepted for cash on delivery. */
   payment: number | null;
   /** 1: all goods are sent, or handed over. */
   is_send: 0 | 1;
+  /** 1: the order is received. */
   is_confirm: 0 | 1;
   /** Empty until the order is received. */
   received_at: string;
@@ -42,22 +44,21 @@ export interface OrderRow {
   /** When the buyer asked to cancel; empty until then. */
   cancel_asked_at: string;
   created_at: string;
-  /**
-   * The price of the goods for everybody (`original`), and what comes off it: for members, by promotion, coupon and
-   * points, and by the shop's own change (`back`, below 0 if the shop has raised the price).
-   */
+  /** The price of the goods for everybody. The next five fields are what comes off it. */
   original: number;
+  /** The discount for members. */
   member: number;
+  /** The discount by a promotion. */
   reduced: number;
+  /** The discount by a coupon. */
   coupon: number;
+  /** The discount by points: one cent for each. */
   points: number;
+  /** The shop's own change of the price; below 0 if the shop has raised it. */
   back: number;
   freight: number;
   total: number;
-  /**
-   * All points of the mall that the order took: those that came off the price (`points`), and those asked beside the
-   * money.
-   */
+  /** The number of points that the order took: those for a discount (`points`), and those asked beside the money. */
   integral: number;
   /** The value of cards that came with the order, as far as no refund was large enough yet to deduct it. */
   owes: number;
@@ -97,12 +98,15 @@ export interface LineRow {
   num: number;
   /** The goods as they were when ordered, as JSON. */
   goods_info: string;
-  /** In cents: the price, what came off it, and what was paid. `integral` are points paid beside the money. */
+  /** The price in cents, and what came off it by a promotion, a coupon and points. */
   cost: number;
   reduced: number;
   coupon: number;
+  /** One cent for each point. */
   points: number;
+  /** The cents that were left to pay. */
   paid: number;
+  /** The number of points asked beside the money, without those for a discount. */
   integral: number;
   /** The pieces that went back without a refund application, and the cents paid for them. */
   gone: number;
@@ -204,6 +208,16 @@ export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>
  */
 export const shareOfFirst = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
   Math.round((all * pieces) / num);
+
+/** The number of points that a line took: those for a discount, and those asked beside the money. */
+export const pointsTaken = ({ points, integral }: Pick<LineRow, 'points' | 'integral'>) => points + integral;
+
+/** The number of points that an order took, less those returned with single pieces. */
+export const pointsLeftIn = ({ integral }: OrderRow, lines: LineRow[]) =>
+  integral - sumOf(lines, (line) => shareOfFirst(line, pointsTaken(line), line.gone));
+
+/** The numbers by which the app knows the ways of delivery. Codes (''), which aren't delivered, count as sent. */
+export const sendCodes = { express: 0, '': 0, offline: 1, city: 2 } as const;
 
 /** Cents paid for an order so far, also before it was placed; not cash that is still to be collected. */
 export const paidFor = (order: number) =>

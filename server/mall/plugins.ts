@@ -11,7 +11,7 @@ import type { SaleModule } from '@/resources/mall/pages/template';
 
 type GoodsNotes = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
 
-/** A sale's part of a page that the mall's operator puts together. */
+/** The content of a sale's part on a page that the mall's operator puts together. */
 export interface SaleModuleContent {
   goods: Counted[];
   /** When the sale of these goods ends. */
@@ -49,9 +49,9 @@ interface MenuItem extends Entry {
  * `plugins/`, which answers its own calls and registers its additions here by `join`.
  */
 export interface Plugin {
-  /** Its fields on the page of some goods. */
+  /** Its fields on the page of some goods, such as a coming sale. */
   goodsPage?(goods: Counted): Partial<GoodsDetail>;
-  /** Its fields on goods in lists. The user is looked up once for a whole list. */
+  /** Answers a function for its fields of each of the goods in a list: so the user is looked up once for all. */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
   /** Its fields of the user's record. */
   person?(user: AccountRow): Partial<MallUser>;
@@ -63,7 +63,10 @@ export interface Plugin {
   config?: Partial<MallConfig['plugin']>;
   /** The rules by which it sells. */
   sale?: Sale;
-  /** How many pieces a user has had of some goods without an order of the mall; they count towards the goods' limit. */
+  /**
+   * How many pieces of some goods a user got without an order of the mall: in the older points shop, which sells some
+   * of them, too. They count towards the number that a user can buy.
+   */
   had?(account: number, goods: number): number;
   /** The user's reduced price for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
@@ -71,7 +74,7 @@ export interface Plugin {
   freeDelivery?(user: AccountRow, goods: GoodsRow[]): string | undefined;
   /** The promotion that reduces the price of some goods by the amount bought, in cents. */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
-  /** Its part of an operator's page, with at most `most` goods. */
+  /** The content of its part on an operator's page, with at most `most` goods. */
   module?(most: number): SaleModuleContent;
   /**
    * A list of its goods alone: the name by which pages ask for it, the condition in SQL, and how the goods are shown.
@@ -91,8 +94,8 @@ export interface Plugin {
    */
   runs?(goods: number): { words: string; kinds: number[] } | undefined;
   /**
-   * Some records, such as cards and forms, are also stored as goods, only so that they can be ordered. This is the
-   * table that names them in its column `goods`; no office sees them on its shelf.
+   * Some things that can be ordered, such as member cards, need goods that no list or office shows. This is the table
+   * that has their ids in its column `goods`.
    */
   beside?: string;
 }
@@ -110,8 +113,8 @@ const mergeAll = <T extends object>(all: (T | undefined)[]) => Object.assign({},
  * (`sign`) other sales add nothing, as their prices don't apply there.
  */
 export function saleNotesOf(goods: Counted, sign: string): GoodsNotes {
-  const others = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
-  const notes = others.map((plugin) => plugin.goodsPage?.(goods));
+  const applying = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
+  const notes = applying.map((plugin) => plugin.goodsPage?.(goods));
   return {
     ...mergeAll(notes),
     plugin_extra: mergeAll(notes.map((one) => one?.plugin_extra)),
@@ -119,9 +122,10 @@ export function saleNotesOf(goods: Counted, sign: string): GoodsNotes {
   };
 }
 
+/** The fields of all plugins on goods in a list that this user sees. */
 export function marksFor(user?: AccountRow) {
-  const marks = plugins.map((plugin) => plugin.marks?.(user));
-  return (goods: GoodsRow) => mergeAll(marks.map((one) => one?.(goods)));
+  const fieldsOf = plugins.map((plugin) => plugin.marks?.(user));
+  return (goods: GoodsRow) => mergeAll(fieldsOf.map((fields) => fields?.(goods)));
 }
 
 export const userInfoFromPlugins = (user: AccountRow) =>
@@ -163,11 +167,12 @@ export function freeDeliveryReason(user: AccountRow, goods: GoodsRow[]) {
   }
 }
 
-/** The mall's promotion for these goods in one order. */
+/** The mall's promotion for the lines of an order; `goods` are those of each line. */
 export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   for (const { reduction } of plugins) {
-    const held = goods.map((one) => reduction?.holds(one) ?? false);
-    if (reduction && held.includes(true)) return { steps: reduction.steps, holds: (line) => held[line]! };
+    const appliesTo = goods.map((one) => reduction?.holds(one) ?? false);
+    if (reduction && appliesTo.includes(true))
+      return { steps: reduction.steps, holds: (line) => appliesTo[line]! };
   }
 }
 

@@ -6,24 +6,43 @@ import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
 
+/** Values for the `type` of an application. */
+export const RETURN = 1;
+export const EXCHANGE = 2;
+/** The buyer gets money back, and keeps the goods or never got them. */
+export const REFUND_ONLY = 3;
+
+/** Values for the `status` of an application. */
+export const PENDING = 1;
+export const APPROVED = 2;
+export const REFUSED = 3;
+/** Withdrawn by the buyer, or closed after it was approved: then `merchant_remark` says why. */
+export const CLOSED = 4;
+
 /** A buyer's application for a refund, a return or an exchange, for one line of an order. */
 export interface RefundRow {
   id: number;
   order_id: number;
   line: number;
+  /** `RETURN`, `EXCHANGE` or `REFUND_ONLY`. */
   type: RefundType;
-  /** 1: applied for. 2: approved. 3: refused. 4: withdrawn. */
+  /** `PENDING`, `APPROVED`, `REFUSED` or `CLOSED`. */
   status: number;
-  /** 1: the application is closed. */
+  /** 1: nothing more happens, as it was refunded, exchanged, refused or closed. */
   ended: 0 | 1;
+  /** 1: the buyer has sent the goods back, or doesn't have to send them. */
   is_send: 0 | 1;
+  /** 1: the shop has the returned goods. */
   is_confirm: 0 | 1;
+  /** 1: the money was refunded. */
   is_refund: 0 | 1;
   goods_status: string;
   cause: string;
-  /** In cents: what the buyer has asked for, what the office has approved, and what was refunded so far. */
+  /** The cents that the buyer has asked for. */
   asked: number;
+  /** The cents that the office has approved. */
   price: number;
+  /** The cents that were paid back: less than `price` if spent gifts were deducted. */
   refunded: number;
   /** The number of pieces that the shop has back. */
   pieces: number;
@@ -70,7 +89,8 @@ export const notBack = `(sold.num - sold.gone - (
   SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
 ))`;
 /**
- * The number of a line's pieces that the buyer has kept; 0 if the order is closed. Needs `mall_orders` in the query.
+ * The number of a line's pieces that the buyer has kept; 0 if the order is closed. In SQL, for queries that also have
+ * `mall_orders`.
  */
 const KEPT_SQL = `iif(cancel_status = 1, 0, ${notBack})`;
 export const hasStayed = `${KEPT_SQL} > 0`;
@@ -109,35 +129,39 @@ export const heldIn = (sign: string, own: Own, goods: number, account?: number) 
   );
 
 /**
- * For an order with several deliveries: how many there are (`all`), and how many can be returned (`some`). A delivery
- * can't if it was received longer ago than the after-sales period, counted from the application.
+ * For an order with several deliveries: how many there are (`all`), and how many can be returned (`returnable`); both
+ * are 0 for other orders. The after-sales period of each delivery begins when it is received, and has to last until the
+ * buyer applies.
  */
-export function returnableOf({ id, order_id }: LineRow) {
+export function returnableDeliveries({ id, order_id }: LineRow) {
   const refund = activeRefundOf(id);
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
   // While the after-sales period was halted, only the order's `received_at` was moved on, not those of its deliveries.
   const [last, received] = [all.at(-1)?.received_at, findOrder(order_id)!.received_at];
-  const halted = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
-  const since = (refund ? timeOf(refund.asked_at) : Date.now()) - settings.afterSales - halted;
-  const returnable = all.filter(({ received_at }) => !received_at || timeOf(received_at) > since);
-  return { all: all.length, some: returnable.length };
+  const haltedMs = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
+  const appliedAt = refund ? timeOf(refund.asked_at) : Date.now();
+  const returnable = all.filter(
+    ({ received_at }) => !received_at || timeOf(received_at) > appliedAt - settings.afterSales - haltedMs,
+  );
+  return { all: all.length, returnable: returnable.length };
 }
 
 /** Marks a sent order as returned once each line has all its pieces or all its money back. */
 export function closeReturned(order: number) {
   const isBack = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
-    const { all, some } = returnableOf(line);
-    const isAll = refund?.pieces === line.num - line.gone || refund?.price === line.paid - line.gone_paid;
-    return isAll && some === all;
+    const { all, returnable } = returnableDeliveries(line);
+    const hasAllBack =
+      refund?.pieces === line.num - line.gone || refund?.price === line.paid - line.gone_paid;
+    return hasAllBack && returnable === all;
   };
   if (linesOf(order).every((line) => line.gone === line.num || isBack(line)))
     run('UPDATE mall_orders SET returned = 1 WHERE id = ?', order);
 }
 
 /**
- * The lines of a paid order, each with the cents that aren't refunded, and their share (`part`) in what was paid. Empty
- * for a closed order.
+ * The lines of a paid order, each with the cents that aren't refunded (`paid`), and their share in what was paid
+ * (`part`, 1 for all). Empty for a closed order.
  */
 export function keptLines(order: number) {
   const { payment, cancel_status } = findOrder(order)!;
@@ -157,7 +181,10 @@ export function keptLines(order: number) {
   });
 }
 
-/** The sum of `of(line)` over an order's lines, each in proportion to what isn't refunded. */
+/**
+ * Adds up a value of an order's lines (`of`), such as the discount by a coupon, each in proportion to what isn't
+ * refunded.
+ */
 export const sumKept = (order: number, of: (line: LineRow) => number) =>
   sumOf(keptLines(order), ({ line, part }) =>
     Math.round((of(line) - shareOfFirst(line, of(line), line.gone)) * part),

@@ -63,23 +63,28 @@ export interface Offer {
   options?: PreviewLine['attr_list'];
 }
 
-/** Which discounts apply beside the sale's own price, and whether cash on delivery (`atDoor`) is possible. */
+/** Which discounts apply beside the sale's own price. */
 export interface Counts {
+  /** The member price, by the user's level. */
   member: boolean;
   /** The discount of the paid member card. */
   card: boolean;
+  /** The mall's promotion for large orders: "满99减20". */
   reduction: boolean;
   /** 'own': only coupons that are for this sale alone. */
   coupon: boolean | 'own' | ((coupon: HeldCoupon) => boolean);
+  /** Whether points can be spent to lower the price. */
   points: boolean;
+  /** Whether the order can be paid in cash on delivery or pickup. */
   atDoor: boolean;
 }
 
 /**
- * The freight in cents; or a function that computes it. That is given `usual`: the usual freight of goods worth
- * `cents`, by the chosen way of delivery. `others` is their price for everybody outside of sales.
+ * The freight in cents; or a function that computes it with `usual`, the mall's own rule. `usual(cents, undiscounted)`
+ * answers the freight for goods worth `cents`; `undiscounted` is their price without any discount. For example, four
+ * deliveries cost `usual(priceOfOne) * 4`.
  */
-export type Freight = number | ((usual: (cents: number, others?: number) => number) => number);
+export type Freight = number | ((usual: (cents: number, undiscounted?: number) => number) => number);
 
 /** The lines of one shop's order that are sold in one sale. */
 export interface Sold extends Buyer {
@@ -88,9 +93,21 @@ export interface Sold extends Buyer {
   entry: Record<string, unknown>;
 }
 
-/** The usual limits of goods, which a sale can replace. */
+/** The usual conditions for buying goods, which a sale can replace by its own. */
 type Limit =
-  'on the shelf' | 'opening hours' | 'priced' | 'for everybody' | 'start of sale' | 'least' | 'most';
+  /** The goods are on their shop's shelf. */
+  | 'on the shelf'
+  /** The shop is open. */
+  | 'opening hours'
+  /** The goods have a fixed price: buyers needn't ask for it. */
+  | 'priced'
+  /** The user isn't a partner of the mall, if the goods are subsidised for residents. */
+  | 'for everybody'
+  /** The goods are already for sale (`sellAt`). */
+  | 'start of sale'
+  /** The fewest pieces that a user has to buy, and the most that a user can. */
+  | 'least'
+  | 'most';
 
 /**
  * The rules of a sale. Rules that it doesn't set are those of ordinary goods. Functions that change records are called
@@ -110,10 +127,14 @@ export interface Sale {
   own?: v.GenericSchema<unknown, Own>;
   /** The number of pieces of a line, if the sale's fields of the order decide it. */
   num?(buyer: Buyer): number | undefined;
-  /** The usual limits that the sale replaces with its own. */
+  /** The usual conditions that don't apply in the sale. */
   replaces?: Limit[];
   counts: Counts;
-  /** The name of the sale by whose rules coupons are looked up, if the sale's fields of the order tell another one. */
+  /**
+   * The name of another sale whose rules decide on the coupons of an order; undefined if this sale's own do. For
+   * example, gift cards are bought in `exchange`, but exchanged for goods by the rules of `exchange_claim`: the order's
+   * fields (`entry`) tell which it is.
+   */
   soldAs?(entry: Record<string, unknown>): string | undefined;
   /**
    * How coupons for this sale alone are described: their type, what they are good for, and the page where they are
@@ -139,7 +160,9 @@ export interface Sale {
     asks?: false;
     to?: { name: string; mobile: string };
   };
-  /** A promotion of the sale's own, in place of the mall's. */
+  /**
+   * The sale's own discount for large orders, in place of the mall's promotion: 20 yuan off from 99 on, for example.
+   */
   reduction?(sold: Sold): Reduction['steps'];
   /**
    * Payments made before the order, such as a deposit, each with the cents that it counts for. They belong to the order
@@ -181,8 +204,9 @@ export interface Sale {
   /** The sale's fields on the checkout page, beside those of its lines. */
   previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
   /**
-   * Rewards for buying in the sale, if not all: only commission if an order makes the next one cheaper, and nothing if
-   * what is bought can pay for orders.
+   * The only reward that buying in the sale brings. If missing, it brings all: points, gifts and commission.
+   * 'commission': for sales in which an order already makes the next one cheaper. 'nothing': for goods that can pay for
+   * further orders, such as gift cards.
    */
   brings?: 'commission' | 'nothing';
 
@@ -231,8 +255,8 @@ export const none: Counts = {
 /** All sales by their name; ordinary goods are sold in the one with an empty name. */
 const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
 /**
- * Registers a sale. With another `name` than its `sign`, lines can be sold by other rules within orders of the same
- * sale.
+ * Registers the rules of a sale. A sale can have a second set of rules under another `name`: the balance of a pre-sale,
+ * for example, is paid by other rules than its deposit, and pages still show one sale (`sign`).
  */
 export function addSale(sale: Sale, name = sale.sign) {
   const { offer } = sale;
@@ -248,14 +272,18 @@ export function addSale(sale: Sale, name = sale.sign) {
   );
 }
 
-/** Limits an offer to the usual price: a shop may have lowered that since the sale began. */
+/** Limits an offer to the usual price, which the shop may have lowered since the sale began. */
 function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
   const { cents, member, integral, times = 1, agreed } = offer;
-  const most = usual * num * times;
-  if (agreed || cents < most) return offer;
+  const usualPrice = usual * num * times;
+  if (agreed || cents < usualPrice) return offer;
   // With points on top, the goods would cost more than usual: the offer doesn't apply.
   if (integral && cents) return;
-  return { ...offer, cents: most, ...(member !== undefined && { member: Math.min(member, most) }) };
+  return {
+    ...offer,
+    cents: usualPrice,
+    ...(member !== undefined && { member: Math.min(member, usualPrice) }),
+  };
 }
 
 /** The sale of this name; an unknown one offers nothing. */

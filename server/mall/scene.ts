@@ -6,6 +6,10 @@ import { text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import { codeMeaning, type CodeMeaning } from '@/resources/mall/posters/poster';
 
+/**
+ * QR codes that open a page of the app. `path` and `data` are the page and its parameters, `scene` is the random text
+ * that the code has in their place.
+ */
 table(`CREATE TABLE mall_scenes (
   scene TEXT PRIMARY KEY, path TEXT NOT NULL, data TEXT NOT NULL, until TEXT NOT NULL, UNIQUE (path, data)
 );`);

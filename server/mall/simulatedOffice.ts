@@ -41,9 +41,10 @@ export function officeForAll(step: string, take: (id: number) => void) {
 }
 
 /**
- * Declares a step that the simulated office takes unless people serve the user. `whose` finds the user and `where` the
- * shop by the step's `id`. Answers the function that requests the step. A person may have taken the step meanwhile, so
- * `take` has to check that it is still due.
+ * Declares a step that the simulated office takes, unless people serve the user. Answers the function that requests it.
+ *
+ * - `whose` finds the user, and `where` the shop, by the `id` of the order or other record that the step is for.
+ * - `take` carries the step out. A person may have done so meanwhile, so it has to check that the step is still due.
  */
 export const office = (
   step: string,

@@ -8,9 +8,10 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { Ticket } from '@/resources/mall/ticket';
 
-/** How long the result of an action can be asked for. */
-const KEPT_MS = DAY;
+/** How long the result of an action is stored. */
+const RESULT_TTL = DAY;
 
+// `told` is the action's answer or refusal, as JSON.
 table(
   `CREATE TABLE mall_tickets (
     queueId INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, token TEXT NOT NULL,
@@ -33,7 +34,7 @@ export function giveTicket(user: AccountRow, act: () => object): Ticket {
       return { refused: error.message, data: error.data };
     }
   })();
-  run('DELETE FROM mall_tickets WHERE at < ?', timeChange(Date.now() - KEPT_MS));
+  run('DELETE FROM mall_tickets WHERE at < ?', timeChange(Date.now() - RESULT_TTL));
   const token = randomBytes(16).toString('hex');
   const at = timeChange(Date.now());
   return {
@@ -44,14 +45,14 @@ export function giveTicket(user: AccountRow, act: () => object): Ticket {
 
 /** The stored result of a user's own ticket. If the action was refused, throws that refusal again. */
 export function toldBy<Result>(user: AccountRow, { queueId, token }: Ticket): Result {
-  const kept = row<{ told: string }>(
+  const stored = row<{ told: string }>(
     'SELECT told FROM mall_tickets WHERE queueId = ? AND token = ? AND account = ?',
     queueId,
     token,
     user.id,
   );
-  if (!kept) throw new Refusal('没有找到这次操作，请重新打开页面');
-  const { answer, refused, data } = JSON.parse(kept.told);
+  if (!stored) throw new Refusal('没有找到这次操作，请重新打开页面');
+  const { answer, refused, data } = JSON.parse(stored.told);
   if (refused !== undefined) throw new Refusal(refused, undefined, data);
   return answer;
 }

@@ -30,21 +30,27 @@ export interface ActivityRow {
   down: 0 | 1;
 }
 
+/** Values for the `status` of a group. */
+export const GROUP_OPEN = 0;
+export const GROUP_SUCCEEDED = 1;
+/** The activity has ended without enough orders, or the mall has withdrawn it. */
+export const GROUP_FAILED = 2;
+
 /** One captain's group in an activity. */
 export interface GroupRow {
   activity: number;
   captain: number;
-  /** 0: open. 1: has ended with enough orders. 2: has ended without, or the mall has withdrawn the activity. */
-  status: 0 | 1 | 2;
+  status: typeof GROUP_OPEN | typeof GROUP_SUCCEEDED | typeof GROUP_FAILED;
   /** 1: the goods are at the captain's pickup point. */
   arrived: 0 | 1;
   /** 1: the buyers have been told that they can pick up their goods. */
   reminded: 0 | 1;
 }
 
-// `rate` is the captain's commission on the goods, in hundredths of a percent. `pieces` is the stock of a kind for all
-// groups together. `dropped` is why a paid order was cancelled together with its group. mall_activity_off has the goods
-// that captains have switched off for their groups.
+// - `rate` is the captain's commission on the goods, in hundredths of a percent.
+// - `pieces` is the stock of a kind for all groups together.
+// - `dropped` is why a paid order was cancelled together with its group; empty for all others.
+// - mall_activity_off has the goods that captains have switched off for their groups.
 table(
   `CREATE TABLE mall_activities (
     id INTEGER PRIMARY KEY, title TEXT NOT NULL, starts INTEGER NOT NULL, ends INTEGER NOT NULL,
@@ -84,7 +90,7 @@ table(
 
 type OpeningHandler = (activity: ActivityRow, seed: (typeof activities)[number]) => void;
 const openingHandlers: OpeningHandler[] = [];
-/** `follow` runs for each new activity, in the same transaction. */
+/** Runs `follow` for each new activity, in the same transaction; `seed` is what the activity was made from. */
 export const onOpened = (follow: OpeningHandler) => void openingHandlers.push(follow);
 
 const REOPENS = 'mall activity comes back';
@@ -151,7 +157,7 @@ export function findActivity(id: number) {
   return activity;
 }
 
-/** The activity's status by the clock; 3 if the mall has withdrawn it. */
+/** The activity's status. 0: to come. 1: running. 2: over. 3: withdrawn by the mall. */
 export function statusOf({ starts, ends, down }: ActivityRow): ActivityStatus {
   if (down) return 3;
   const now = Date.now();
@@ -168,7 +174,7 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     'SELECT * FROM mall_activity_groups WHERE activity = ? AND captain = ?',
     activity,
     captain,
-  ) ?? { activity, captain, status: 0, arrived: 0, reminded: 0 };
+  ) ?? { activity, captain, status: GROUP_OPEN, arrived: 0, reminded: 0 };
 
 // When the accounts of two captains are merged, and both have a group in an activity, the successful one is kept; of
 // two successful ones, the one whose buyers have still to be told about their goods.
@@ -200,7 +206,7 @@ export const groupTotals = (activity: number, captain: number) =>
      )), 0) AS pieces FROM ${ordersInGroup(activity, captain)}`,
   )!;
 
-/** Whether a group has enough buyers or pieces; without a minimum one order is enough. */
+/** Whether these totals of a group are enough for the activity; without a minimum one order is enough. */
 export const meetsMinimum = (
   { condition, num }: ActivityRow,
   { people, pieces }: ReturnType<typeof groupTotals>,
@@ -220,7 +226,7 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
   const totals = groupTotals(id, captain);
   const { people, pieces } = totals;
   // Refunds after the end don't change whether the group has succeeded.
-  const isSuccess = group.status ? group.status === 1 : meetsMinimum(activity, totals);
+  const isSuccess = group.status ? group.status === GROUP_SUCCEEDED : meetsMinimum(activity, totals);
   const count = condition === 1 ? people : condition ? pieces : 0;
   return {
     id,

@@ -29,7 +29,7 @@ join({
   deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },
 });
 
-/** The fields of a call that tell whose group a page shows: `groupFor`. */
+/** The fields of a call by which `groupFor` finds the group that a page shows. */
 const groupFields = {
   middleman_id: maybe(id()),
   bind: maybe(id()),
@@ -38,17 +38,18 @@ const groupFields = {
 };
 
 /**
- * The captain whose group a page shows, 0 if there is none, and what the page says about them. `bind` is the captain
- * whom a visitor has chosen: without a login the server keeps no choice.
+ * The account of the captain whose group a page shows (0 if there is none), and the fields about the captain (`told`).
+ * `middleman_id` is the captain whom the page's link names. `bind` is the one whom a visitor has chosen: for users with
+ * a login the server has stored their choice.
  */
 function groupFor(
   { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof groupFields, undefined>>,
   user?: AccountRow,
 ) {
   const from = longitude && latitude ? { longitude, latitude } : undefined;
-  const bound = user || captainOf(middleman_id) ? undefined : captainOf(bind);
-  const { captain, shown } = bound
-    ? { captain: bound, shown: shownCaptain(bound, from) }
+  const chosen = user || captainOf(middleman_id) ? undefined : captainOf(bind);
+  const { captain, shown } = chosen
+    ? { captain: chosen, shown: shownCaptain(chosen, from) }
     : captainFor({ middleman_id, from }, user);
   const told: GroupTold = {
     middleman: shown,
@@ -77,17 +78,17 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
 }
 
 /**
- * SQL condition and order: activities that haven't ended, running ones first, then by their end. Takes the current time
- * twice.
+ * The condition and order in SQL for activities that haven't ended: running ones come first, then those that end first.
+ * Its two parameters are both the current time.
  */
-const OPEN = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
+const OPEN_SQL = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
 
 answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user }) => {
   const { captain, told } = groupFor(asked, user);
   const now = Date.now();
   const { list, pagination } = mallPageOfRows<ActivityRow>(
     asked,
-    `SELECT * FROM mall_activities WHERE ${OPEN}`,
+    `SELECT * FROM mall_activities WHERE ${OPEN_SQL}`,
     now,
     now,
   );
@@ -103,7 +104,7 @@ answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user 
 
 const AVATARS = 10;
 /** The latest buyers in a group. */
-const newestIn = (activity: number, captain: number) =>
+const latestBuyersIn = (activity: number, captain: number) =>
   rows<{ avatar: string; at: string }>(
     `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
      FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS mall_orders
@@ -130,17 +131,19 @@ answerAll(activityPage, v.object({ id: id(), ...groupFields }), ({ asked, user }
     activity.id,
   );
   const names = JSON.parse(activity.categories) as string[];
-  const newest = newestIn(activity.id, captain);
+  const latestBuyers = latestBuyersIn(activity.id, captain);
   return {
     ...told,
     activity: shownActivity(activity, captain),
     nav_list: categories.map(({ category: id }) => ({ id, name: names[id - 1]! })),
-    user_list: newest.map(({ avatar }) => ({ avatar })),
-    end_time: newest[0] ? agoText(newest[0].at) : '',
+    user_list: latestBuyers.map(({ avatar }) => ({ avatar })),
+    // When the latest buyer has ordered.
+    end_time: latestBuyers[0] ? agoText(latestBuyers[0].at) : '',
     ...(statusOf(activity) > 1 && { recommend: runningGoods(captain) }),
   };
 });
 
+/** Goods of an activity, with the lowest price of their kinds in cents. */
 interface FoundGoods {
   id: number;
   name: string;
@@ -148,7 +151,9 @@ interface FoundGoods {
   unit: string;
   subsidised: 0 | 1;
   price: number;
+  /** The stock. */
   pieces: number;
+  /** The pieces that the captain's group has bought. */
   bought: number;
 }
 answerAll(
@@ -171,7 +176,7 @@ answerAll(
       cat_id,
       activity,
     );
-    const partner = isPartner(user);
+    const isPartnerOfMall = isPartner(user);
     return {
       list: list.map(({ unit, subsidised, price, pieces, bought, ...goods }): ActivityGoods => ({
         ...goods,
@@ -179,7 +184,7 @@ answerAll(
         goods_stock: pieces,
         min_price: centsText(price),
         sales: bought ? `已售${bought}${unit}` : '',
-        buy_goods_auth: !(subsidised && partner),
+        buy_goods_auth: !(subsidised && isPartnerOfMall),
       })),
       pagination,
     };
@@ -189,7 +194,7 @@ answerAll(
 /** The running activity that has these goods for the captain's group, else the next one to come. */
 function activityWith(goods: number, captain: number) {
   const now = Date.now();
-  const open = rows<ActivityRow>(`SELECT * FROM mall_activities WHERE ${OPEN}`, now, now);
+  const open = rows<ActivityRow>(`SELECT * FROM mall_activities WHERE ${OPEN_SQL}`, now, now);
   const found = open.find(({ id }) => isOfferedTo(captain, id, goods));
   if (!found) throw new Refusal(NOT_IN_ACTIVITY);
   return found;

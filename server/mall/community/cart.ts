@@ -52,8 +52,8 @@ const takeOut = (account: number, id: number) =>
 
 /** Takes `num` ordered pieces out of a line. The rest stays: the buyer may have added more on another phone. */
 export function takeFromActivityCart(account: number, id: number, num: number) {
-  const left = 'UPDATE mall_activity_cart SET num = num - ? WHERE id = ? AND account = ? AND num > ?';
-  if (!run(left, num, id, account, num).changes) takeOut(account, id);
+  const keepRest = 'UPDATE mall_activity_cart SET num = num - ? WHERE id = ? AND account = ? AND num > ?';
+  if (!run(keepRest, num, id, account, num).changes) takeOut(account, id);
 }
 
 /** Whether a line still has at least `num` pieces: the buyer may have ordered some on another phone. */
@@ -70,14 +70,15 @@ export const isInActivityCart = (account: number, { id, activity, attr, num }: O
   );
 
 /** A line as the cart page shows it. It can't be ordered if `captain` has switched the goods off. */
-function shown(
+function shownLine(
   user: AccountRow,
   { id, activity, goods, attr, num }: CartRow,
   captain: number,
 ): ActivityCartLine {
   const pick = pickInActivity(findActivity(activity), goods, user, attr);
   const kind = pick.attr.find((one) => one.id === attr)!;
-  const canBuy = isOfferedTo(captain, activity, goods) && !whyNot(pick, kind, 1, true);
+  const forCart = true;
+  const canBuy = isOfferedTo(captain, activity, goods) && !whyNot(pick, kind, 1, forCart);
   return {
     id,
     goods_id: goods,
@@ -95,7 +96,9 @@ function shown(
 
 answerAll(activityCart, v.object({ activity_id: id(), middleman_id: maybe(id()) }), ({ asked, user }) => {
   const activity = findActivity(asked.activity_id);
-  const list = user ? linesOf(user.id, activity.id).map((line) => shown(user, line, asked.middleman_id)) : [];
+  const list = user
+    ? linesOf(user.id, activity.id).map((line) => shownLine(user, line, asked.middleman_id))
+    : [];
   const { total, minus } = cartSums(list, discountsOf(activity));
   return { list, total: centsText(total), minus: centsText(minus) };
 });
@@ -115,7 +118,8 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
   );
   const allKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
   // Each kind has its own stock; the limit for one person counts the pieces of all kinds.
-  const reason = whyNot(pick, kind, num, true) ?? whyNot(pick, { stock: Infinity }, allKinds, true);
+  const forCart = true;
+  const reason = whyNot(pick, kind, num, forCart) ?? whyNot(pick, { stock: Infinity }, allKinds, forCart);
   if (reason) throw new Refusal(reason);
   run(
     `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)

@@ -1,5 +1,7 @@
 import * as v from 'valibot';
 import {
+  GROUP_FAILED,
+  GROUP_SUCCEEDED,
   reopenSoon,
   groupTotals,
   findActivity,
@@ -37,8 +39,8 @@ export const groupOfOrder = (order: number) =>
   )!;
 
 /**
- * Whether a group has enough buyers or pieces. Reads no more orders than the group needs: each has at least one buyer
- * and one piece.
+ * Whether a group has enough buyers or pieces now. A faster `meetsMinimum`, for lists: it reads no more orders than the
+ * group needs, as each has at least one buyer and one piece.
  */
 export function groupMeetsMinimum({ id, condition, num }: ActivityRow, captain: number) {
   const needed = Math.max(1, num);
@@ -55,7 +57,8 @@ export function groupMeetsMinimum({ id, condition, num }: ActivityRow, captain: 
 
 const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
 
-const ordersIn = (activity: number, captain: number) =>
+/** The ids of a group's orders that aren't closed, also of unpaid ones. */
+const openOrdersIn = (activity: number, captain: number) =>
   rows<{ id: number }>(
     `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON id = order_id
      WHERE activity = ? AND captain = ? AND cancel_status <> 1`,
@@ -75,17 +78,18 @@ const captainsIn = (activity: number) =>
  */
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
-  if (arrived || status === 2 || (status && !activity.down)) return;
+  // A successful group can only fail if the mall withdraws the activity.
+  if (arrived || status === GROUP_FAILED || (status && !activity.down)) return;
   const isSuccess = !activity.down && meetsMinimum(activity, groupTotals(activity.id, captain));
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
     activity.id,
     captain,
-    isSuccess ? 1 : 2,
+    isSuccess ? GROUP_SUCCEEDED : GROUP_FAILED,
   );
   const why = activity.down ? '已下架' : '未成团';
-  for (const order of ordersIn(activity.id, captain)) {
-    // `closeOrder` closes unpaid orders alone.
+  for (const order of openOrdersIn(activity.id, captain)) {
+    // `closeOrder` only closes unpaid orders.
     if (closeOrder(order) || isSuccess) continue;
     run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
     dropOrder(order, activity.down ? '所在的活动已下架' : undefined);
@@ -108,9 +112,9 @@ onOpened(({ id, ends }) => dueIn(ends - Date.now(), ENDS, id));
 export function arrive(activity: number) {
   for (const captain of captainsIn(activity)) {
     const { status, arrived } = groupIn(activity, captain);
-    if (status !== 1 || arrived) continue;
+    if (status !== GROUP_SUCCEEDED || arrived) continue;
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
-    const orders = ordersIn(activity, captain);
+    const orders = openOrdersIn(activity, captain);
     orders.forEach(startOrder);
     // The shop may have called off all orders since.
     if (!orders.length) continue;
@@ -180,7 +184,7 @@ export const notifyBuyers = (activity: number, captain: number) =>
 
 /**
  * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall withdraws it. Answers the
- * activity's status.
+ * activity's status, as `statusOf` does.
  */
 local(
   '/local/group-buy',

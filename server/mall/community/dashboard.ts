@@ -49,7 +49,7 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
   };
 }
 
-/** SQL conditions by the status that a captain filters by; ?2 is the current time. */
+/** Conditions in SQL for the status of activities: to come, running, ended. `?2` is the current time. */
 const states = [
   'NOT down AND starts > ?2',
   'NOT down AND starts <= ?2 AND ends > ?2',
@@ -81,14 +81,18 @@ answer(
   },
 );
 
-/** Goods of an activity; `least` and `most` are the prices of their kinds, in cents. */
+/** Goods of an activity, for one captain's group. */
 interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 'switch'> {
   unit: string;
+  /** The captain's commission, in hundredths of a percent. */
   rate: number;
+  /** The number of kinds, and their lowest and highest price in cents. */
   kinds: number;
   least: number;
   most: number;
+  /** The stock. */
   pieces: number;
+  /** The pieces that the group has bought. */
   sold: number;
 }
 
@@ -119,9 +123,8 @@ answer(captainActivity, v.object(byId), ({ asked, user }) => {
     activity: shownToCaptain(activity, account),
     list: goodsInGroup(asked.id, account).map(
       ({ unit, rate, kinds, least, most, pieces, sold, ...goods }): CaptainGoods => {
-        const [min_price, max_price] = [least, most].map((cents) =>
-          centsText(Math.floor((cents * rate) / 10_000)),
-        ) as [string, string];
+        const commissionOn = (cents: number) => centsText(Math.floor((cents * rate) / 10_000));
+        const [min_price, max_price] = [commissionOn(least), commissionOn(most)];
         const hasRange = kinds > 1 && min_price !== max_price;
         return {
           ...goods,
@@ -185,7 +188,7 @@ answer(activityLog, v.object(byId), ({ asked, user }) => {
     `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${orders}`,
   )!;
   // Buyers count as visitors too: they may have ordered without opening the activity's page.
-  const { opened } = row<{ opened: number }>(
+  const { opened: visitors } = row<{ opened: number }>(
     `SELECT count(*) AS opened FROM (
        SELECT account FROM ${orders} UNION
        SELECT account FROM mall_activity_visits WHERE activity = ? AND captain = ?
@@ -202,7 +205,7 @@ answer(activityLog, v.object(byId), ({ asked, user }) => {
      GROUP BY goods ORDER BY cents DESC, num DESC, goods`,
   );
   return {
-    log_num: String(opened),
+    log_num: String(visitors),
     user_num: String(counts.people),
     order_num: String(counts.orders),
     order_price: centsText(sumOf(list, ({ cents }) => cents)),

@@ -16,15 +16,21 @@ import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
 import { nobody, type Middleman } from '@/resources/mall/community/activity';
 
+/** Values for the `status` of a captain or applicant. */
+const APPLIED = 0;
+const ACCEPTED = 1;
+const REFUSED = 4;
+
 /**
- * A captain of the neighbours' group buy: neighbours order in their group, and pick up the goods at their door.
- * `status`: 0 has applied, 1 is a captain, 4 was refused.
+ * A captain of the neighbours' group buy, or an application to become one. Neighbours order in the captain's group, and
+ * pick up the goods at the captain's door.
  */
 interface CaptainRow extends CaptainForm {
   account: number;
-  status: 0 | 1 | 4;
+  status: typeof APPLIED | typeof ACCEPTED | typeof REFUSED;
   applied_at: string;
   answered_at: string;
+  /** Why the office has refused the application. */
   reason: string;
   /** 1: a captain of the seeds; simulated neighbours order in their groups. */
   known: 0 | 1;
@@ -54,7 +60,7 @@ table(
       const at = daysAgo(90);
       insert('mall_captains', {
         account,
-        status: 1,
+        status: ACCEPTED,
         name,
         mobile,
         district_id: COUNTY,
@@ -77,8 +83,8 @@ export const applicationOf = (account: number) =>
 export const submitApplication = (account: number, form: CaptainForm) =>
   transaction(() => {
     const before = applicationOf(account)?.status;
-    if (before === 0) throw new Refusal('申请正在审核，请耐心等待');
-    if (before === 1) throw new Refusal('您已经是团长了');
+    if (before === APPLIED) throw new Refusal('申请正在审核，请耐心等待');
+    if (before === ACCEPTED) throw new Refusal('您已经是团长了');
     run('DELETE FROM mall_captains WHERE account = ?', account);
     insert('mall_captains', { account, ...form, applied_at: timeChange(Date.now()) });
     reviewLater(account);
@@ -86,11 +92,11 @@ export const submitApplication = (account: number, form: CaptainForm) =>
 
 const reviewLater = officeForAll('community captain', (account) => {
   const application = applicationOf(account);
-  if (!application || application.status) return;
+  if (application?.status !== APPLIED) return;
   const reason = lettersOf(application.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
   run(
     'UPDATE mall_captains SET status = ?, reason = ?, answered_at = ? WHERE account = ?',
-    reason ? 4 : 1,
+    reason ? REFUSED : ACCEPTED,
     reason,
     timeChange(Date.now()),
     account,
@@ -116,7 +122,7 @@ onJoin((from, into) => {
       from,
       into,
     );
-  if (best?.status === 0) reviewLater(into);
+  if (best?.status === APPLIED) reviewLater(into);
 });
 
 /** Creates the pickup point of a new captain, at the place that they have named in their application. */
@@ -140,13 +146,13 @@ export function openPoint(account: number) {
   });
 }
 
-const captains = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
+const CAPTAINS_SQL = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
   JOIN accounts ON accounts.id = account JOIN mall_stores ON captain = account WHERE status = 1`;
 
 /** The captain with this account; undefined if the user isn't one. */
-export const captainOf = (account: number) => row<Captain>(`${captains} AND account = ?`, account);
+export const captainOf = (account: number) => row<Captain>(`${CAPTAINS_SQL} AND account = ?`, account);
 
-/** The same for calls that only captains may make: refuses other users. */
+/** The captain's own record, for calls that only captains may make: refuses other users. */
 export function ownCaptain({ id }: Pick<AccountRow, 'id'>) {
   const captain = captainOf(id);
   if (!captain) throw new Refusal('您还不是团长', 403);
@@ -154,17 +160,17 @@ export function ownCaptain({ id }: Pick<AccountRow, 'id'>) {
 }
 
 /** The captains in whose groups simulated neighbours order. */
-export const seedCaptains = () => rows<Captain>(`${captains} AND known = 1 ORDER BY account`);
+export const seedCaptains = () => rows<Captain>(`${CAPTAINS_SQL} AND known = 1 ORDER BY account`);
 
 /** At most `most` captains, the nearest to `from` first; without a position in the order of their accounts. */
 export function captainsNear(from?: Position, most = 50) {
-  if (!from) return rows<Captain>(`${captains} ORDER BY account LIMIT ?`, most);
+  if (!from) return rows<Captain>(`${CAPTAINS_SQL} ORDER BY account LIMIT ?`, most);
   const { longitude, latitude } = from;
   // A degree to the east is shorter than one to the north.
   const eastScale = Math.cos((latitude * Math.PI) / 180) ** 2;
   const squaredDistance = (column: string) => `(mall_captains.${column} - ?) * (mall_captains.${column} - ?)`;
   return rows<Captain>(
-    `${captains} ORDER BY ${squaredDistance('longitude')} * ? + ${squaredDistance('latitude')}, account LIMIT ?`,
+    `${CAPTAINS_SQL} ORDER BY ${squaredDistance('longitude')} * ? + ${squaredDistance('latitude')}, account LIMIT ?`,
     longitude,
     longitude,
     eastScale,
@@ -174,9 +180,11 @@ export function captainsNear(from?: Position, most = 50) {
   );
 }
 
+/** A captain as pages show them. `is_allow_change` 0: the buyer can't choose another one. */
 export function shownCaptain(captain: Captain, from?: Position, is_allow_change: 0 | 1 = 1): Middleman {
   const { account, district_id, name, mobile, detail, location, applied_at } = captain;
   const [province = '', city = province, district = city] = countyAt(regionTree(), district_id).map(
+    // The city level of a municipality has no name of its own.
     (region, _at, [province]) => (isNameless(region) ? province! : region).name,
   );
   return {

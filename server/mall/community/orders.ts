@@ -12,11 +12,17 @@ import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
 /** SQL conditions for the tabs of the order lists, by the `status` that calls send. */
 const states: Record<number, string> = {
+  // All.
   0: 'TRUE',
+  // To pay.
   1: 'status = 0 AND is_pay = 0 AND cancel_status = 0',
+  // Paid; the goods aren't at the pickup point yet.
   2: 'status = 1 AND waits = 1 AND cancel_status <> 1',
+  // To pick up.
   3: `status = 1 AND waits = 0 AND is_confirm = 0 AND NOT ${over}`,
+  // Picked up.
   4: `is_confirm = 1 AND NOT ${over}`,
+  // Closed.
   6: over,
 };
 
@@ -33,7 +39,8 @@ function pageOf(where: string, values: Values, asked: PageAsked) {
   return { list: list.map(shown), pagination: { ...pagination, pageSize: asked.size } };
 }
 
-const searched = v.object({
+// `is_user` 1: the buyer's own orders; else those in the captain's group.
+const orderSearch = v.object({
   is_user: id(),
   activity_id: id(),
   status: id(),
@@ -42,7 +49,7 @@ const searched = v.object({
   start: maybe(text(16)),
   end: maybe(text(16)),
 });
-answer(groupOrders, searched, ({ asked, user }) => {
+answer(groupOrders, orderSearch, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...page } = asked;
   const account = is_user ? user.id : ownCaptain(user).account;
   // Buyers search by the captain's phone number, captains by a buyer's or by the name of an activity.

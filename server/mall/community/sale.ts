@@ -30,6 +30,9 @@ const entry = v.object({
 });
 const readEntry = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
 
+/**
+ * The price in cents and the stock of a kind of goods in an activity; undefined if the captain's group can't buy it.
+ */
 function kindIn(activity: number, attr: number, captain = 0) {
   return row<{ price: number; pieces: number }>(
     `SELECT kinds.price, pieces FROM mall_activity_kinds AS kinds JOIN mall_attrs ON mall_attrs.id = attr
@@ -61,8 +64,9 @@ function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
   if (is_confirm) return '已提货';
   if (!waits) return '待提货';
   const { activity, captain } = groupOfOrder(id);
-  const isSure = groupIn(activity, captain).status || groupMeetsMinimum(findActivity(activity), captain);
-  return isSure ? '待发货' : '待成团';
+  const hasEnoughOrders =
+    groupIn(activity, captain).status || groupMeetsMinimum(findActivity(activity), captain);
+  return hasEnoughOrders ? '待发货' : '待成团';
 }
 
 const activityOf = (order: OrderRow) => findActivity(groupOfOrder(order.id).activity);
@@ -70,8 +74,7 @@ const activityOf = (order: OrderRow) => findActivity(groupOfOrder(order.id).acti
 join({
   sale: {
     sign,
-    // Without the activity's id: it may have ended when a buyer comes back to the goods. The page finds the current
-    // one.
+    // The link leaves out the activity, which may have ended when the buyer opens it: the page finds the current one.
     pageOf(goods, _shop, entry) {
       const { middleman_id } = readEntry({ entry });
       const captain = middleman_id ? `&middleman_id=${middleman_id}` : '';
@@ -114,6 +117,7 @@ join({
       insert('mall_activity_orders', { order_id: order, activity, captain });
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
+    // The order is in effect, but is only sent after the activity: `arrive` starts it.
     paid: () => 'stays',
     settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
     says(order) {

@@ -31,8 +31,11 @@ import {
 } from '@/resources/mall/counter/clerkCard';
 
 /**
- * Uses of cards, which clerks confirm at the counter. A card can be used at the stores in `mall_card_stores`; if it has
- * none there, at all of the mall's own.
+ * Uses of voucher cards, which clerks confirm at the counter.
+ *
+ * - `mall_card_stores`: the stores where a kind of cards can be used; without any, it can at all of the mall's own.
+ * - `mall_card_codes`: the codes that users show at the counter. `held` is the card; each code is `used` once.
+ * - `mall_card_uses`: the confirmed uses; `number` is how many uses were taken off the card.
  */
 table(
   `CREATE TABLE mall_card_stores (
@@ -85,10 +88,11 @@ const usesOf = (held: number) =>
     held,
   );
 
+/** A card as clerks see it. They only learn whose it is if it can be used at one of their stores. */
 function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
   const { at_counter, name, picture, description, uses, all_uses, since, until, status, given_to } = held;
-  const isTaken = Boolean(counterFor(user, held));
-  const holder = isTaken && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
+  const canBeUsedHere = Boolean(counterFor(user, held));
+  const holder = canBeUsedHere && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
   return {
     id: at_counter,
     name,
@@ -102,12 +106,12 @@ function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
     use_number: all_uses - uses,
     is_use: status === 1 ? 0 : 1,
     receive_id: given_to ?? 0,
-    is_store_permission: isTaken ? 1 : 0,
+    is_store_permission: canBeUsedHere ? 1 : 0,
     clerk_number: 0,
     ...(holder ? { nickname: holder.name, mobile: holder.phone ?? '' } : { nickname: '', mobile: '' }),
     remark_name: '',
     platform_icon: '',
-    clerk_history: isTaken ? usesOf(held.id) : [],
+    clerk_history: canBeUsedHere ? usesOf(held.id) : [],
   };
 }
 
@@ -122,6 +126,7 @@ function cardAtCounter(user: AccountRow, number: number) {
   return held;
 }
 
+// `type` 0: cards that can be used. 1: all others.
 const search = v.object({ type: whole('没有这类卡券', 0, 1), keyword: text(50), ...paging });
 
 answer(clerkCards, search, ({ asked: { type, keyword, page, size }, user }) => {
@@ -157,7 +162,7 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data }, until), until };
 });
 
-/** Is sent in place of a code when the clerk has found the card in the list. */
+/** The page sends this in place of a code if the clerk has found the card in the list. */
 const NO_CODE = -1;
 const VALID_CODE_SQL = 'id = ? AND held = ? AND used = 0 AND until > ?';
 
@@ -174,9 +179,9 @@ answer(
     const held = cardAtCounter(user, cardId);
     const card = cardForClerk(user, held);
     // An expired code counts as used.
-    const isOver =
+    const isCodeUsed =
       code !== NO_CODE && !row(`SELECT 1 FROM mall_card_codes WHERE ${VALID_CODE_SQL}`, code, held.id, now());
-    return { card: { ...card, name: card.nickname, clerk_number: Number(isOver) } };
+    return { card: { ...card, name: card.nickname, clerk_number: Number(isCodeUsed) } };
   },
 );
 
@@ -225,14 +230,15 @@ function seed() {
   for (const store of stores) {
     // Kinds of which there is a limited number aren't given to neighbours.
     const kinds = cardKindsAt(store).filter((card) => !seeds.cards[card]!.count);
-    for (const { id: by } of kinds.length ? clerksAt(store.id) : [])
+    for (const { id: clerk } of kinds.length ? clerksAt(store.id) : [])
+      // One card that wasn't used yet, one that was used up three days ago, and one that was used today.
       for (const days of [undefined, 3, 0]) {
         const card = kinds[given % kinds.length]!;
         const held = giveCard(holders[given++ % holders.length]!.id, card);
         run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
         if (days === undefined) continue;
         const at = daysAgo(days);
-        recordUse(held, days ? seeds.cards[card]!.uses : 1, store.id, by, at);
+        recordUse(held, days ? seeds.cards[card]!.uses : 1, store.id, clerk, at);
       }
   }
 }

@@ -20,6 +20,7 @@ table(`CREATE TABLE mall_counter_goods (
 
 const NAME = '到店付款';
 
+/** The goods for payments at a shop's counters, and their kind; adds them with the first payment. */
 function counterGoodsOf(mch: number) {
   const known = row<{ goods: number; attr: number }>('SELECT * FROM mall_counter_goods WHERE mch = ?', mch);
   if (known) return known;
@@ -39,7 +40,7 @@ interface CounterPayment {
   clerk: number | null;
 }
 
-/** The payment at a counter that an order stands for. */
+/** The payment at a counter that was stored as an order. */
 export const counterPaymentOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
   (JSON.parse(plugin_data) as { taken: CounterPayment }).taken;
 const paymentFrom = ({ entry }: { entry?: Record<string, unknown> }) =>

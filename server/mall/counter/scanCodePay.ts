@@ -6,7 +6,7 @@ import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { couponsOf, giveCoupon, offBy as discountOf, shownHeld } from '../people/coupon';
+import { couponsOf, giveCoupon, offBy as discountOf, couponForCheckout } from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -68,10 +68,13 @@ answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
   return { shop_name: name, cover_url, price: price ? centsText(price) : '' };
 });
 
-/** A user's unpaid orders from counters, and the coupons that they can use there. */
-function openAtCounters(account: number) {
-  const left = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
-  const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${left}`, account, sign);
+/**
+ * A user's unpaid orders from counters, and the coupons that the user can use at a counter. Coupons of the unpaid
+ * orders are included: such an order is closed when the user pays anew.
+ */
+function unpaidAndCoupons(account: number) {
+  const isUnpaid = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
+  const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${isUnpaid}`, account, sign);
   const held = couponsOf(
     account,
     unpaid.map(({ id }) => id),
@@ -80,19 +83,21 @@ function openAtCounters(account: number) {
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
-  const off = (coupon: ReturnType<typeof shownHeld>) => offBy(coupon, sumOf(asked.price));
-  const { coupons } = openAtCounters(user.id);
-  return { coupon_list: coupons.map(shownHeld).sort((one, other) => off(other) - off(one)) };
+  const discount = (coupon: ReturnType<typeof couponForCheckout>) => offBy(coupon, sumOf(asked.price));
+  const { coupons } = unpaidAndCoupons(user.id);
+  return {
+    coupon_list: coupons.map(couponForCheckout).sort((one, other) => discount(other) - discount(one)),
+  };
 });
 
 const paymentForm = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
 answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) => {
-  const { store, price: fixed } = counterWith(code);
-  const fault = !fixed && sumFault(price);
+  const { store, price: fixedCents } = counterWith(code);
+  const fault = !fixedCents && sumFault(price);
   if (fault) throw new Refusal(fault);
-  const cents = fixed ?? sumOf(price);
+  const cents = fixedCents ?? sumOf(price);
   return transaction(() => {
-    const { unpaid, coupons } = openAtCounters(user.id);
+    const { unpaid, coupons } = unpaidAndCoupons(user.id);
     const coupon = coupons.find(({ id }) => id === chosen.user_coupon_id);
     // If the customer starts the same payment again, the earlier one is closed, and its coupon can be used again.
     for (const order of unpaid) {

@@ -36,8 +36,8 @@ export function shopCodeFor(store: number, price: number | null) {
   return code;
 }
 
-const asked = v.object({ price: text(20), is_clerk_enter: whole() });
-answer(shopCode, asked, ({ asked: { price, is_clerk_enter }, user, root }) => {
+const codeRequest = v.object({ price: text(20), is_clerk_enter: whole() });
+answer(shopCode, codeRequest, ({ asked: { price, is_clerk_enter }, user, root }) => {
   const served = storesServedBy(user);
   // If the page was opened from the mall's office, only the mall's own stores are offered.
   const stores = is_clerk_enter ? served : served.filter(({ mch }) => isAdmin(user) && !mch);

@@ -36,14 +36,13 @@ join({
   ],
 });
 
+/** A pay code. Its times are in milliseconds since 1970. */
 interface CodeRow {
   code: string;
   account: number;
+  /** Until when the code is valid. */
   until: number;
-  /**
-   * Until then the code stays valid for a clerk who has scanned it and is entering the amount; in milliseconds since
-   * 1970.
-   */
+  /** Once a clerk has scanned the code: until when it is reserved, so that the clerk can enter the amount. Else 0. */
   held: number;
   /** The order that was paid with the code; null until then. */
   order_id: number | null;
@@ -84,8 +83,8 @@ answer(payCode, ({ user, root }) =>
   transaction(() => {
     const now = Date.now();
     const unused = 'account = ? AND order_id IS NULL';
-    const held = row<CodeRow>(`SELECT * FROM mall_pay_codes WHERE ${unused} AND held > ?`, user.id, now);
-    if (held) return shownCode(root, held);
+    const reserved = row<CodeRow>(`SELECT * FROM mall_pay_codes WHERE ${unused} AND held > ?`, user.id, now);
+    if (reserved) return shownCode(root, reserved);
     run(`DELETE FROM mall_pay_codes WHERE ${unused} AND until <= ?`, user.id, now);
     // The old code is only marked as expired: a clerk who has just scanned it is told so.
     run(`UPDATE mall_pay_codes SET until = ? WHERE ${unused}`, now, user.id);
@@ -156,15 +155,15 @@ function checkCode(clerk: AccountRow, typed: string) {
 
 answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
   const { code, payer, stores } = checkCode(user, asked.pay_code);
-  const taken = code.order_id ? earlierPayment(user, code.order_id) : undefined;
-  const held = Date.now() + PAY_CODE_HELD;
+  const alreadyPaid = code.order_id ? earlierPayment(user, code.order_id) : undefined;
+  const reservedUntil = Date.now() + PAY_CODE_HELD;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
-    held,
-    held,
+    reservedUntil,
+    reservedUntil,
     code.code,
   );
-  return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken };
+  return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken: alreadyPaid };
 });
 
 const paymentForm = v.object({ pay_code: typedCode, price: text(20), store_id: maybe(id()) });
@@ -173,11 +172,11 @@ answer(takePayment, paymentForm, ({ asked, user }) => {
   const fault = sumFault(asked.price);
   if (fault) throw new Refusal(fault);
   const cents = sumOf(asked.price);
-  // The first request may have got through while its answer was lost: the clerk is told of that payment.
+  // An earlier request may have arrived while its answer was lost: the clerk is told of that payment.
   if (code.order_id) throw new Refusal(takenBefore(earlierPayment(user, code.order_id)));
   // The page sends the store that it shows: the clerk may have chosen another one since on another phone.
-  const at = asked.store_id || placeOf(stores).store?.id;
-  const store = stores.find(({ id }) => id === at);
+  const storeId = asked.store_id || placeOf(stores).store?.id;
+  const store = stores.find(({ id }) => id === storeId);
   if (!store) throw new Refusal('请选择收款门店');
   const order = transaction(() => {
     const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });

@@ -39,26 +39,27 @@ join({
       : [],
 });
 
-function storesFor(user: AccountRow) {
+/** The stores of a clerk; refuses all other users. */
+function ownStores(user: AccountRow) {
   const stores = storesServedBy(user);
   if (!stores.length) throw new Refusal(NO_CLERK, 403);
   return stores;
 }
 
 /** The ids of a clerk's stores, for a condition in SQL. */
-const idsFor = (user: AccountRow) => `(${storesFor(user).map((store) => store.id)})`;
+const idsFor = (user: AccountRow) => `(${ownStores(user).map((store) => store.id)})`;
 
 answer(isClerkUser, v.object({ clerk_id: id() }), ({ user }) => ({
   is_clerk_user: isClerk(user) ? (1 as const) : (0 as const),
 }));
 
 answer(clerkInfo, ({ user }) => ({
-  is_mall: storesFor(user).some(({ mch }) => !mch) ? (1 as const) : (0 as const),
+  is_mall: ownStores(user).some(({ mch }) => !mch) ? (1 as const) : (0 as const),
   is_clerk: 1 as const,
 }));
 
 answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
-  storesFor(user);
+  ownStores(user);
   return { detail: pageOfCode(asked.token) };
 });
 
@@ -69,6 +70,7 @@ answer(orderForClerk, v.object({ order_id: id() }), ({ asked, user }) => ({
 /** The order of the two lists: of open orders, closed ones come last; of those handed over, the latest come first. */
 const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
 
+// `type` 0: orders to hand over. 1: orders that were handed over.
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
 
 answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => {
@@ -91,13 +93,13 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
  */
 function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
   const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
-  const count = (what: string, from: string) =>
-    row<{ sum: number }>(`SELECT coalesce(${what}, 0) AS sum FROM ${from}`, day, clerk)!.sum;
+  const total = (value: string, from: string) =>
+    row<{ sum: number }>(`SELECT coalesce(${value}, 0) AS sum FROM ${from}`, day, clerk)!.sum;
   return {
-    orders: count('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
-    cards: count('sum(number)', `mall_card_uses WHERE ${where}`),
+    orders: total('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
+    cards: total('sum(number)', `mall_card_uses WHERE ${where}`),
     money: centsText(
-      count(
+      total(
         // Cash that was paid stays in the till, as refunds go to the buyer's balance.
         `sum(iif(pay_type = 2, total, ${SPENT_SQL}))`,
         `mall_orders WHERE (cancel_status <> 1 OR pay_type = 2)

@@ -12,20 +12,24 @@ import { daysAgo } from '../../base/days';
 import { tellAnswer } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
+import { shareStatus } from '@/resources/mall/earning/distributor';
 import type { EarnedAs } from '@/resources/mall/earning/earning';
 
 /** "up" is the application of a region's agent for the next larger region. */
 type AppliedAs = AgentAs | 'up';
 
-/**
- * A captain of a team, an agent of a region or a shareholder. `status` 0: the application waits for the office; 1:
- * accepted; 2: refused.
- */
+/** Values for the `status` of an agent or applicant. */
+export const APPLIED = 0;
+export const ACCEPTED = 1;
+export const REFUSED = 2;
+
+/** A captain of a team, an agent of a region or a shareholder, or an application to become one. */
 interface AgentRow {
   id: number;
+  /** What the user is or wants to be: 'bonus' is a captain, 'region' an agent of a region, 'stock' a shareholder. */
   earned_as: AppliedAs;
   account: number;
-  status: 0 | 1 | 2;
+  status: typeof APPLIED | typeof ACCEPTED | typeof REFUSED;
   /** The official code of the region; 0 for captains and shareholders. */
   region: number;
   name: string;
@@ -52,7 +56,7 @@ table(
         account,
         name,
         mobile,
-        status: 1,
+        status: ACCEPTED,
         applied_at: since,
         answered_at: since,
         region: earned_as === 'region' ? COUNTY : 0,
@@ -85,15 +89,19 @@ const AGENTS_SQL = `(
   WHERE mall_agents.status = 1 AND distributor.status = 1
 )`;
 
-/** The agents of one type who earn: all of them, or those whose `key` is `among` some values, for one order. */
+/**
+ * The agents of one type who earn. For a single order, only those whose `key` is `among` some values; without a `key`,
+ * all of them, for the bonus of a whole period.
+ */
 export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
-  // After the scheme was closed, new orders bring nothing, while shareholders still share what earlier ones brought.
+  // Once the scheme is closed, new orders bring nothing. Shareholders still share what earlier orders of the period
+  // have brought.
   if (key && isClosed()) return [];
-  const [wanted, ...values] = key
+  const [condition, ...values] = key
     ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
     : ['TRUE'];
   return rows<{ account: number; level: number }>(
-    `SELECT account, level FROM ${AGENTS_SQL} WHERE earned_as = ? AND ${wanted}`,
+    `SELECT account, level FROM ${AGENTS_SQL} WHERE earned_as = ? AND ${condition}`,
     as,
     ...values,
   );
@@ -125,24 +133,24 @@ export const applicant = { name: text(30, '请输入姓名'), mobile: phoneNumbe
 export const apply = (as: AppliedAs, account: number, who: { name: string; mobile: string }, region = 0) =>
   transaction(() => {
     const before = applicationOf(as, account);
-    if (before?.status === 0) throw new Refusal('申请正在审核，请耐心等待');
-    if (before?.status === 1 && as !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
-    if (distributorOf(account)?.status !== 1) throw new Refusal('成为分销商后才能申请');
+    if (before?.status === APPLIED) throw new Refusal('申请正在审核，请耐心等待');
+    if (before?.status === ACCEPTED && as !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
+    if (distributorOf(account)?.status !== shareStatus.distributor) throw new Refusal('成为分销商后才能申请');
     if (region && isTaken({ region, account })) throw new Refusal(TAKEN);
     if (before) run('DELETE FROM mall_agents WHERE id = ?', before.id);
     const applied_at = timeChange(Date.now());
-    const id = insert('mall_agents', { earned_as: as, account, status: 0, region, ...who, applied_at });
+    const id = insert('mall_agents', { earned_as: as, account, status: APPLIED, region, ...who, applied_at });
     review(id);
     return '申请已提交，请等待审核';
   });
 
 function refusalFor(application: AgentRow) {
   if ([...application.name].length < 2) return '请填写真实姓名';
-  if (distributorOf(application.account)?.status !== 1) return '您已不是分销商';
+  if (distributorOf(application.account)?.status !== shareStatus.distributor) return '您已不是分销商';
   return application.region && isTaken(application) ? TAKEN : '';
 }
 
-/** For the office's answer: what the user has applied for, and the page that tells more. */
+/** For the notice about the office's answer: what the user has applied for, and the page that tells more. */
 const answerTexts: Record<AppliedAs, [what: string, page: string]> = {
   bonus: ['成为队长', '/plugins/bonus/index/index'],
   region: ['成为区域代理', '/plugins/region/index/index'],
@@ -157,7 +165,7 @@ const review = officeForAll('mall agent answered', (id) => {
   if (application.region && !reason) releaseRegion(application);
   run(
     'UPDATE mall_agents SET status = ?, reason = ?, answered_at = ? WHERE id = ?',
-    reason ? 2 : 1,
+    reason ? REFUSED : ACCEPTED,
     reason,
     timeChange(Date.now()),
     application.id,
@@ -172,7 +180,7 @@ const review = officeForAll('mall agent answered', (id) => {
   tellAnswer(application.account, what, reason, page);
 });
 
-/** The sums that a user has earned, in yuan. */
+/** The sums that a user has earned, in yuan; ledger.ts explains their stages. */
 export function bonusOf(as: EarnedAs, account: number) {
   const { free, pending, held, paid } = earnedBy(as, account);
   return {
@@ -184,7 +192,7 @@ export function bonusOf(as: EarnedAs, account: number) {
   };
 }
 
-/** A user's application and earnings as an agent; visitors have none. */
+/** A user's application and earnings as an agent; visitors have none. `level` finds the name of an agent's level. */
 export function standingOf(
   as: AgentAs,
   user: AccountRow | undefined,
@@ -195,11 +203,12 @@ export function standingOf(
   const application = applicationOf(as, account);
   const { all_bonus: _all, ...bonus } = bonusOf(as, account);
   return {
+    // -1: the user hasn't applied.
     status: application?.status ?? -1,
-    is_share: distributor?.status === 1,
+    is_share: distributor?.status === shareStatus.distributor,
     name: application?.name ?? distributor?.name ?? '',
     mobile: application?.mobile ?? distributor?.mobile ?? '',
-    level_name: application?.status === 1 ? level(account) : '',
+    level_name: application?.status === ACCEPTED ? level(account) : '',
     apply_at: application?.applied_at ?? '',
     answer_at: application?.answered_at ?? '',
     reason: application?.reason ?? '',

@@ -35,16 +35,24 @@ import {
 } from '@/resources/mall/earning/cashOut';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 
+/** Values for the `status` of a cash-out. */
+const TO_REVIEW = 0;
+const APPROVED = 1;
+const PAID = 2;
+const REFUSED = 3;
+
 /** A cash-out: a user's request to have earnings paid out. */
 export interface CashRow {
   id: number;
   earned_as: Earning;
   account: number;
   cents: number;
+  /** The cents of it that the mall keeps. */
   fee: number;
   way: PayWay;
   /** The `Payee` as JSON. */
   payee: string;
+  /** `TO_REVIEW`, `APPROVED`, `PAID` or `REFUSED`. */
   status: CashStatus;
   /** The status before the present one. */
   came_from: CashStatus;
@@ -77,7 +85,7 @@ const dailyLimit = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CA
 function limitsOf(as: Earning, account: number) {
   const { asked } = row<{ asked: number }>(
     `SELECT coalesce(sum(cents), 0) AS asked FROM mall_cash
-     WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> 3`,
+     WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> ${REFUSED}`,
     account,
     as,
     dateText(new Date()),
@@ -141,9 +149,9 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
 }
 
 /** Changes the status of a cash-out if its present one is among `from`; answers the row if it did. */
-const changeStatus = (id: number, from: string, status: CashStatus, reason = '') =>
+const changeStatus = (id: number, from: CashStatus[], status: CashStatus, reason = '') =>
   rows<CashRow>(
-    `UPDATE mall_cash SET came_from = status, status = ?, reason = ? WHERE id = ? AND status IN (${from}) RETURNING *`,
+    `UPDATE mall_cash SET came_from = status, status = ?, reason = ? WHERE id = ? AND status IN (${from.join()}) RETURNING *`,
     status,
     reason,
     id,
@@ -155,19 +163,21 @@ function notifyOwner({ account, earned_as, cents }: CashRow, then: string) {
   tell(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
 }
 
-/** The office's three steps each answer whether they were still to be taken. */
+// The office's steps follow: `passCash`, `refuseCash` and `payCash`. Each answers whether it was still to be taken.
+
+/** Approves a cash-out. An automatic one is paid at once, others in a step of their own. */
 export const passCash = (id: number) =>
   transaction(() => {
-    const passed = changeStatus(id, '0', 1);
-    if (passed?.way === 'auto') payCash(id);
-    else if (passed) payLater(id);
-    return Boolean(passed);
+    const approved = changeStatus(id, [TO_REVIEW], APPROVED);
+    if (approved?.way === 'auto') payCash(id);
+    else if (approved) payLater(id);
+    return Boolean(approved);
   });
 
 /** A cash-out can be refused until it is paid, even after it was approved. */
 export const refuseCash = (id: number, reason: string) =>
   transaction(() => {
-    const refused = changeStatus(id, '0, 1', 3, reason);
+    const refused = changeStatus(id, [TO_REVIEW, APPROVED], REFUSED, reason);
     if (refused) {
       moveCash(refused, 'free');
       notifyOwner(refused, `没有通过审核（${reason}），可以重新申请`);
@@ -177,7 +187,7 @@ export const refuseCash = (id: number, reason: string) =>
 
 export const payCash = (id: number) =>
   transaction(() => {
-    const paid = changeStatus(id, '1', 2);
+    const paid = changeStatus(id, [APPROVED], PAID);
     if (!paid) return false;
     moveCash(paid, 'paid');
     if (paid.way === 'balance')
@@ -187,15 +197,15 @@ export const payCash = (id: number) =>
   });
 
 /**
- * Follows a new password: a thief with the old one may have asked for money to a card of their own. Cash-outs that the
- * office hasn't approved yet are refused, and forms offer no earlier payee. With the password of a shop, this concerns
- * only what the shop has earned.
+ * Is called when a user has set a new password: a thief with the old one may have requested money to a card of their
+ * own. Refuses the cash-outs that the office hasn't approved yet, and has forms offer no earlier payee. If it was the
+ * password of a shop, `as` limits this to what the shop has earned.
  */
 export function distrustPayees(account: number, as: Earning | '%' = '%') {
   run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, as);
   rows<Pick<CashRow, 'id'>>(
     `SELECT id FROM mall_cash
-     WHERE account = ? AND earned_as LIKE ? AND status = 0 AND way NOT IN ('balance', 'auto')`,
+     WHERE account = ? AND earned_as LIKE ? AND status = ${TO_REVIEW} AND way NOT IN ('balance', 'auto')`,
     account,
     as,
   ).forEach(({ id }) => refuseCash(id, '设置了新密码，为了资金安全已退回'));
@@ -204,7 +214,7 @@ export function distrustPayees(account: number, as: Earning | '%' = '%') {
 onNewPassword((account) => {
   // A new password unties WeChat and Alipay.
   rows<Pick<CashRow, 'id'>>(
-    `SELECT id FROM mall_cash WHERE account = ? AND status = 0 AND way = 'auto'`,
+    `SELECT id FROM mall_cash WHERE account = ? AND status = ${TO_REVIEW} AND way = 'auto'`,
     account,
   ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定'));
   distrustPayees(account);
@@ -213,7 +223,8 @@ onNewPassword((account) => {
 const review = office('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
   // A person may have decided meanwhile.
-  if (status) return;
+  if (status !== TO_REVIEW) return;
+  // For a bank, this is the number of the card.
   const { mobile } = JSON.parse(payee) as Payee;
   if (way === 'bank' && !/^\d{16,19}$/.test(mobile)) refuseCash(id, '银行卡号应为16到19位数字');
   else passCash(id);
@@ -271,6 +282,7 @@ export function shownCash({
   asked_at,
   reason,
 }: CashRow): CashRecord {
+  // The pages of each role know other words for the same.
   const isAgent = earned_as === 'region' || earned_as === 'stock';
   const refused = isAgent || earned_as === 'community' ? '已驳回' : '无效';
   return {
@@ -297,10 +309,11 @@ export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageA
   );
 
 const PAGE_SIZE = 10;
-const asked = v.object({ status: text(2), page: maybe(paging.page) });
+// An empty `status`, or -1, asks for all.
+const cashFilter = v.object({ status: text(2), page: maybe(paging.page) });
 
 for (const [as, call] of Object.entries(cashRecords))
-  answer(call, asked, ({ asked: { status, page }, user }) => {
+  answer(call, cashFilter, ({ asked: { status, page }, user }) => {
     const found = rows<CashRow>(
       `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND (status = ? OR ? IN ('', '-1'))
        ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,

@@ -41,24 +41,26 @@ join({
 });
 
 /**
- * A user's way to becoming a distributor: their status, and the purchases that count; visitors are at the beginning.
+ * How far a user is from becoming a distributor: their status, their purchases, and the condition that these fulfil
+ * (`becomeCondition`, empty if there is none). Visitors have no purchases.
  */
 function standingOf(user?: AccountRow) {
   const record = user && distributorOf(user.id);
   const purchases = user ? purchasesOf(user.id) : [];
   const becomeCondition = fulfilledTask(purchases);
-  const first = becomeCondition ? shareStatus.mayApply : shareStatus.before;
-  const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? first);
+  const statusWithoutRecord = becomeCondition ? shareStatus.mayApply : shareStatus.before;
+  const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? statusWithoutRecord);
   return { status, record, purchases, becomeCondition };
 }
 
-const mayTryAgain = (status: ShareStatus) => status === shareStatus.refused || status === shareStatus.removed;
+const canApplyAgain = (status: ShareStatus) =>
+  status === shareStatus.refused || status === shareStatus.removed;
 
 answerAll(shareStatusNow, ({ user }) => {
   const { status, record, purchases, becomeCondition } = standingOf(user);
   const { share_goods_status } = shareSetting();
   const { name = '', mobile = '', answered_at = '', reason = '' } = record ?? {};
-  const removed = status === shareStatus.removed;
+  const isRemoved = status === shareStatus.removed;
   return {
     status,
     becomeCondition,
@@ -67,17 +69,18 @@ answerAll(shareStatusNow, ({ user }) => {
       name,
       mobile,
       reason,
-      apply_at: removed ? '' : answered_at,
-      deleted_at: removed ? answered_at : '',
+      apply_at: isRemoved ? '' : answered_at,
+      deleted_at: isRemoved ? answered_at : '',
     },
     orderPrice: purchases.length ? centsText(largest(purchases)) : null,
     totalOrderPrice: purchases.length ? centsText(spent(purchases)) : null,
+    // 2: distributors have to buy some goods, 3: goods of some categories.
     goodsList: share_goods_status === 2 ? shownGoods(findGoods(REQUIRED_GOODS_SQL), user) : [],
     catList:
       share_goods_status === 3
         ? requiredCategories().map(({ id, name: label }) => ({ label, value: id }))
         : [],
-    is_can_apply: mayTryAgain(status) && Boolean(becomeCondition),
+    is_can_apply: canApplyAgain(status) && Boolean(becomeCondition),
   };
 });
 
@@ -122,16 +125,16 @@ answer(
 
 answer(shareIndex, ({ user: { id } }) => {
   const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${REFERRED_SQL}`, id)!;
-  const way = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
+  const entryOf = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
   return {
     list: {
       ...brokerageOf(id),
       team_count: count,
       level_name: distributorRates[distributorOf(id)?.level ?? 0]!.name,
     },
-    bonus_setting: { list: { ...way('bonus'), is_bonus: 1 } },
-    stock_setting: { ...way('stock'), is_stock: 1 },
-    region_setting: { ...way('region'), is_region: 1 },
+    bonus_setting: { list: { ...entryOf('bonus'), is_bonus: 1 } },
+    stock_setting: { ...entryOf('stock'), is_stock: 1 },
+    region_setting: { ...entryOf('region'), is_region: 1 },
   };
 });
 

@@ -25,8 +25,11 @@ interface CommissionRow extends Earner {
 }
 
 /**
- * The commissions of orders, at the rates that held when they were paid, and less refunds. `spent` is what was paid for
- * the whole order and not refunded. For merchants, `rate` is the mall's share, in thousandths.
+ * The commissions of orders, less refunds, at the rates that held when the orders were paid.
+ *
+ * - `rate`: the user's share in hundredths of a percent. For merchants, the mall's share in thousandths.
+ * - `spent`: the cents that were paid for the whole order and not refunded.
+ * - `is_free` (1): the order can't be refunded any more, so the user can have the money.
  */
 table(
   `CREATE TABLE mall_commissions (
@@ -50,17 +53,18 @@ export const commissionsAs = (as: EarnedAs) => `(
 type Rule = (order: OrderRow) => Earner[];
 const rules = new Map<EarnedAs, Rule>();
 /**
- * Registers the rule that finds the users who earn on an order of the mall's own goods. It is applied once, when the
- * order is paid.
+ * Registers the rule that finds the users who earn on an order of the mall's own goods, and their rates. It is applied
+ * once, when the order is paid.
  */
 export const earnOn = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
 
+/** Cents that a user earns on some lines, or on the only one from which they earn (`onlyLine`). */
 const commissionOn = (
   lines: { line: LineRow; paid: number }[],
-  { rate, line: own }: Omit<Earner, 'account'>,
+  { rate, line: onlyLine }: Omit<Earner, 'account'>,
 ) =>
   sumOf(lines, ({ line, paid }) =>
-    (own && own !== line.id) || saleOf(line.sign).brings === 'nothing'
+    (onlyLine && onlyLine !== line.id) || saleOf(line.sign).brings === 'nothing'
       ? 0
       : Math.floor((paid * rate) / 10_000),
   );
@@ -91,7 +95,7 @@ onOrder('paid', (order) => {
   adjustCommissions(order, '商城订单');
 });
 
-/** Cents of an order that count towards bonuses on the sales of a whole period. */
+/** Cents of an order that count towards bonuses on the sales of a whole period: all that brings commission. */
 export const bonusBaseOf = ({ id, mch }: OrderRow) =>
   mch ? 0 : commissionOn(keptLines(id), { rate: 10_000 });
 

@@ -19,11 +19,11 @@ import { lettersOf } from '@/resources/mall/pages/formField';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
 /**
- * A distributor, who earns commission on what users they have brought buy, or an application to become one. `status` 0:
- * waits for the office; 1: accepted; 4: refused; 5: removed.
+ * A distributor, or an application to become one. Distributors invite users, and earn commission on what these buy.
  */
 interface DistributorRow {
   account: number;
+  /** As in `shareStatus`. 0: the application waits for the office. 1: accepted. 4: refused. 5: removed by the mall. */
   status: 0 | 1 | 4 | 5;
   /** The index of the distributor's level. */
   level: number;
@@ -56,7 +56,7 @@ table(
 export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
-/** How users become distributors at present, and what they have to buy for it. */
+/** How users become distributors at present, and what they have to buy for it: see `/local/share` below. */
 const rule = { share_condition: '2', share_goods_status: 2 };
 /** Whether the scheme is closed: then nobody can become a distributor, or earn as one. */
 export const isClosed = () => rule.share_condition === '0';
@@ -92,16 +92,17 @@ export function shareRates(account: number) {
   return distributorRates[distributor.level]!.rates;
 }
 
-/** A referrer who isn't a distributor earns nothing, but still counts as a level. */
+// The user who has invited the buyer earns at the first rate, the user who has invited that one at the second, and so
+// on. One who isn't a distributor earns nothing, but still counts as a level.
 earnOn('share', ({ account }) =>
-  referrersOf(account).flatMap((above, at) => {
-    const rate = shareRates(above)[at];
-    return rate ? { account: above, rate } : [];
+  referrersOf(account).flatMap((referrer, level) => {
+    const rate = shareRates(referrer)[level];
+    return rate ? { account: referrer, rate } : [];
   }),
 );
 
 const { waiting, distributor, refused, removed } = shareStatus;
-/** Makes a step of the office, which answers whether the status was still to be changed. */
+/** Creates a step of the office: a function that changes the status, and answers whether it still was `from`. */
 const officeStep =
   (from: DistributorRow['status'], to: DistributorRow['status']) =>
   (account: number, reason = '') =>
@@ -130,10 +131,11 @@ function apply(application: Application) {
   run('DELETE FROM mall_distributors WHERE account = ?', application.account);
   insert('mall_distributors', { ...application, status: waiting, applied_at: timeChange(Date.now()) });
 }
-/** Sends an application to the office, unless the mall accepts all who may apply. */
+/** Stores an application, and has the office review it. */
 export const applyAsDistributor = (application: Application) =>
   transaction(() => {
     apply(application);
+    // '3': the mall accepts everybody at once.
     if (rule.share_condition === '3') acceptDistributor(application.account);
     else review(application.account);
   });

@@ -13,7 +13,7 @@ import {
 } from '@/resources/mall/earning/distributorLevel';
 import { distributorRates as levels } from '@/resources/mall/earning/rates';
 
-/** What a distributor has achieved: numbers of users, or sums in cents. */
+/** What a distributor has achieved, by the names that the page shows: numbers of users (…数), or sums in cents. */
 type Achievements = Record<'下线用户数' | '下线分销商人数' | '累计佣金' | '已提现佣金' | '累计消费', number>;
 
 /** What is needed to reach each level. */
@@ -45,9 +45,10 @@ const conditionsOf = (level: number, done: Achievements) =>
     .map(([key, value]) => ({ key, value, now: done[key] }))
     .toSorted((one, other) => other.now / other.value - one.now / one.value);
 
-const isPeople = (key: string) => key.endsWith('数');
-const amountOf = (key: string, count: number) => (isPeople(key) ? count : centsText(count));
-const inWords = (key: string, count: number) => `${amountOf(key, count)}${isPeople(key) ? '人' : '元'}`;
+const countsUsers = (key: string) => key.endsWith('数');
+const amountOf = (key: string, amount: number) => (countsUsers(key) ? amount : centsText(amount));
+const amountText = (key: string, amount: number) =>
+  `${amountOf(key, amount)}${countsUsers(key) ? '人' : '元'}`;
 
 type Level = (typeof levels)[number];
 const ratesOf = ({ rates }: Level) => rates.map((rate) => `${rate / 100}%`).join('、');
@@ -78,13 +79,13 @@ answer(levelUp, ({ user }) =>
     const reached = levels.findLastIndex((_, level) =>
       conditionsOf(level, done).some(({ now, value }) => now >= value),
     );
-    const status = reached > own ? 1 : 0;
-    const level = status ? reached : own + 1;
-    if (status) run('UPDATE mall_distributors SET level = ? WHERE account = ?', level, user.id);
+    const hasRisen = reached > own;
+    const level = hasRisen ? reached : own + 1;
+    if (hasRisen) run('UPDATE mall_distributors SET level = ? WHERE account = ?', level, user.id);
     const { key, now, value } = conditionsOf(level, done)[0]!;
-    const condition_text = status
-      ? `${key}已达${inWords(key, now)}`
-      : `${key}还差${inWords(key, value - now)}`;
-    return { status, level_name: levels[level]!.name, condition_text };
+    const condition_text = hasRisen
+      ? `${key}已达${amountText(key, now)}`
+      : `${key}还差${amountText(key, value - now)}`;
+    return { status: hasRisen ? 1 : 0, level_name: levels[level]!.name, condition_text };
   }),
 );

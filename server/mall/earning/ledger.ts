@@ -2,13 +2,17 @@ import { purse } from '../../base/purses';
 import type { Earning } from '@/resources/mall/earning/earning';
 
 /**
- * The stages of money that users earn in the mall: "pending" until the order can't be refunded any more, "free" to be
- * cashed out, "held" for a cash-out that the office hasn't paid yet, and "paid" out. Each change has to be within the
- * transaction of its cause.
+ * The stages of money that users earn in the mall. Each change has to be within the transaction of its cause.
+ *
+ * - pending: the order can still be refunded.
+ * - free: the user can have it paid out.
+ * - held: the user has asked for that, and the office hasn't paid yet.
+ * - paid: it was paid out.
  */
 const stages = ['pending', 'free', 'held', 'paid'] as const;
 type Stage = (typeof stages)[number];
 
+/** The purse with a user's money at one stage; `as` is the role in which they have earned it. */
 export const earned = (as: Earning, stage: Stage) => purse(`${as} ${stage}`, '可提现金额不足');
 
 /** Moves money from one stage to another; `cause` is the reference of what has moved it: "order 12", "cash 3". */

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  ACCEPTED,
   applicant,
   applicationOf,
   apply,
@@ -29,7 +30,8 @@ import {
 } from '@/resources/mall/earning/agent';
 import { REGION_RATE } from '@/resources/mall/earning/rates';
 
-/** The code of a region begins with the codes of all larger regions around it. */
+// An order brings something to the agents of its town, county, city and province. The code of a region begins with the
+// codes of all larger regions around it.
 earnOn('region', ({ region }) => {
   const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
   return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
@@ -39,7 +41,8 @@ earnOn('region', ({ region }) => {
 });
 
 const nameOf = (region: number) => regionText(regionAt(regionTree(), region));
-const nextAfter = (region: number) => cityOf(regionAt(regionTree(), region));
+/** The larger region for which the agent of a region can apply; undefined if there is none. */
+const largerRegion = (region: number) => cityOf(regionAt(regionTree(), region));
 
 const rules = numbered(
   '每个区域只有一位代理。',
@@ -60,15 +63,17 @@ answerAll(regionSetting, ({ user }) => ({
 
 answerAll(regionStatus, ({ user }) => {
   const account = user?.id ?? 0;
-  const [one, up] = [applicationOf('region', account), applicationOf('up', account)];
-  const next = one && nextAfter(one.region);
-  const larger = next?.name ?? '';
-  const taken = next && isTaken({ region: Number(next.code), account });
+  const [own, up] = [applicationOf('region', account), applicationOf('up', account)];
+  const next = own && largerRegion(own.region);
+  const nextName = next?.name ?? '';
+  const hasAgent = next && isTaken({ region: Number(next.code), account });
   return {
     region: {
-      ...standingOf('region', user, () => nameOf(one!.region)),
-      region: one ? nameOf(one.region) : '',
-      ...(taken ? { next_region: '', taken_region: larger } : { next_region: larger, taken_region: '' }),
+      ...standingOf('region', user, () => nameOf(own!.region)),
+      region: own ? nameOf(own.region) : '',
+      ...(hasAgent
+        ? { next_region: '', taken_region: nextName }
+        : { next_region: nextName, taken_region: '' }),
       level_up_log: up
         ? {
             status: up.status,
@@ -88,13 +93,14 @@ answer(regionApply, v.object({ ...applicant, region: text(9) }), ({ asked: { reg
 });
 
 answer(regionLevelUp, applicationForm, ({ asked, user }) => {
-  const one = applicationOf('region', user.id);
-  if (one?.status !== 1) throw new Refusal('成为区域代理后才能升级');
-  const next = nextAfter(one.region);
+  const own = applicationOf('region', user.id);
+  if (own?.status !== ACCEPTED) throw new Refusal('成为区域代理后才能升级');
+  const next = largerRegion(own.region);
   if (!next) throw new Refusal('您的区域已是最大');
   return apply('up', user.id, asked, Number(next.code));
 });
 
+// The user has read that they were accepted for the larger region.
 answer(clearLevelUp, ({ user }) => {
   run(`DELETE FROM mall_agents WHERE earned_as = 'up' AND account = ? AND status = 1`, user.id);
 });

@@ -17,8 +17,8 @@ import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources
 import { SHAREHOLDER_RATE } from '@/resources/mall/earning/rates';
 
 /**
- * Shareholders have the level of their distributor's record. The shareholders of each level share the same percentage
- * of the sales.
+ * The levels of shareholders; theirs is the same as their level as distributors. Each level gets the same percentage of
+ * the sales, which its shareholders divide equally.
  */
 const levels = ['普通股东', '银牌股东', '金牌股东'];
 
@@ -52,7 +52,7 @@ table(
   () => beginPeriod(1, Date.now()),
 );
 
-const running = () => row<PeriodRow>('SELECT * FROM mall_periods WHERE closed = 0')!;
+const runningPeriod = () => row<PeriodRow>('SELECT * FROM mall_periods WHERE closed = 0')!;
 
 /** The end of the week (Sunday) or month in which `since` lies. */
 function endOf(type: PeriodRow['type'], since: number) {
@@ -79,25 +79,25 @@ function countOrder(order: OrderRow) {
 onOrder('finished', countOrder);
 
 /** Closes the running period, pays the shareholders their bonus, and begins the next period. */
-const closePeriod = (end: number, next = running().type) =>
+const closePeriod = (end: number, next = runningPeriod().type) =>
   transaction(() => {
-    const { id, cents, order_num } = running();
-    const until = timeChange(end);
+    const { id, cents, order_num } = runningPeriod();
+    const endTime = timeChange(end);
     cancelDue(PERIOD_CLOSES, id);
-    run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', until, id);
+    run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', endTime, id);
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
-      const equals = holders.filter((one) => one.level === level).length;
-      const part = Math.floor((cents * SHAREHOLDER_RATE) / 100 / equals);
-      insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: part });
-      if (part) earned('stock', 'free').change(account, part, '股东分红', `period ${id}`, until);
+      const ofSameLevel = holders.filter((one) => one.level === level).length;
+      const bonus = Math.floor((cents * SHAREHOLDER_RATE) / 100 / ofSameLevel);
+      insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: bonus });
+      if (bonus) earned('stock', 'free').change(account, bonus, '股东分红', `period ${id}`, endTime);
     }
     beginPeriod(next, end);
     return id;
   });
 onDue(PERIOD_CLOSES, (id) => {
-  const { id: now, end_time } = running();
-  if (now === Number(id)) closePeriod(timeOf(end_time));
+  const { id: runningId, end_time } = runningPeriod();
+  if (runningId === Number(id)) closePeriod(timeOf(end_time));
 });
 
 /**
@@ -115,8 +115,8 @@ local(
 );
 
 /**
- * Makes up past periods at the first start, first months, then weeks. Finished orders count for the period in which
- * they were placed.
+ * Adds past periods at the first start of the servers: first months, then weeks. Finished orders count for the period
+ * in which they were placed.
  */
 export function pastPeriods() {
   const today = new Date();
@@ -126,10 +126,11 @@ export function pastPeriods() {
   run(begins, timeChange(since));
   const finished = rows<OrderRow>('SELECT * FROM mall_orders WHERE is_sale = 1 ORDER BY created_at');
   for (;;) {
-    const end = endOf(running().type, since).getTime();
+    const end = endOf(runningPeriod().type, since).getTime();
     const isIn = (at: number) => at >= since && at < end;
     finished.filter(({ created_at }) => isIn(timeOf(created_at))).forEach(countOrder);
     if (end > Date.now()) return;
+    // The last six weeks are periods of a week.
     closePeriod(end, end > Date.now() - 42 * DAY ? 1 : 2);
     since = end;
   }

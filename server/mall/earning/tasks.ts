@@ -19,6 +19,7 @@ export const requiredCategories = () =>
     'SELECT id, name FROM mall_categories WHERE mch = 0 AND parent IS NULL ORDER BY id LIMIT 4',
   );
 
+/** The condition in SQL for the lines of orders that count. 1: all, 2: some goods, 3: goods of some categories. */
 function countingLinesSql() {
   const { share_goods_status } = shareSetting();
   if (share_goods_status === 1) return 'TRUE';
@@ -47,20 +48,22 @@ export const purchasesOf = (account: number) =>
 export const largest = (purchases: Purchase[]) => Math.max(0, ...purchases.map(({ cents }) => cents));
 export const spent = (purchases: Purchase[]) => sumOf(purchases, ({ cents }) => cents);
 
-/** The first task that some purchases fulfil; empty if there is none. */
+/** The first condition for distributors that some purchases fulfil; empty if there is none. */
 export function fulfilledTask(purchases: Purchase[]): ShareTask | '' {
   const { new_become_condition, auto_share_val, total_consume } = shareSetting();
-  const done: Record<ShareTask, boolean> = {
+  const isFulfilled: Record<ShareTask, boolean> = {
     one_consume: largest(purchases) >= Number(auto_share_val) * 100,
     total_consume: spent(purchases) >= Number(total_consume) * 100,
     buy_goods: purchases.some(({ counts }) => counts),
   };
   return (
-    (Object.keys(done) as ShareTask[]).find((task) => done[task] && new_become_condition.includes(task)) ?? ''
+    (Object.keys(isFulfilled) as ShareTask[]).find(
+      (task) => isFulfilled[task] && new_become_condition.includes(task),
+    ) ?? ''
   );
 }
 
-/** Invites a user to become a distributor, right after the payment that has fulfilled a task. */
+/** Invites a user to become a distributor, right after the payment by which they fulfil a condition for it. */
 export function invitationFor(
   account: number,
   payment: number,

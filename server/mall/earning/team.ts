@@ -13,6 +13,7 @@ import { row, rows, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
 import { maybe, paging, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
+import { shareStatus } from '@/resources/mall/earning/distributor';
 import {
   brokerage,
   shareOrders,
@@ -57,14 +58,16 @@ interface CommissionRow {
   is_free: 0 | 1;
 }
 
-/** An order with its buyer, and how many levels that buyer is below the user. */
+/** An order with the name and picture of its buyer. */
 interface SharedOrder extends OrderRow {
   buyer: string;
   headerimg: string | null;
+  /** 1: the user has invited the buyer. 2 and 3: the buyer was invited by a user of level 1 or 2. */
   level: 1 | 2 | 3 | null;
 }
 
 const EARNED_ORDERS = `SELECT order_id, is_free, cents, spent FROM ${commissionsAs('share')}`;
+// At most three levels of users below this one bring commission. An unpaid order is listed if it would bring a cent.
 const UNPAID_ORDERS = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${REFERRED_SQL} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (
@@ -90,12 +93,12 @@ answer(
   ({ asked: { status, page }, user: { id } }) => {
     const tab = tabs[status]!;
     // Parameters of `UNPAID_ORDERS`: the user, their rates for each level, and the sales without commission.
-    const expects = [id, JSON.stringify(shareRates(id)), JSON.stringify(salesWithoutRewards())];
-    const whose = [[id, ...expects], expects, [id], [id]][status]!;
+    const forUnpaid = [id, JSON.stringify(shareRates(id)), JSON.stringify(salesWithoutRewards())];
+    const parameters = [[id, ...forUnpaid], forUnpaid, [id], [id]][status]!;
     const { list: shares, pagination } = mallPageOfRows<CommissionRow>(
       { page, size: PAGE_SIZE },
       `${tab} ORDER BY order_id DESC`,
-      ...whose,
+      ...parameters,
     );
     const orders = rows<SharedOrder>(
       `SELECT mall_orders.*, accounts.name AS buyer, headerimg,
@@ -141,7 +144,7 @@ const RECENT_LINES = 9;
 /** Condition in SQL for lines under the alias `sold`, with their orders: paid, not a gift, and not returned. */
 const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${hasStayed}`;
 
-/** The latest purchases of some users, the newest first, each goods once. */
+/** Answers a function for the latest purchases of each of some users: the newest first, the same goods once. */
 function latestPurchasesOf(people: number[]) {
   const lines = rows<LineRow & { buyer: number }>(
     `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
@@ -156,7 +159,7 @@ function latestPurchasesOf(people: number[]) {
   };
 }
 
-const shownGoods = (line: LineRow): NonNullable<TeamMember['goods']>[number] => {
+const goodsOfMember = (line: LineRow): NonNullable<TeamMember['goods']>[number] => {
   const { name, pic_url: cover_pic, price, page_url } = orderedGoods(line);
   return { id: line.goods, name, cover_pic, price, page_url };
 };
@@ -199,7 +202,7 @@ answer(
       join_at: member.since,
       order_count: member.orders,
       share_money: centsText(member.cents),
-      goods: goodsOf(member.id).map(shownGoods),
+      goods: goodsOf(member.id).map(goodsOfMember),
     }));
     return { list, ...counted!, pagination };
   },
@@ -208,7 +211,8 @@ answer(
 /** The user's record as a distributor; refuses all others. */
 export function requireDistributor(account: number) {
   const distributor = distributorOf(account);
-  if (distributor?.status !== 1) throw new Refusal('您还不是分销商，请先到分销中心申请');
+  if (distributor?.status !== shareStatus.distributor)
+    throw new Refusal('您还不是分销商，请先到分销中心申请');
   return distributor;
 }
 

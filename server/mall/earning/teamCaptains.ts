@@ -21,6 +21,7 @@ import {
 } from '@/resources/mall/earning/agent';
 import { teamCaptainRates as levels } from '@/resources/mall/earning/rates';
 
+/** The level of a captain, by the number of distributors in the team. */
 function levelOf(account: number) {
   const { count } = row<{ count: number }>(
     `SELECT count(*) AS count FROM ${REFERRED_SQL} AS below
@@ -30,6 +31,7 @@ function levelOf(account: number) {
   return levels.findLast(({ condition }) => count >= condition)!;
 }
 
+// The captains above a buyer earn on the order, up to three levels.
 earnOn('bonus', ({ account }) =>
   earningAgents('bonus', 'account', referrersOf(account)).map((captain) => ({
     account: captain.account,
@@ -92,7 +94,8 @@ answer(
   },
 );
 
-interface BroughtRow {
+/** An order on which a captain has earned `cents`; `goods_paid` is what was paid for it without freight. */
+interface EarnedOrderRow {
   id: number;
   no: string;
   is_sale: 0 | 1;
@@ -106,7 +109,7 @@ answer(
   teamOrders,
   v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),
   ({ asked: { keyword, status, page, size }, user }) => {
-    const { list, pagination } = mallPageOfRows<BroughtRow>(
+    const { list, pagination } = mallPageOfRows<EarnedOrderRow>(
       { page, size },
       `SELECT orders.id, no, is_sale, cents, goods_paid, ${USER_COLUMNS}
        FROM ${EARNED_ORDERS} AS orders JOIN accounts ON accounts.id = orders.account

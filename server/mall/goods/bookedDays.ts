@@ -13,7 +13,9 @@ table(
   CREATE INDEX mall_booked_on ON mall_booked (attr, day);`,
 );
 
-/** How some goods are booked, with the days from today on; undefined for goods that aren't booked. */
+/**
+ * How some goods are booked, with the first and the last day of the calendar; undefined for goods that aren't booked.
+ */
 export function bookingFormOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
   if (!form) return;
   const dayIn = (days: number) => {
@@ -48,15 +50,15 @@ export const releasePieces = (order: number, attr: number, num: number) =>
   run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
 export const releaseDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
-/** The stock and the price of each day that can be booked. */
+/** The stock and the price of a kind of goods (`attr`) on each day that can be booked. */
 export function bookableDays(
   { calendar_start }: FormGoods,
-  of: { id: number; price: number; member: number; stock: number },
+  attr: { id: number; price: number; member: number; stock: number },
 ): BookableDay[] {
   const booked = new Map(
     rows<{ day: string; num: number }>(
       'SELECT day, sum(num) AS num FROM mall_booked WHERE attr = ? AND day >= ? GROUP BY day',
-      of.id,
+      attr.id,
       calendar_start,
     ).map(({ day, num }) => [day, num]),
   );
@@ -69,9 +71,9 @@ export function bookableDays(
       date: { year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate(), value: dateText(day) },
       // To try the app: on two days of a month nothing is free.
       value: {
-        stock: [10, 20].includes(day.getDate()) ? 0 : of.stock - (booked.get(dateText(day)) ?? 0),
-        member_price: yuan(of.member),
-        calc_price: yuan(of.price),
+        stock: [10, 20].includes(day.getDate()) ? 0 : attr.stock - (booked.get(dateText(day)) ?? 0),
+        member_price: yuan(attr.member),
+        calc_price: yuan(attr.price),
       },
     };
   });

@@ -15,7 +15,7 @@ import {
   type CategoryGroup,
 } from '@/resources/mall/goods/category';
 
-/** The tree of categories below a parent. */
+/** The tree of categories below a parent; null for those at the top. */
 const childrenOf = (all: CategoryRow[], parent: number | null): Category[] =>
   all
     .filter((category) => category.parent === parent)
@@ -41,22 +41,24 @@ const treeOf = (mch: number) => childrenOf(categoriesOwnedBy(mch), null);
 
 answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ asked }) => {
   const list = treeOf(0);
-  const [first = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap((one) =>
+  // The page opens at the top category above the one that it asks for, or else at the first.
+  const [opened = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap((one) =>
     pathTo(list, one).slice(0, 1),
   );
-  if (first) first.active = true;
+  if (opened) opened.active = true;
   return { list };
 });
 
 /** The most goods in one answer. */
-const MOST = 10;
+const MAX_GOODS = 10;
 
+// Answers the goods of several categories in turn, beginning with number `offset` of the category `cat_id`.
 answerAll(
   categoryGoods,
   v.object({ cat_ids: list(id()), cat_id: id(), offset: id() }),
   ({ asked: { cat_ids, cat_id, offset }, user }) => {
     const groups: CategoryGroup[] = [];
-    let left = MOST;
+    let left = MAX_GOODS;
     for (const category of cat_ids.slice(Math.max(0, cat_ids.indexOf(cat_id)))) {
       const from = category === cat_id ? Math.max(0, offset) : 0;
       const where = `onShelf = 1 AND ${standIn(category)}`;

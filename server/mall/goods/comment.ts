@@ -21,13 +21,17 @@ export interface CommentRow {
   name: string;
   avatar: string | null;
   at: string;
+  /** The kind of goods that the author has bought: "红色，大号". */
   options: string;
   content: string;
   /** Paths as JSON. */
   pictures: string;
+  /** The shop's answer. */
   answer: string | null;
   anonymous: 0 | 1;
+  /** 1: the shop has put it at the top. */
   is_top: 0 | 1;
+  /** 0: the shop has hidden it. */
   is_show: 0 | 1;
 }
 
@@ -44,26 +48,31 @@ table(
   () => commentOn(findGoods('1 ORDER BY mall_goods.id')),
 );
 
-/** Adds made-up comments of neighbours on some goods. */
+/**
+ * Adds made-up comments of neighbours on some goods. Authors, options and dates follow from the goods' ids, so that
+ * each start with new records gives the same.
+ */
 export function commentOn(some: Counted[]) {
   const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
   for (const goods of some) {
-    const own =
+    const specific =
       Object.entries(goodsComments).find(([start]) => goods.name.startsWith(start))?.[1] ??
       categoryNamesOf(goods.id)
         .map((name) => categoryComments[name])
         .find(Boolean);
-    if (!own) continue;
-    const usual = waysOf(goods).includes('express') ? [...commonComments, ...parcelComments] : commonComments;
+    if (!specific) continue;
+    const common = waysOf(goods).includes('express')
+      ? [...commonComments, ...parcelComments]
+      : commonComments;
     // The mall's first goods get all common comments, others up to three.
-    const more =
-      goods.type === 'goods' && !goods.negotiable ? (goods.id === 1 ? usual.length : goods.id % 4) : 0;
-    const others = Array.from({ length: more }, (_, n) => usual[(goods.id * 3 + n) % usual.length]!);
+    const count =
+      goods.type === 'goods' && !goods.negotiable ? (goods.id === 1 ? common.length : goods.id % 4) : 0;
+    const general = Array.from({ length: count }, (_, n) => common[(goods.id * 3 + n) % common.length]!);
     const { attr, attr_groups, cover_pic } = goodsToPick(goods);
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
 
-    [...own, ...others].forEach((one, n) => {
-      const { said, stars = 5, photos = 0, answer = null } = typeof one === 'string' ? { said: one } : one;
+    [...specific, ...general].forEach((seed, n) => {
+      const { said, stars = 5, photos = 0, answer = null } = typeof seed === 'string' ? { said: seed } : seed;
       const { attr_list } = attr[(goods.id + n) % attr.length]!;
       const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
       insert('mall_comments', {
@@ -119,11 +128,11 @@ answerAll(
   mallComments,
   v.object({ ...paging, goods_id: id(), status: whole('没有这类评价', 0, tabs.length - 1) }),
   ({ asked: { goods_id, status, page, size } }) => ({
-    comment_count: tabs.map(([name, which], index) => ({
+    comment_count: tabs.map(([name, condition], index) => ({
       index,
       name,
       ...row<{ count: number }>(
-        `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND is_show = 1 AND ${which}`,
+        `SELECT count(*) AS count FROM mall_comments WHERE goods = ? AND is_show = 1 AND ${condition}`,
         goods_id,
       )!,
     })),

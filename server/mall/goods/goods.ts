@@ -51,7 +51,7 @@ export interface GoodsRow {
   negotiable: 0 | 1;
   /** 1: members pay less, according to their level. */
   member: 0 | 1;
-  /** The price for holders of the paid member card, in tenths of the usual one; empty if it is the same. */
+  /** The price for holders of the paid member card, in tenths of the usual one: "9.5"; empty if they pay the same. */
   vip: string;
   /** 1: the mall has closed their shop. */
   shut: 0 | 1;
@@ -173,7 +173,7 @@ export function goodsOf(id: number) {
   return goods;
 }
 
-/** The goods whose first name begins with `start`; an operator may have none such. */
+/** The id of the goods whose first name (`called`) begins with `start`; undefined if a mall doesn't have them. */
 export const idCalled = (start: string) =>
   row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', start)?.id;
 export const goodsCalled = (start: string) => goodsOf(idCalled(start)!);
@@ -203,24 +203,26 @@ function kindsOf(
     JSON.stringify([...byId.keys()]),
     kind ?? 0,
   ).map((attr) => {
-    const of = byId.get(attr.goods)!;
-    const wanted = { goods: of, attr: attr.id, num: 1, usual: attr.price, own };
+    const goodsOfKind = byId.get(attr.goods)!;
+    const wanted = { goods: goodsOfKind, attr: attr.id, num: 1, usual: attr.price, own };
     const offer = offerOf(sale, wanted, { user, entry });
     const price = offer?.cents ?? attr.price;
-    const most = sale.stock ? UNLIMITED_STOCK : attr.stock;
+    const stock = sale.stock ? UNLIMITED_STOCK : attr.stock;
     return {
       ...attr,
       offer,
       price,
-      member: sale.counts.member ? (offer?.member ?? pays(of, price)) : price,
-      stock: offer ? Math.min(most, offer.left ?? UNLIMITED_STOCK) : 0,
+      member: sale.counts.member ? (offer?.member ?? pays(goodsOfKind, price)) : price,
+      // A kind without an offer isn't in the sale.
+      stock: offer ? Math.min(stock, offer.left ?? UNLIMITED_STOCK) : 0,
     };
   });
 }
 
 /**
- * The condition in SQL for those goods among `where` of which a sale still offers a kind: shops can replace kinds and
- * change prices while a sale runs.
+ * Finds the goods that a sale really offers now, among those that meet the condition `where`, and answers them as a
+ * condition in SQL. While a sale runs, shops can delete the kinds that it needs, or lower their prices below the
+ * sale's.
  */
 export function offeredIn(sign: string, where: string, within: Omit<SaleContext, 'sign'> = {}) {
   const found = findGoods(where);
@@ -231,6 +233,7 @@ export function offeredIn(sign: string, where: string, within: Omit<SaleContext,
 /** The stock of goods that don't take pieces from the mall's stock. */
 const UNLIMITED_STOCK = 9999;
 
+/** The fields of goods that don't cost less with the paid member card. */
 const noCard = { discount: '', is_vip_card_user: 0 } as const;
 
 /** Fields that only matter when a user chooses a kind, and that lists leave out. */
@@ -256,14 +259,14 @@ function shownWith(
   { sign, entry }: SaleContext,
   kinds: ReturnType<typeof kindsOf>,
 ) {
-  const [{ isMember, pays }, partner, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
+  const [{ isMember, pays }, isPartnerOfMall, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const { counts } = sale;
-  const marksOf = marksFor(user);
+  const pluginFieldsOf = marksFor(user);
   return found.map((goods): Whole<MallGoods> => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
-    const own = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
-    const [least] = own.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
-    const price = least?.price ?? cheapest;
+    const offered = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
+    const [lowest] = offered.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
+    const price = lowest?.price ?? cheapest;
     return {
       id,
       mch_id,
@@ -272,19 +275,19 @@ function shownWith(
       unit,
       sales,
       sign: sign as Sign | '',
-      goods_stock: sign ? own.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
+      goods_stock: sign ? offered.reduce((sum, { stock }) => sum + stock, 0) : goods.stock,
       page_url: pageIn(sign, id, mch_id, entry),
       cover_pic: goods.cover,
       video_url: goods.video,
-      ...(least?.offer!.integral && { integral: least.offer!.integral }),
+      ...(lowest?.offer!.integral && { integral: lowest.offer!.integral }),
       price: centsText(price),
       original_price: centsText(sign ? cheapest : goods.original),
       is_negotiable: goods.negotiable,
       is_level: goods.member && isMember && counts.member ? 1 : 0,
-      level_price: centsText(least?.offer!.member ?? pays(goods, price)),
-      buy_goods_auth: !(goods.subsidised && partner),
+      level_price: centsText(lowest?.offer!.member ?? pays(goods, price)),
+      buy_goods_auth: !(goods.subsidised && isPartnerOfMall),
       vip_card_appoint: noCard,
-      ...marksOf(goods),
+      ...pluginFieldsOf(goods),
       ...sale.marks?.(goods),
       ...(!counts.card && { vip_card_appoint: noCard }),
     };
@@ -326,12 +329,13 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
   const onOffer = all.filter(({ offer }) => offer);
   // A kind without an offer isn't in the sale.
   const kinds = all.filter((kind) => kind.offer || kind.id === within.kind);
-  const limits = (of: 'price' | 'member') => {
-    const prices = (onOffer.length ? onOffer : all).map((attr) => attr[of]);
+  /** The lowest and the highest price of all kinds. */
+  const priceRange = (field: 'price' | 'member') => {
+    const prices = (onOffer.length ? onOffer : all).map((attr) => attr[field]);
     return [centsText(Math.min(...prices)), centsText(Math.max(...prices))] as const;
   };
-  const [price_min, price_max] = limits('price');
-  const [price_member_min, price_member_max] = limits('member');
+  const [price_min, price_max] = priceRange('price');
+  const [price_member_min, price_member_max] = priceRange('member');
   const attr = kinds.map((kind): GoodsAttr => {
     const { id, stock, price, member, offer } = kind;
     return {
@@ -346,11 +350,11 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
       ...(form && { date: bookableDays(form, { id, stock, member, price: isMember ? member : price }) }),
     };
   });
-  const own = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
+  const limitOfSale = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
   const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
-  const most = own?.most ?? (replaces.includes('most') ? 0 : goods.most);
+  const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
   const bought =
-    user && most && !own ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
+    user && most && !limitOfSale ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
@@ -370,7 +374,7 @@ export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary
     min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
       status: most ? 1 : 0,
-      rest_number: own?.rest ?? Math.max(0, most - bought),
+      rest_number: limitOfSale?.rest ?? Math.max(0, most - bought),
       text: most ? `每人限购${most}${goods.unit}` : '',
     },
     is_finish_sell: !goods.onShelf && !replaces.includes('on the shelf'),
@@ -401,9 +405,10 @@ const RECOMMENDED = 8;
 /** The ids of goods that share a category with the goods ?1, in SQL. */
 const RELATED_GOODS = `SELECT goods FROM mall_goods_categories
   WHERE category IN (SELECT category FROM mall_goods_categories WHERE goods = ?1)`;
-const bestSelling = (where: string, goods: number, most: number) =>
+/** The best-selling goods that are related to some goods ('IN'), or aren't ('NOT IN'). */
+const bestSelling = (operator: 'IN' | 'NOT IN', goods: number, most: number) =>
   findGoods(
-    `onShelf = 1 AND id ${where} (${RELATED_GOODS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
+    `onShelf = 1 AND id ${operator} (${RELATED_GOODS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
     goods,
     most,
   );
@@ -413,9 +418,9 @@ answerAll(
   recommendedGoods,
   v.object({ goods_id: maybe(id()), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),
   ({ asked: { goods_id }, user }) => {
-    const same = bestSelling('IN', goods_id, RECOMMENDED);
-    const others = bestSelling('NOT IN', goods_id, RECOMMENDED - same.length);
-    const found = [...same, ...others].sort((one, other) => Number(!one.stock) - Number(!other.stock));
+    const related = bestSelling('IN', goods_id, RECOMMENDED);
+    const others = bestSelling('NOT IN', goods_id, RECOMMENDED - related.length);
+    const found = [...related, ...others].sort((one, other) => Number(!one.stock) - Number(!other.stock));
     return {
       list: shownGoods(found, user),
       comment_style: { text: '您或许喜欢', text_color: '', pic_url: '', list_style: 2 },

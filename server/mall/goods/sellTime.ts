@@ -10,7 +10,10 @@ import { REMINDED_AHEAD, remindOf } from '@/resources/mall/goods/sellTime';
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
-/** Opens the sale of some goods `seconds` from now. A day later the next lot is announced, an hour ahead. */
+/**
+ * Opens the sale of some goods `seconds` from now. A day later their sale is announced anew, to open after an hour: so
+ * there is always one to try.
+ */
 export function planSale(goods: number, seconds: number) {
   run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + seconds * 1000, goods);
   dueIn((seconds + DAY) * 1000, 'next lot', goods);

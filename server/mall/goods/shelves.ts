@@ -44,7 +44,10 @@ table(
   CREATE INDEX mall_goods_categories_of ON mall_goods_categories (goods);`,
 );
 
-/** The categories of a shop (0: the mall) that are switched on, and whose parents are, too. */
+/**
+ * The categories of a shop (0: the mall) that are switched on, and whose parents are, too: shown to shoppers
+ * (`is_show`), or open for goods (`status`).
+ */
 const enabledCategories = (mch: number, by: 'is_show' | 'status') =>
   rows<CategoryRow>(
     `WITH RECURSIVE found(id) AS (
@@ -78,11 +81,13 @@ export function placeIn(goods: number, categories: { mall: number[]; own: number
     'SELECT id, mch FROM mall_categories JOIN mall_goods_categories ON id = category WHERE goods = ?',
     goods,
   );
-  const check = (chosen: number[], of: number) => {
-    const free = new Set(
-      [...enabledCategories(of, 'status'), ...before.filter((one) => one.mch === of)].map(({ id }) => id),
+  const check = (chosen: number[], owner: number) => {
+    const allowed = new Set(
+      [...enabledCategories(owner, 'status'), ...before.filter((one) => one.mch === owner)].map(
+        ({ id }) => id,
+      ),
     );
-    if (chosen.some((id) => !free.has(id))) throw new Refusal('所选的分类已停用或删除，请重新选择');
+    if (chosen.some((id) => !allowed.has(id))) throw new Refusal('所选的分类已停用或删除，请重新选择');
     return chosen;
   };
   const chosen = [...check(categories.mall, 0), ...(mch ? check(categories.own, mch) : [])];

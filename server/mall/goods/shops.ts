@@ -16,7 +16,7 @@ import type { StoreFace } from '@/resources/mall/pages/storePage';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
-/** The ways of delivery of a shop, with the freight in cents, and the price from which on delivery is free. */
+/** The ways of delivery of a shop: the `freight` of each, and the price from which on it is `free`, in cents. */
 export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
 
 /** A shop's description of itself; its contacts are empty if it has none. */
@@ -33,7 +33,7 @@ export interface Shop extends ShopStatus {
   shut: 0 | 1;
   /** The mall's share of the shop's sales, in thousandths of the price of the goods. */
   transfer_rate: number;
-  /** The layout of its category page, 1 to 11; if empty, it depends on the levels of categories. */
+  /** The layout of its category page, '1' to '11'; if empty, the layout depends on how deep its categories go. */
   cat_style: string;
   /** 1: the mall has to approve its goods before they are sold. */
   is_goods_audit: 0 | 1;
@@ -200,8 +200,8 @@ export const inStock =
   'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL AND stock > 0)';
 
 /** Shops as lists show them, each with its best-selling goods. */
-export const shownShops = (some: Shop[], user?: AccountRow) =>
-  some.map(({ mch_id, name, is_open }): ShopRecord => {
+export const shownShops = (found: Shop[], user?: AccountRow) =>
+  found.map(({ mch_id, name, is_open }): ShopRecord => {
     const goods = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
     return {
       mch_id,
@@ -212,6 +212,7 @@ export const shownShops = (some: Shop[], user?: AccountRow) =>
     };
   });
 
+/** Why a shop doesn't sell now, as a message; undefined if it does. */
 export function whyClosed({ is_open, name, shut }: Shop) {
   if (shut) return `${name}已关闭，不能购买`;
   return is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
@@ -235,11 +236,11 @@ export const wayName = (way: SendType, type: GoodsType) =>
 /** The ways of delivery as the page of some goods describes them; `free` is why this user pays no freight. */
 export function waysText(goods: GoodsRow, free?: string): { shipping: string; pickup: string } {
   const ways = goods.type === 'goods' ? waysOf(goods) : [];
-  const sent = ways.find((way) => way !== 'offline');
-  const yuan = sent && shopOf(goods.mch).ways[sent]!.free / 100;
-  const terms = free ?? `满${yuan}元${sent === 'express' ? '包邮' : '免配送费'}`;
+  const shippingWay = ways.find((way) => way !== 'offline');
+  const freeFromYuan = shippingWay && shopOf(goods.mch).ways[shippingWay]!.free / 100;
+  const terms = free ?? `满${freeFromYuan}元${shippingWay === 'express' ? '包邮' : '免配送费'}`;
   return {
-    shipping: sent ? `${sendTypes[sent]}，${terms}` : '',
-    pickup: ways.includes('offline') ? (sent ? '可到店自提' : '只能到店自提') : '',
+    shipping: shippingWay ? `${sendTypes[shippingWay]}，${terms}` : '',
+    pickup: ways.includes('offline') ? (shippingWay ? '可到店自提' : '只能到店自提') : '',
   };
 }

@@ -90,11 +90,12 @@ export function storesNear(from?: Position, mch?: number) {
  * only at certain ones.
  */
 export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Position) {
-  const own = goods.map(({ id }) =>
+  // No stores of their own: such goods are at each store.
+  const storesOfGoods = goods.map(({ id }) =>
     rows<{ store: number }>('SELECT store FROM mall_goods_stores WHERE goods = ?', id),
   );
   return storesNear(from, goods[0]!.mch).filter(({ id }) =>
-    own.every((stores) => !stores.length || stores.some(({ store }) => store === id)),
+    storesOfGoods.every((stores) => !stores.length || stores.some(({ store }) => store === id)),
   );
 }
 

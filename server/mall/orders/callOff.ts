@@ -19,8 +19,8 @@ function refusalFor(order: OrderRow) {
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
   if (isSettled?.(shown(order))) return saleOf(sign).settled!;
-  const isBegun = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
-  if (isBegun) return '已开始按期送出。收到的有问题，请联系在线客服';
+  const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
+  if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
   return sentNote(shown(order)) ?? '商品已发货，请收货后申请售后';
 }
 
@@ -31,7 +31,7 @@ answer(
     transaction(() => {
       if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
       const order = orderOf(user, id);
-      // The first request may have got through while its answer was lost: a repeated one isn't refused.
+      // An earlier request may have arrived while its answer was lost: a repeated one isn't refused.
       if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CallOff>).cause) return;
       if (!canCallOff(shown(order)) || isWithout(id, 'callOff')) throw new Refusal(refusalFor(order));
       askToCallOff(id, { ...why, image_list: uploadedPaths(pic_list) });

@@ -37,13 +37,13 @@ table(`CREATE TABLE mall_cart (
 );`);
 
 /**
- * Adds up the pieces in the carts of two accounts when they become one; `place` names the columns that tell lines
- * apart.
+ * Adds up the pieces in the carts of two accounts when they are merged. `cart` is the table, `keys` are its columns
+ * that tell lines apart.
  */
-export const joinPieces = (cart: string, place: string) =>
+export const joinPieces = (cart: string, keys: string) =>
   onJoin((from, into) =>
     run(
-      `INSERT INTO ${cart} (account, ${place}, num) SELECT ?, ${place}, num FROM ${cart} WHERE account = ?
+      `INSERT INTO ${cart} (account, ${keys}, num) SELECT ?, ${keys}, num FROM ${cart} WHERE account = ?
        ON CONFLICT DO UPDATE SET num = num + excluded.num`,
       into,
       from,
@@ -58,9 +58,9 @@ export const piecesOf = (account: number) =>
 
 answerAll(cartNums, ({ user }) => ({ nums: user ? piecesOf(user.id) : 0 }));
 
-/** Tells lines of one kind apart: by their sale, and by its own data, such as an hour or a day. */
-type Place = Pick<CartRow, 'sign' | 'own'>;
-const ordinary: Place = { sign: '', own: '{}' };
+/** The sale of a line, and the sale's own data, such as an hour: the cart can have one kind in several sales. */
+type InSale = Pick<CartRow, 'sign' | 'own'>;
+const ordinary: InSale = { sign: '', own: '{}' };
 
 /** The number of pieces of some goods in a user's cart, by their kind. */
 export const kindsInCart = (account: number, goods: number, { sign, own } = ordinary) =>
@@ -86,8 +86,10 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number
   const goods = goodsToPick(found, user, { sign, own: JSON.parse(own), kind });
   const attr = goods.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
-  // The stock limits one kind, the most that a user can buy all kinds together.
-  const reason = whyNot(goods, attr, num, true) ?? whyNot(goods, { stock: Infinity }, others + num, true);
+  // The stock limits one kind; the number that a user can buy limits all kinds together.
+  const forCart = true;
+  const reason =
+    whyNot(goods, attr, num, forCart) ?? whyNot(goods, { stock: Infinity }, others + num, forCart);
   if (reason) throw new Refusal(reason);
 }
 
@@ -99,10 +101,10 @@ export function changeCart(
   user: AccountRow,
   { goods_id: goods, attr }: { goods_id: number; attr: number },
   count: (before: number) => number,
-  place = ordinary,
+  inSale = ordinary,
 ) {
-  const { sign, own } = place;
-  const kinds = kindsInCart(user.id, goods, place);
+  const { sign, own } = inSale;
+  const kinds = kindsInCart(user.id, goods, inSale);
   const before = kinds.get(attr) ?? 0;
   const num = count(before);
   if (num > before) checkPieces(user, { goods, attr, num, sign, own }, sumPieces(kinds) - before);
@@ -157,7 +159,9 @@ function shownLines(user: AccountRow, found: CartRow[]) {
   );
   const sold = { user, lines, entry: {} };
   const costs = costsOf(sold);
+  /** Why a line can't be ordered. */
   const reasons = new Map<Line, string | undefined>();
+  /** When the sale of a line begins or ends. */
   const changes = new Map<Line, Date | undefined>();
   for (const { sale, sold: some } of bySale(sold)) {
     // The limits are checked for one piece: the page itself checks the number of selected pieces.
@@ -192,6 +196,7 @@ function shownLines(user: AccountRow, found: CartRow[]) {
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
       price: centsText(Math.round(costs[at]!.cents / num)),
       stock: mostOf(pick, attr.stock),
+      // The price of one piece, if it is bought without the others in the cart.
       alone: priceOf(pick, attr),
       ...saleOf(sign).marks?.(goods),
       min_number: pick.min_number,

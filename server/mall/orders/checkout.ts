@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { heldText, useCoupon } from '../people/coupon';
-import { orderForm, priceOrder, type OrderedForm, type Part } from './checkoutForm';
+import { orderForm, OUT_OF_RANGE, priceOrder, type OrderedForm, type Part } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
 import { itemsOf, readShopForm, shopItems } from './goodsForm';
 import { planDeliveries } from '../deliveries';
@@ -49,7 +49,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     goods_type: line.goods.type,
     num: line.num,
     ...infoOf(line),
-    address_disabled: way === 'city' && city.errorCode === 3,
+    address_disabled: way === 'city' && city.errorCode === OUT_OF_RANGE,
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),
     discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
@@ -103,7 +103,10 @@ function compareReceiver({ receiver }: OrderedForm, address: PricedOrder['addres
     throw new Refusal('收货地址有变动，请确认后再提交');
 }
 
-/** The receiver and address of one shop's part; refuses the order if they are missing. */
+/**
+ * The receiver of one shop's part, with the address to which it is sent or the store where it is picked up. Refuses the
+ * order if something of that is missing.
+ */
 function receiverOf(
   { way, store, lines, to, form: { send_type, store_id } }: Part,
   form: OrderedForm,
@@ -118,20 +121,21 @@ function receiverOf(
     const { name, mobile, address: text, latitude = null, longitude = null, district_id: region } = address;
     return { store: null, name, mobile, address: text, latitude, longitude, region };
   }
-  const nowhere = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
+  const noAddress = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
   const { name, mobile } = to ?? {
     name: form.name ?? address?.name ?? '',
     mobile: form.mobile ?? address?.mobile ?? '',
   };
-  if (!way) return { store: null, name, mobile, ...nowhere };
+  if (!way) return { store: null, name, mobile, ...noAddress };
+  // The name comes from the address that the page has shown.
   if (!to && !form.name) compareReceiver(form, address);
   const isBooked = lines[0]!.goods.type === 'form-goods';
-  const who = isBooked ? '预订人' : '提货人';
+  const roleText = isBooked ? '预订人' : '提货人';
   if (!store || (store_id && store.id !== store_id))
     throw new Refusal(isBooked ? '请选择使用门店' : '请选择自提门店');
-  if (!name) throw new Refusal(`请填写${who}姓名`);
-  if (!phoneReg(mobile)) throw new Refusal(`请填写正确的${who}电话`);
-  return { store: store.id, name, mobile, ...nowhere };
+  if (!name) throw new Refusal(`请填写${roleText}姓名`);
+  if (!phoneReg(mobile)) throw new Refusal(`请填写正确的${roleText}电话`);
+  return { store: store.id, name, mobile, ...noAddress };
 }
 type PricedOrder = ReturnType<typeof priceOrder>;
 
@@ -204,6 +208,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     const priced = priceOrder(user, form, sale);
     const all = priced.parts.flatMap(({ lines }) => lines);
     const integral = sumOf(all, (line) => line.integral);
+    // The page sends the sums that it has shown; the server's own orders have none.
     const hasChanged = (shown: string, now: number) => shown && Number(shown) !== now;
     if (hasChanged(form.total_price, priced.total / 100) || hasChanged(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
@@ -221,18 +226,21 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     return paymentFor(user.id, orders, priced.total);
   });
 
-const sent = v.object({ form_data: record(orderForm) });
+const checkoutForm = v.object({ form_data: record(orderForm) });
 
 const signs = new Map<string, string>();
-/** The name of the sale in which the calls named `name` sell. */
+/** The sale by whose rules goods are ordered with the calls of `name`: usually the sale of that name. */
 export const signFor = (name: string) => signs.get(name) ?? name;
 
-/** Answers the calls by which goods are ordered in a sale. */
+/**
+ * Answers the calls by which goods are ordered in a sale. The calls have the name `sale`; the rules are those that were
+ * registered as `sign`.
+ */
 export function sell(sale: string, sign = sale) {
   const calls = callsOf(sale);
   signs.set(sale, sign);
-  answer(calls.preview, sent, ({ asked, user }) => preview(user, asked.form_data, sign));
-  answer(calls.submit, sent, ({ asked: { form_data }, user }) =>
+  answer(calls.preview, checkoutForm, ({ asked, user }) => preview(user, asked.form_data, sign));
+  answer(calls.submit, checkoutForm, ({ asked: { form_data }, user }) =>
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
   );
 }

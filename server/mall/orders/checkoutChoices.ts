@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { couponsOf, shownHeld } from '../people/coupon';
+import { couponsOf, couponForCheckout } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
@@ -14,27 +14,28 @@ import { readPosition } from '../../town/places';
 import { deliveryRange } from '../people/riderRange';
 import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
-const forShop = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
-type Asked = v.InferOutput<typeof forShop>;
+const couponQuery = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
+type CouponQuery = v.InferOutput<typeof couponQuery>;
 /**
- * The user's coupons that take something off an order, the largest discount first; or those that don't
- * (`is_cant_use_list`).
+ * The user's coupons that take something off an order, the largest discount first. With `is_cant_use_list`, all others.
  */
-const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: Asked, sign: string) => {
+const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: CouponQuery, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
   refuseLines(sold);
   const costs = costsOf(sold);
   const all = couponsOf(user.id).map((held) => ({ held, worth: priceWith(sold, costs, held).coupon }));
   const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
-  return { list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => shownHeld(held)) };
+  return {
+    list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => couponForCheckout(held)),
+  };
 };
-answer(usableCoupons, forShop, ({ asked, user }) => {
+answer(usableCoupons, couponQuery, ({ asked, user }) => {
   const sign = signFor(asked.sign);
   return couponsFor(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
 });
-/** Answers the call by which a sale asks for usable coupons, where it has one of its own. */
+/** Answers a sale's own call for the usable coupons; most sales use the common one. */
 export const offerCoupons = (sale: string) =>
-  answer(callsOf(sale).coupons, forShop, ({ asked, user }) => couponsFor(user, asked, signFor(sale)));
+  answer(callsOf(sale).coupons, couponQuery, ({ asked, user }) => couponsFor(user, asked, signFor(sale)));
 
 const storeSearch = v.object({
   goods_id: id(),

@@ -40,15 +40,15 @@ export const orderForm = v.object({
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 
-/** An order as the server's own code describes it. */
-interface Ordered {
+/** An order that the server places by itself, such as a demo order; it only names what matters. */
+interface OwnOrder {
   list: { goods_list: object[]; [more: string]: unknown }[];
   name?: string | null;
   mobile?: string | null;
   total_price?: string;
 }
-/** The form of an order that the server places by itself; fields that aren't given are empty. */
-export function orderFormOf({ list, ...form }: Ordered) {
+/** The form of such an order; missing fields are empty. */
+export function orderFormOf({ list, ...form }: OwnOrder) {
   const entries = list.map((entry) => ({
     ...emptyOf(shopForm),
     ...entry,
@@ -69,11 +69,12 @@ export interface Part {
   due: number;
   /** The checkout page shows the forms of the shop and of the goods. */
   asks: boolean;
-  /** The receiver, if the sale has asked for one before. */
+  /** The receiver, if the sale has asked for one before the checkout. */
   to?: { name: string; mobile: string };
   coupon?: HeldCoupon;
   /** The points that the user can pay with here, whether or not they choose to. */
   points: number;
+  /** The possible ways of delivery, and the chosen one; empty if there is nothing to deliver. */
   ways: SendType[];
   way: SendType | '';
   /** Why this user pays no freight: "会员卡免运费"; undefined if nobody would pay any. */
@@ -108,14 +109,14 @@ export function priceWith(
   const goods = lines.map((line) => line.goods);
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
   const off = coupon && offBy(coupon, goods);
-  const appliesTo = lines.map(({ sign }, line) => {
-    const { coupon: one } = counts[line]!;
-    return coupon?.sale === saleOfCoupons(sign) && (typeof one === 'function' ? one(coupon) : one);
+  const salesAllowCoupon = lines.map(({ sign }, line) => {
+    const { coupon: rule } = counts[line]!;
+    return coupon?.sale === saleOfCoupons(sign) && (typeof rule === 'function' ? rule(coupon) : rule);
   });
   return price({
     costs: costs.map(({ cents }) => cents),
     reduction: reductionFor(sold),
-    coupon: off && { ...off, holds: (line) => Boolean(appliesTo[line]) && off.holds(line) },
+    coupon: off && { ...off, holds: (line) => Boolean(salesAllowCoupon[line]) && off.holds(line) },
     takesPoints: (line) => counts[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
     ...more,
@@ -136,7 +137,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   const all = sold.flatMap(({ lines }) => lines);
   const carts = all.flatMap(({ cart }) => cart || []);
   if (new Set(carts).size < carts.length) throw new Refusal('购物车有变动，请查看购物车或订单');
-  for (const some of sold) refuseLines(some, all);
+  for (const ofShop of sold) refuseLines(ofShop, all);
 
   const costs = sold.map(costsOf);
   let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);
@@ -152,34 +153,34 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   // Riders need an address with a position. The user chooses one for all shops; it comes with the first shop's entry.
   const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
 
-  const parts = sold.map((some, at): Part => {
+  const parts = sold.map((ofShop, at): Part => {
     const [entry, way, cost] = [form.list[at]!, wayOf(at), costs[at]!];
     const shop = shopOf(entry.mch_id);
     // A coupon can be used for one shop only.
-    const held = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
-    const [coupon] = held < 0 ? [] : coupons.splice(held, 1);
-    const { freight, free } = freightOf(some, shop, way, cost);
-    const withPoints = priceWith(some, cost, coupon, { points, freight });
+    const couponIndex = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
+    const [coupon] = couponIndex < 0 ? [] : coupons.splice(couponIndex, 1);
+    const { freight, free } = freightOf(ofShop, shop, way, cost);
+    const withPoints = priceWith(ofShop, cost, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
-    const stores = way === 'offline' ? storesFor(some) : [];
-    const prepaid = prepaidFor(some);
-    const priced = entry.use_integral ? withPoints : priceWith(some, cost, coupon, { freight });
+    const stores = way === 'offline' ? storesFor(ofShop) : [];
+    const prepaid = prepaidFor(ofShop);
+    const priced = entry.use_integral ? withPoints : priceWith(ofShop, cost, coupon, { freight });
     return {
       shop,
       form: entry,
-      sold: some,
+      sold: ofShop,
       coupon,
       ways: ways[at]!,
       way,
       free,
       points: withPoints.points,
-      lines: some.lines.map((line, index) => ({ ...line, ...cost[index]! })),
+      lines: ofShop.lines.map((line, index) => ({ ...line, ...cost[index]! })),
       priced,
       prepaid,
       due: priced.total - sumOf(prepaid, ({ cents }) => cents),
-      asks: deliveryBySale(some).every(({ asks }) => asks !== false),
-      to: deliveryBySale(some).find(({ to }) => to)?.to,
+      asks: deliveryBySale(ofShop).every(({ asks }) => asks !== false),
+      to: deliveryBySale(ofShop).find(({ to }) => to)?.to,
       stores,
       store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
     };
@@ -192,11 +193,19 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   };
 }
 
-/** Why no rider can deliver to the address; the user can choose another. */
+/** The error codes if no rider can deliver to the address. */
+const WITHOUT_POSITION = 2;
+export const OUT_OF_RANGE = 3;
+
+/** Why no rider can deliver to the address; the user can choose another. 0: a rider can, or isn't needed. */
 function riderFault(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
   if (!goods) return { errorCode: 0, error: '' };
-  if (address?.type !== 1) return { errorCode: 2, error: '请在地图上点出您的小区' };
+  // Type 1: the address was chosen on the map.
+  if (address?.type !== 1) return { errorCode: WITHOUT_POSITION, error: '请在地图上点出您的小区' };
   if (inRange(address)) return { errorCode: 0, error: '' };
-  const booked = goods.type === 'form-goods';
-  return { errorCode: 3, error: booked ? '不在服务范围内' : '收货地址不在配送范围内，请重新选择' };
+  const isBooked = goods.type === 'form-goods';
+  return {
+    errorCode: OUT_OF_RANGE,
+    error: isBooked ? '不在服务范围内' : '收货地址不在配送范围内，请重新选择',
+  };
 }

@@ -40,8 +40,8 @@ export interface Line {
   form_id: number;
   form_data: unknown[];
   fault?: string;
-  /** The price of the whole line in cents, if the form computes it from the answers. */
-  byForm?: number;
+  /** The price of the whole line in cents, if the goods' form computes it from the answers. */
+  formPrice?: number;
 }
 
 /** The picture of a kind; empty if it has none of its own. */
@@ -80,12 +80,16 @@ export const shopForm = v.looseObject({
 });
 export type ShopForm = v.InferOutput<typeof shopForm>;
 
-const booked = v.object({ before: text(), after: text() });
+/** The first and the last day that a user has chosen in the calendar. */
+const chosenDays = v.object({ before: text(), after: text() });
 
-/** The days chosen for a booking, and their price; undefined for goods that aren't booked by the day. */
+/**
+ * The days chosen for a booking, and their price; undefined for goods that aren't booked by the day. Goods with
+ * `is_alone` are booked for a single day. With `has_kuatian` the last day is that of departure.
+ */
 function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: unknown) {
   if (form?.form_mode_type !== 'calendar') return;
-  const { success, output } = v.safeParse(record(booked), date);
+  const { success, output } = v.safeParse(record(chosenDays), date);
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
   const open = openDays(form, attr.date, dateText(new Date()));
@@ -183,7 +187,7 @@ function withForm(line: Line): Line {
   // The form of a booking has a page before the checkout; other forms are on the checkout page, which shows what is
   // wrong.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
-  return { ...line, ...form, byForm: cost === undefined ? undefined : centsOf(cost) };
+  return { ...line, ...form, formPrice: cost === undefined ? undefined : centsOf(cost) };
 }
 
 /** Groups lines by their sale, as each sale decides on all its lines together. */
@@ -205,10 +209,10 @@ export function offersFor({ lines, ...buyer }: Sold) {
 }
 
 /**
- * Why each of some lines of one sale can't be bought; undefined for those that can. `all` answers the number of pieces
- * ordered of some goods.
+ * Why each of some lines of one sale can't be bought; undefined for those that can. `piecesOf` answers how many pieces
+ * of some goods are ordered in all.
  */
-export function whyNotLines(sold: Sold, all: (goods: number) => number) {
+export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
   const offers = offersFor(sold);
   const isSameKind = (one: Line, other: Line) =>
     one.attr.id === other.attr.id && JSON.stringify(one.own) === JSON.stringify(other.own);
@@ -222,18 +226,20 @@ export function whyNotLines(sold: Sold, all: (goods: number) => number) {
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
-    return whyNot(pick, { stock: num <= attr.stock ? Infinity : 0 }, all(goods.id));
+    // The stock is that of one kind, the limits for a user are those of all kinds together.
+    const stock = num <= attr.stock ? Infinity : 0;
+    return whyNot(pick, { stock }, piecesOf(goods.id));
   });
 }
 
 /** Refuses lines that can't be bought; `among` are all lines that are ordered together. */
 export function refuseLines(sold: Sold, among = sold.lines) {
-  const all = (goods: number, sign: string) =>
+  const piecesOf = (goods: number, sign: string) =>
     sumOf(among, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
   for (const { sale, sold: some } of bySale(sold)) {
     const reason = sale.whyNot?.(some);
     if (reason) throw new Refusal(reason);
-    const reasons = whyNotLines(some, (goods) => all(goods, some.lines[0]!.sign));
+    const reasons = whyNotLines(some, (goods) => piecesOf(goods, some.lines[0]!.sign));
     const at = reasons.findIndex(Boolean);
     if (at >= 0) throw new Refusal(`${some.lines[at]!.goods.name}：${reasons[at]}`);
   }
@@ -249,7 +255,7 @@ export interface Cost {
   integral: number;
   /** The chosen options, if they aren't a kind of the goods. */
   options?: PreviewLine['attr_list'];
-  /** The user's discounts, in cents below 0. */
+  /** The user's discounts: their `cents` are negative. */
   discounts: { name: string; cents: number }[];
 }
 
@@ -262,11 +268,11 @@ export function costsOf(sold: Sold) {
     const { counts } = sale;
     const offers = offersFor(some);
     some.lines.forEach((line, at) => {
-      const { goods, pick, attr, num, byForm } = line;
+      const { goods, pick, attr, num, formPrice } = line;
       const offer = offers?.[at];
       const { integral = 0, options } = offer ?? {};
-      const original = offer?.cents ?? byForm ?? centsOf(attr.price) * num;
-      const isFixed = options || (!offer && byForm !== undefined);
+      const original = offer?.cents ?? formPrice ?? centsOf(attr.price) * num;
+      const isFixed = options || (!offer && formPrice !== undefined);
       // The price of a booking is already the member's.
       const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
       const usualMemberPrice = () => eachOrAll(original, num, (price) => pays(goods, price));

@@ -70,7 +70,7 @@ export const handsOverAt = (user: Pick<AccountRow, 'id'>, store: number | null) 
   storesServedBy(user).some(({ id }) => id === store) ||
   Boolean(row('SELECT 1 FROM mall_stores WHERE id = ? AND captain = ?', store, user.id));
 
-/** All users who may hand over orders at a store; an office names one of them when it does so itself. */
+/** All users who may hand over orders at a store. If a shop's office marks an order as handed over, it names one. */
 export const clerksAt = (store: number) =>
   rows<AccountRow>(
     `SELECT * FROM accounts WHERE id IN (

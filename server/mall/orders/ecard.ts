@@ -17,6 +17,7 @@ CREATE INDEX mall_ecards_of ON mall_ecards (order_id);`);
 
 const digits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('');
 
+/** Creates the codes that a buyer has ordered. */
 export function giveCodes(order_id: number) {
   for (const { goods, num, gone } of linesOf(order_id))
     if (goodsOf(goods).type === 'ecard')

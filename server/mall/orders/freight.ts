@@ -8,7 +8,7 @@ import type { Sold } from '../sale';
 import { Refusal } from '../../base/answer';
 import type { SendType } from '@/resources/mall/orders/checkout';
 
-/** How the sales of some lines have them delivered. */
+/** The sales' own rules for the delivery of some lines, one for each sale; empty for sales without such rules. */
 export const deliveryBySale = (sold: Sold) =>
   bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
 
@@ -40,7 +40,7 @@ export function storesFor(sold: Sold) {
   return common.flatMap((id) => storeOf(id) ?? []);
 }
 
-/** The freight in cents, and why this user pays none, if others would. */
+/** The freight in cents. If this user pays none while others would, `free` says why: "会员卡免运费". */
 export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
   const rate = way && ways[way];
   const free = freeDeliveryReason(
@@ -48,13 +48,13 @@ export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs:
     sold.lines.map(({ goods }) => goods),
   );
   let hasSaved = false;
-  function usual(cents: number, others = cents) {
+  function usual(cents: number, undiscounted = cents) {
     if (!rate || cents >= rate.free) return 0;
     if (free) hasSaved = true;
-    // Above a certain price (`rate.free`) delivery is free. A discount can take an order below it: then freight is only
-    // added if the total stays within the price without the discount.
-    const isDearer = others >= rate.free && cents + rate.freight > others;
-    return free || isDearer ? 0 : rate.freight;
+    // Delivery is free from a certain price on (`rate.free`). A discount can take an order below it. The order must not
+    // cost more then than without the discount: if it would, delivery stays free.
+    const isDearerByDiscount = undiscounted >= rate.free && cents + rate.freight > undiscounted;
+    return free || isDearerByDiscount ? 0 : rate.freight;
   }
   const own = deliveryBySale(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,

@@ -48,8 +48,8 @@ export interface Answers {
 }
 
 /**
- * Checks a user's answers against the form, and computes its formula (`result`) if it has one; `price` is that without
- * the form.
+ * Checks a user's answers against the form. If the form has a formula, `result` is the price that it computes from the
+ * answers and from `price`, the price without the form.
  */
 function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], price?: number) {
   const entries = answers.map((entry) => {
@@ -58,16 +58,17 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
   });
   const values = ownFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = fillIn(items, rules, values, price);
-  const { entries: kept, faults, first } = checkForm(items, filled, { hidden, stops: false, keys: true });
-  return { entries: kept, fault: first === undefined ? undefined : faults.get(first), result };
+  const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
+  const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
+  return { entries: checked.entries, fault, result };
 }
 
 export const readShopForm = (mch: number, answers: unknown[]): Answers =>
   shopForms[mch] ? readAnswers(shopForms[mch], [], answers) : { entries: [] };
 
 /**
- * The user's answers to the goods' form, and the price of the line in yuan if the form computes one; `price` is that
- * without the form.
+ * The user's answers to the goods' form. If the form computes the price of the line, `cost` is that in yuan; `price` is
+ * the price without the form.
  */
 export function readGoodsForm(goods: GoodsRow, answers: unknown[], price: number) {
   const form_id = formOf(goods.id);
@@ -91,10 +92,11 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
-  const { data: booked } = (select_date ?? {}) as { data?: PricedDays };
+  const { data: bookedDays } = (select_date ?? {}) as { data?: PricedDays };
   // A booking costs the sum of its days; the form may have added to that.
-  const days = sumOf(booked ?? [], (day) => centsOf(Object.values(day)[0]));
-  const goods_price = centsText(days || cost / num);
+  const priceOfDays = sumOf(bookedDays ?? [], (day) => centsOf(Object.values(day)[0]));
+  const goods_price = centsText(priceOfDays || cost / num);
+  // The parts of the form's formula: numbers, signs, and fields by their keys.
   const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
   const valueOf = ({ key, label }: FormulaPart) => {
     if (key === 'price') return centsText(Number(goods_price) * num * 100);
@@ -106,7 +108,7 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
     form_data: entries.filter(({ key }) => key !== 'calc'),
     pay_price: centsText(line!.paid),
     attr_list: orderedGoods(line!).attr_list,
-    select_date: booked,
+    select_date: bookedDays,
     number: num,
     goods_price,
     total_price: centsText(cost),

@@ -10,7 +10,7 @@ export interface HandedBy {
   remark?: string;
 }
 
-/** One handing over at a counter. */
+/** A handover of an order, or of one of its deliveries, at the counter of a store. */
 interface HandoverRow {
   id: number;
   order_id: number;

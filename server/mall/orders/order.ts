@@ -12,8 +12,9 @@ import {
   orderedGoods,
   orderOf,
   over,
-  shareOfFirst,
+  pointsLeftIn,
   refundedFor,
+  sendCodes,
   sumOf,
   UNPAID_SQL,
   type LineRow,
@@ -34,7 +35,6 @@ import { pageOfRows } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import type { SendType } from '@/resources/mall/orders/checkout';
 import type { ClerkOrder } from '@/resources/mall/counter/clerk';
 import {
   AFTER_SALES,
@@ -44,7 +44,6 @@ import {
   orderList,
   payOneOrder,
   pickupCode,
-  type MallOrder,
   type OrderInFull,
   type OrderLine,
   type OrderSearch,
@@ -53,9 +52,8 @@ import {
 import { parcelsOf } from '@/resources/mall/orders/parcel';
 import { causes, type CallOff } from '@/resources/mall/orders/refund';
 
-const sendCodes: Record<SendType | '', MallOrder['send_type']> = { express: 0, '': 0, offline: 1, city: 2 };
-
-function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
+/** The state of an order in words. `isBooked`: its goods are booked for a day. `isPartlySent`: a parcel was sent. */
+function statusText(order: OrderRow, isBooked: boolean, isPartlySent: boolean) {
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
   if (isOver(order)) return '已关闭';
   if (cancel_status) return '退款待审核';
@@ -64,10 +62,11 @@ function statusText(order: OrderRow, isBooked: boolean, isBegun: boolean) {
   if (is_send) return '待收货';
   if (send_type === 'offline') return isBooked ? '待使用' : '待自提';
   if (isBooked) return '待上门';
-  return isBegun ? '部分发货' : '待发货';
+  return isPartlySent ? '部分发货' : '待发货';
 }
 
-function shownLine(order: OrderRow, line: LineRow): OrderLine {
+/** A line of an order as its buyer sees it. */
+function lineForBuyer(order: OrderRow, line: LineRow): OrderLine {
   const info = orderedGoods(line);
   const { type, name, cover: cover_pic } = goodsOf(line.goods);
   const refund = lastRefundOf(line.id);
@@ -88,7 +87,7 @@ function shownLine(order: OrderRow, line: LineRow): OrderLine {
 }
 
 export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
-  const inside = linesIn(id).map((of) => lines.find((line) => line.id === of)!);
+  const inside = linesIn(id).map((lineId) => lines.find((line) => line.id === lineId)!);
   return {
     id,
     send_type: parcel.send_type,
@@ -119,7 +118,7 @@ function refundOnCancel({ id, is_pay, cancel_status, total }: OrderRow, lines: L
 export function shown(order: OrderRow): OrderInFull {
   const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
   const lines = linesOf(id);
-  const detail = lines.map((line) => shownLine(order, line));
+  const detail = lines.map((line) => lineForBuyer(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
   // An order can have codes (`ecard`) beside goods that are sent: then it is shown as the latter.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
@@ -131,7 +130,7 @@ export function shown(order: OrderRow): OrderInFull {
     ...plugin_data
   } = saleFieldsOf(order);
   const isBooked = type === 'form-goods';
-  const [rider] = detailExpress;
+  const [firstParcel] = detailExpress;
   return {
     id,
     order_no: order.no,
@@ -173,8 +172,8 @@ export function shown(order: OrderRow): OrderInFull {
     mobile: order.mobile,
     address: order.address,
     store: storeOf(order.store),
-    city_name: rider?.city_name ?? '',
-    city_mobile: rider?.city_mobile ?? '',
+    city_name: firstParcel?.city_name ?? '',
+    city_mobile: firstParcel?.city_mobile ?? '',
     delivery_config: { explain: '' },
     remark: order.remark,
     platform: shopOf(mch).name,
@@ -190,8 +189,7 @@ export function shown(order: OrderRow): OrderInFull {
         order_detail_express_id: parcel.id,
       })),
     ),
-    refund_points:
-      order.integral - sumOf(lines, (line) => shareOfFirst(line, line.points + line.integral, line.gone)),
+    refund_points: pointsLeftIn(order, lines),
     refund_price_text: centsText(refundOnCancel(order, lines)),
     cause_list: causes,
     cancel_data: {
@@ -241,17 +239,19 @@ export function orderShownToClerk(order: OrderRow): ClerkOrder {
   };
 }
 
-/**
- * Conditions in SQL for the tabs of the order list: all, to pay, to send, to receive, done. Orders for pickup are "to
- * receive" once the goods are at the store.
- */
+/** Conditions in SQL for the tabs of the order list. */
 const tabs = [
+  // All.
   '1',
+  // To pay.
   UNPAID_SQL,
+  // To send. An order for pickup is here as long as its sale still has to start it (`waits`).
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
    AND NOT ${over}`,
+  // To receive, or to pick up.
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
    AND NOT ${over}`,
+  // Done.
   `(is_confirm = 1 OR is_sale = 1) AND NOT ${over}`,
 ];
 
@@ -280,7 +280,7 @@ const searchFor = v.object({
 
 answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
   const { where, values } = searchCondition(search);
-  const of = `account = ? AND ${where}`;
+  const isFound = `account = ? AND ${where}`;
   const paged = <T>(sql: string, shownAs: (found: T) => unknown) => {
     const { list, total, lastPage } = pageOfRows<T>({ page, size }, sql, user.id, ...values);
     return {
@@ -291,16 +291,17 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
   if (status === AFTER_SALES)
     return paged<RefundRow>(
       `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-       WHERE ${of} ORDER BY asked_at DESC, mall_refunds.id DESC`,
+       WHERE ${isFound} ORDER BY asked_at DESC, mall_refunds.id DESC`,
       shownRefund,
     );
   return paged<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${of} AND ${tabs[status]} ORDER BY created_at DESC, id DESC`,
+    `SELECT * FROM mall_orders WHERE ${isFound} AND ${tabs[status]} ORDER BY created_at DESC, id DESC`,
     shown,
   );
 });
 
 const byId = v.object({ id: id() });
+// `action_type` 1: a clerk asks who hands the order over, not its buyer.
 answer(
   orderDetail,
   v.object({ id: id(), action_type: maybe(id()) }),
@@ -329,7 +330,7 @@ answer(cancelOrder, byId, ({ asked, user }) => {
 
 answer(confirmOrder, byId, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
 
-/** The page on which a clerk hands an order over: its code opens this. */
+/** The page on which a clerk hands an order over. The code that the buyer shows opens it. */
 const handoverPage = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
 
 // The code stays valid after the handover: a clerk who scans it again sees when and by whom the order was handed over.

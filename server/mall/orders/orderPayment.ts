@@ -64,6 +64,7 @@ export function paymentFor(account: number, orders: number[], amount: number) {
     orders.every(takesCash) &&
     lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
   const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
+  // 'huodao': in cash.
   const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
   return newPayment({ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) });
 }
@@ -82,19 +83,19 @@ local(
 export const submitted = v.object({ token: text() });
 
 /**
- * The payment for the orders that a user has just placed; empty until it is ready. `says` adds a sale's fields of the
- * orders.
+ * The payment for the orders that a user has just placed; empty until it is ready. `saleFields` adds a sale's own
+ * fields to it.
  */
 export function paymentTold(
   user: AccountRow,
   { token }: Submitted,
-  says?: (orders: OrderRow[]) => object,
+  saleFields?: (orders: OrderRow[]) => object,
 ): PaymentTold {
   const payment = row<Payment>('SELECT * FROM payments WHERE no = ? AND kind = ?', token, KIND);
   if (payment?.account !== user.id) throw new Refusal('订单不存在', 404);
   const orders = ordersOf(payment);
   if (Date.now() < timeOf(orders[0]!.created_at) + payDataDelay) return {};
-  return { ...paymentInfo(payment.id, orders), ...salePage(orders), ...says?.(orders) };
+  return { ...paymentInfo(payment.id, orders), ...salePage(orders), ...saleFields?.(orders) };
 }
 answer(payData, submitted, ({ asked, user }) => paymentTold(user, asked));
 
@@ -114,6 +115,7 @@ function resultPage(payment: number, orders: OrderRow[]) {
 }
 export const paymentInfo = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
 
+/** The numbers for `pay_type` of the payment channels; all others count as "online". */
 const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
 export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign }) => sign))].map(saleOf);
@@ -160,16 +162,18 @@ onPaid(KIND, (payment) => {
     );
     for (const line of linesOf(id)) countSold(line, line.num);
     if (is_pay) tell('paid', id);
-    const how = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
-    if (!how.length) startOrder(id);
-    else if (!how.includes('waits')) run('UPDATE mall_orders SET status = 1 WHERE id = ?', id);
+    // Sales that start their orders later answer "waits" or "stays": see `paid` of a `Sale`.
+    const delays = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
+    if (!delays.length) startOrder(id);
+    else if (!delays.includes('waits')) run('UPDATE mall_orders SET status = 1 WHERE id = ?', id);
   }
 });
 
 /** Puts a paid order into effect once its sale allows it, such as when a group is full: now the shop can send it. */
 export function startOrder(id: number) {
-  const waits = 'waits = 1 AND cancel_status <> 1';
-  if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${waits}`, id).changes) return;
+  const isWaiting = 'waits = 1 AND cancel_status <> 1';
+  if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${isWaiting}`, id).changes) return;
+  // If the buyer has asked to cancel the order, the shop has to answer that first.
   if (!findOrder(id)!.cancel_status) tell('toSend', id);
 }
 
@@ -201,10 +205,15 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
 
 /**
  * Refunds `cents` for some lines of an order through the channels by which they were paid, once for each `reference`.
- * Takes back rewards that buying the lines has brought, in proportion to `part`, the share of the lines that is
- * refunded. Rewards that are spent are deducted from the refund, but not those given to others if the shop refunds by
- * itself (`byShop`). Answers the cents `refunded`; all `cents` that come back, with an earlier charge for a lost
- * coupon; and the cents `kept` for spent rewards. Has to be called within the transaction of its cause.
+ * `part` is the share of the lines that is refunded: 1 for all.
+ *
+ * Takes back rewards that buying the lines has brought, in proportion to `part`. The value of rewards that the buyer
+ * has spent is deducted from the refund. If the shop refunds by itself (`byShop`), gifts that the buyer gave to others
+ * aren't deducted.
+ *
+ * Answers in cents what was `refunded` of the order, what was `deducted` from it, and all that the buyer gets
+ * (`cents`): that can include an earlier charge for a coupon which was taken back. Has to be called within the
+ * transaction of its cause.
  */
 export function payBack(
   order: OrderRow,
@@ -214,31 +223,32 @@ export function payBack(
   part = 1,
   byShop = false,
 ) {
+  // The order may have used a coupon that was taken back since, for which the buyer had to pay.
   const charged = releaseCharge(order.id);
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that wasn't collected can't be refunded.
-  if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, kept: 0 };
+  if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, deducted: 0 };
   const takenBack = takeBackRewards(order, lines, part, byShop);
   const cards = takenBack.cards + order.owes;
   const spent = takenBack.spent + cards;
-  const back = Math.max(0, cents - spent);
-  // If the refund is too small for the spent rewards, points are deducted, too.
-  const owed = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
-  if (owed) mallPoints.change(order.account, -owed, '退款扣回购物赠送', causeOf(order.id));
-  const uncovered = Math.max(0, spent - cents - owed);
+  const refunded = Math.max(0, cents - spent);
+  // If the refund is too small for the spent rewards, points are deducted, too: one for each cent.
+  const points = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
+  if (points) mallPoints.change(order.account, -points, '退款扣回购物赠送', causeOf(order.id));
+  const uncovered = Math.max(0, spent - cents - points);
   // The value of spent cards is deducted from the next refund.
   const owes = Math.min(uncovered, cards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
   if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
-  returnMoney(order, back, reference);
-  return { refunded: back, cents: back + charged, kept: cents - back };
+  returnMoney(order, refunded, reference);
+  return { refunded, cents: refunded + charged, deducted: cents - refunded };
 }
 
 /** Chances in a game that a payment has brought, if the user still has any. */
 function chancesWon(account: number, rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
   const { game: give_type } = orderChances;
-  const brought = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
-  const send_num = Math.min(brought, chancesOf(account, give_type));
+  const won = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
+  const send_num = Math.min(won, chancesOf(account, give_type));
   const look = { send_bg: '/images/mall/games/banner.png', send_text_color: '' };
   return send_num ? { pay_send_data: { give_type, send_num, ...look } } : {};
 }
@@ -249,8 +259,9 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
   if (!payment.road) throw new Refusal('订单未支付');
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
   const rewards = orders.flatMap(({ id }) => rewardsFor(id));
-  const atCounterOrder = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
-  const shop = atCounterOrder && orderedGoods(linesOf(atCounterOrder.id)[0]!).attr_list[0]!.attr_name;
+  const counterOrder = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
+  // Such an order has the name of the shop as the option of its goods.
+  const shop = counterOrder && orderedGoods(linesOf(counterOrder.id)[0]!).attr_list[0]!.attr_name;
   return {
     total_pay_price: centsText(payment.amount),
     // With the time, an old result can't pass for today's at the counter.

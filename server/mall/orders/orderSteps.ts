@@ -12,6 +12,8 @@ import {
   linesOf,
   orderedGoods,
   paidFor,
+  pointsLeftIn,
+  pointsTaken,
   shareOfFirst,
   sold,
   sumOf,
@@ -58,23 +60,29 @@ export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
 
 /**
- * Why an order is closed, unless its buyer has cancelled it or the time to pay has run out: by its shop alone, by the
- * shop at the buyer's request, or because what it waited for (such as a full group) never came. The coupon then gets
- * back the time that the order has taken.
+ * Why an order is closed; undefined if the buyer has cancelled it before paying, or the time to pay has run out. With a
+ * reason, the order's coupon gets back the time that the order has taken.
  */
-type CloseReason = 'by shop' | 'as asked' | 'dropped';
+type CloseReason =
+  /** The shop has closed it by itself. */
+  | 'by shop'
+  /** The shop has agreed to the buyer's request to cancel it. */
+  | 'as asked'
+  /** It could never take effect, for example because its group didn't fill. */
+  | 'dropped';
 
 /** Returns the goods, coupon and points that an order has taken; answers the number of points. */
 function returnGoodsAndPoints(id: number, closed?: CloseReason) {
-  const { account, integral, created_at, cancel_asked_at } = findOrder(id)!;
+  const order = findOrder(id)!;
+  const { account, created_at, cancel_asked_at } = order;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
   for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
   releaseDays(id);
   returnCoupon(id, closed === 'as asked' ? cancel_asked_at : closed && created_at);
-  const left = integral - sumOf(lines, (line) => shareOfFirst(line, line.points + line.integral, line.gone));
-  if (left) mallPoints.change(account, left, '商城订单取消退回', `order ${id}`);
-  return left;
+  const points = pointsLeftIn(order, lines);
+  if (points) mallPoints.change(account, points, '商城订单取消退回', `order ${id}`);
+  return points;
 }
 
 /** Closes an order that isn't paid, also one with cash on delivery; answers whether it was still open. */
@@ -103,29 +111,30 @@ export const changeParcel = (id: number, parcel: number, changes: Partial<NewPar
     update('mall_parcels', { ...changes }, 'id = ?', parcel);
   });
 
-/** Turns an order for pickup into one that is sent. */
-function sendInstead(id: number) {
-  const waits = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${ACTIVE_SQL}`;
-  if (updateIf(id, `send_type = 'express', store = NULL`, waits)) tell('toSend', id);
+/** If the buyer of an order for pickup has named an address, changes it to an order that is sent there. */
+function sendInsteadOfPickup(id: number) {
+  const isForPickup = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${ACTIVE_SQL}`;
+  if (updateIf(id, `send_type = 'express', store = NULL`, isForPickup)) tell('toSend', id);
 }
 
 /** Sends some lines in one parcel. The order, or its next delivery, counts as sent once all its lines are. */
 export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
-    sendInstead(id);
+    sendInsteadOfPickup(id);
     const left = linesToSend(id).map((line) => line.id);
     const inside = [...new Set(lines)];
     if (!inside.length || inside.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
     const delivery = nextDelivery(id);
     const isAll = inside.length === left.length;
+    // The first parcel of a delivery: the buyer must have received the deliveries before it.
     if (delivery && !parcelsOfDelivery(delivery.id).length) {
-      const at = parcel.sent ?? Date.now();
-      receiveEarlierDeliveries(delivery, at);
-      receiveParcels(id, null, at);
+      const sentAt = parcel.sent ?? Date.now();
+      receiveEarlierDeliveries(delivery, sentAt);
+      receiveParcels(id, null, sentAt);
     }
     const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
-    const sent = `is_send = 0 AND send_type IN ('express', 'city') AND ${ACTIVE_SQL}`;
-    if (!updateIf(id, 'is_send = ?', sent, isLast)) throw new Refusal('该订单现在无法发货');
+    const isToSend = `is_send = 0 AND send_type IN ('express', 'city') AND ${ACTIVE_SQL}`;
+    if (!updateIf(id, 'is_send = ?', isToSend, isLast)) throw new Refusal('该订单现在无法发货');
     const added = findParcel(addParcel(id, inside, { delivery: delivery?.id, ...parcel }))!;
     if (isLast) completeSending(id, added);
   });
@@ -171,37 +180,41 @@ function completeReceipt(id: number) {
 }
 
 /**
- * Hands over an order that isn't sent: at the counter of a store, or as codes. The order, or its next delivery, is then
- * both sent and received. `by` is the clerk; without one the simulated office hands it over, and collects the money.
- * Answers whether it was still to be handed over.
+ * Hands over an order at the counter of a store, or its codes at once. The order is then both sent and received; if it
+ * has several deliveries, the next one is. `by` is the clerk; without one the simulated office hands it over. Answers
+ * false if it can't be handed over, for example because it already was.
  */
 export const handOver = (id: number, by?: HandedBy) =>
   transaction(() => {
     const order = findOrder(id)!;
     if (order.send_type && whyNotHandOver(order)) return false;
+    // Clerks confirm the buyer's cash in a step before this one; the simulated office does so here.
     if (isToPay(order) && (by || !confirmCounterPayment(id))) return false;
-    const waits = `is_send = 0 AND send_type IN ('offline', '') AND ${ACTIVE_SQL}`;
+    const isToHandOver = `is_send = 0 AND send_type IN ('offline', '') AND ${ACTIVE_SQL}`;
     const delivery = nextDelivery(id);
     if (delivery) {
-      if (!updateIf(id, 'is_send = 0', waits)) return false;
+      // This changes nothing: it only checks the condition.
+      if (!updateIf(id, 'is_send = 0', isToHandOver)) return false;
       noteHandover(order, delivery.number, by);
       markDelivery(delivery, 'is_send');
-      if (!markDelivery(delivery, 'is_confirm')) return true;
+      const isLast = markDelivery(delivery, 'is_confirm');
+      if (!isLast) return true;
     }
-    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', waits, now())) return false;
+    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', isToHandOver, now())) return false;
     if (!delivery) noteHandover(order, 0, by);
     tell('sent', id);
     completeReceipt(id);
     return true;
   });
+// An order without a way of delivery has only codes: the buyer gets them at once.
 onOrder('toSend', ({ id, send_type }) => void (send_type || handOver(id)));
 
 /** Marks a whole order as received. That doesn't confirm cash on delivery: see `confirmCashOnDelivery`. */
 export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confirm'>) =>
   transaction(() => {
     if (is_confirm) return;
-    const arrives = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
-    if (!updateIf(id, 'is_confirm = 1, received_at = ?', arrives, now()))
+    const isToReceive = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
+    if (!updateIf(id, 'is_confirm = 1, received_at = ?', isToReceive, now()))
       throw new Refusal('该订单还未发货，无法确认收货');
     for (const delivery of deliveriesOf(id)) markDelivery(delivery, 'is_confirm');
     receiveParcels(id);
@@ -217,16 +230,19 @@ export const confirmForBuyer = (id: number) =>
     if (!order.is_confirm) tellReceived(id);
   });
 
-/** Tells a buyer that the shop has confirmed the receipt, and until when they can apply for a refund. */
-export function tellReceived(id: number, what = '') {
+/**
+ * Tells a buyer that the shop has confirmed the receipt, and until when they can apply for a refund. `part` names the
+ * delivery, if it isn't the whole order: "第2期".
+ */
+export function tellReceived(id: number, part = '') {
   const last = applyDeadlineOf(id);
-  const until = last && `。没有收到或有问题，请在${last}前申请售后`;
-  notifyBuyer(id, `${what}已由商家确认收货${until}`);
+  const deadline = last && `。没有收到或有问题，请在${last}前申请售后`;
+  notifyBuyer(id, `${part}已由商家确认收货${deadline}`);
 }
 
 /**
- * An order counts as received after a while if the buyer doesn't confirm it. Not one with unpaid cash on delivery: the
- * buyer may have refused it.
+ * An order counts as received after a while if the buyer doesn't confirm it. This doesn't hold for cash on delivery
+ * that wasn't paid: the buyer may have refused the goods.
  */
 const AUTO_RECEIVES = 'mall order has come';
 onDue(AUTO_RECEIVES, (order) => {
@@ -298,9 +314,11 @@ export function finishInTime(id: number) {
 export function extendAfterSales(id: number, since: number) {
   const { is_confirm, received_at } = findOrder(id)!;
   if (!is_confirm) return;
+  // The period is counted from `received_at`, so that time is moved on.
   const [now, received] = [Date.now(), timeOf(received_at)];
-  const later = Math.max(received + now - Math.max(since, received), now + DAY - settings.afterSales);
-  const from = Math.min(later, now);
+  const extended = received + now - Math.max(since, received);
+  const withADayLeft = now + DAY - settings.afterSales;
+  const from = Math.min(Math.max(extended, withADayLeft), now);
   if (updateIf(id, 'received_at = ?', 'is_sale = 0', timeChange(from)))
     dueIn(from + settings.afterSales - now, FINISHES, id);
 }
@@ -314,9 +332,8 @@ onDue(FINISHES, (order) => finishInTime(Number(order)));
 /** Stores the buyer's request to cancel a paid order. The caller has checked that they may. */
 export const askToCallOff = (id: number, why: CallOff) =>
   transaction(() => {
-    const asks =
-      'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, cancel_asked_at = ? WHERE id = ?';
-    run(asks, JSON.stringify(why), now(), id);
+    const sql = 'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, cancel_asked_at = ? WHERE id = ?';
+    run(sql, JSON.stringify(why), now(), id);
     tell('callOff', id);
   });
 
@@ -331,9 +348,9 @@ function refundAndClose(id: number, from: string, closed?: CloseReason): Returne
   const points = returnGoodsAndPoints(id, closed);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const { cents, kept } = payBack(order, lines, left, `order ${id}`, 1, closed === 'by shop');
+  const { cents, deducted } = payBack(order, lines, left, `order ${id}`, 1, closed === 'by shop');
   tell('refunded', id);
-  return { cents, points, kept };
+  return { cents, points, deducted };
 }
 
 /** The buyer's reasons for cancelling, with the shop's answer added. */
@@ -342,14 +359,12 @@ const withRemark = (id: number, merchant_remark: string) =>
 export const saveRemark = (id: number, merchant_remark: string) =>
   run('UPDATE mall_orders SET cancel_data = ? WHERE id = ?', withRemark(id, merchant_remark), id);
 
-/**
- * Tells a buyer that their order was cancelled, also if there was nothing to refund, as with cash on delivery. If only
- * a deposit was paid, the sale tells.
- */
+/** Tells a buyer that their order was cancelled; without `returned` it wasn't. */
 function tellCancelled(id: number, why: string, returned?: Returned) {
   if (!returned) return;
-  const { cents, points, kept } = returned;
-  if (cents || points || kept) tellBuyer(id, why, returned);
+  const { cents, points, deducted } = returned;
+  if (cents || points || deducted) tellBuyer(id, why, returned);
+  // Nothing was paid, as with cash on delivery. If a deposit was paid, the sale itself tells what becomes of it.
   else if (!paidFor(id)) notifyBuyer(id, why);
 }
 
@@ -373,14 +388,18 @@ export const closeByShop = (
   });
 
 /**
- * Closes a paid order that can't take effect: its group didn't fill, or the mall has `ended` the sale, for the reason
- * in that text. If the mall has ended it, the buyer isn't charged for gifts already given to others. If a group didn't
- * fill, they are: otherwise gifts could be had for nothing by opening groups that nobody joins.
+ * Closes and refunds a paid order that can't take effect. Either its group didn't fill, or the mall has ended the sale:
+ * then `reasonOfMall` says why.
+ *
+ * The order may have brought gifts that the buyer has already given to others. If the group didn't fill, the buyer is
+ * charged for them: otherwise gifts could be had for nothing by opening groups that nobody joins. If the mall has ended
+ * the sale, the buyer isn't.
  */
-export const dropOrder = (id: number, ended?: string) =>
+export const dropOrder = (id: number, reasonOfMall?: string) =>
   transaction(() => {
-    const why = ended ?? '未成团';
-    const returned = refundAndClose(id, 'waits = 1 AND cancel_status <> 1', ended ? 'by shop' : 'dropped');
+    const why = reasonOfMall ?? '未成团';
+    const closed = reasonOfMall ? 'by shop' : 'dropped';
+    const returned = refundAndClose(id, 'waits = 1 AND cancel_status <> 1', closed);
     if (!returned) return;
     saveRemark(id, remarkOn(why, returned));
     tellBuyer(id, why, returned);
@@ -397,24 +416,29 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number, byShop = 
     // An open application already claims the pieces and the money.
     if (activeRefundOf(id)) throw new Refusal('该商品已申请过售后');
     const line = linesOf(order_id).find((one) => one.id === id)!;
-    const { paid, points, integral, gone, gone_paid } = line;
+    const { paid, gone, gone_paid } = line;
     if (num < 1 || gone + num > line.num) throw new Refusal('商品数量有误');
-    const back = shareOfFirst(line, paid, gone + num) - gone_paid;
-    const came = points + integral;
-    run('UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?', num, back, id);
+    const refund = shareOfFirst(line, paid, gone + num) - gone_paid;
+    run(
+      'UPDATE mall_order_lines SET gone = gone + ?, gone_paid = gone_paid + ? WHERE id = ?',
+      num,
+      refund,
+      id,
+    );
     countSold(line, -num);
-    const returned = shareOfFirst(line, came, gone + num) - shareOfFirst(line, came, gone);
-    if (returned) mallPoints.change(order.account, returned, '商城订单退款退回', `order ${order_id}`);
+    const allPoints = pointsTaken(line);
+    const points = shareOfFirst(line, allPoints, gone + num) - shareOfFirst(line, allPoints, gone);
+    if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
     const part = num / (line.num - gone);
-    const { cents, kept } = payBack(order, [line], back, `line ${id} from ${gone}`, part, byShop);
+    const { cents, deducted } = payBack(order, [line], refund, `line ${id} from ${gone}`, part, byShop);
     tell('refunded', order_id);
     // With the last pieces, the freight and the coupon are returned, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
     const rest = isLast
       ? refundAndClose(order_id, 'is_send = 0 AND cancel_status <> 1', 'dropped')
       : undefined;
-    return addReturned([{ cents, points: returned, kept }, rest]);
+    return addReturned([{ cents, points, deducted }, rest]);
   });
 
 /** The shop doesn't send the rest of a partly sent order: that is refunded, and the order counts as completely sent. */
@@ -433,15 +457,16 @@ export const cancelRest = (id: number, merchant_remark: string) =>
 /** Changes the price of an unpaid order's goods and its freight, in cents. */
 export const changePrice = (id: number, { goods, freight }: { goods: number; freight: number }) =>
   transaction(() => {
-    const { back, total, payment } = findOrder(id)!;
+    const { back: discountByShop, total, payment } = findOrder(id)!;
     const lines = linesOf(id);
-    const goodsNow = sumOf(lines, ({ paid }) => paid);
-    const changed = [back + goodsNow - goods, freight, goods + freight];
-    const open = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
-    if (parcelsIn(id).length || !updateIf(id, 'back = ?, freight = ?, total = ?', open, ...changed))
+    const goodsBefore = sumOf(lines, ({ paid }) => paid);
+    const changed = [discountByShop + goodsBefore - goods, freight, goods + freight];
+    const isUnpaid = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
+    if (parcelsIn(id).length || !updateIf(id, 'back = ?, freight = ?, total = ?', isUnpaid, ...changed))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
-    const weights = lines.map(({ paid, cost, num }) => (goodsNow ? paid : cost || num));
+    // The new price is split over the lines like the old one. If that was 0, it is split by their usual prices.
+    const weights = lines.map(({ paid, cost, num }) => (goodsBefore ? paid : cost || num));
     shares(goods, weights).forEach((paid, at) =>
       run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[at]!.id),
     );
@@ -464,10 +489,10 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
  */
 export const keepOrder = (id: number, merchant_remark = '') =>
   transaction(() => {
-    const { waits } = findOrder(id)!;
+    const { waits: isWaitingForSale } = findOrder(id)!;
     const cancelData = merchant_remark ? withRemark(id, merchant_remark) : '{}';
     if (!updateIf(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', cancelData)) return false;
     if (merchant_remark) notifyBuyer(id, `的取消申请被拒绝（${merchant_remark}），订单继续有效`);
-    if (!waits) tell('toSend', id);
+    if (!isWaitingForSale) tell('toSend', id);
     return true;
   });

@@ -190,7 +190,7 @@ const trackingQuery = v.object({
   customer_name: text(40),
   express_no: text(40, '请填写快递单号'),
 });
-/** The tracking of a parcel by its number; `isTheirs` tells whether the caller may read the order. */
+/** The tracking of a parcel by its number; `mayRead` decides whether the caller may read the order. */
 export function findTrace(
   { express, express_no }: Pick<ParcelRow, 'express' | 'express_no'>,
   mayRead: (order: OrderRow) => boolean,
@@ -224,6 +224,7 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
     throw new Refusal('该包裹没有骑手位置');
 
   const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
+  /** The part of the way that the rider has covered, up to 1. */
   const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDER_PACES * pace));
   const between = (of: 'latitude' | 'longitude') => shop[of] + (home[of] - shop[of]) * part;
   const goods = orderedGoods(line);
@@ -240,6 +241,7 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
       goods_pic: goods.goods_attr.pic_url || goods.pic_url,
       goods_name: goods.name,
       goods_num: others.reduce((sum, { num }) => sum + num, line.num),
+      // 301: the rider brings the goods. 302: they have arrived.
       ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),
       estimate_time: `预计${clockText(new Date(sent + RIDER_PACES * pace))}送达`,
       city_name,

@@ -8,6 +8,8 @@ import {
   linesOf,
   orderedGoods,
   orderOf,
+  pointsTaken,
+  sendCodes,
   shareOfFirst,
   type LineRow,
   type OrderRow,
@@ -22,7 +24,19 @@ import {
 } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
 import { addParcel, hasBrought, receiveParcels, waybill, type NewParcel } from './parcel';
-import { closeReturned, activeRefundOf, returnableOf, type RefundRow } from '../refundRecords';
+import {
+  activeRefundOf,
+  APPROVED,
+  CLOSED,
+  closeReturned,
+  EXCHANGE,
+  PENDING,
+  REFUND_ONLY,
+  REFUSED,
+  RETURN,
+  returnableDeliveries,
+  type RefundRow,
+} from '../refundRecords';
 import { tellBuyer, notifyBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
@@ -57,13 +71,10 @@ import {
   type RefundType,
 } from '@/resources/mall/orders/refund';
 
-/**
- * The latest application for a line that pages show. Those that the buyer has withdrawn are left out; closed ones with
- * a remark of the shop aren't.
- */
+/** The latest application for a line, as pages show it. Those that the buyer has withdrawn are left out. */
 export const lastRefundOf = (line: number) =>
   row<RefundRow>(
-    `SELECT * FROM mall_refunds WHERE line = ? AND (status <> 4 OR merchant_remark <> '') ORDER BY id DESC`,
+    `SELECT * FROM mall_refunds WHERE line = ? AND (status <> ${CLOSED} OR merchant_remark <> '') ORDER BY id DESC`,
     line,
   );
 
@@ -84,20 +95,19 @@ const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find((
 /** Cents paid for a line that weren't refunded. */
 const paidOf = ({ paid, gone_paid }: LineRow) => paid - gone_paid;
 
-/** The share of a line that can still be returned: of several deliveries, the older ones can't. */
+/** The share of a line that can still be returned; below 1 if only some of its deliveries can. */
 function returnableShare(line: LineRow) {
-  const { all, some } = returnableOf(line);
-  return all ? some / all : 1;
+  const { all, returnable } = returnableDeliveries(line);
+  return all ? returnable / all : 1;
 }
 /** The most cents that can be refunded for a line. */
 export const mostFor = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
 
 /** Points that are returned with a refund of `price` cents. */
 function pointsFor(line: LineRow, price: number) {
-  const [all, paid] = [line.points + line.integral, paidOf(line)];
-  return Math.round(
-    (all - shareOfFirst(line, all, line.gone)) * (paid ? price / paid : returnableShare(line)),
-  );
+  const [allPoints, paid] = [pointsTaken(line), paidOf(line)];
+  const pointsLeft = allPoints - shareOfFirst(line, allPoints, line.gone);
+  return Math.round(pointsLeft * (paid ? price / paid : returnableShare(line)));
 }
 
 function refundedText(refund: RefundRow) {
@@ -116,9 +126,12 @@ function returnHint({ order_id }: RefundRow) {
   return `请把商品带回${storeOf(store)?.name ?? '门店'}`;
 }
 
-/** Whether the office has the goods to be exchanged, without the buyer having entered a parcel's number. */
+/**
+ * Whether the office has received goods to be exchanged before the buyer has entered the number of their parcel. Such
+ * an application is marked as sent back by `receiveReturn`.
+ */
 export const isTakenIn = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
-  type === 2 && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
+  type === EXCHANGE && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
 
 /** Until when the buyer has to send the goods back: "2026-12-24 08:05前"; empty if there is no limit. */
 function sendBackDeadline({ id }: RefundRow) {
@@ -129,18 +142,18 @@ function sendBackDeadline({ id }: RefundRow) {
 /** The status of an application, and its next step. */
 export function stateOf(refund: RefundRow): [status_text: string, hint_text: string] {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
-  if (status === 1) return ['待商家审核', '商家会尽快处理，请耐心等待'];
-  if (status === 3) return ['商家已拒绝', merchant_remark];
-  if (status === 4) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
+  if (status === PENDING) return ['待商家审核', '商家会尽快处理，请耐心等待'];
+  if (status === REFUSED) return ['商家已拒绝', merchant_remark];
+  if (status === CLOSED) return [merchant_remark ? '已关闭' : '已撤销', merchant_remark];
   if (!is_send) {
     // The page has little room, so the year is left out.
     const until = sendBackDeadline(refund).slice('2026-'.length);
     return ['待寄回商品', `请${until && `在${until}`}寄回，并填写快递单号`];
   }
   if (is_refund) return ['退款成功', refundedText(refund)];
-  if (type === 2 && is_confirm) return ['换货成功', '商家已为您更换商品'];
+  if (type === EXCHANGE && is_confirm) return ['换货成功', '商家已为您更换商品'];
   if (isTakenIn(refund)) return ['待商家发货', '商家已收到商品，会尽快寄出换货商品'];
-  return type !== 3 && !is_confirm
+  return type !== REFUND_ONLY && !is_confirm
     ? ['待商家收货', returnHint(refund)]
     : ['待退款', toComeBackText(findOrder(refund.order_id)!)];
 }
@@ -152,8 +165,8 @@ export function shownRefund(refund: RefundRow): RefundRecord {
   const [status_text, hint] = stateOf(refund);
   const { id, type, status, is_send, is_confirm, is_refund, remark, mobile, merchant_remark } = refund;
   // If the application was refused or closed, the hint already has the shop's remark.
-  const words = status === 2 && merchant_remark && `商家留言：${merchant_remark}`;
-  const hint_text = [hint, words].filter(Boolean).join('。');
+  const remarkText = status === APPROVED && merchant_remark && `商家留言：${merchant_remark}`;
+  const hint_text = [hint, remarkText].filter(Boolean).join('。');
   return {
     id,
     type,
@@ -179,7 +192,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     merchant_express: refund.merchant_express,
     merchant_express_no: refund.merchant_express_no,
     merchant_express_content: refund.merchant_express_content,
-    send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
+    send_type: sendCodes[order.send_type],
     refund_price: centsText(refund.asked),
     reality_refund_price: centsText(refund.refunded),
     ...(refund.back_to ? (JSON.parse(refund.back_to) as BackTo) : returnAddressFor(order.mch)),
@@ -199,8 +212,10 @@ function ownLine(user: AccountRow, id: number) {
 function refuseUnlessRefundable({ order, line }: ReturnType<typeof ownLine>) {
   if (activeRefundOf(line.id)) throw new Refusal('该商品已申请过售后');
   if (canApply(order, line, goodsOf(line.goods).type)) return;
-  const isComing = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
-  throw new Refusal(isComing ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后');
+  const isPartlyDelivered = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
+  throw new Refusal(
+    isPartlyDelivered ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后',
+  );
 }
 
 const byId = v.object({ id: id() });
@@ -249,27 +264,29 @@ const form = v.object({
   refund_price: text(12),
 });
 
-answer(applyForRefund, form, ({ asked: { id: of, refund_price, ...asked }, user }) =>
+answer(applyForRefund, form, ({ asked: { id: lineId, refund_price, ...asked }, user }) =>
   transaction(() => {
-    const found = ownLine(user, of);
+    const found = ownLine(user, lineId);
     refuseUnlessRefundable(found);
     const type = asked.type as RefundType;
-    if (type !== 2 && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
-    if (type === 3 && !goodsStates.includes(asked.goods_status)) throw new Refusal('请选择货物状态');
+    if (type !== EXCHANGE && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
+    if (type === REFUND_ONLY && !goodsStates.includes(asked.goods_status))
+      throw new Refusal('请选择货物状态');
     const most = mostFor(found.line);
-    if (type !== 2 && !most && !pointsFor(found.line, 0))
+    // Goods that were paid with points alone have no amount, but their points can be returned.
+    if (type !== EXCHANGE && !most && !pointsFor(found.line, 0))
       throw new Refusal('该商品没有可退的金额，请选择换货');
-    const fault = type !== 2 && amountFault(refund_price, centsText(most));
+    const fault = type !== EXCHANGE && amountFault(refund_price, centsText(most));
     if (fault) throw new Refusal(fault);
-    const price = type === 2 ? 0 : centsOf(refund_price);
+    const price = type === EXCHANGE ? 0 : centsOf(refund_price);
     const refund = insert('mall_refunds', {
       order_id: found.order.id,
-      line: of,
+      line: lineId,
       type,
       cause: asked.cause,
       asked: price,
       price,
-      goods_status: type === 3 ? asked.goods_status : '',
+      goods_status: type === REFUND_ONLY ? asked.goods_status : '',
       remark: asked.remark,
       mobile: asked.mobile,
       pic_list: JSON.stringify(uploadedPaths(asked.pic_list)),
@@ -294,24 +311,23 @@ answer(refundDetail, byId, ({ asked, user }) => ({ detail: shownRefund(ownRefund
 const updateIf = (id: number, from: string, changes: Partial<RefundRow>) =>
   update('mall_refunds', { ...changes }, `id = ? AND ended = 0 AND ${from}`, id) > 0;
 
-const APPLIED_SQL = 'status = 1';
-const TO_SEND_BACK_SQL = 'status = 2 AND is_send = 0';
+const PENDING_SQL = `status = ${PENDING}`;
+const TO_SEND_BACK_SQL = `status = ${APPROVED} AND is_send = 0`;
 
 /** Whether this is the first application for its line. */
 const isFirst = ({ line, id }: RefundRow) =>
   !row('SELECT 1 FROM mall_refunds WHERE line = ? AND id < ?', line, id);
 
-/**
- * Closes an application without refund or exchange. The first one for a line extends the after-sales period by the time
- * that it took; later ones don't, else an order could be kept open for ever. If a return was already approved, at least
- * a day is left to apply again: the shop may have the goods already, and would otherwise keep the money, too.
- */
-function closeUnpaid(id: number, from: string, status: 3 | 4, merchant_remark = '') {
+/** Closes an application without refund or exchange, if it meets the condition `from`. */
+function closeUnpaid(id: number, from: string, status: typeof REFUSED | typeof CLOSED, merchant_remark = '') {
   if (!updateIf(id, from, { status, ended: 1, merchant_remark })) return false;
   const refund = findRefund(id)!;
-  const wasAgreed = refund.type !== 3 && from !== APPLIED_SQL;
+  const wasReturnApproved = refund.type !== REFUND_ONLY && from !== PENDING_SQL;
+  // The first application for a line halts the after-sales period. Later ones don't: else an order could be kept open
+  // for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
-  else if (wasAgreed) extendAfterSales(refund.order_id, Date.now());
+  // The shop may already have the goods, and must not keep the money, too: a day is left to apply again.
+  else if (wasReturnApproved) extendAfterSales(refund.order_id, Date.now());
   else finishInTime(refund.order_id);
   return true;
 }
@@ -319,8 +335,9 @@ function closeUnpaid(id: number, from: string, status: 3 | 4, merchant_remark = 
 answer(withdrawRefund, byId, ({ asked: { id }, user }) =>
   transaction(() => {
     const refund = ownRefund(user, id);
-    if (canWithdraw(refund) && closeUnpaid(id, APPLIED_SQL, 4)) return;
-    if (refund.status !== 4) throw new Refusal('商家已处理，无法撤销');
+    if (canWithdraw(refund) && closeUnpaid(id, PENDING_SQL, CLOSED)) return;
+    // A repeated request isn't refused.
+    if (refund.status !== CLOSED) throw new Refusal('商家已处理，无法撤销');
   }),
 );
 
@@ -348,9 +365,10 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
 );
 
 /** Tells the buyer how their application stands, with a link to it. */
-function notifyApplicant({ id, order_id, line: of }: RefundRow, how: string) {
-  const line = linesOf(order_id).find((one) => one.id === of)!;
-  notifyBuyer(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, orderedGoods(line).name);
+function notifyApplicant(refund: RefundRow, how: string) {
+  const { id, order_id } = refund;
+  const { name } = orderedGoods(lineOfRefund(refund));
+  notifyBuyer(order_id, how, `/pages/order/refund-detail/refund-detail?id=${id}`, name);
 }
 
 /**
@@ -363,31 +381,31 @@ export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } 
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
     const { send_type, mch } = findOrder(order_id)!;
-    const isSent = type !== 3 && send_type === 'express';
-    const back_to = isSent ? JSON.stringify(returnAddressFor(mch, address)) : '';
-    if (!updateIf(id, APPLIED_SQL, { status: 2, is_send: isSent ? 0 : 1, back_to, merchant_remark }))
-      return false;
-    if (isSent) dueIn(settings.afterSales, RETURN_LAPSES, id);
+    const isToSendBack = type !== REFUND_ONLY && send_type === 'express';
+    const back_to = isToSendBack ? JSON.stringify(returnAddressFor(mch, address)) : '';
+    const changes = { status: APPROVED, is_send: isToSendBack ? 0 : 1, back_to, merchant_remark } as const;
+    if (!updateIf(id, PENDING_SQL, changes)) return false;
+    if (isToSendBack) dueIn(settings.afterSales, RETURN_LAPSES, id);
     else tell('refund', order_id, id);
     // For a refund without a return, the buyer is only told when the money comes.
-    if (type !== 3) notifyOfApproval(findRefund(id)!);
+    if (type !== REFUND_ONLY) notifyOfApproval(findRefund(id)!);
     return true;
   });
 
 function notifyOfApproval(refund: RefundRow) {
   const { type, is_send, merchant_remark } = refund;
-  const goes = is_send ? returnHint(refund) : `请在${sendBackDeadline(refund)}寄回商品，并填写快递单号`;
+  const nextStep = is_send ? returnHint(refund) : `请在${sendBackDeadline(refund)}寄回商品，并填写快递单号`;
   const remark = merchant_remark && `。商家留言：${merchant_remark}`;
-  notifyApplicant(refund, `的${type === 2 ? '换货' : '退货'}申请已通过，${goes}${remark}`);
+  notifyApplicant(refund, `的${type === EXCHANGE ? '换货' : '退货'}申请已通过，${nextStep}${remark}`);
 }
 
 /** Closes an application, and tells the buyer why, and until when they can apply again. */
-function closeAndNotify(id: number, from: string, status: 3 | 4, why: string) {
+function closeAndNotify(id: number, from: string, status: typeof REFUSED | typeof CLOSED, why: string) {
   if (!closeUnpaid(id, from, status, why)) return false;
   const refund = findRefund(id)!;
   const last = applyDeadlineOf(refund.order_id);
   const again = last && `。${last}前可以再次申请`;
-  notifyApplicant(refund, `的售后申请${status === 3 ? '被拒绝' : '已关闭'}（${why}）${again}`);
+  notifyApplicant(refund, `的售后申请${status === REFUSED ? '被拒绝' : '已关闭'}（${why}）${again}`);
   return true;
 }
 
@@ -395,17 +413,17 @@ function closeAndNotify(id: number, from: string, status: 3 | 4, why: string) {
 const RETURN_LAPSES = 'mall return lapses';
 onDue(
   RETURN_LAPSES,
-  (id) => void closeAndNotify(Number(id), TO_SEND_BACK_SQL, 4, '没有在期限内寄回商品并填写快递单号'),
+  (id) => void closeAndNotify(Number(id), TO_SEND_BACK_SQL, CLOSED, '没有在期限内寄回商品并填写快递单号'),
 );
 
 export const refuseRefund = (id: number, why: string) =>
-  transaction(() => closeAndNotify(id, APPLIED_SQL, 3, why));
+  transaction(() => closeAndNotify(id, PENDING_SQL, REFUSED, why));
 
 /** Closes an approved application: the goods didn't come back, or others did. */
 export const cancelRefund = (id: number, why: string) =>
-  transaction(() => closeAndNotify(id, 'status = 2', 4, why));
+  transaction(() => closeAndNotify(id, `status = ${APPROVED}`, CLOSED, why));
 
-const SENT_BACK_SQL = 'status = 2 AND is_send = 1 AND is_confirm = 0';
+const SENT_BACK_SQL = `status = ${APPROVED} AND is_send = 1 AND is_confirm = 0`;
 
 /**
  * The office has received returned goods, whether or not the buyer has entered a parcel's number. The money follows by
@@ -414,10 +432,11 @@ const SENT_BACK_SQL = 'status = 2 AND is_send = 1 AND is_confirm = 0';
 export const receiveReturn = (id: number) =>
   transaction(() => {
     const { order_id } = findRefund(id)!;
-    const isThere =
-      updateIf(id, 'type = 1 AND status = 2 AND is_confirm = 0', { is_send: 1, is_confirm: 1 }) ||
-      updateIf(id, `type = 2 AND ${TO_SEND_BACK_SQL}`, { is_send: 1 });
-    if (!isThere) return false;
+    const isToReturn = `type = ${RETURN} AND status = ${APPROVED} AND is_confirm = 0`;
+    const isToExchange = `type = ${EXCHANGE} AND ${TO_SEND_BACK_SQL}`;
+    const hasChanged =
+      updateIf(id, isToReturn, { is_send: 1, is_confirm: 1 }) || updateIf(id, isToExchange, { is_send: 1 });
+    if (!hasChanged) return false;
     receiveParcels(order_id, id);
     tell('refund', order_id, id);
     return true;
@@ -433,7 +452,7 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
     const { express = '', express_no = '', content = '' } = parcel;
     const sent = { merchant_express: express, merchant_express_no: express_no };
     const changes = { is_confirm: 1, ended: 1, ...sent, merchant_express_content: content } as const;
-    if (!updateIf(id, `type = 2 AND ${SENT_BACK_SQL}`, changes)) return false;
+    if (!updateIf(id, `type = ${EXCHANGE} AND ${SENT_BACK_SQL}`, changes)) return false;
     receiveParcels(order_id, id);
     if (express_no || content) addParcel(order_id, [], { refund: id, ...parcel });
     restartAfterSales(order_id);
@@ -443,9 +462,11 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
 /** Refunds `price` cents for an approved application, after the office has received any goods to be returned. */
 export const payRefund = (id: number, price = findRefund(id)!.price, merchant_remark = '') =>
   transaction(() => {
-    const from = 'status = 2 AND (type = 3 OR (type = 1 AND is_confirm = 1))';
+    const isToPay = `status = ${APPROVED} AND (
+      type = ${REFUND_ONLY} OR (type = ${RETURN} AND is_confirm = 1)
+    )`;
     const remark = merchant_remark && { merchant_remark };
-    if (!updateIf(id, from, { is_refund: 1, ended: 1, price, ...remark })) return false;
+    if (!updateIf(id, isToPay, { is_refund: 1, ended: 1, price, ...remark })) return false;
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
     finishInTime(refund.order_id);
@@ -461,7 +482,7 @@ export const endRefund = (id: number) =>
     const { type, order_id, is_send } = findRefund(id)!;
     if (!is_send) return;
     const isSent = findOrder(order_id)!.send_type === 'express';
-    if (type === 2) exchangePiece(id, isSent ? { express: companies[0]!, express_no: waybill() } : {});
+    if (type === EXCHANGE) exchangePiece(id, isSent ? { express: companies[0]!, express_no: waybill() } : {});
     else {
       receiveReturn(id);
       payRefund(id);
@@ -472,19 +493,20 @@ export const endRefund = (id: number) =>
  * The number of pieces returned: applications don't tell it, so it follows from the cents that the buyer `asked` for.
  */
 function piecesFor(line: LineRow, asked: number) {
-  const [all, most] = [line.num - line.gone, mostFor(line)];
-  return most ? Math.max(1, Math.round((all * asked) / most)) : all;
+  const [pieces, mostCents] = [line.num - line.gone, mostFor(line)];
+  return mostCents ? Math.max(1, Math.round((pieces * asked) / mostCents)) : pieces;
 }
 
 /** Refunds the money and points of an application; the freight isn't refunded. */
-function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, order: OrderRow) {
-  const line = linesOf(order.id).find((one) => one.id === of)!;
+function returnMoney(refund: RefundRow, order: OrderRow) {
+  const { id, type, asked, price, cause } = refund;
+  const line = lineOfRefund(refund);
   const paid = paidOf(line);
   const part = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
-  const { refunded, cents, kept } = payBack(order, [line], price, `refund ${id}`, part);
-  const pieces = type === 1 ? piecesFor(line, asked) : 0;
+  const { refunded, cents, deducted } = payBack(order, [line], price, `refund ${id}`, part);
+  const pieces = type === RETURN ? piecesFor(line, asked) : 0;
   run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);
   if (pieces) {
     returnPieces(line, pieces);
@@ -492,5 +514,5 @@ function returnMoney({ id, line: of, type, asked, price, cause }: RefundRow, ord
   }
   closeReturned(order.id);
   tell('refunded', order.id);
-  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points, kept }, orderedGoods(line).name);
+  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points, deducted }, orderedGoods(line).name);
 }

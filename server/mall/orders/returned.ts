@@ -7,16 +7,17 @@ import { centsText, timeChange } from '@/resources/base/format';
 export interface Returned {
   cents: number;
   points: number;
-  /** Cents deducted for gifts that came with the order and are spent. */
-  kept?: number;
+  /** Cents that were deducted from the refund, for gifts that came with the order and are spent. */
+  deducted?: number;
 }
 const nothing: Returned = { cents: 0, points: 0 };
+/** Adds up what a buyer gets back for several reasons. */
 export const addReturned = (all: (Returned | undefined)[]) =>
   all.reduce<Returned>(
-    (sum, { cents, points, kept = 0 } = nothing) => ({
+    (sum, { cents, points, deducted = 0 } = nothing) => ({
       cents: sum.cents + cents,
       points: sum.points + points,
-      kept: (sum.kept ?? 0) + kept,
+      deducted: (sum.deducted ?? 0) + deducted,
     }),
     nothing,
   );
@@ -30,10 +31,11 @@ const sumText = ({ cents, points }: Returned) =>
  * that is returned together, within the transaction of its cause.
  */
 export function tellReturned(account: number, why: string, returned: Returned, page: string) {
-  const [sum, { kept }] = [sumText(returned), returned];
-  const facts = [sum && `${sum}已退回`, kept && `${centsText(kept)}元抵扣了已用掉或送出的赠品`].filter(
-    Boolean,
-  );
+  const [sum, { deducted }] = [sumText(returned), returned];
+  const facts = [
+    sum && `${sum}已退回`,
+    deducted && `${centsText(deducted)}元抵扣了已用掉或送出的赠品`,
+  ].filter(Boolean);
   if (facts.length)
     tell(account, 'system', `${words`${why}，${facts.join('，')}。`}<a href="${page}">查看详情</a>`);
 }

@@ -27,6 +27,7 @@ const review = v.pipe(
   }),
   v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
     line: id,
+    // 1 for bad, 3 for fair, 5 for good.
     stars: 2 * grade_level - 1,
     anonymous: Number(is_anonymous),
     content,

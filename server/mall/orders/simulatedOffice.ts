@@ -12,6 +12,7 @@ import {
 } from './orderSteps';
 import { arrivalAt, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
 import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
+import { APPROVED } from '../refundRecords';
 import { officeOf } from '../goods/shops';
 import { captainCanLogIn } from '../goods/store';
 import { office } from '../simulatedOffice';
@@ -24,7 +25,10 @@ import type { CallOff } from '@/resources/mall/orders/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;
 const officeIdOf = (order: number) => officeOf(findOrder(order)!.mch);
-/** Declares a step of an order that the simulated office takes for its shop. */
+/**
+ * Declares a step of an order that the simulated office takes for its shop. Answers the function that schedules the
+ * step: `sendOrder(id, day)` has the order sent after the office's usual delay, and not before `day`.
+ */
 const orderStep = (step: string, take: (id: number) => void) => office(step, buyerOf, take, officeIdOf);
 
 /** The mall's own riders. */
@@ -58,7 +62,7 @@ const parcelFor = (id: number): NewParcel =>
     ? riderParcels[id % riderParcels.length]!
     : { express: companies[0]!, express_no: waybill() };
 
-const isToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
+const isDayToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 
 /** Sends the next of several deliveries, or hands it over. */
 export const sendNext = (id: number, parcel: NewParcel = {}) =>
@@ -77,25 +81,27 @@ export const sendNext = (id: number, parcel: NewParcel = {}) =>
 const sendOrder = orderStep('mall order leaves', (id) => {
   if (findOrder(id)!.cancel_status) return;
   for (let next = nextDelivery(id); next && linesToSend(id).length; next = nextDelivery(id)) {
-    if (isToCome(next)) return sendOrder(id, next.day);
+    // Schedules this step again for the day of the next delivery.
+    if (isDayToCome(next)) return sendOrder(id, next.day);
     sendNext(id, { sent: Math.min(Date.now(), timeOf(`${next.day} 09:00:00`)) });
   }
   const left = linesToSend(id);
   if (!left.length) return;
-  const isFirst = left.length > 1 && !parcelsIn(id).length;
-  const now = isFirst ? left.slice(0, Math.ceil(left.length / 2)) : left;
+  const isFirstOfTwo = left.length > 1 && !parcelsIn(id).length;
+  const inParcel = isFirstOfTwo ? left.slice(0, Math.ceil(left.length / 2)) : left;
   sendLines(
     id,
-    now.map((line) => line.id),
+    inParcel.map((line) => line.id),
     parcelFor(id),
   );
-  if (isFirst) sendOrder(id);
+  // Schedules this step again for the second parcel.
+  if (isFirstOfTwo) sendOrder(id);
 });
 onOrder('toSend', ({ id, send_type }) => {
   if (send_type === 'express' || send_type === 'city') sendOrder(id, nextDelivery(id)?.day);
 });
 
-/** Cash on delivery is paid when the last parcel arrives. */
+/** The shop receives cash on delivery when the last parcel arrives. */
 const bringCash = orderStep('mall order is paid at the door', confirmCashOnDelivery);
 onOrder('sent', ({ id, pay_type, is_pay }) => {
   const last = parcelsIn(id).at(-1);
@@ -103,12 +109,16 @@ onOrder('sent', ({ id, pay_type, is_pay }) => {
 });
 
 /** Hands over an order when the buyer shows the code; of several deliveries, none before its day. */
-const collect = orderStep('mall order is collected', (id) => {
+const handOverLater = orderStep('mall order is collected', (id) => {
   const next = nextDelivery(id);
-  if (!next || !isToCome(next)) handOver(id);
+  if (!next || !isDayToCome(next)) handOver(id);
 });
-onOrder('codeShown', ({ id, store }) => void (captainCanLogIn(store) || collect(id)));
+onOrder('codeShown', ({ id, store }) => {
+  // At the pickup point of a captain who can log in, only the captain hands orders over.
+  if (!captainCanLogIn(store)) handOverLater(id);
+});
 
+/** Why the simulated office refuses a request: so developers can try refusals, too. */
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';
 const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;
 
@@ -125,7 +135,7 @@ const processRefund = office(
   (id) => buyerOf(orderOfRefund(id)),
   (id) => {
     const refund = findRefund(id)!;
-    if (refund.status === 2) endRefund(id);
+    if (refund.status === APPROVED) endRefund(id);
     else if (isVague(refund)) refuseRefund(id, VAGUE);
     else agreeToRefund(id);
   },

@@ -22,33 +22,37 @@ export const goodsNamed = (words: string[] = [], mch?: number) => [
 ];
 
 /**
- * Turns the text of an article into its parts. Each line is a paragraph; "#" begins a heading. "[1]" is a picture, "[1
- * 2]" are two side by side. "@" is followed by words for goods, which are left out if they aren't sold.
- * "[words](/pages/…)" links to a page, "[010-…](tel:010-…)" to a phone number.
+ * Turns the text of an article into its parts. Each line is a paragraph, or:
+ *
+ * - `# 标题`: a heading
+ * - `[1]`: the first of the pictures; `[1 2]`: two side by side
+ * - `@ 茶壶 水杯`: the best-selling goods for each word, if there are any
+ *
+ * In a paragraph, `[text](/pages/…)` links to a page, and `[010-…](tel:010-…)` to a phone number.
  */
 export function bodyOf(text: string, pictures: string[], mch?: number) {
   const parts: Part[] = [];
   let content = '';
-  const close = () => {
+  const endContent = () => {
     if (content) parts.push({ id: 'image-text', data: { content } });
     content = '';
   };
   for (const line of text.split('\n').map((line) => line.trim())) {
-    const [, shown] = /^\[([\d ]+)\]$/.exec(line) ?? [];
+    const [, pictureNumbers] = /^\[([\d ]+)\]$/.exec(line) ?? [];
     if (line.startsWith('@')) {
       const goods = goodsNamed(line.slice(2).split(' '), mch);
       if (!goods.length) continue;
-      close();
+      endContent();
       parts.push({ goods });
-    } else if (shown) {
-      const [one, other] = shown.split(' ').map((at) => pictures[Number(at) - 1]!);
+    } else if (pictureNumbers) {
+      const [one, other] = pictureNumbers.split(' ').map((at) => pictures[Number(at) - 1]!);
       content += other
         ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
         : `<img src="${one}">`;
     } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
     else content += `<p>${plain(line).replace(/\[(.+?)\]\((.+?)\)/g, '<a href="$2">$1</a>')}</p>`;
   }
-  close();
+  endContent();
   return parts;
 }
 

@@ -61,12 +61,13 @@ export interface SubmissionRow {
   choice: number;
   pieces: number;
   cents: number;
-  /** 1: the form is free, or paid. It only counts then. */
+  /** 1: the form was sent completely: it is free, or was paid. Until then no list shows it. */
   counts: 0 | 1;
   /** 1: it has brought a reward. */
   rewarded: 0 | 1;
   /** The order by which it is paid. */
   order_id: number | null;
+  /** The office's answer; empty until then. */
   reply: string;
   created_at: string;
 }
@@ -92,6 +93,7 @@ table(
     for (const [form, { name, cover, list }] of Object.entries(forms)) {
       const button = buttonIn(list);
       if (!isOn(button.is_pay)) continue;
+      // 'much': the form sells several options, each with a price and a stock; else there is only one.
       const stocks = button.pay_status === 'much' ? button.pay_price_list : [button];
       stocks.forEach(({ stock_num }, choice) =>
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
@@ -120,6 +122,7 @@ table(
   },
 );
 
+/** The button that sends a form. Its fields also say what the form sells, at which price. */
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 
 /** The pieces left of an option, for each day on which some are taken. */
@@ -222,6 +225,7 @@ function chosenOption(
   return { choice, pieces: num, cents: formCents(button, { choice, pieces: num, days, changed }) };
 }
 
+// `doOnce` has the idempotency key here, as SMS codes have to be checked before: a wrong one is counted each time.
 answer({ ...sendForm, once: false }, submissionInput, ({ asked, user }) =>
   doOnce(
     user.id,
@@ -231,6 +235,7 @@ answer({ ...sendForm, once: false }, submissionInput, ({ asked, user }) =>
   ),
 );
 
+/** Checks and stores a form that a user has sent. */
 function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submissionInput>) {
   const { form_list_id: form, page_id, form_data, new_price, new_index } = asked;
   const seed = forms[form];
@@ -241,14 +246,14 @@ function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submission
   const buttonValue = form_data.find(({ key }) => key === 'button')?.value;
   const { choice, pieces, cents } = chosenOption(button, entries, buttonValue, new_index, new_price);
   const option = optionOf(button, choice);
-  const bought = {
+  const boughtOption = {
     title: option?.title ?? button.pay_title,
     pay_price: option?.pay_price ?? button.pay_price,
     attr_key: option?.key ?? '',
     num: pieces,
     is_pay: Number(button.is_pay),
   };
-  entries.push({ key: 'button', label: button.title, value: bought, required: 0 });
+  entries.push({ key: 'button', label: button.title, value: boughtOption, required: 0 });
   const submission = insert('mall_submissions', {
     account: user.id,
     form,
@@ -291,7 +296,8 @@ answer(
 function checkCodes(answers: Pick<FormEntry, 'key' | 'value'>[]) {
   for (const { key, value } of answers) {
     const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
-    const wrong = mobile && takeCode(smsCodeKey(String(mobile)), String(check), true);
+    const onlyCheck = true;
+    const wrong = mobile && takeCode(smsCodeKey(String(mobile)), String(check), onlyCheck);
     if (wrong) throw new Refusal(wrong);
   }
 }
@@ -343,7 +349,7 @@ export const findSubmission = (id: number) =>
 const causeOf = ({ id }: SubmissionRow) => `submission ${id}`;
 
 /** Whether the user has already got the reward of a free form: it is only given once. */
-const hasBrought = ({ form, cents }: SubmissionRow, account: number) =>
+const hasRewardBefore = ({ form, cents }: SubmissionRow, account: number) =>
   !cents &&
   row(
     'SELECT 1 FROM mall_submissions WHERE form = ? AND account = ? AND cents = 0 AND rewarded = 1',
@@ -357,7 +363,7 @@ onJoin((from, into) => {
     'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
     from,
   )) {
-    if (!hasBrought(sent, into)) continue;
+    if (!hasRewardBefore(sent, into)) continue;
     undoReward(into, causeOf(sent));
     run('UPDATE mall_submissions SET rewarded = 0 WHERE id = ?', sent.id);
   }
@@ -375,7 +381,7 @@ export function count(id: number) {
   const { reward } = forms[submission.form]!;
   if (
     reward &&
-    !hasBrought(submission, submission.account) &&
+    !hasRewardBefore(submission, submission.account) &&
     payOut(submission.account, causeOf(submission), '表单赠送', reward)
   )
     run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);

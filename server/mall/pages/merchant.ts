@@ -56,6 +56,7 @@ answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text
   const shop = shopToVisit(asked.id, user);
   const { is_favorite, service_mobile, web_service_url, description, ...face } = faceOf(shop, user);
   const store = { ...face, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
+  // How customers reach the shop: 1 by its chat, 2 by phone.
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
   return {
     detail: {
@@ -80,8 +81,15 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
 
 /** The value of `sort` for the newest goods first. */
 const NEWEST = 2;
-const all = { ...sizedPaging, mch_id: id(), cat_id: id(), sort: unread, sort_type: id(), mch_status: unread };
-answerAll(merchantGoods, v.object(all), ({ asked, user }) => {
+const goodsQuery = {
+  ...sizedPaging,
+  mch_id: id(),
+  cat_id: id(),
+  sort: unread,
+  sort_type: id(),
+  mch_status: unread,
+};
+answerAll(merchantGoods, v.object(goodsQuery), ({ asked, user }) => {
   const { mch_id } = shopToVisit(asked.mch_id, user);
   const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), mch_id, sort: NEWEST });
   return { list: shownGoods(list, user), pagination };

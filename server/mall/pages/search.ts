@@ -26,8 +26,11 @@ function orderBy({ sort, sort_type }: { sort: number; sort_type: number }) {
   const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
   // Goods without a fixed price come last when sorted by price.
   const orders: Record<number, string> = {
+    // The newest.
     2: 'id DESC',
+    // By price.
     3: `negotiable, ${price} ${direction}, id`,
+    // By the number sold.
     4: `sold ${direction}, id`,
   };
   return orders[sort] ?? 'id';

@@ -190,7 +190,8 @@ answer(postPoster, ofPost, ({ asked, user, root }) => {
   const post = postOf(asked);
   const own = picturesOf(post);
   const linked = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
-  // The layout depends on the post's own pictures: a single one fills the upper half.
+  // The layout depends on the number of the post's own pictures; those of goods fill it up. Without any, four goods are
+  // shown. A single one fills the upper half, with two goods below. Two stand side by side.
   const most = [4, 3, 2][own.length] ?? 4;
   const pics = [...new Set([...own, ...covers(linked), ...bestSellingCovers(post.mch)])].slice(0, most);
   return sharedPoster(

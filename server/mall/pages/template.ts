@@ -23,8 +23,8 @@ import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/pages
 /** The user or visitor for whom a page is put together. */
 interface Reader {
   user?: AccountRow;
-  /** The reader's position, if known. */
-  at?: Position;
+  position?: Position;
+  /** All pages that the mall's operator has put together: a part of one can show another. */
   pages: Template[];
 }
 
@@ -35,19 +35,22 @@ function bestSelling(names: string[], user?: AccountRow) {
 
 /** The goods of a sale, for a part of the page. */
 function saleModule(sign: Sign, user?: AccountRow) {
-  const shown = moduleOf(sign, 10);
-  if (!shown) return { list: [] };
-  const { goods, end, says, times } = shown;
-  const list = shownGoods(goods, user, sign).map((one, at): MallGoods => ({
+  const content = moduleOf(sign, 10);
+  if (!content) return { list: [] };
+  const { goods, end, says: fieldsOf, times: headlineTimes } = content;
+  const list = shownGoods(goods, user, sign).map((one, index): MallGoods => ({
     ...one,
     is_level: 0,
     end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
-    ...says?.(goods[at]!),
+    ...fieldsOf?.(goods[index]!),
   }));
-  return { ...times, list };
+  return { ...headlineTimes, list };
 }
 
-/** Functions that fill those parts of a page whose template only says what they should show. */
+/**
+ * Fills the parts of a page with data, by the type of part. A template only has wishes for these, such as `{ most: 3 }`
+ * for the number of stores; all other parts are shown as the template has them.
+ */
 const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] | undefined } = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   goods({ from, ...look }, { user }) {
@@ -74,10 +77,10 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
       .filter(({ children }) => children.length);
     return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]?.children ?? [] };
   },
-  store: ({ most, ...look }, { at }) => ({ ...look, list: storesNear(at).slice(0, most) }),
+  store: ({ most, ...look }, { position }) => ({ ...look, list: storesNear(position).slice(0, most) }),
   mch: ({ most }, { user }) => ({ mch_list: shownShops(shopsToVisit().slice(0, most), user) }),
-  map(look, { at }) {
-    const [store] = storesNear(at);
+  map(look, { position }) {
+    const [store] = storesNear(position);
     return store && { ...look, latitude: store.latitude, longitude: store.longitude, address: store.address };
   },
   form: ({ form }) => definitionOf(form, pageOf(form)),
@@ -95,15 +98,19 @@ function fillPart({ id, data }: Part, reader: Reader) {
   return shown && list?.length !== 0 ? ({ id, data: shown } as DiyItem) : undefined;
 }
 
-/** The parts of a page. A heading is left out if the part below it is. */
+/** The parts of a page. A heading (`link`) is left out if the part below it has nothing to show. */
 const partsOf = (parts: Part[], reader: Reader) =>
   parts
     .map((part) => fillPart(part, reader))
-    .flatMap((item, at, all) =>
-      item && (item.id !== 'link' || at === all.length - 1 || all[at + 1]) ? [item] : [],
-    );
+    .flatMap((item, index, all) => {
+      const isAboveEmptyPart = index < all.length - 1 && !all[index + 1];
+      return item && !(item.id === 'link' && isAboveEmptyPart) ? [item] : [];
+    });
 
-/** Switches the mall's home to one without a template, as its operator could: `curl -d type=mall …/local/home` */
+/**
+ * The mall's home: 'diy' is put together from parts, 'mall' is a fixed page without a template. The mall's operator
+ * could switch it; here `curl -d type=mall …/local/home` does.
+ */
 let home: 'diy' | 'mall' = 'diy';
 local(
   '/local/home',
@@ -138,7 +145,7 @@ answerAll(
     const pages = templates({ theme: themeNow(), category: (name) => categoryNamed(name) });
     const page = pages[page_id];
     if (!page) throw new Refusal('页面不存在', 404);
-    const reader = { user, at: readPosition(place), pages };
+    const reader = { user, position: readPosition(place), pages };
     return {
       type: 'diy' as const,
       time,

@@ -148,10 +148,11 @@ answerAll(
   topicArticle,
   v.object({ id: id(), again: maybe(id()) }),
   ({ asked, user }): { detail: TopicArticle } => {
+    // `again`: the page reloads itself, so this isn't another reader.
     if (!asked.again) run('UPDATE mall_topics SET readers = readers + 1 WHERE id = ?', asked.id);
     const topic = topicOf(asked.id);
     const { body } = row<{ body: string }>('SELECT body FROM mall_topics WHERE id = ?', topic.id)!;
-    const kept =
+    const isFavourite =
       user && row('SELECT 1 FROM mall_topic_favourites WHERE account = ? AND topic = ?', user.id, topic.id);
     return {
       detail: {
@@ -159,7 +160,7 @@ answerAll(
         detail: shownBody(body, user),
         share_title: '',
         share_pic_url: topic.share,
-        is_favorite: kept ? 1 : 0,
+        is_favorite: isFavourite ? 1 : 0,
       },
     };
   },
@@ -179,12 +180,12 @@ answer(
 );
 
 answer(favouriteTopics, v.object(sizedPaging), ({ asked, user }) => {
-  const kept = findTopics(
+  const found = findTopics(
     `mall_topics.id IN (SELECT topic FROM mall_topic_favourites WHERE account = ?1)
      ORDER BY (SELECT at FROM mall_topic_favourites WHERE account = ?1 AND topic = mall_topics.id) DESC`,
     user.id,
   );
-  const { list, pagination } = mallPageOf(kept, asked);
+  const { list, pagination } = mallPageOf(found, asked);
   return { list: shownTopics(list, user), pagination };
 });
 

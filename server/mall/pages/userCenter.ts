@@ -8,6 +8,7 @@ import { appName } from '@/resources/base/operator';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
 import { usualCenter, usualEntries } from '@/resources/mall/pages/usualCenter';
 
+/** The format in which the user center is sent: a list of blocks, or the older one, a record with fixed fields. */
 const forms = ['list', 'record'] as const;
 let form: (typeof forms)[number] = 'list';
 

@@ -19,6 +19,7 @@ import {
   type ShippingAddress,
 } from '@/resources/mall/people/address';
 
+// `type` 1: the place was chosen on the map (`location`), and `detail` is only the door. 0: all is in `detail`.
 table(
   `CREATE TABLE mall_addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
@@ -31,7 +32,7 @@ table(
     const { id, name, phone } = accountByPhone(demo.resident)!;
     const me = { name, mobile: phone, district_id: COUNTY };
     const placeOf = (housing: string) => {
-      const { address, latitude, longitude } = communities.find((byId) => byId.housingName === housing)!;
+      const { address, latitude, longitude } = communities.find((one) => one.housingName === housing)!;
       return { location: address + housing, latitude, longitude };
     };
     const [home, door] = [placeOf('滨江花园'), '3号楼2单元1102室'];
@@ -83,6 +84,7 @@ export const regionTree = () =>
     readFileSync(join(import.meta.dirname, '../../../src/data/regions.json'), 'utf8'),
   ) as Region[]);
 
+/** The fields of an address as the user has entered them. */
 interface Entry {
   name: string;
   mobile: string;
@@ -136,9 +138,10 @@ const addressesOf = (account: number) =>
     account,
   );
 
-const list = v.object({ type: id(), page: id() });
+// `type` 1: the addresses are for a delivery by a rider, who can't reach all.
+const addressQuery = v.object({ type: id(), page: id() });
 
-answer(shippingAddresses, list, ({ asked: { type, page }, user }) => {
+answer(shippingAddresses, addressQuery, ({ asked: { type, page }, user }) => {
   const addresses = page > 1 ? [] : addressesOf(user.id);
   if (type !== 1) return { list: addresses, notInPointList: [] };
   const isReachable = (entry: ShippingAddress & Position) => entry.type === 1 && inRange(entry);
@@ -148,9 +151,9 @@ answer(shippingAddresses, list, ({ asked: { type, page }, user }) => {
   };
 });
 
-const one = v.object({ id: id() });
+const byId = v.object({ id: id() });
 
-answer(shippingAddress, one, ({ asked, user }) => ownAddress(user.id, asked.id));
+answer(shippingAddress, byId, ({ asked, user }) => ownAddress(user.id, asked.id));
 
 /** The fields of every form for an address. */
 export const addressForm = {
@@ -179,11 +182,11 @@ answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
   id: saveAddress(user.id, id && ownAddress(user.id, id).id, entry),
 }));
 
-answer(setDefaultShippingAddress, one, ({ asked, user }) => {
+answer(setDefaultShippingAddress, byId, ({ asked, user }) => {
   setDefault(user.id, ownAddress(user.id, asked.id));
 });
 
-answer(destroyShippingAddress, one, ({ asked, user }) => {
+answer(destroyShippingAddress, byId, ({ asked, user }) => {
   const { id, is_default } = ownAddress(user.id, asked.id);
   run('DELETE FROM mall_addresses WHERE id = ?', id);
   // Orders without a chosen address go to the default one, so there has to be one.

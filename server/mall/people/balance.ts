@@ -48,7 +48,10 @@ answer(balanceIndex, ({ user }) => ({
   },
 }));
 
-/** The number of the payment behind a change of the balance; empty if there is none. */
+/**
+ * The number of the payment behind a change of the balance: 32 hexadecimal digits. Empty if there is none, as for a
+ * reward.
+ */
 const paymentNoOf = ({ reference }: PurseEntry) => /[0-9a-f]{32}/.exec(reference)?.[0] ?? '';
 
 /** The user's orders behind a change of the balance. */
@@ -64,8 +67,8 @@ function ordersOf(account: number, entry: PurseEntry) {
 }
 
 /**
- * Whether a change is a refund. Several orders can be paid together, so a refund isn't shown with the goods of all of
- * them.
+ * Whether a change is a refund: only then the reference has a hyphen, between the payment's number and that of the
+ * refund. Several orders can be paid together, so a refund isn't shown with the goods of all of them.
  */
 const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
 

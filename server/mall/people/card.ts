@@ -23,11 +23,13 @@ interface CardRow {
   id: number;
   name: string;
   picture: string;
-  /** The number of uses, the days for which the card is valid, and the worth of a use in cents. */
   uses: number;
+  /** For how many days the card is valid. */
   days: number;
+  /** The worth of one use, in cents. */
   worth: number;
   description: string;
+  /** 1: users can give the card to others. */
   sendable: 0 | 1;
   /** The number of cards that can be given out; -1 for no limit. */
   count: number;
@@ -48,9 +50,10 @@ export interface HeldCard extends Pick<CardRow, 'name' | 'picture' | 'descriptio
   until: string;
   /** The purchase or action that brought the card: "order 12". */
   cause: string;
-  /** The user to whom the card was given away, and its id there. */
+  /** The user to whom the card was given away, and the id that it has there. */
   given_to: number | null;
   given_as: number | null;
+  /** 1: it can be used. 2: used up. 3: expired. */
   status: NonNullable<MallCard['status']>;
 }
 
@@ -133,10 +136,12 @@ const findCards = (where: string, ...values: (number | string)[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Takes back the cards that came with `cause`, unless more cents than their worth are still `paid` for it. Cards that
- * the `owner` has given away stay with their new holders if they are still valid. Answers the cents to be charged: the
- * worth of all uses spent, and of the cards given away. Those given away aren't charged if the shop takes back by
- * itself (`byShop`).
+ * Is called when a purchase is refunded (`cause`), and only `paid` cents of it are left. Takes back each card that came
+ * with it, if the card is worth that much or more. Answers the cents to be charged to its `owner`, the buyer, for the
+ * uses that are spent.
+ *
+ * A valid card that the owner has given to another user stays there. The owner is charged for all its uses, unless the
+ * shop refunds by itself (`byShop`).
  */
 export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
@@ -203,7 +208,7 @@ export const whyUnusable = ({ given_to, status }: HeldCard) =>
 
 export function shownCard(held: HeldCard): Required<MallCard> {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
-  const isGood = !whyUnusable(held);
+  const isUsable = !whyUnusable(held);
   return {
     id,
     name,
@@ -213,8 +218,8 @@ export function shownCard(held: HeldCard): Required<MallCard> {
     description,
     end_time: minuteText(until),
     receive_id: given_to ?? 0,
-    is_may_use: isGood ? 1 : 0,
-    is_allow_send: isGood ? sendable : 0,
+    is_may_use: isUsable ? 1 : 0,
+    is_allow_send: isUsable ? sendable : 0,
     app_share_title: '',
     app_share_pic: '',
   };
@@ -241,7 +246,10 @@ export function sharedCard(id: number, user: AccountRow) {
   return card;
 }
 
-/** A card offered by its holder, as another user or a visitor sees it. */
+/**
+ * A card offered by its holder, as the user or visitor who opens the link sees it. 'own': the card is theirs. 'give':
+ * they can take it. 'gone': nobody can any more.
+ */
 function offeredCard(held: HeldCard, user?: AccountRow): GivenCard {
   if (held.account === user?.id) return { ...shownCard(held), type: 'own', reason: '' };
   const received = held.given_to === user?.id && findHeld(held.given_as);
@@ -265,6 +273,7 @@ function giveAway(held: HeldCard, account: number) {
   run('UPDATE mall_cards_held SET given_to = ?, given_as = ? WHERE id = ?', account, given_as, id);
 }
 
+// `receive` 1: the user takes the card; else the page only shows it.
 const cardRequest = v.object({ cardId: id(), receive: maybe(whole('填写的内容有误', 0, 1)) });
 answerAll(givenCard, cardRequest, ({ asked, user }) =>
   transaction(() => {

@@ -52,6 +52,15 @@ interface CouponRow {
   count: number;
 }
 
+/**
+ * `mall_coupons` has the kinds of coupons (`CouponRow`), `mall_coupons_taken` the coupons that users got. Of each:
+ *
+ * - `since` and `until`: from when until when it is valid. If `until` is empty, the coupon was taken back.
+ * - `used_for`: the order that uses it.
+ * - `amount`: the cents that it takes off, if they differ from the usual `off` of its kind.
+ * - `cause`: the purchase or action that brought it: "order 12", or "order 12 goods 3" if single goods did.
+ * - `charged`: for a coupon that was taken back after its use, the cents that the user had to pay for that.
+ */
 table(
   `CREATE TABLE mall_coupons (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, type TEXT NOT NULL DEFAULT '2', off REAL NOT NULL,
@@ -134,8 +143,12 @@ export function giveCoupon(
 const discountKept = (order: number) => sumKept(order, ({ coupon }) => coupon);
 
 /**
- * Takes back the coupons that came with `cause`, unless more cents than their worth are still `paid` for it. Answers
- * the cents that they took off other orders: the user is charged for these.
+ * Is called when a purchase is refunded (`cause`), and only `paid` cents of it are left. Takes back each coupon that
+ * came with it, if the coupon is worth that much or more. Answers the cents that these coupons took off other orders:
+ * the user is charged for them.
+ *
+ * A coupon of type "2" is worth what it takes off. One of type "1" is worth its limit (`most`); without a limit, the
+ * price from which on it applies (`least`).
  */
 export const takeBackCoupons = (cause: string, paid: number) =>
   sumOf(
@@ -152,7 +165,10 @@ export const takeBackCoupons = (cause: string, paid: number) =>
     },
   );
 
-/** Corrects the charge for the coupons of a cause: `cents` of it couldn't be collected. */
+/**
+ * Corrects the charge for coupons that were taken back: `cents` of it couldn't be collected. `cause` is an order
+ * ("order 12"), and the coupons came with its goods ("order 12 goods 3").
+ */
 export const reduceCharge = (cause: string, cents: number) =>
   run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
 
@@ -201,7 +217,8 @@ const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
   sub_price: type === '2' ? centsText(off) : '',
 });
 
-const shownCoupon = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
+/** A kind of coupon in a list from which users take coupons. */
+const couponToTake = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
   id: coupon.id,
   name: coupon.name,
   type: coupon.type,
@@ -217,6 +234,7 @@ const namesIn = (table: string, id: number | null) =>
 
 const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
 
+/** 1: for a category. 2: for single goods. 3: for all goods. 4 and 5: for one sale, which has this number itself. */
 const appoint_type = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
   sale ? saleOf(sale).coupons!.appoint_type : goods ? 2 : category ? 1 : 3;
 
@@ -236,7 +254,7 @@ function statusFor({ id, each, level }: CouponRow, user?: AccountRow) {
   return heldBy(user.id, 'status = 1 AND coupon = ?', id).length ? 1 : 4;
 }
 
-/** A coupon as shown on its own page, with a recharge and with member levels. */
+/** A kind of coupon with all fields, as its own page, recharges and member levels show it. */
 export function couponRecord(id: number, user?: AccountRow): CouponRecord {
   const coupon = couponOf(id);
   const { name, type, least, days, rule, category, goods } = coupon;
@@ -249,6 +267,7 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     discount_limit: limitText(coupon),
     rule,
     content: scopeOf(coupon),
+    // Valid for some days after it is taken; 2: between two fixed times.
     expire_type: 1,
     expire_day: days,
     begin_time: '',
@@ -262,8 +281,8 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
   };
 }
 
-/** The record of a coupon that a user holds, with its dates. */
-const heldRecord = ({ id, coupon, since, until, status, ...held }: HeldCoupon): CouponRecord => ({
+/** Like `couponRecord`, for a coupon that a user holds: with the dates between which it is valid. */
+const heldCouponRecord = ({ id, coupon, since, until, status, ...held }: HeldCoupon): CouponRecord => ({
   ...couponRecord(coupon),
   ...offText(held),
   id,
@@ -288,7 +307,7 @@ export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
     saleOfCoupons(sign),
     goods.id,
-  ).map((coupon) => shownCoupon(coupon, user));
+  ).map((coupon) => couponToTake(coupon, user));
 
 /** The condition in SQL for the goods to which a coupon applies; an unknown coupon applies to none. */
 export function goodsCondition(coupon: number) {
@@ -302,7 +321,7 @@ export function goodsCondition(coupon: number) {
 export const generalCoupons = (user?: AccountRow) =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL AND sale = '' ORDER BY id`,
-  ).map((coupon) => shownCoupon(coupon, user));
+  ).map((coupon) => couponToTake(coupon, user));
 
 /** A coupon that a user holds, with the fields of its kind. */
 export interface HeldCoupon extends Omit<CouponRow, 'each' | 'days' | 'rule'> {
@@ -344,7 +363,8 @@ export const couponsOf = (account: number, unpaid: number[] = []) =>
 export const couponsFrom = (account: number, cause: string) =>
   heldBy(account, 'cause = ?', cause).sort((one, other) => one.status - other.status);
 
-export const shownHeld = (held: HeldCoupon): UsableCoupon => ({
+/** A coupon that a user holds, in the list from which the checkout page lets them choose. */
+export const couponForCheckout = (held: HeldCoupon): UsableCoupon => ({
   id: held.id,
   type: held.type,
   name: held.name,
@@ -384,32 +404,32 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
 }
 
 /**
- * The discount of a coupon for these goods in one order. Undefined if the coupon isn't valid yet, or its holder's level
- * too low.
+ * The discount of a coupon for the lines of an order; `goods` are those of each line, and `holds` tells whether the
+ * coupon applies to a line. Undefined if the coupon isn't valid yet, or its holder's level is too low.
  */
 export function offBy(coupon: HeldCoupon, goods: GoodsRow[]) {
   const { account, since, level, type, off, least, most, category, goods: only } = coupon;
   if (since > timeChange(Date.now()) || (level && level > levelOf({ id: account }))) return;
-  const held = goods.map(
+  const appliesTo = goods.map(
     (one) => (!only || one.id === only) && (!category || categoriesOf(one).includes(category)),
   );
-  const cut = type === '1' ? { tenths: off, most } : { cut: off };
-  return { from: least, ...cut, holds: (line: number) => held[line]! };
+  const discount = type === '1' ? { tenths: off, most } : { cut: off };
+  return { from: least, ...discount, holds: (line: number) => appliesTo[line]! };
 }
 
 export const useCoupon = (held: number, order: number) =>
   run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, held);
 /**
- * Makes the coupon of an order usable again. If `used` tells when it was used, the time since then doesn't count
- * towards its validity.
+ * Makes the coupon of an order usable again. With `usedAt`, the time since then is added to its validity: the user
+ * couldn't use it meanwhile.
  */
-export function returnCoupon(order: number, used?: string) {
+export function returnCoupon(order: number, usedAt?: string) {
   const coupon = row<{ id: number; until: string }>(
     `SELECT id, until FROM mall_coupons_taken WHERE used_for = ? AND until <> ''`,
     order,
   );
   if (!coupon) return;
-  const until = used ? timeChange(Date.now() + timeOf(coupon.until) - timeOf(used)) : coupon.until;
+  const until = usedAt ? timeChange(Date.now() + timeOf(coupon.until) - timeOf(usedAt)) : coupon.until;
   run('UPDATE mall_coupons_taken SET used_for = NULL, until = ? WHERE id = ?', until, coupon.id);
 }
 
@@ -459,11 +479,11 @@ answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...s
   // Valid coupons that end soon come first; used and expired ones are listed the latest first.
   if (status > 1) found.reverse();
   const { list, pagination } = mallPageOf(found, asked);
-  return { list: list.map(heldRecord), pagination };
+  return { list: list.map(heldCouponRecord), pagination };
 });
 
 answer(heldCoupon, v.object({ user_coupon_id: id() }), ({ asked, user }) => {
   const [held] = heldBy(user.id, 'id = ?', asked.user_coupon_id);
   if (!held) throw new Refusal('优惠券不存在', 404);
-  return { list: heldRecord(held) };
+  return { list: heldCouponRecord(held) };
 });

@@ -20,6 +20,7 @@ import {
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
 
+// `price` is what the user would have paid when they added the goods, in cents.
 table(
   `CREATE TABLE mall_favourites (
     account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -33,7 +34,7 @@ table(
   () => {
     const resident = accountByPhone(demo.resident)!;
     /** The demo resident's favourites, the latest first, each with the cents by which it has become cheaper since. */
-    const kept = {
+    const discounts = {
       护眼台灯: 20_00,
       水培风信子: 0,
       茶壶: 0,
@@ -46,7 +47,7 @@ table(
       郁金香: 0,
       菜刀: 0,
     };
-    Object.entries(kept).forEach(([name, less], at) => {
+    Object.entries(discounts).forEach(([name, less], at) => {
       const [goods] = findGoods('instr(name, ?)', name);
       addFavourite(resident, goods!, Date.now() - at * 4 * DAY, less);
     });
@@ -88,6 +89,7 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
   run('DELETE FROM mall_favourites WHERE account = ? AND goods = ?', user.id, asked.goods_id);
 });
 
+/** 0: as before. 1: cheaper, by `less` cents. 2: only a few are left. 3: not for sale any more. */
 function stateOf({ onShelf, type, stock }: Counted, less: number) {
   if (!onShelf) return 3;
   if (less > 0) return 1;
@@ -97,11 +99,11 @@ function stateOf({ onShelf, type, stock }: Counted, less: number) {
 
 /** A user's favourite goods, or those of one category, the latest first. */
 function favouritesIn(user: AccountRow, category = 0) {
-  const kept = rows<{ goods: number; price: number }>(
+  const favourites = rows<{ goods: number; price: number }>(
     'SELECT goods, price FROM mall_favourites WHERE account = ?',
     user.id,
   );
-  const prices = new Map(kept.map(({ goods, price }) => [goods, price]));
+  const prices = new Map(favourites.map(({ goods, price }) => [goods, price]));
   const found = findGoods(
     `id IN (SELECT goods FROM mall_favourites WHERE account = ?1)
      AND ${category ? standIn(category) : 'TRUE'}
@@ -139,8 +141,8 @@ answer(favouriteGoods, v.object({ ...sizedPaging, cat_id: id(), status_type: id(
 });
 
 answer(favouriteShops, v.object(sizedPaging), ({ asked, user }) => {
-  const kept = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED} ORDER BY at DESC`, user.id);
-  const { list, pagination } = mallPageOf(kept, asked);
+  const followed = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED} ORDER BY at DESC`, user.id);
+  const { list, pagination } = mallPageOf(followed, asked);
   return {
     list: shownShops(
       list.map(({ mch }) => shopOf(mch)),

@@ -62,7 +62,8 @@ export function leaveFootprint(
   );
 }
 
-interface Seen {
+/** A page of goods that a user has opened. */
+interface Footprint {
   day: string;
   goods: number;
   sign: Sign | '';
@@ -72,19 +73,20 @@ const day = text(10);
 
 answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked, user }) => {
   const { start, end, page, size } = asked;
-  const within = 'FROM mall_footprints WHERE account = ? AND day BETWEEN ? AND ?';
+  const inPeriod = 'FROM mall_footprints WHERE account = ? AND day BETWEEN ? AND ?';
   const { list, pagination } = mallPageOfRows<{ day: string }>(
     { page, size },
-    `SELECT DISTINCT day ${within} ORDER BY day DESC`,
+    `SELECT DISTINCT day ${inPeriod} ORDER BY day DESC`,
     user.id,
     start,
     end || '9999',
   );
   const days = list.map(({ day }) => day);
 
-  const shown = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
-  const seen = rows<Seen>(`SELECT day, goods, sign ${within} ORDER BY at DESC`, ...shown);
-  const found = findGoods(`id IN (SELECT goods ${within})`, ...shown);
+  const shownDays = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
+  const seen = rows<Footprint>(`SELECT day, goods, sign ${inPeriod} ORDER BY at DESC`, ...shownDays);
+  const found = findGoods(`id IN (SELECT goods ${inPeriod})`, ...shownDays);
+  // The goods by sale and id, as their price depends on the sale.
   const goods = new Map(
     [...new Set(seen.map(({ sign }) => sign))].map((sign) => [
       sign,
@@ -111,11 +113,14 @@ answer(removeFootprint, v.object({ date: day, goods_id: id(), sign: text() }), (
   );
 });
 
-/** What was paid for an order, in cents, and the number of pieces that weren't returned. */
+/** An order in a user's summary. */
 interface SpentOrder {
   payment: number;
+  /** The cents that were paid and not refunded. */
   paid: number;
+  /** The number of pieces that weren't returned. */
   pieces: number;
+  /** The discounts by a coupon and for members, in cents. */
   coupon: number;
   member: number;
 }
@@ -127,6 +132,7 @@ const SPENT_ORDERS = `
       WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
   FROM mall_orders WHERE ${sold}`;
 
+/** What a user has bought in the mall so far. */
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
   const orders = rows<SpentOrder>(`${SPENT_ORDERS} AND account = ?`, id);
   const sum = sumOf(orders, ({ paid }) => paid);
@@ -139,6 +145,7 @@ export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
   );
   // Discounts of completely returned orders don't count as saved.
   const kept = orders.filter(({ pieces }) => pieces);
+  // The share of all buyers who have spent less.
   const { share } = row<{ share: number | null }>(
     `SELECT avg(sum < ?) AS share FROM (SELECT sum(paid) AS sum FROM (${SPENT_ORDERS}) GROUP BY account)`,
     sum,

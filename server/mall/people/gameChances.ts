@@ -36,6 +36,7 @@ export function useChance(account: number, game: Game) {
 /** Chances that orders bring. They are limited for each day: else a user could buy, win prizes and return the goods. */
 export const orderChances = {
   ...ORDER_CHANCES,
+  /** The number of chances for an order that costs `cents`. */
   for(account: number, cents: number) {
     const { given } = row<{ given: number }>(
       `SELECT coalesce(sum(given), 0) AS given FROM mall_chances

@@ -36,9 +36,9 @@ table(
   () => {
     const add = (yuan: number, reward: Reward) =>
       insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
-    const first = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
+    const firstId = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
     // Rewards are worth `RECHARGE_BRINGS` of the amount at most; chances count by their average win.
-    add(100, { integral: 100, coupons: [first(`mall_coupons WHERE name = '充值感谢券'`)] });
+    add(100, { integral: 100, coupons: [firstId(`mall_coupons WHERE name = '充值感谢券'`)] });
     add(200, { balance: 4_00 });
     add(300, { cards: [SOY_MILK], chances: { [rechargeGame]: 3 } });
     add(500, { level: 2 });
@@ -65,6 +65,7 @@ function shownPreset({ id, amount, reward }: PresetRow, user: AccountRow): Recha
     cards: cards.length,
     lottery: draws,
   };
+  // The app reads from single bits of `send_type` which rewards there are.
   const bits = Object.entries(rewardBits).map(([name, bit]) => (given[name as keyof typeof given] ? bit : 0));
   return {
     id,
@@ -90,6 +91,7 @@ const KIND = 'mall recharge';
 /** Reads an amount that the user has typed, in cents. */
 function typedSum(typed: string) {
   const cents = /^\d*\.?\d{0,2}$/.test(typed) ? centsOf(typed) : 0;
+  // The operator can leave users only the presets.
   if (setting.type !== 1) throw new Refusal('请选择充值金额');
   if (!(cents > 0 && cents <= MOST_RECHARGE))
     throw new Refusal(`充值金额应在0.01元到${MOST_RECHARGE / 100}元之间，最多两位小数`);

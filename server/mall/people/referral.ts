@@ -44,6 +44,7 @@ export const REFERRED_SQL = `(
   ) SELECT * FROM below
 )`;
 
+/** Whether `account` was brought to the mall by `other`, directly or through further users. */
 const isBelow = (account: number, other: number) => referrersOf(account, Infinity).includes(other);
 
 /** Whether a user has bought something in the mall; gifts and prizes don't count. */
@@ -56,7 +57,7 @@ const hasBought = (account: number) =>
     ),
   );
 
-/** Phones send the sharer's id with nearly every call, so most of these change nothing. */
+// Phones send the id of the user whose link was opened with nearly every call, so most of these change nothing.
 onShared(({ id: account }, sharer) => {
   if (row('SELECT 1 FROM mall_referrals WHERE account = ?', account) || hasBought(account)) return;
   const referrer = row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', sharer)?.id;

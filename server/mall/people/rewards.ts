@@ -5,7 +5,7 @@ import { goodsOf } from '../goods/goods';
 import { giveLevel } from '../member';
 import { giveMemberDays } from './vipCardHolders';
 import { onOrder } from '../orderEvents';
-import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
+import { linesOf, pointsTaken, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import { keptLines, sumKept } from '../refundRecords';
 import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
@@ -80,7 +80,10 @@ export function undoReward(account: number, cause: string) {
 
 export const causeOf = (order: number) => `order ${order}`;
 
-/** The ids among `wanted` of which there are enough left to be given out. */
+/**
+ * Leaves out the ids of coupons or cards of which none are left; an id can be there several times. `kinds` finds the
+ * number left (-1: no limit).
+ */
 function stillAvailable(wanted: number[] = [], kinds: (id: number) => { count: number }[]) {
   return wanted.filter((id, at) => {
     const count = kinds(id)[0]?.count ?? 0;
@@ -102,7 +105,7 @@ export function awardOf(id: number): Omit<Reward, 'level'> {
 
 const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
 
-/** The cause of a reward that some goods of an order bring once, however many pieces and kinds are bought. */
+/** The cause of the coupons and cards that some goods bring: once for an order, however many pieces are bought. */
 const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
 
 /** All rewards that an order has brought. */
@@ -116,9 +119,12 @@ export const rewardsFor = (order: number) =>
 const isRewarded = ({ sign }: LineRow) => !saleOf(sign).brings;
 
 /**
- * The largest reward for a line, in cents. In a shop with an owner, this and the reward of the recharge that may have
- * paid for the order (freight included) stay below the mall's share of the price: else owners would gain by buying from
- * their own shop.
+ * The largest reward for a line, in cents; only shops with an owner have a limit. The mall keeps a share of their
+ * sales, and pays the rewards. If a reward were higher than that share, owners would gain by buying from their own
+ * shop.
+ *
+ * The buyer may have paid from the balance, and have got a reward for the recharge, too: that is taken off the limit.
+ * The balance also pays the freight, on which the mall keeps nothing.
  */
 function maxRewardFor(
   { paid }: Pick<LineRow, 'paid'>,
@@ -126,8 +132,8 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
-  const recharged = paid && (RECHARGE_BRINGS * total) / (total - freight);
-  return Math.floor((paid * Math.max(0, transfer_rate - recharged)) / 1000);
+  const rateForRecharge = paid && (RECHARGE_BRINGS * total) / (total - freight);
+  return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
 }
 
 /**
@@ -138,7 +144,7 @@ onOrder('paid', (order) => {
   const { id, account, mch } = order;
   const shop = shopOf(mch);
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && isRewarded(line));
-  const all = lines.map((line) => {
+  const gifts = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
     const most = maxRewardFor(line, order, shop);
     // A point of the mall is worth a cent.
@@ -153,8 +159,8 @@ onOrder('paid', (order) => {
     return { gift_points, gift_balance };
   });
   payOut(account, causeOf(id), '购物赠送', {
-    integral: sumOf(all, ({ gift_points }) => gift_points),
-    balance: sumOf(all, ({ gift_balance }) => gift_balance),
+    integral: sumOf(gifts, ({ gift_points }) => gift_points),
+    balance: sumOf(gifts, ({ gift_balance }) => gift_balance),
     // Chances can't be limited to the mall's share, so goods of shops with an owner bring none.
     chances: shop.owner
       ? {}
@@ -172,10 +178,12 @@ onOrder('paid', (order) => {
 });
 
 /**
- * Takes back the share `part` of the rewards that some lines of an order brought. Coupons and cards are taken back once
- * no more is paid for their goods than they are worth. Answers the cents that the user has already spent of these
- * rewards, so that the caller can deduct them: else users could buy, spend the reward and return the goods. The worth
- * of spent `cards` is given apart.
+ * Takes back rewards that some lines of an order have brought. `part` is the share of the lines that is refunded: so
+ * much of the money and points is taken back. Coupons and cards are taken back once no more is paid for their goods
+ * than they are worth.
+ *
+ * Answers the cents of these rewards that the user has already spent, those of `cards` apart. The caller deducts them
+ * from the refund: else users could buy, spend the reward and return the goods.
  */
 export function takeBackRewards(
   { id, account, mch, freight }: OrderRow,
@@ -185,7 +193,7 @@ export function takeBackRewards(
 ) {
   const [shop, left] = [shopOf(mch), keptLines(id)];
   const total = sumOf(left, ({ paid }) => paid, freight);
-  const back = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
+  const takenBack = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
     const share = lines.some((one) => one.id === line) ? part : 0;
     // The shop keeps the freight. With fewer goods paid, the largest possible reward of each is lower.
     const paid = left.find((one) => one.line.id === line)?.paid ?? 0;
@@ -202,14 +210,14 @@ export function takeBackRewards(
     return { points, balance };
   });
   const gifts = [
-    [mallPoints, sumOf(back, ({ points }) => points)],
-    [mallMoney, sumOf(back, ({ balance }) => balance)],
+    [mallPoints, sumOf(takenBack, ({ points }) => points)],
+    [mallMoney, sumOf(takenBack, ({ balance }) => balance)],
   ] as const;
-  const kept = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
-  takeChances(causeOf(id), orderChances.left(kept));
+  const paidForRewarded = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
+  takeChances(causeOf(id), orderChances.left(paidForRewarded));
   const onceRewards = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
-    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + line.points + line.integral : 0));
+    const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + pointsTaken(line) : 0));
     return {
       coupons: takeBackCoupons(cause, paid),
       cards: takeBackCards(cause, ownerOf(cause), paid, byShop),

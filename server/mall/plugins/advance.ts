@@ -13,6 +13,12 @@ import {
   openRound,
   termsOf,
   deadlineText,
+  CLOSED,
+  DEPOSIT_DUE,
+  DEPOSIT_PAID,
+  FORFEITED,
+  REST_DUE,
+  REST_PAID,
   type PreorderRow,
   type Round,
   type Terms,
@@ -80,16 +86,20 @@ import { DAY } from '@/resources/base/time';
  */
 const sign = 'advance';
 
-/** SQL for the status of a pre-order `ordered`: closed (5) if the order for its rest was paid back in full. */
+/**
+ * The status of a pre-order as pages show it: closed if the order for its rest was paid back in full. In SQL, for
+ * queries that call the pre-order `ordered`.
+ */
 const CURRENT_STATUS = `iif(
-  ordered.status = 4 AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}), 5, ordered.status
+  ordered.status = ${REST_PAID} AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}),
+  ${CLOSED}, ordered.status
 )`;
 
 /** The limit of pieces that one buyer can pre-order of some goods, and how many of them are left. */
 function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { num } = row<{ num: number }>(
     `SELECT coalesce(sum(num), 0) AS num FROM mall_advance_orders AS ordered JOIN mall_attrs ON mall_attrs.id = attr
-     WHERE goods = ? AND account = ? AND ${CURRENT_STATUS} NOT IN (5, 9)`,
+     WHERE goods = ? AND account = ? AND ${CURRENT_STATUS} NOT IN (${CLOSED}, ${FORFEITED})`,
     id,
     user?.id ?? 0,
   )!;
@@ -134,18 +144,18 @@ function offerFor({ goods, attr, num }: Wanted, { user, entry }: Buyer): Offer |
 
 /** The refusal to pay the rest of a pre-order, by its status. */
 const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
-  1: '请先支付定金',
-  2: '还没到支付尾款的时间',
-  4: '尾款已支付',
-  5: '预售订单已关闭',
-  9: '已超过支付尾款的时间，定金不退',
+  [DEPOSIT_DUE]: '请先支付定金',
+  [DEPOSIT_PAID]: '还没到支付尾款的时间',
+  [REST_PAID]: '尾款已支付',
+  [CLOSED]: '预售订单已关闭',
+  [FORFEITED]: '已超过支付尾款的时间，定金不退',
 };
 
 function whyNoRest(sold: Sold) {
   const order = ownPreorder(sold);
   if (!order) return '预售订单不存在';
-  if (order.status !== 3) return whyNoRestIn[order.status];
-  if (isLate(order)) return whyNoRestIn[9];
+  if (order.status !== REST_DUE) return whyNoRestIn[order.status];
+  if (isLate(order)) return whyNoRestIn[FORFEITED];
   if (order.order_id) return '尾款订单已提交，请在订单列表付款';
   const [line, ...others] = sold.lines;
   if (others.length || line!.attr.id !== order.attr || line!.num !== order.num) return '商品和预售订单不一致';
@@ -177,62 +187,66 @@ join({
     previews(sold, goods_list) {
       const { price, num } = ownPreorder(sold)!;
       const fullPrice = price * num;
-      const shown = goods_list.map((line) => {
-        const off = centsOf(line.total_original_price) - fullPrice;
-        const depositBonus = off ? [{ name: '定金多抵', value: off / 100 }] : [];
+      const lines = goods_list.map((line) => {
+        // Negative, as all discounts on this page.
+        const bonus = centsOf(line.total_original_price) - fullPrice;
+        const depositBonus = bonus ? [{ name: '定金多抵', value: bonus / 100 }] : [];
         return {
           ...line,
           total_original_price: centsText(fullPrice),
           discounts: [...depositBonus, ...(line.discounts ?? [])],
         };
       });
-      return { goods_list: shown, total_goods_original_price: centsText(fullPrice) };
+      return { goods_list: lines, total_goods_original_price: centsText(fullPrice) };
     },
     // The pieces left the stock with the deposit. Only if the rest was paid do they come back with this order.
     stock: {
       take() {},
       giveBack({ order_id, attr }, num) {
-        if (preorderOf(order_id)?.status === 4) putBack(attr, num);
+        if (preorderOf(order_id)?.status === REST_PAID) putBack(attr, num);
       },
     },
     uses(sold, order) {
-      const open = 'id = ? AND status = 3 AND order_id IS NULL';
-      const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${open}`;
+      const isOrderable = `id = ? AND status = ${REST_DUE} AND order_id IS NULL`;
+      const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${isOrderable}`;
       if (!run(sql, order, ownPreorder(sold)!.id).changes)
         throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
     frees(order, byShop) {
       const preorder = preorderOf(order);
-      if (preorder?.status !== 3) return;
+      if (preorder?.status !== REST_DUE) return;
       const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', preorder.id);
       // If the shop closes the order before sending anything, it has to pay back the deposit.
       if (byShop && !is_send) return endPreorder(preorder, { calledOff: true });
       // With cash on delivery the buyer had no deadline so far: they get a day to order again, also if they have
       // refused the parcel at the door.
-      const isAtDoor = pay_type === 2;
-      const current = isAtDoor ? extendDeadline(preorder, byShop ? created_at : cancel_asked_at) : preorder;
-      if (isLate(current)) endPreorder(current, { at: isAtDoor ? Date.now() : undefined });
-      else if (isAtDoor) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
+      const isPaidInCash = pay_type === 2;
+      const current = isPaidInCash
+        ? extendDeadline(preorder, byShop ? created_at : cancel_asked_at)
+        : preorder;
+      if (isLate(current)) endPreorder(current, { at: isPaidInCash ? Date.now() : undefined });
+      else if (isPaidInCash) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
     says({ id, plugin_data }) {
       const saleData = JSON.parse(plugin_data) as SaidOfOrder;
       const preorder = preorderOf(id);
-      if (preorder?.status !== 3) return saleData;
+      if (preorder?.status !== REST_DUE) return saleData;
       const rest_until = isLate(preorder) ? undefined : deadlineText(preorder);
+      // There is no deadline, so the buyer can't lose the deposit.
       if (rest_until === '') return saleData;
       return { ...saleData, rest_until, lost_deposit: centsText(preorder.deposit * preorder.num) };
     },
     whyNotPay({ id }) {
       const preorder = preorderOf(id);
-      if (preorder && isLate(preorder)) return whyNoRestIn[9];
+      if (preorder && isLate(preorder)) return whyNoRestIn[FORFEITED];
     },
   },
 });
 
 /**
- * Orders for the rest skip some limits of the goods: opening hours, prices on request, and goods that only some buyers
- * can have. The shop may have set these since the deposit was paid.
+ * The rules by which the rest is ordered. They skip some limits of the goods, which the shop may have set since the
+ * deposit was paid: opening hours, prices on request, and goods that only some buyers can have.
  */
 const REST = 'advance_rest';
 const sale = saleOf(sign);
@@ -241,7 +255,7 @@ sell(sign, REST);
 drawPosters(sign);
 onOrder('paid', ({ id }) => {
   const preorder = preorderOf(id);
-  if (preorder) changeStatus(preorder.id, 4, 3);
+  if (preorder) changeStatus(preorder.id, REST_PAID, REST_DUE);
 });
 
 /** The kind of payments for deposits. */
@@ -255,13 +269,14 @@ const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
 beforePaid(DEPOSIT, ({ reference }) => {
   const order = findPreorder(Number(reference))!;
   const [{ status }, round] = [order, findRound(order.round)!];
-  if (status === 5 || (status === 1 && !isOpen(round))) throw new Refusal('预售订单已关闭');
-  if (status !== 1) throw new Refusal('定金已支付');
+  if (status === CLOSED || (status === DEPOSIT_DUE && !isOpen(round))) throw new Refusal('预售订单已关闭');
+  if (status !== DEPOSIT_DUE) throw new Refusal('定金已支付');
   const { shut, name } = shopOf(goodsOf(round.goods).mch);
   if (shut) throw new Refusal(`${name}已关闭，不能支付定金`);
 });
 onPaid(DEPOSIT, ({ id, reference }) => {
-  run('UPDATE mall_advance_orders SET status = 2, payment = ? WHERE id = ?', id, Number(reference));
+  const sql = 'UPDATE mall_advance_orders SET status = ?, payment = ? WHERE id = ?';
+  run(sql, DEPOSIT_PAID, id, Number(reference));
 });
 
 /** Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. */
@@ -274,7 +289,7 @@ function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: numbe
     num,
     kind: kindOf(attr),
     ...termsOf(attr.id)!,
-    status: 1,
+    status: DEPOSIT_DUE,
     created_at: timeChange(at),
   });
   closeLater(at + settings.orderClose - Date.now(), order);
@@ -317,7 +332,8 @@ answer(depositPayment, v.object({ token: text() }), ({ asked: { token }, user })
 answer(payDeposit, v.object({ id: id() }), ({ asked, user }) => {
   const order = findPreorder(asked.id);
   if (order?.account !== user.id) throw new Refusal('预售订单不存在', 404);
-  if (order.status !== 1) throw new Refusal(order.status === 5 ? whyNoRestIn[5]! : '定金已支付');
+  if (order.status !== DEPOSIT_DUE)
+    throw new Refusal(order.status === CLOSED ? whyNoRestIn[CLOSED]! : '定金已支付');
   return { id: createDepositPayment(order).id };
 });
 
@@ -354,7 +370,7 @@ function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance
   const deposit = createDepositPayment(order);
   alipayOrder(deposit);
   run(`UPDATE payments SET road = 'alipay', paid_at = ? WHERE id = ?`, at, deposit.id);
-  const status = isOpen(round) ? 2 : 3;
+  const status = isOpen(round) ? DEPOSIT_PAID : REST_DUE;
   run('UPDATE mall_advance_orders SET payment = ?, status = ? WHERE id = ?', deposit.id, status, order.id);
   if (paid === 'deposit') return;
   const line = { id: goods.id, goods_attr_id: attr.id, num };
@@ -378,10 +394,10 @@ table('', () => {
 /** SQL condition for goods that can be pre-ordered now. */
 const onSale = () =>
   offeredIn(sign, `onShelf = 1 AND id IN (SELECT goods FROM mall_advance_rounds WHERE ends > ${Date.now()})`);
-/** SQL order: the goods whose round ends first come first. */
+/** The order of goods in lists, in SQL: those whose round ends first come first. */
 const soonest = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
 
-/** Goods as lists show them, with the deposit of their cheapest kind: lists show the price of that one. */
+/** Goods as lists show them: with the price and the deposit of their cheapest kind. */
 const shownPresales = (found: Counted[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): MallGoods => {
     const kinds = rows<{ id: number }>(
@@ -444,30 +460,35 @@ answerAll(advanceBanner, () => ({
 }));
 
 /**
- * The rest that the buyer has to pay: the total of the order for it (`tail`) without the deposit. Before that order
- * exists, the amount is without coupons and freight.
+ * The cents that the buyer has to pay after the deposit. Before the order for the rest exists (`restOrder`), they are
+ * without coupons and freight.
  */
-function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, tail?: OrderRow) {
+function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, restOrder?: OrderRow) {
   const paid = order.deposit * order.num;
-  return (tail ? tail.total : priceWithDeposit(order, goods, user, order.num).member) - paid;
+  const total = restOrder ? restOrder.total : priceWithDeposit(order, goods, user, order.num).member;
+  return total - paid;
 }
 
-/** Seconds until the next deadline: for the deposit, the start of the rest, or the end of it; 0 without one. */
+/**
+ * Seconds until the next date of a pre-order: until when the deposit can be paid, when the rest can be, or until when.
+ * 0 if there is none.
+ */
 function secondsLeft(order: PreorderRow, round: Round) {
   const deadlines: Partial<Record<AdvanceState, number>> = {
-    1: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
-    2: round.ends,
-    3: restDeadline(order),
+    [DEPOSIT_DUE]: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
+    [DEPOSIT_PAID]: round.ends,
+    [REST_DUE]: restDeadline(order),
   };
   const left = (deadlines[order.status] ?? 0) - Date.now();
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
 
+/** A pre-order in the buyer's list; `stands` is its `CURRENT_STATUS`. */
 function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
   const { id, no, num, attr, price, deposit, swell, kind } = order;
   const round = findRound(order.round)!;
   const goods = goodsOf(round.goods);
-  const tail = order.order_id ? findOrder(order.order_id) : undefined;
+  const restOrder = order.order_id ? findOrder(order.order_id) : undefined;
   return {
     id,
     advance_no: no,
@@ -481,13 +502,13 @@ function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: Account
     deposit: centsText(deposit * num),
     swell_deposit: centsText(swell * num),
     is_pay: order.payment ? 1 : 0,
-    tail_money: centsText(restToPay(order, goods, user, tail)),
+    tail_money: centsText(restToPay(order, goods, user, restOrder)),
     end_prepayment_at: timeChange(round.ends),
     pay_limit: round.pay_limit,
     // Cash on delivery has no deadline.
-    rest_time: tail?.pay_type === 2 ? 0 : secondsLeft(order, round),
-    order_id: tail?.id ?? 0,
-    pay_type: tail?.pay_type ?? 1,
+    rest_time: restOrder?.pay_type === 2 ? 0 : secondsLeft(order, round),
+    order_id: restOrder?.id ?? 0,
+    pay_type: restOrder?.pay_type ?? 1,
   };
 }
 

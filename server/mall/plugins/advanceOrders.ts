@@ -19,10 +19,23 @@ import type { AdvanceState } from '@/resources/mall/plugins/advance';
  * Deadlines that passed while the server was off are handled when it starts.
  */
 
+/** Values for the `status` of a pre-order. The deposit isn't paid yet. */
+export const DEPOSIT_DUE = 1;
+/** The deposit is paid, and its round still runs: the rest can't be paid yet. */
+export const DEPOSIT_PAID = 2;
+/** The rest can be paid. */
+export const REST_DUE = 3;
+export const REST_PAID = 4;
+/** The deposit wasn't paid in time, or all was paid back. */
+export const CLOSED = 5;
+/** The rest wasn't paid in time: the buyer has lost the deposit. */
+export const FORFEITED = 9;
+
 /** The pre-sale price of one piece, in cents. The buyer pays `deposit` first, which takes `swell` off `price`. */
 export interface Terms {
   price: number;
   deposit: number;
+  /** Never less than `deposit`. */
   swell: number;
 }
 
@@ -47,6 +60,7 @@ export interface PreorderRow extends Terms {
   num: number;
   /** The chosen options, in words. */
   kind: string;
+  /** See `DEPOSIT_DUE` and the values below it. */
   status: AdvanceState;
   created_at: string;
   /** The payment of the deposit. */
@@ -106,6 +120,7 @@ export const changeStatus = (order: number, to: AdvanceState, from: AdvanceState
   run(`UPDATE mall_advance_orders SET status = ? WHERE id = ? AND status = ? AND ${where}`, to, order, from)
     .changes > 0;
 
+// Deadlines: to pay a deposit; the end of a round; to pay the rest after a round; the same for one extended pre-order.
 const CLOSES = 'advance order closes';
 const ENDS = 'deposits end';
 const LATE = 'rest is late';
@@ -113,7 +128,7 @@ const LATE_AFTER_EXTENSION = 'rest of one order is late';
 
 /** Closes a pre-order whose deposit wasn't paid in time. */
 function close({ id, attr, num }: PreorderRow) {
-  if (changeStatus(id, 5, 1)) putBack(attr, num);
+  if (changeStatus(id, CLOSED, DEPOSIT_DUE)) putBack(attr, num);
 }
 onDue(CLOSES, (order) => close(findPreorder(Number(order))!));
 export const closeLater = (delay: number, order: number) => dueIn(delay, CLOSES, order);
@@ -123,15 +138,15 @@ const goodsIn = ({ round }: PreorderRow) => goodsOf(findRound(round)!.goods);
 const nameOf = (order: PreorderRow) => goodsIn(order).name;
 
 /**
- * Ends a pre-order whose rest can't be paid any more, unless an order for the rest is still open. The buyer loses the
- * deposit if they have missed the deadline. They get it back if the shop has closed, or has cancelled the order for the
- * rest (`calledOff`). The notice about a lost deposit is dated `at`.
+ * Ends a pre-order whose rest can't be paid any more, unless an order for the rest is still open. The buyer gets the
+ * deposit back if the shop has closed, or has cancelled the order for the rest (`calledOff`). Otherwise they have
+ * missed the deadline, and lose it; the notice about that has the date `at`.
  */
 export function endPreorder(order: PreorderRow, { calledOff = false, at = restDeadline(order) } = {}) {
   const { id, account, attr, num, payment, deposit } = order;
   const { shut, name } = shopOf(goodsIn(order).mch);
   const isRefunded = shut || calledOff;
-  if (!changeStatus(id, isRefunded ? 5 : 9, 3, 'order_id IS NULL')) return;
+  if (!changeStatus(id, isRefunded ? CLOSED : FORFEITED, REST_DUE, 'order_id IS NULL')) return;
   putBack(attr, num);
   const cents = deposit * num;
   if (isRefunded) {
@@ -154,8 +169,8 @@ export function deadlineText(order: PreorderRow) {
 
 /**
  * Gives the buyer a day to order the rest again, after the first order for it was cancelled. `actedAt` is when the
- * buyer has placed that order or asked to cancel it: after the round's deadline for the rest nothing is extended, nor
- * for a shop that has closed.
+ * buyer has placed that order or asked to cancel it. Nothing is extended if that was after the round's deadline for the
+ * rest, or if the shop has closed.
  */
 export function extendDeadline(order: PreorderRow, actedAt: string): PreorderRow {
   const until = Date.now() + DAY;
@@ -207,11 +222,12 @@ const preordersIn = (round: string, status: AdvanceState) =>
   );
 
 onDue(ENDS, (round) => {
-  preordersIn(round, 1).forEach(close);
+  preordersIn(round, DEPOSIT_DUE).forEach(close);
   // If the server was off until after the deadline for the rest, the buyers aren't asked to pay it.
-  for (const order of preordersIn(round, 2))
-    if (changeStatus(order.id, 3, 2) && !isLate(order)) notifyRestDue(order, '可以支付尾款了');
-  const { id: _over, ...next } = findRound(Number(round))!;
+  for (const order of preordersIn(round, DEPOSIT_PAID))
+    if (changeStatus(order.id, REST_DUE, DEPOSIT_PAID) && !isLate(order))
+      notifyRestDue(order, '可以支付尾款了');
+  const { id: _endedRound, ...next } = findRound(Number(round))!;
   if (!next.days) return;
   // Skip rounds that have ended while the server was off.
   while (next.ends <= Date.now()) next.ends += next.days * DAY;
@@ -223,5 +239,5 @@ function endIfLate(order: PreorderRow) {
   if (order.order_id) closeOrder(order.order_id);
   endPreorder(order);
 }
-onDue(LATE, (round) => preordersIn(round, 3).forEach(endIfLate));
+onDue(LATE, (round) => preordersIn(round, REST_DUE).forEach(endIfLate));
 onDue(LATE_AFTER_EXTENSION, (order) => endIfLate(findPreorder(Number(order))!));

@@ -82,10 +82,12 @@ interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> 
   /** A random number: anybody who knows it can open the bargain. */
   id: number;
   account: number;
-  /** The price at the start of the bargain, and the price reached, in cents. */
+  /** The price at the start of the bargain, and the price reached (`now`), in cents. */
   price: number;
   now: number;
+  /** The number of cuts so far. */
   cuts: number;
+  /** When the bargain ends, in milliseconds since 1970. */
   ends: number;
   order_id: number | null;
   order_no: string | null;
@@ -132,8 +134,8 @@ const canBeCut = ({ attr, floor, people }: Pick<Terms, 'attr' | 'floor' | 'peopl
   usualPrice(attr) - floor >= people;
 
 /**
- * Adds the price reached. `off` is the sum of the cuts, `cost` the price of the order if there is one. Before that a
- * lower price of the shop counts: the cuts are taken off that.
+ * Adds the price reached to a bargain. If it was ordered, that is the price of the order (`cost`). Until then the sum
+ * of the cuts (`off`) is taken off the price at the start, or off the shop's price if that is lower now.
  */
 function withCurrentPrice({
   off,
@@ -146,7 +148,7 @@ function withCurrentPrice({
   return { ...bargain, price, floor, now: Math.max(floor, price - off) };
 }
 
-/** Bargains `one` that meet an SQL condition, the newest first. */
+/** Finds bargains by a condition in SQL, in which they are called `one`; the newest come first. */
 const bargainsWhere = (where: string, ...values: number[]): BargainRow[] =>
   rows<Parameters<typeof withCurrentPrice>[0]>(
     `SELECT one.*, count(cents) AS cuts, coalesce(sum(cents), 0) AS off,
@@ -165,9 +167,11 @@ function findBargain(id: number) {
   return bargain;
 }
 
+/** 0: running. 1: ordered. 2: over. */
 const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
   order_id ? 1 : ends > Date.now() ? 0 : 2;
 
+/** Why the goods of a running bargain can't be bought now, as a message; empty if they can. */
 const whyNotBuy = (bargain: BargainRow) =>
   statusOf(bargain) ? '' : whyClosed(pickable(bargain.goods), bargain.attr);
 
@@ -272,8 +276,8 @@ function pickFor(goods: GoodsRow['id'], { attr }: Pick<Terms, 'attr'>, user?: Ac
 
 /** Starts a bargain for some goods, unless the user has a running one; answers its id. */
 function beginBargain(user: AccountRow, goods: number) {
-  const open = openBargainFor(user, goods);
-  if (open) return open.id;
+  const running = openBargainFor(user, goods);
+  if (running) return running.id;
   const terms = termsOf(goods);
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const { start, end } = activityOf(terms);
@@ -348,7 +352,9 @@ function checkCut(user: AccountRow, bargain: BargainRow) {
 
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
   const aboveFloor = now - floor;
-  const cents = nextCut(aboveFloor, Math.min(aboveFloor, people - cuts), Math.random());
+  // Each cut that is still to come takes off a cent at least.
+  const cutsLeft = Math.min(aboveFloor, people - cuts);
+  const cents = nextCut(aboveFloor, cutsLeft, Math.random());
   insert('mall_bargain_cuts', { bargain, account, cents, at: timeChange(at) });
   return cents;
 }
@@ -497,7 +503,7 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
   if (!terms) throw new Refusal('该商品没有参加砍价', 404);
   const detail = goodsPageOf(goods_id, user, { sign });
   const { start, end } = activityOf(terms);
-  const own = user && openBargainFor(user, goods_id);
+  const running = user && openBargainFor(user, goods_id);
   const { name, subtitle, cover_pic, limit_buy, goods_coupon_center } = detail;
   return {
     bargain: {
@@ -510,12 +516,12 @@ answerAll(bargainDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, u
       end_time: timeChange(end),
       people: terms.people,
       goods: { ...detail, original_price: centsText(usualPrice(terms.attr)) },
-      ...(own && {
+      ...(running && {
         bargain_info: {
-          bargain_order_id: own.id,
-          finish_at: timeChange(own.ends),
-          now_price: centsText(own.now),
-          order_id: own.order_id ?? 0,
+          bargain_order_id: running.id,
+          finish_at: timeChange(running.ends),
+          now_price: centsText(running.now),
+          order_id: running.order_id ?? 0,
         },
       }),
       limit_buy,
@@ -570,10 +576,10 @@ table('', () => {
   // The seeds begin with the newest bargain.
   for (const [at, { goods, cuts, days }] of begunBargains.entries()) {
     const terms = termsOf(goodsNamed(goods))!;
-    const since = now - days * DAY - 5 * HOUR - at;
-    const bargain = addBargain(resident, terms, since + terms.hours * HOUR, since);
-    [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, at) =>
-      addCut(account, findBargain(bargain), since + at * HOUR),
+    const began = now - days * DAY - 5 * HOUR - at;
+    const bargain = addBargain(resident, terms, began + terms.hours * HOUR, began);
+    [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, cut) =>
+      addCut(account, findBargain(bargain), began + cut * HOUR),
     );
     if (!days) extend(bargain, terms.hours * HOUR - 5 * HOUR);
   }

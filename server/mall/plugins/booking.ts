@@ -36,8 +36,9 @@ table(
 function addSeed(category: number, { goods: name, less, stores = [] }: BookingSeed) {
   const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
   insert('mall_booking_goods', { goods, category, less: less * 100 });
+  // The seeds name stores by the end of their names.
   for (const { id: store, name: storeName } of storesNear())
-    if (stores.some((end) => storeName.endsWith(end))) insert('mall_goods_stores', { goods, store });
+    if (stores.some((ending) => storeName.endsWith(ending))) insert('mall_goods_stores', { goods, store });
 }
 
 /** The discount of some goods; undefined if they can't be booked. */

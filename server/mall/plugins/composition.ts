@@ -22,11 +22,13 @@ import {
   type Composition,
 } from '@/resources/mall/plugins/composition';
 
-/**
- * Bundles (套餐): goods that cost less when they are bought together. `type` 1: a fixed bundle of all its goods. 2: its
- * first goods, the host, with any of the others.
- */
+/** Bundles (套餐): goods that cost less when they are bought together. */
 const sign = 'composition';
+
+/** Values for the `type` of a bundle. All its goods have to be bought. */
+const FIXED = 1;
+/** Its first goods, the host, have to be bought with any of the others. */
+const WITH_HOST = 2;
 
 // `off` is the discount for one piece of the goods in that bundle, in cents.
 table(
@@ -61,7 +63,7 @@ const isAvailable = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
 /** Whether a bundle can be bought: a fixed one with all its goods, else the host with at least one other. */
 function canBeBought({ type }: Bundle, goods: Counted[]) {
   const [host, ...others] = goods.map(isAvailable);
-  return host && (type === 1 ? others.every(Boolean) : others.some(Boolean));
+  return host && (type === FIXED ? others.every(Boolean) : others.some(Boolean));
 }
 
 /**
@@ -82,18 +84,19 @@ const goodsWithPrices = (bundle: Bundle) =>
     return { ...goods, stock, off, lowest: Math.min(...prices), highest: Math.max(...prices) };
   });
 
+/** A bundle as pages show it, with its lowest price and largest discount. */
 function shown(bundle: Bundle, goods = goodsWithPrices(bundle)): Composition {
-  const chosenFrom = canBeBought(bundle, goods) ? goods.filter(isAvailable) : goods;
+  const counted = canBeBought(bundle, goods) ? goods.filter(isAvailable) : goods;
   return {
     ...bundle,
     cover_pic_list: goods.map(({ cover }) => cover),
     min_composition_price: centsText(
       leastFor(
         bundle.type,
-        chosenFrom.map(({ lowest }) => lowest),
+        counted.map(({ lowest }) => lowest),
       ),
     ),
-    max_discount: centsText(sumOf(chosenFrom, ({ off }) => off)),
+    max_discount: centsText(sumOf(counted, ({ off }) => off)),
   };
 }
 
@@ -149,6 +152,7 @@ join({
       const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
       return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };
     },
+    // An order can have several bundles: `size` is the number of lines of each.
     keeps: ({ lines, entry }) => ({
       bundles: [{ type: bundleOf({ entry })!.type, size: lines.length }],
     }),
@@ -196,7 +200,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
         min_price: centsText(lowest),
         max_price: centsText(highest),
       }));
-      const hosts = bundle.type === 2 ? 1 : 0;
+      const hosts = bundle.type === WITH_HOST ? 1 : 0;
       return { ...shown(bundle, goods), host_list: inside.slice(0, hosts), goods_list: inside.slice(hosts) };
     }),
     pagination,

@@ -109,6 +109,7 @@ function pageOf(goods: number) {
   return `/plugins/exchange/goods/goods?goods_id=${goods}`;
 }
 
+// The sale in which users order the goods of a redeemed code, for nothing.
 join({
   sale: {
     ...prizeSale('exchange_claim', 'mall_code_rewards', rewardInOrder),
@@ -132,6 +133,7 @@ answerAll(exchangeSetting, () => ({
   ),
 }));
 
+/** What is in a code, and what this user has claimed of it. */
 const shownCode = (code: CodeRow, user?: AccountRow): CodeContents => ({
   code: writtenCode(code.code),
   exchange: code.account ? 1 : 0,
@@ -176,6 +178,7 @@ const codesOf = (
 answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['account', 'redeemed_at'], asked);
   const list = found.map((code) => {
+    // The number of rewards that aren't claimed yet.
     const last_num = rewardsOf(code).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
       code: writtenCode(code.code),
@@ -202,6 +205,7 @@ answerAll(giftCards, v.object({ ...sizedPaging, keyword: maybe(text()) }), ({ as
   return { list: shownGoods(list, user, sign), pagination };
 });
 
+/** The fields of a gift card's page. */
 function cardPage(goods: number, user?: AccountRow) {
   const card = giftCardOf(goods);
   if (!card) throw new Refusal('礼品卡不存在', 404);

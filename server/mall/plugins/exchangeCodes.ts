@@ -34,7 +34,7 @@ import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 /** A reward that a gift card or a code has. */
 export interface CodeContent {
   type: CodeRewardKind;
-  /** The kind of the goods, the coupon or the card; 0 for points, balance and member days. */
+  /** The id of the kind of goods, the coupon or the card; 0 for points, balance and member days. */
   what: number;
   /** The number of pieces, points or days; balance is in cents. */
   num: number;
@@ -55,8 +55,10 @@ export interface CodeRow {
   id: number;
   /** Without hyphens. */
   code: string;
+  /** As in `GiftCardRow`. */
   pick: 0 | 1;
   created_at: string;
+  /** Until when the code can be redeemed. */
   until: string;
   /** The gift card with this code, its buyer and the order that has paid for it; null for a code alone. */
   goods: number | null;
@@ -73,6 +75,7 @@ export interface RewardRow extends CodeContent {
   code: number;
   /** The user who has redeemed the code; null before, and for rewards that they haven't chosen. */
   account: number | null;
+  /** 1: it was paid out. Goods have an order (`order_id`) instead. */
   claimed: 0 | 1;
   /** Authorises the order that claims the goods; null before that. */
   token: string | null;
@@ -188,7 +191,7 @@ const findKind = (attr: number) =>
   row<{ goods: number; stock: number; gone: string | null }>('SELECT * FROM mall_attrs WHERE id = ?', attr)!;
 const goodsOfKind = (attr: number) => goodsOf(findKind(attr).goods);
 
-/** Whether a reward can be had now: goods need enough stock. */
+/** Whether a reward is available now: goods need enough stock. */
 const isLeft = ({ type, what, num }: CodeContent) => type !== 'goods' || findKind(what).stock >= num;
 /** Whether the shop has deleted the goods of a reward: then their stock isn't filled up again. */
 function isDeleted({ type, what }: CodeContent) {
@@ -279,8 +282,8 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
 
 const causeOf = (reward: number) => `code reward ${reward}`;
 
-/** The payout for each type of reward. */
-const payouts: Record<Exclude<CodeRewardKind, 'goods'>, (held: CodeContent) => Reward> = {
+/** What each type of reward pays out. */
+const payouts: Record<Exclude<CodeRewardKind, 'goods'>, (content: CodeContent) => Reward> = {
   coupon: ({ what, num }) => ({ coupons: Array<number>(num).fill(what) }),
   card: ({ what, num }) => ({ cards: Array<number>(num).fill(what) }),
   integral: ({ num }) => ({ integral: num }),

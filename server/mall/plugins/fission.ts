@@ -83,6 +83,7 @@ function inviterOf(activity: number, inviter: number) {
   return sharerOf({ ...found, name: masked(found.name), headerimg: null });
 }
 
+/** Lets a user take part in an activity, once; `inviterId` is the user whose link they have opened. */
 function takePart(activity: Activity, user: AccountRow, inviterId: number) {
   if (participantIn(activity.id, user.id)) return;
   if (isOver(activity)) throw new Refusal(OVER);
@@ -184,6 +185,7 @@ answerAll(inviteSetting, () => ({
   activity_bg_gradient_color: '',
 }));
 
+/** 0: to be claimed. 1: claimed. 2: the deadline for that has passed. */
 const stateOf = (won: WonReward): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
 
 const LOG_PAGE_SIZE = 20;

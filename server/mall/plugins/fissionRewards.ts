@@ -161,9 +161,9 @@ export function addParticipant(activity: number, account: number, inviter: numbe
 }
 
 // Every four days a simulated neighbour takes part: the page always shows a recent reward.
-const COMES = 'fission neighbour comes';
-const awaitNeighbour = () => dueIn(4 * DAY, COMES, '');
-onDue(COMES, () => {
+const NEIGHBOUR_ENTERS = 'fission neighbour comes';
+const awaitNeighbour = () => dueIn(4 * DAY, NEIGHBOUR_ENTERS, '');
+onDue(NEIGHBOUR_ENTERS, () => {
   const { id: activity } = currentActivity();
   const neighbour = row<{ id: number }>(
     `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL
@@ -228,6 +228,7 @@ function nameOf({ kind, what }: PrizeRow) {
 export const amountText = (kind: RewardKind, amount: number) =>
   kind === 'cash' || kind === 'balance' ? centsText(amount) : String(amount);
 
+/** The fields that tell what a reward is; `amount` is what the user has won, or else the most that can be won. */
 export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
   status: prize.kind,
   real_reward: amountText(prize.kind, amount),
@@ -248,7 +249,9 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
   const [card] = won && kind === 'card' ? cardsFrom(account, causeOf(won.id)) : [];
   return {
     ...giftOf(prize, won?.amount),
+    // 0: the first reward.
     type: people ? 1 : 0,
+    // 1: the user has it. -1: they can take it. -2: they have to invite more friends.
     is_exchange: won ? 1 : isReached ? -1 : -2,
     people_number: people,
     reward_id: id,

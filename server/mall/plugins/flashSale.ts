@@ -32,7 +32,10 @@ import { saleTag, soldShare } from '@/resources/mall/sale';
 const sign = 'flash_sale';
 const DAYS = 2;
 
-/** The discount of a kind: a percentage for goods below 100 yuan, an amount for dearer ones. Some kinds get more. */
+/**
+ * The discount of a kind. Goods below 100 yuan cost a share of their price (type 1, in tenths), dearer ones an amount
+ * less (type 2, in yuan). Some kinds get more than others.
+ */
 function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kind: number): Discount {
   const step = id % 2 ? kind % 3 : 0;
   return cheapest < 100_00
@@ -97,6 +100,7 @@ join({
       plugin_extra: {
         flash_sale: {
           name: saleTag(other?.sign ?? sign),
+          // 1: the sale is to come. 2: it runs.
           time_status: isComing ? 1 : 2,
           end_prepayment_time: Math.ceil(((isComing ? start : end) - Date.now()) / 1000),
           start_at: timeChange(start),
@@ -166,6 +170,7 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
   };
 });
 
+/** The app's numbers for the state of the sale. */
 const codes = { coming: 0, runs: 1, over: 2 } as const;
 answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   const { round, detail, state, seconds } = rounds.pageOf(asked.id, user);

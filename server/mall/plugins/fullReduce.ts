@@ -5,7 +5,10 @@ import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
 import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
 
-/** The mall's promotion (满减): orders with enough goods of two categories cost less. SQL condition for these goods. */
+/**
+ * The mall's promotion (满减): orders with enough goods of two categories cost less. This is the condition in SQL for
+ * these goods.
+ */
 const where = () =>
   `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 

@@ -137,6 +137,7 @@ function packetOf(id: number) {
   return packet;
 }
 
+/** 0: open. 1: divided. 2: its time is over. */
 const statusOf = ({ divided, ends }: PacketRow) => (divided ? 1 : ends > Date.now() ? 0 : 2);
 const isIn = (packet: number, user?: AccountRow) =>
   peopleOf(packet).some(({ account }) => account === user?.id);
@@ -151,9 +152,9 @@ const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   )?.id;
 
 /** The open packet in which the user waits for more people. */
-const openOf = (user: AccountRow) => packetBy(user, IS_OPEN, Date.now());
+const openPacketOf = (user: AccountRow) => packetBy(user, IS_OPEN, Date.now());
 /** A packet that was divided, and whose result the user hasn't seen yet. */
-const newsFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
+const unseenResultFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
 
 // When two accounts in the same open packet are merged, the person counts once. Divided packets stay as they are.
 onJoin((...both) =>
@@ -196,14 +197,16 @@ answerAll(packetConfig, byPacket, ({ asked: { user_activity_id }, user }) => {
   // A link to an open packet first invites the user to join. A packet that they have joined, or that has ended, is
   // shown at once.
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
-  const shown = user_activity_id ? isShown && user_activity_id : user && (openOf(user) ?? newsFor(user));
-  return { config, ...(shown && { user_activity_id: shown }) };
+  const shownId = user_activity_id
+    ? isShown && user_activity_id
+    : user && (openPacketOf(user) ?? unseenResultFor(user));
+  return { config, ...(shownId && { user_activity_id: shownId }) };
 });
 
 answer(joinPacket, byPacket, ({ asked: { user_activity_id }, user }) =>
   giveTicket(user, () => {
     if (user_activity_id) joinOpenPacket(packetOf(user_activity_id), user);
-    return { user_activity_id: user_activity_id || (openOf(user) ?? startPacket(user)) };
+    return { user_activity_id: user_activity_id || (openPacketOf(user) ?? startPacket(user)) };
   }),
 );
 answer(packetJoined, ticket, ({ asked, user }) => toldBy(user, asked));
@@ -211,7 +214,7 @@ answer(packetJoined, ticket, ({ asked, user }) => toldBy(user, asked));
 answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packet => {
   const packet = packetOf(user_activity_id);
   const people = peopleOf(packet.id);
-  const mine = people.find(({ account }) => account === user?.id);
+  const ownSeat = people.find(({ account }) => account === user?.id);
   const best = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
   const { min_price, page_url } = couponRecord(couponId());
   const [coupon] = user ? couponsFrom(user.id, causeOf(packet.id)) : [];
@@ -219,7 +222,7 @@ answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packe
     run('UPDATE mall_packet_people SET seen = 1 WHERE packet = ? AND account = ?', packet.id, user!.id);
   return {
     status: statusOf(packet),
-    is_join: mine ? 1 : 0,
+    is_join: ownSeat ? 1 : 0,
     user_num: packet.people - people.length,
     list: people.map((one) => ({
       avatar: one.headerimg ?? '',

@@ -77,8 +77,10 @@ const isGift = (goods: number) => row(`SELECT 1 FROM mall_goods WHERE id = ? AND
 function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | undefined {
   if (!isGift(goods.id)) return;
   if (!goods.most) return { cents: usual * num };
-  const given = user ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces) : 0;
-  return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - given) } };
+  const alreadyGiven = user
+    ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces)
+    : 0;
+  return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - alreadyGiven) } };
 }
 
 const giftFields = v.object({
@@ -223,7 +225,9 @@ function linkedGift(gift_id: number) {
 
 /**
  * What a user finds behind a link. Without `turn_no` it is the gift itself, with the user's part in it (`mine`). With
- * `turn_no` it is a share that its owner passes on. `is_over` is why it can't be taken any more, 0 if it can.
+ * `turn_no` it is a share that its owner passes on.
+ *
+ * `is_over` 0: it can be taken. 1: it is taken, or drawn. 2: it was returned. 3: this user has passed it on.
  */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   const passedOn = turn_no ? passedOnBy(turn_no, gift.id) : undefined;

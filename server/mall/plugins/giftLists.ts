@@ -5,7 +5,7 @@ import {
   findGift,
   findTake,
   shareHeldBy,
-  isFree,
+  hasNoOwner,
   whyOver,
   piecesOf,
   shareOf,
@@ -94,6 +94,7 @@ export function ownGift({ id }: AccountRow, gift_id: number) {
   return gift;
 }
 
+/** A state as the app's number, by which pages choose buttons, and as text. */
 type State = [GiftState, string];
 
 /** The state of a user's part in a gift: waiting for the draw, lost, or how far the delivery is. */
@@ -116,7 +117,7 @@ export function stateOfSent(gift: GiftRow, order: OrderRow): State {
   const shares = sharesOf(gift.id);
   if (shares.every(({ gone }) => gone)) return [5, '已退款'];
   if (gift.type !== 'direct_open' && !gift.drawn) return [6, '待开奖'];
-  if (shares.some(isFree)) return [1, '待领取'];
+  if (shares.some(hasNoOwner)) return [1, '待领取'];
   if (order.is_sale) return [7, '已完成'];
   return [2, gift.type === 'direct_open' ? '已领取' : '已开奖'];
 }
@@ -162,8 +163,8 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
 }
 
 const pageForm = v.object(paging);
-/** A page of the user's rows, the latest first by the column `newest`. */
-function listed<Found, Shown>(
+/** A page of the user's rows; `newest` is the column by which the latest come first. */
+function pageOfMine<Found, Shown>(
   [from, newest]: [from: string, newest: string],
   account: number,
   asked: PageAsked,
@@ -175,7 +176,7 @@ function listed<Found, Shown>(
 }
 
 const paid = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;
-answer(sentGifts, pageForm, ({ asked, user }) => listed([paid, 'order_id'], user.id, asked, shownSent));
+answer(sentGifts, pageForm, ({ asked, user }) => pageOfMine([paid, 'order_id'], user.id, asked, shownSent));
 
 const taken = 'FROM mall_gift_takes AS mine WHERE account = ?';
 const drawsWon = `${taken} AND share IS NOT NULL AND by_turn = ''
@@ -185,7 +186,7 @@ for (const [call, from] of [
   [wonGifts, drawsWon],
 ] as const)
   answer(call, pageForm, ({ asked, user, root }) =>
-    listed([from, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
+    pageOfMine([from, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
   );
 
 /** The state of one share, as the giver reads it. */

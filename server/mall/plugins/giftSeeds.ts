@@ -7,7 +7,7 @@ import {
   findGift,
   giftOfOrder,
   giveShare,
-  isFree,
+  hasNoOwner,
   newTake,
   returnShares,
   sharesOf,
@@ -90,7 +90,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
     const user = accountOf(name);
     return { user, step, take: newTake({ gift: gift.id, account: user.id, created_at: timeChange(at) }) };
   });
-  if (!people) taken.forEach(({ take }) => giveShare(sharesOf(gift.id).find(isFree)!, take));
+  if (!people) taken.forEach(({ take }) => giveShare(sharesOf(gift.id).find(hasNoOwner)!, take));
   else if (taken.length === people)
     untold(() =>
       drawWinners(
@@ -100,7 +100,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
     );
   for (const { user, step, take } of taken)
     if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);
-  if (back) returnShares(gift, sharesOf(gift.id).filter(isFree));
+  if (back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
   toldBefore(order.id, Math.min(Date.now(), at + settings.giftBack));
 }
 

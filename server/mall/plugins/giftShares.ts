@@ -115,7 +115,7 @@ const findShare = (id: number) => row<ShareRow>('SELECT * FROM mall_gift_shares 
 export const findTake = (id: number) => row<TakeRow>('SELECT * FROM mall_gift_takes WHERE id = ?', id);
 
 /** Whether a share has no owner yet, and wasn't returned. */
-export const isFree = ({ take, gone }: ShareRow) => !take && !gone;
+export const hasNoOwner = ({ take, gone }: ShareRow) => !take && !gone;
 
 /** The number of pieces that a share has of an order line. */
 const piecesInShare = ({ id, num }: LineRow, { line }: ShareRow) =>
@@ -134,12 +134,14 @@ type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
 /** Creates the gift of an order, with its shares. */
 export function createGift(gift: NewGift) {
   const id = insert('mall_gifts', { id: newNumber(), ...gift });
+  // `open_type` 1: each receiver gets one piece. 0: one receiver gets all.
   const lines = gift.open_type
     ? linesOf(gift.order_id).flatMap(({ id, num }) => Array(num).fill(id))
     : [null];
   for (const line of lines) insert('mall_gift_shares', { gift: id, line });
 }
 
+// Deadlines: the draw at a set time; for taking the shares of a gift; for claiming a share.
 const DRAWS = 'mall gift draws';
 const GOES_BACK = 'mall gift goes back';
 const LAPSES = 'mall gift lapses';
@@ -216,6 +218,7 @@ export function giveShare(share: ShareRow, take: number, time?: number) {
   setClaimDeadline(take, time);
 }
 
+/** Tells a user that they have won a share, and until when they have to claim it. */
 function notifyWinner(gift: GiftRow, share: ShareRow, take: number) {
   const won = nameOf(piecesOf(gift, share).map(({ line }) => orderedGoods(line)));
   const notice = words`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
@@ -242,7 +245,7 @@ onDue(DRAWS, (gift) => drawWinners(findGift(Number(gift))!));
 
 onDue(GOES_BACK, (giftId) => {
   const gift = findGift(Number(giftId))!;
-  returnShares(gift, sharesOf(gift.id).filter(isFree));
+  returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
 });
 
 /** The share that a user has got, even if they have passed it on or it was returned. */
@@ -269,7 +272,7 @@ export function whyOver({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   if (shares.every(wasReturned)) return 2;
   if (type !== 'direct_open' && (drawn || (type === 'time_open' && timeOf(open_time) <= Date.now())))
     return 1;
-  if (shares.some(isFree)) return 0;
+  if (shares.some(hasNoOwner)) return 0;
   return shares.some(wasReturned) ? 2 : 1;
 }
 
@@ -286,7 +289,7 @@ export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>)
     if (over && gift.type === 'direct_open') return 0;
     if (over) throw new Refusal('已经开奖了');
     const take = newTake({ gift: gift.id, account });
-    if (gift.type === 'direct_open') giveShare(sharesOf(gift.id).find(isFree)!, take);
+    if (gift.type === 'direct_open') giveShare(sharesOf(gift.id).find(hasNoOwner)!, take);
     const people = 'SELECT count(*) AS count FROM mall_gift_takes WHERE gift = ?';
     if (gift.type === 'num_open' && row<{ count: number }>(people, gift.id)!.count >= gift.open_num)
       drawWinners(gift);

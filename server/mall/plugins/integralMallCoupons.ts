@@ -65,7 +65,10 @@ table(
   },
 );
 
-/** Takes the points and gives the coupon, `days` from now; below 0 for seeds. Runs in the caller's transaction. */
+/**
+ * Takes the points and gives the coupon, as if it were `days` from now: below 0 for exchanges of the past in the seeds.
+ * Runs in the caller's transaction.
+ */
 function exchange({ account, coupon, points, price }: Exchange, days = 0) {
   const at = timeChange(Date.now() + days * DAY);
   const cause = `points ${insert('mall_points_exchanges', { account, coupon, points, price, at })}`;
@@ -79,7 +82,7 @@ function offerOf(id: number) {
   return offer;
 }
 
-const shown = ({ id, coupon, points, price }: Offer, user?: AccountRow) => ({
+const shownOffer = ({ id, coupon, points, price }: Offer, user?: AccountRow) => ({
   id,
   integral_num: points,
   price: centsText(price),
@@ -87,10 +90,10 @@ const shown = ({ id, coupon, points, price }: Offer, user?: AccountRow) => ({
 });
 
 answerAll(pointsCoupons, ({ user }) => ({
-  list: rows<Offer>('SELECT * FROM mall_points_coupons ORDER BY id').map((offer) => shown(offer, user)),
+  list: rows<Offer>('SELECT * FROM mall_points_coupons ORDER BY id').map((offer) => shownOffer(offer, user)),
 }));
 answerAll(pointsCoupon, v.object({ id: id() }), ({ asked, user }) => ({
-  detail: shown(offerOf(asked.id), user),
+  detail: shownOffer(offerOf(asked.id), user),
 }));
 
 function requirePoints(account: number, points: number) {
@@ -126,6 +129,7 @@ answer(
   pointsExchanges,
   v.object({ type: whole('没有这类兑换', 0, 1), ...paging }),
   ({ asked: { type, page, size }, user }) => {
+    // 0: coupons, 1: goods.
     if (type) return pointsOrdersOf(user.id, { page, size });
     const { list, pagination } = mallPageOfRows<Offer & { at: string }>(
       { page, size },
@@ -136,7 +140,7 @@ answer(
       list: list.map((one): CouponExchange => ({
         id: one.id,
         created_at: one.at,
-        integralCoupon: shown(one, user),
+        integralCoupon: shownOffer(one, user),
       })),
       pagination,
     };

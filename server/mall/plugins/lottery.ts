@@ -122,15 +122,15 @@ const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
 const secondsTo = (time: number) => Math.max(1, Math.ceil((time - Date.now()) / 1000));
 
 /** SQL for the tabs of the draws: running, coming and ended. */
-const lists: Record<number, string> = {
+const drawTabs: Record<number, string> = {
   1: `state = ${states.runs} ORDER BY ends, id`,
   2: `state = ${states.coming} ORDER BY starts, id`,
   3: `state >= ${states.drawn} ORDER BY ends DESC, id DESC`,
 };
-const listed = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
+const tabQuery = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
 
-answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
-  const sql = `SELECT * FROM lotteries WHERE ${lists[type]}`;
+answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
+  const sql = `SELECT * FROM lotteries WHERE ${drawTabs[type]}`;
   const { list, pagination } = mallPageOfRows<DrawRow>({ page, size }, sql);
   const goodsIds = [...new Set(list.map(({ goods }) => goods))];
   const goods = shownGoods(goodsIds.map(goodsOf), user, sign);
@@ -152,6 +152,7 @@ answerAll(drawIndex, listed, ({ asked: { type, page, size }, user }) => {
   };
 });
 
+/** 0: the draw runs. 2: lost. 3: won, and not ordered yet. 4: won and ordered. */
 function statusOf({ won, order_id }: EntryRow, { state }: DrawRow): EntryStatus {
   if (won) return order_id ? 4 : 3;
   return state === states.runs ? 0 : 2;
@@ -169,9 +170,11 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
       id: draw.id,
       stock: draw.stock,
       deplete_integral_num: draw.points,
+      // 1: the winners are drawn.
       type: state === states.drawn ? 1 : 0,
       status: state === states.closed ? 0 : 1,
     },
+    // 2: the draw hasn't begun.
     new_status: isComing ? 2 : 1,
     surplus_date_time: secondsTo(isComing ? starts : ends),
     user_log: entry ? { id: entry.id, status: statusOf(entry, draw) } : null,
@@ -294,27 +297,27 @@ answerAll(
 );
 
 /** SQL conditions for the tabs of a user's entries: running, won and lost. */
-const statesOf: Record<number, string> = {
+const entryTabs: Record<number, string> = {
   1: `state = ${states.runs}`,
   2: 'won IS NOT NULL',
   3: `state >= ${states.drawn} AND won IS NULL`,
 };
-answer(myEntries, listed, ({ asked: { type, page, size }, user }) => {
+answer(myEntries, tabQuery, ({ asked: { type, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<EntryRow>(
     { page, size },
     `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery
-     WHERE account = ? AND ${statesOf[type]} ORDER BY ends DESC, entry.id DESC`,
+     WHERE account = ? AND ${entryTabs[type]} ORDER BY ends DESC, entry.id DESC`,
     user.id,
   );
   return { list: list.map(shownEntry), pagination };
 });
 
 /**
- * Does the operator's work. `curl -d seconds=60 -d goods=彩虹风筝 …/local/lottery` opens a draw for 60 seconds and answers
- * its id; with `-d in=30` it begins in 30 seconds. `-d id=12 -d seconds=60` lets draw 12 end in 60 seconds, `-d id=12`
- * alone closes it.
+ * Lets a developer act as the mall's operator. `curl -d seconds=60 -d goods=彩虹风筝 …/local/lottery` opens a draw for 60
+ * seconds and answers its id; with `-d in=30` it begins in 30 seconds. `-d id=12 -d seconds=60` lets draw 12 end in 60
+ * seconds, `-d id=12` alone closes it.
  */
-const operated = v.object({
+const operatorRequest = v.object({
   id: id(),
   goods: text(),
   seconds: whole('秒数', 0, 1e7),
@@ -322,7 +325,7 @@ const operated = v.object({
   stock: whole('数量', 0, 100),
   points: whole('积分', 0, 10_000),
 });
-local('/local/lottery', operated, ({ id, goods, seconds, in: delay, stock, points }) => {
+local('/local/lottery', operatorRequest, ({ id, goods, seconds, in: delay, stock, points }) => {
   if (id) return void (seconds ? endDrawIn(id, seconds * 1000) : closeDraw(id));
   const attr = row<{ id: number }>(
     `SELECT mall_attrs.id FROM mall_attrs JOIN mall_goods ON mall_goods.id = goods

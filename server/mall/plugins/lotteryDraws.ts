@@ -79,11 +79,11 @@ export function findDraw(id: number) {
   return draw;
 }
 
-const entries = `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery`;
-export const findEntry = (id: number) => row<EntryRow>(`${entries} WHERE entry.id = ?`, id);
+const ENTRIES_SQL = `SELECT entry.*, attr FROM lottery_entries AS entry JOIN lotteries ON lotteries.id = lottery`;
+export const findEntry = (id: number) => row<EntryRow>(`${ENTRIES_SQL} WHERE entry.id = ?`, id);
 /** A user's entry in a draw; the first one if they have two, which a merge of accounts can bring. */
 export const entryIn = (lottery: number, account = 0) =>
-  row<EntryRow>(`${entries} WHERE lottery = ? AND account = ? ORDER BY entry.id`, lottery, account);
+  row<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ? AND account = ? ORDER BY entry.id`, lottery, account);
 
 /** The code that a user has got for their own entry. */
 export const ownCode = (lottery: number, account: number) =>
@@ -234,7 +234,7 @@ const isSimulated = (id: number) =>
 function notifyAll({ id, goods }: DrawRow) {
   const page = `/plugins/lottery/detail/detail?lottery_id=${id}`;
   const { name } = goodsOf(goods);
-  for (const { account, won } of rows<EntryRow>(`${entries} WHERE lottery = ?`, id)) {
+  for (const { account, won } of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id)) {
     if (isSimulated(account)) continue;
     const notice = won
       ? `${words`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
@@ -295,14 +295,14 @@ export const closeDraw = (id: number) =>
     cancelDue(ENDS, id);
     if (draw.state === states.coming) return void (draw.days && createNextDraw(draw, draw.starts));
     putBack(draw.attr, draw.stock);
-    for (const entry of rows<EntryRow>(`${entries} WHERE lottery = ?`, id))
+    for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭');
   });
 
 // When two accounts in the same draw are merged, one entry is deleted: not the one that was ordered, else not the one
 // that has won. If the draw still runs, its points are paid back. Two ordered prizes both stay.
 onJoin((from, into) => {
-  for (const entry of rows<EntryRow>(`${entries} WHERE account = ?`, from)) {
+  for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE account = ?`, from)) {
     const other = entryIn(entry.lottery, into);
     if (!other || (entry.order_id && other.order_id)) continue;
     const rank = ({ order_id, won }: EntryRow) => (order_id ? 2 : won ? 1 : 0);

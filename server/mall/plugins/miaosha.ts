@@ -80,6 +80,7 @@ answerAll(hours, () => {
     list: coming.map(({ turn, end }, at): Hour => ({
       open_time: turn,
       date_time: timeChange(end),
+      // The first one is running, the others are to come.
       ...(at ? { status: 0, type: 2 } : { status: 1, type: 1 }),
     })),
     is_estimate: 1 as const,
@@ -122,6 +123,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
   };
 });
 
+/** The app's numbers for the state of the sale. */
 const codes = { over: 0, runs: 1, coming: 2 } as const;
 answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: unread }), ({ asked, user }) => {
   const { detail, state, seconds } = rounds.pageOf(asked.id, user);

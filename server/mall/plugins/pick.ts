@@ -82,15 +82,15 @@ onDue(ENDS, (id) =>
   begin(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
 );
 
-/** The running activity with its plan; `at` is the plan's index in the seeds. */
+/** The running activity with its plan: the title, the price of a set (`price`, in yuan) and its pieces (`num`). */
 function running() {
   const found = row<{ id: number; ends: number }>(
     'SELECT * FROM mall_picks WHERE ends > ? ORDER BY id LIMIT 1',
     Date.now(),
   );
   if (!found) return;
-  const at = found.id % pickPlans.length;
-  return { ...found, ...pickPlans[at]!, at };
+  const planIndex = found.id % pickPlans.length;
+  return { ...found, ...pickPlans[planIndex]!, planIndex };
 }
 type Running = NonNullable<ReturnType<typeof running>>;
 
@@ -98,7 +98,9 @@ const ruleOf = ({ price, num }: Running) => ({ rule_price: centsText(price * 100
 const secondsLeft = ({ ends }: Running) => Math.ceil((ends - Date.now()) / 1000);
 /** Whether some goods are in an activity. */
 const isIn = (activity: Running | undefined, goods: number) =>
-  Boolean(activity && row('SELECT 1 FROM mall_pick_goods WHERE plan = ? AND goods = ?', activity.at, goods));
+  Boolean(
+    activity && row('SELECT 1 FROM mall_pick_goods WHERE plan = ? AND goods = ?', activity.planIndex, goods),
+  );
 
 /**
  * The prices of the pieces that are wanted together. If they make whole sets, the price of the sets is divided among
@@ -115,6 +117,7 @@ function offersFor(wanted: Wanted[]): (Offer | undefined)[] {
   );
 }
 
+/** A line of the sale's own cart. */
 interface CartRow {
   id: number;
   activity: number;
@@ -152,7 +155,7 @@ join({
   deals: { name: 'N元任选', picture: 'pick', page: '/plugins/pick/index/index', place: 250 },
   list: {
     name: sign,
-    where: () => `id IN (SELECT goods FROM mall_pick_goods WHERE plan = ${running()?.at ?? -1})`,
+    where: () => `id IN (SELECT goods FROM mall_pick_goods WHERE plan = ${running()?.planIndex ?? -1})`,
     shown: shownPicks,
   },
   sale: {
@@ -193,14 +196,15 @@ function shownPicks(found: Counted[], user?: AccountRow) {
   }));
 }
 
-const over = () => new Refusal('活动已结束，下一场马上开始');
+const activityOver = () => new Refusal('活动已结束，下一场马上开始');
 
 /** `page` is missing if only the rules are wanted. */
 const listFilter = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
 answerAll(pickIndex, listFilter, ({ asked, user }) => {
   const activity = running();
-  if (!activity) throw over();
+  if (!activity) throw activityOver();
   const { id, title, banner, num, colours } = activity;
+  // Sorted by the number sold.
   const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
   const { list, pagination } = searchGoods({ ...asked, ...filter, sign });
   return {
@@ -230,7 +234,7 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
     `onShelf = 1 AND id <> ? AND id IN (SELECT goods FROM mall_pick_goods WHERE plan = ?)
      ORDER BY sold DESC, id LIMIT ?`,
     goods.id,
-    activity?.at ?? -1,
+    activity?.planIndex ?? -1,
     OTHERS,
   );
   return {
@@ -259,7 +263,8 @@ answerAll(pickCart, ({ user }) => {
     const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
     const { pick, kind } = kindIn(user!, line);
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
-    const reason = kind.stock ? whyNotGoods(pick, kind, 1, true) : kind.gone ? '该规格已下架' : '已售罄';
+    const forCart = true;
+    const reason = kind.stock ? whyNotGoods(pick, kind, 1, forCart) : kind.gone ? '该规格已下架' : '已售罄';
     return {
       id,
       goods_id,
@@ -287,7 +292,8 @@ answerAll(pickCart, ({ user }) => {
 /** Refuses more pieces of a kind than this user can buy. */
 function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
   const { pick, kind } = kindIn(user, line);
-  const reason = whyNotGoods(pick, kind, line.num, true);
+  const forCart = true;
+  const reason = whyNotGoods(pick, kind, line.num, forCart);
   if (reason) throw new Refusal(`${pick.name}：${reason}`);
 }
 

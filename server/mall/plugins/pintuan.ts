@@ -1,6 +1,9 @@
 import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import {
+  FAILED,
+  FULL,
+  OPEN,
   endGroup,
   endGroups,
   countOpenGroups,
@@ -67,7 +70,7 @@ import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
  */
 const sign = 'pintuan';
 
-/** The period in which groups for some goods can begin; without an end if `days` is 0. */
+/** The current period in which groups for some goods can open, or the first one; without an end if `days` is 0. */
 function timesOf({ starts, days }: GroupTerms) {
   const period = days * DAY;
   const now = Math.max(starts, Date.now());
@@ -188,7 +191,7 @@ function addSeed(category: number, { goods: name, less, open = [], ...seed }: Gr
   open.forEach((neighbours) => openNeighboursGroup(goods, neighbours));
 }
 
-/** Orders in a group for the demo resident, made up as if it were `days` ago; `neighbours` have joined the group. */
+/** Adds an order of the demo resident, as if it were `days` ago, in a group that so many `neighbours` have joined. */
 function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups)[number]) {
   const user = accountByPhone(demo.resident)!;
   const { id, mch: mch_id } = goodsCalled(name);
@@ -202,7 +205,7 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   seatNeighbours(group.id, neighbours);
   alipayOrder(payment);
   settle(payment, 'alipay');
-  if (!neighbours) endGroup(findGroup(group.id)!, 3);
+  if (!neighbours) endGroup(findGroup(group.id)!, FAILED);
   toldBefore(order, Date.now() - (days - 1) * DAY);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
 }
@@ -268,7 +271,7 @@ const isJoined = (group: GroupRow, user?: AccountRow) =>
 
 const MOST_OPEN_GROUPS = 3;
 /** The open groups that a goods page shows, the one that ends first before the others. */
-const openFor = (goods: number, user?: AccountRow) =>
+const openGroupsFor = (goods: number, user?: AccountRow) =>
   rows<GroupRow>(
     'SELECT * FROM mall_groups WHERE goods = ? AND status = 1 AND ends > ? ORDER BY ends LIMIT ?',
     goods,
@@ -291,7 +294,7 @@ answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user
   if (!terms) throw new Refusal('该商品没有参加拼团', 404);
   const { starts, ends } = timesOf(terms);
   const isComing = starts > Date.now();
-  const until = isComing ? starts : ends;
+  const nextChange = isComing ? starts : ends;
   return {
     detail: {
       ...goodsPageOf(goods_id, user, { sign }),
@@ -299,8 +302,8 @@ answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user
       sales: terms.sold,
       start_time: isComing ? '' : timeChange(starts),
       end_time: ends < Infinity ? timeChange(ends) : '0000-00-00 00:00:00',
-      surplus_date_time: until < Infinity ? secondsTo(until) : 0,
-      groups: openFor(goods_id, user),
+      surplus_date_time: nextChange < Infinity ? secondsTo(nextChange) : 0,
+      groups: openGroupsFor(goods_id, user),
     },
   };
 });
@@ -319,13 +322,13 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
       goods_cover_pic: cover_pic,
       name: `${people}人团，只要${Number(price)}元：${name}`,
       people_num: people,
-      surplus_people: status === 2 ? 0 : people - seats.length,
+      surplus_people: status === FULL ? 0 : people - seats.length,
       price,
       original_price,
       group_economize_price: centsText(centsOf(Number(original_price) - Number(price))),
       status,
       is_join: isJoined(group, user),
-      surplus_date_time: status === 1 ? secondsTo(ends) : 0,
+      surplus_date_time: status === OPEN ? secondsTo(ends) : 0,
       group_users: seats.map(({ name, headerimg }, at) => ({
         avatar: headerimg ?? '',
         nickname: name,
@@ -339,6 +342,7 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
 
 const orderFilter = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
 answer(groupOrders, orderFilter, ({ asked: { pintuan_status: status, page, size }, user }) => {
+  // The tabs have the numbers of the groups' states; 0 is for all.
   const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
   const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${inGroup})` : 'TRUE'}`;

@@ -12,6 +12,12 @@ import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
  * the server was off are handled when it starts.
  */
 
+/** Values for the `status` of a group; 0: its first order isn't paid yet. */
+export const OPEN = 1;
+export const FULL = 2;
+/** Its time ended before it was full. */
+export const FAILED = 3;
+
 /** The terms on which some goods are sold to groups. */
 export interface GroupTerms {
   goods: number;
@@ -31,10 +37,13 @@ export interface GroupRow {
   id: number;
   goods: number;
   people: number;
-  /** 0: its first order isn't paid yet. 1: open. 2: full. 3: failed. */
+  /** 0, `OPEN`, `FULL` or `FAILED`. */
   status: 0 | GroupStatus;
   ends: number;
-  /** In a group of simulated neighbours: the number of them in the group that follows it; else 0. */
+  /**
+   * For a group that simulated neighbours have opened: the number of neighbours in the next such group, which opens
+   * when this one ends. 0 for all others.
+   */
   next: number;
 }
 
@@ -91,8 +100,8 @@ export const isIn = (group: Pick<GroupRow, 'id'>, account?: number) =>
 export function whyNotJoin(group: GroupRow | undefined, account: number) {
   if (!group?.status) return '该团不存在';
   if (isIn(group, account)) return '您已经在这个团里了';
-  if (group.status === 2) return '该团已满员，您可以一键开团';
-  if (group.status > 2 || group.ends <= Date.now()) return '该团已超过有效时间，您可以一键开团';
+  if (group.status === FULL) return '该团已满员，您可以一键开团';
+  if (group.status > FULL || group.ends <= Date.now()) return '该团已超过有效时间，您可以一键开团';
 }
 
 const ENDS = 'mall group ends';
@@ -138,19 +147,19 @@ function closeLateOrders(group: number) {
 }
 
 /**
- * Ends an open group: 2, it is full and its orders are sent, or 3, it has failed and they are paid back. With `why`,
- * the reason for an early end, no further group of neighbours follows.
+ * Ends an open group. If it is full, its orders are sent; if it has failed, they are paid back. `why` is the reason if
+ * the sale ends early: then no further group of neighbours follows.
  */
-export function endGroup(group: GroupRow, status: 2 | 3, why?: string) {
+export function endGroup(group: GroupRow, status: typeof FULL | typeof FAILED, why?: string) {
   if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
   for (const order of ordersIn(group)) {
-    if (status === 2) startOrder(order);
+    if (status === FULL) startOrder(order);
     else dropOrder(order, why);
   }
   closeLateOrders(group.id);
   if (group.next && !why) openNeighboursGroup(group.goods, group.next);
 }
-onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, 3));
+onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, FAILED));
 
 /** The number of open groups for some goods. */
 export const countOpenGroups = (goods: number) =>
@@ -160,7 +169,7 @@ export const countOpenGroups = (goods: number) =>
 /** Ends all groups for goods that have left the sale, and closes the unpaid orders that would have opened one. */
 export function endGroups(goods: number, why: string) {
   rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
-    endGroup(group, 3, why),
+    endGroup(group, FAILED, why),
   );
   rows<{ order_id: number }>(
     `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
@@ -169,9 +178,10 @@ export function endGroups(goods: number, why: string) {
   ).forEach(({ order_id }) => closeOrder(order_id));
 }
 
-const countSold = (order: number, sign: 1 | -1) => {
+/** Adds the pieces of an order to the number sold (1), or takes them off (-1). */
+const countSold = (order: number, factor: 1 | -1) => {
   for (const { goods, num } of linesOf(order))
-    run('UPDATE mall_group_goods SET sold = sold + ? WHERE goods = ?', sign * num, goods);
+    run('UPDATE mall_group_goods SET sold = sold + ? WHERE goods = ?', factor * num, goods);
 };
 
 /** Notes the group that an order joins once it is paid: `group`, or a new one if that is 0. */
@@ -193,12 +203,12 @@ export function takeSeat(order: number) {
   if (!group.status) openGroup(group);
   const isOpen = seatsIn(group).length < group.people;
   if (isOpen) closeLateOrders(group.id);
-  else endGroup(group, 2);
+  else endGroup(group, FULL);
   return isOpen;
 }
 
 /**
- * Called when an order is closed. If it was paid, the buyer keeps the seat, so that the group of the others stays full.
+ * Is called when an order is closed. If it was paid, its seat stays taken, so that the group stays full for the others.
  */
 export function leaveSeat(order: number) {
   const { id, status } = groupOf(order)!;

@@ -80,6 +80,7 @@ const couponIn = ({ coupon = '' }: GamePrize) =>
 const typeOf = (prize: GamePrize) =>
   prizeTypes[(['balance', 'integral', 'coupon', 'goods'] as const).find((kind) => prize[kind]) ?? 'none'];
 
+/** The names of pictures, by the type of prize. */
 const pictures = { 1: 'balance', 2: 'integral', 3: 'coupon', 5: 'thanks' };
 const pictureOf = (prize: GamePrize) => {
   const type = typeOf(prize);
@@ -118,13 +119,15 @@ function awardPrize(account: number, game: Game, prize: GamePrize) {
   return won;
 }
 
-function shown({ id, game, name, type, attr, at, order_id }: Won): PrizeLog {
+/** A prize in the list of those that a user has won. */
+function shownPrize({ id, game, name, type, attr, at, order_id }: Won): PrizeLog {
   const isGoods = type === prizeTypes.goods;
   return {
     id,
     name,
     type,
     created_at: minuteText(at),
+    // The number for "received" differs between the games; the one for "to be ordered" is one lower.
     status: hadStatus[game] - Number(isGoods && !order_id),
     goods: isGoods ? goodsOfKind(attr) : null,
   };
@@ -195,7 +198,7 @@ const prizesOf = (account: number, game: Game, asked: PageAsked) =>
     account,
     game,
     ...limitOf(asked),
-  ).map(shown);
+  ).map(shownPrize);
 
 for (const game of games) {
   answerAll(gameIndex[game], ({ user }) => ({
@@ -217,7 +220,7 @@ for (const game of games) {
       const prize = gamePrizes[game][place]!;
       return {
         place,
-        won: typeOf(prize) === prizeTypes.none ? null : shown(awardPrize(user.id, game, prize)),
+        won: typeOf(prize) === prizeTypes.none ? null : shownPrize(awardPrize(user.id, game, prize)),
       };
     }),
   );

@@ -62,7 +62,7 @@ function whenText(at: number) {
   return `${name ?? (day!.slice(0, 4) === today!.slice(0, 4) ? day!.slice(5) : day)} ${clockText(new Date(at))}`;
 }
 
-/** SQL orders by the `sort` that calls send. */
+/** The order in SQL for each `sort` that calls send: by the age of the goods, by date, or by the number sold. */
 const orders: Record<number, string> = {
   1: 'goods DESC',
   2: 'goods',
@@ -71,8 +71,11 @@ const orders: Record<number, string> = {
   5: 'sold DESC',
   6: 'sold',
 };
+/** The latest first. */
+const NEWEST = 3;
 
-const asked = v.object({
+// `tab`: 'dynamic' has the news.
+const materialQuery = v.object({
   ...paging,
   tab: oneOf(['', 'goods', 'dynamic']),
   sort: id(),
@@ -80,9 +83,9 @@ const asked = v.object({
   goods_id: maybe(id()),
 });
 
-answerAll(materials, asked, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
+answerAll(materials, materialQuery, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
   const ofTab = `goods IS ${tab === 'dynamic' ? '' : 'NOT'} NULL`;
-  const order = (tab !== 'dynamic' && orders[sort]) || orders[3];
+  const order = (tab !== 'dynamic' && orders[sort]) || orders[NEWEST];
   const { list, pagination } = mallPageOfRows<MaterialRow & { film: string | null }>(
     { page, size },
     `SELECT mall_material.*, mall_goods.video AS film FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods

@@ -115,7 +115,7 @@ export const cheapestNow = (goods: Counted) =>
 export function inRounds({ sign, turns, at, price }: RoundRules) {
   const now = () => at(Date.now());
   const isOver = ({ end }: Round) => end <= Date.now();
-  /** What lines carry to name their round. */
+  /** The data by which a line names its round. */
   const ownOf = ({ start: round }: Round): Own => ({ round });
 
   /** The current round and those that follow, until the programme begins again. */
@@ -225,16 +225,16 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
       if (!round)
         return { detail: { ...detail, goods_stock: stock, goods_num: stock }, state: 'over', seconds: 0 };
       const state = round.start > Date.now() ? 'coming' : 'runs';
-      const until = state === 'coming' ? round.start : round.end;
-      return { round, detail, state, seconds: Math.ceil((until - Date.now()) / 1000) };
+      const nextChange = state === 'coming' ? round.start : round.end;
+      return { round, detail, state, seconds: Math.ceil((nextChange - Date.now()) / 1000) };
     },
 
     /** Adds pieces to the cart, for the round that they are in. */
     putIntoCart(user: AccountRow, round: Round | undefined, goods_id: number, attr: number, num: number) {
       if (!round || !partsOf(round, goods_id).length)
         throw new Refusal(nextOf(goods_id) ? '活动未开始' : '活动已结束');
-      const cartPlace = { sign, own: JSON.stringify(ownOf(round)) };
-      transaction(() => changeCart(user, { goods_id, attr }, (before) => before + num, cartPlace));
+      const inSale = { sign, own: JSON.stringify(ownOf(round)) };
+      transaction(() => changeCart(user, { goods_id, attr }, (before) => before + num, inSale));
       return '加入购物车成功';
     },
   };

@@ -115,8 +115,11 @@ const kinds = () =>
 const kindOf = (attr: number) => kinds().find((kind) => kind.attr === attr);
 
 /**
- * The state of the card, which `curl -d state=closed …/local/vip-card` changes as an operator would. `all`: the
- * discount applies to all of the mall's own goods.
+ * The state of the card, which `curl -d state=closed …/local/vip-card` changes as an operator would.
+ *
+ * - open: the discount applies to some categories.
+ * - all: it applies to all of the mall's own goods.
+ * - closed, forbidden: the card can't be bought or used. The app has a text for each.
  */
 const states = ['open', 'all', 'closed', 'forbidden'] as const;
 let state: (typeof states)[number] = 'open';

@@ -13,7 +13,7 @@ import {
   currentPeriod,
   delay,
   deliveryDaysOf,
-  says,
+  deliveryFieldsOf,
   shownPeriod,
   sign,
   stopDeliveries,
@@ -37,7 +37,7 @@ import type { Line } from '../orders/checkoutLines';
 import { deliveriesOf, planDeliveries } from '../deliveries';
 import { sendNext } from '../orders/simulatedOffice';
 import { findOrder, linesOf } from '../orderRecords';
-import { returnableOf } from '../refundRecords';
+import { returnableDeliveries } from '../refundRecords';
 import '../people/address';
 import { takeChances } from '../people/gameChances';
 import { memberPricesOf } from '../member';
@@ -72,10 +72,11 @@ import {
 /** The terms on which some goods are sold by periods. */
 interface Terms {
   goods: number;
+  /** How often the goods are delivered: see `Rhythm`. */
   week_type: Rhythm['week_type'];
   /** The days of the month on which they are delivered, as JSON. */
   month: string;
-  /** 0: each period costs freight. */
+  /** 0: each period costs freight. 1: the order costs it once. */
   freight_type: 0 | 1;
   sold: number;
   label: string;
@@ -123,7 +124,7 @@ const priceIn = ({ id }: Group, attr: number) =>
     attr,
   )?.price;
 
-/** The choices that a line carries; both are missing when pages ask for a price. */
+/** The buyer's choices, which a line carries; both are missing when pages ask for a price. */
 interface Chosen extends Own {
   /** The day of the week or month for the deliveries. */
   week_key: number;
@@ -190,7 +191,7 @@ function whyNot({ lines }: Sold) {
 }
 
 /** The delivery plan that an order keeps. */
-function keeps({ lines: [line] }: Pick<Sold, 'lines'>): DeliveryPlan {
+function planFor({ lines: [line] }: Pick<Sold, 'lines'>): DeliveryPlan {
   const terms = termsOf(line!.goods.id)!;
   const { number } = groupOf(line!);
   const rhythm = rhythmOf(terms);
@@ -211,9 +212,10 @@ function keeps({ lines: [line] }: Pick<Sold, 'lines'>): DeliveryPlan {
   };
 }
 
-const countSold = (order: number, sign: 1 | -1) => {
+/** Adds the pieces of an order to the number sold (1), or takes them off (-1). */
+const countSold = (order: number, factor: 1 | -1) => {
   for (const { goods, num } of linesOf(order))
-    run('UPDATE mall_weekly_goods SET sold = sold + ? WHERE goods = ?', sign * num, goods);
+    run('UPDATE mall_weekly_goods SET sold = sold + ? WHERE goods = ?', factor * num, goods);
 };
 
 join({
@@ -234,6 +236,7 @@ join({
     delivery({ lines: [line] }) {
       const { freight_type } = termsOf(line!.goods.id) ?? {};
       const group = groupOf(line!);
+      // The usual freight, once.
       if (freight_type || !group) return {};
       const { number } = group;
       const periodPrice = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
@@ -244,12 +247,15 @@ join({
         putAside(line.attr.id, line.num * groupOf(line).number, line.goods.name);
       },
       giveBack(line, num) {
-        putBack(line.attr, num * returnableOf(line).some);
+        putBack(line.attr, num * returnableDeliveries(line).returnable);
       },
     },
-    days: (sold) => deliveryDaysOf(keeps(sold)),
+    days: (sold) => deliveryDaysOf(planFor(sold)),
     paid: ({ id }) => countSold(id, 1),
-    frees: (order) => void (findOrder(order)!.is_pay && countSold(order, -1)),
+    frees(order) {
+      // Unpaid orders weren't counted.
+      if (findOrder(order)!.is_pay) countSold(order, -1);
+    },
     tells(line) {
       const { number } = groupOf(line);
       const first = firstDelivery(rhythmOf(termsOf(line.goods.id)!), chosenIn(line).week_key, today());
@@ -261,12 +267,16 @@ join({
         ],
       };
     },
-    keeps: (sold) => ({ ...keeps(sold) }),
-    says,
+    keeps: (sold) => ({ ...planFor(sold) }),
+    says: deliveryFieldsOf,
     saysToOffice: (order, { extra }) => ({
       extra: { weekly_buy: { ...extra!.weekly_buy!, now_express: currentPeriod(order) } },
     }),
-    periods: { shown: shownPeriod, delay: (...asked) => delay(...asked, true), stop: stopDeliveries },
+    periods: {
+      shown: shownPeriod,
+      delay: (order, number, operate) => delay(order, number, operate, true),
+      stop: stopDeliveries,
+    },
   },
 });
 sell(sign);
@@ -375,8 +385,8 @@ function addSeed({ goods: name, groups, month = [], days = 0, label = '', ...ter
 }
 
 /**
- * An order of the demo resident, made up as if it had been placed `ordered` days ago. `sent` periods were delivered
- * since, and period `off` is put off.
+ * Adds an order of the demo resident, as if it had been placed `ordered` days ago. `sent` periods were delivered since;
+ * period number `off` is postponed.
  */
 function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof orderedByPeriods)[number]) {
   const user = accountByPhone(demo.resident)!;
@@ -385,9 +395,9 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const rhythm = rhythmOf(terms);
   const group = groupsOf(goods.id).find((one) => one.number === number)!;
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
-  const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, daysAgo: number) =>
-    firstDelivery(rhythm, week_key, dayOn(today(), -daysAgo));
-  // The delivery day by which a period was due yesterday.
+  const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, orderedAgo: number) =>
+    firstDelivery(rhythm, week_key, dayOn(today(), -orderedAgo));
+  // The buyer has chosen the day of the week or month that yesterday was: so a period was delivered yesterday.
   const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === dayOn(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
@@ -401,6 +411,7 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   takeChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(ordered), order);
   if (!sent) return;
+  // The checkout has planned the deliveries from today on; they begin when the order was placed.
   const first = firstDeliveryOf(chosen, ordered);
   run(
     'UPDATE mall_order_lines SET goods_info = replace(goods_info, ?, ?) WHERE order_id = ?',

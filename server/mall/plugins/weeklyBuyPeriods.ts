@@ -14,7 +14,7 @@ import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '.
 import { handoversOf } from '../orders/handover';
 import { sendNext } from '../orders/simulatedOffice';
 import { onOrder, tell } from '../orderEvents';
-import { findOrder, isOver, linesOf, orderedGoods, orderOf, type OrderRow } from '../orderRecords';
+import { findOrder, isOver, linesOf, orderedGoods, orderOf, sendCodes, type OrderRow } from '../orderRecords';
 import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
 import { orderToRead } from '../orders/readers';
 import { payBack } from '../orders/orderPayment';
@@ -48,6 +48,7 @@ export const sign = 'weekly_buy';
 export interface DeliveryPlan {
   extra: { weekly_buy: WeeklyBuy };
   rhythm: Rhythm;
+  /** The chosen day of the week or month. */
   week_key: number;
 }
 export const planOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
@@ -67,8 +68,12 @@ const isPassed = ({ order_id, number }: DeliveryRow) =>
   deliveriesOf(order_id).some((one) => one.is_send && one.number > number);
 
 /**
- * How a delivery is put off, as pages show it: 0 not at all, 1 it can still be taken back. 2: it can't any more, as the
- * day has come or a later delivery was sent. 4: the shop has missed the day.
+ * Whether a delivery is postponed, as the app's numbers:
+ *
+ * - 0: no.
+ * - 1: yes, and the buyer can still undo that.
+ * - 2: yes, and nobody can undo it: its day has come, or a later delivery was sent.
+ * - 4: yes, as the shop has missed its day.
  */
 const delayOf = (delivery: DeliveryRow) =>
   delivery.is_delay === 1 && (!canBePutOff(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
@@ -128,12 +133,12 @@ function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
   };
 }
 
-/** The deliveries of an order with their states, for its page. */
-export function says(order: OrderRow): SaidOfOrder {
+/** The deliveries of an order with their states, as fields for its page. */
+export function deliveryFieldsOf(order: OrderRow): SaidOfOrder {
   const { weekly_buy } = planOf(order).extra;
   const deliveries = deliveriesOf(order.id);
   const latest = deliveries.findLast(({ is_send }) => is_send) ?? deliveries[0]!;
-  const isUnderWay =
+  const isPartlySent =
     latest.is_send && !order.is_send && !order.cancel_status && order.send_type !== 'offline';
   return {
     extra: {
@@ -145,13 +150,13 @@ export function says(order: OrderRow): SaidOfOrder {
         now_express: { week_number: latest.number, is_send: latest.is_send, is_confirm: latest.is_confirm },
       },
     },
-    ...(isUnderWay && { status_text: '配送中' }),
+    ...(isPartlySent && { status_text: '配送中' }),
   };
 }
 
 /**
- * The period that the office works on: the next one to send, or the last one if all are sent. A period that is put off
- * counts as long as that can be taken back.
+ * The period that the office's page shows: the next one to send, or the last one if all are sent. A postponed period is
+ * still shown as long as that can be undone.
  */
 export function currentPeriod(order: OrderRow): CurrentPeriod {
   const deliveries = deliveriesOf(order.id);
@@ -193,7 +198,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
     is_delay: delayOf(delivery),
     send_time: day,
     confirm_time: received_at,
-    send_type: ({ express: 0, '': 0, offline: 1, city: 2 } as const)[order.send_type],
+    send_type: sendCodes[order.send_type],
     goods_info: {
       goods_attr: {
         cover_pic: goods_attr.cover_pic,
@@ -228,17 +233,17 @@ answer(
 );
 
 /**
- * Skips a period, and adds one after the last. `why` is its new `is_delay`: 1 if buyer or shop have asked for it, 4 if
+ * Skips a period, and adds one after the last. `is_delay` says why: 1 if the buyer or the shop has asked for it, 4 if
  * the shop has missed the day.
  */
-function postpone(order: OrderRow, delivery: DeliveryRow, why: 1 | 4) {
+function postpone(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
   const { rhythm, week_key } = planOf(order);
-  putOff(delivery, why, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
+  putOff(delivery, is_delay, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
 }
 
 /**
- * Puts a period off, or takes that back (`cancel`). Buyers can do so until the day before, the shop until the period is
- * sent. Asking again changes nothing.
+ * Postpones a period (`delay`), or undoes that (`cancel`). Buyers can postpone until the day before, the shop until the
+ * period is sent. A repeated request changes nothing.
  */
 export const delay = (id: number, number: number, operate: 'delay' | 'cancel', byShop = false) =>
   transaction(() => {
@@ -265,6 +270,7 @@ export const stopDeliveries = (id: number) =>
     const order = findOrder(id)!;
     const { status, cancel_status, freight, total, back, integral, plugin_data } = order;
     if (!status || cancel_status) throw new Refusal('该订单未付款或已关闭，不能停止配送');
+    // A postponed period doesn't count: another one was added for it.
     const all = deliveriesOf(id).filter(({ is_delay }) => !is_delay).length;
     const left = deliveriesOf(id).filter(({ is_send, is_delay }) => !is_send && !is_delay).length;
     const sent = all - left;
@@ -319,7 +325,7 @@ answer(delayPeriod, delayForm, ({ asked: { order_id, week_number, operate }, use
 );
 
 const MISSED = 'mall period is missed';
-/** Checks at the end of the next period's day whether it was sent: an office that people run can miss it. */
+/** Checks at the end of the next period's day whether it was sent: a shop's staff can miss it. */
 function checkLater(order: number) {
   cancelDue(MISSED, order);
   const next = nextDelivery(order);
@@ -330,6 +336,7 @@ function checkLater(order: number) {
 onDue(MISSED, (orderId) => {
   const order = findOrder(Number(orderId))!;
   if (order.cancel_status) return;
+  // Buyers pick up when they like, and the simulated office catches up by itself.
   const canBeMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
   for (
     let next = nextDelivery(order.id);

@@ -27,7 +27,8 @@ import {
 const sign = 'wholesale';
 const categories = Object.keys(wholesaleSeeds);
 
-// `terms` is a `Wholesale` as JSON. All its steps begin above one piece: a single piece has the usual price.
+// `terms` is a `Wholesale` as JSON: its discounts are amounts in yuan (`type` 1), or shares of the price (0).
+// All its steps begin above one piece: a single piece has the usual price.
 table(
   `CREATE TABLE mall_wholesale (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,

@@ -16,6 +16,7 @@ async function contentOf(address: string) {
   return `data:${answer.headers.get('content-type')};base64,${content.toString('base64')}`;
 }
 
+/** An SVG element as text. */
 const draw = (tag: string, look: Record<string, string | number>, inside: string[] = []) =>
   `<${tag} ${Object.entries(look)
     .map(([name, value]) => `${name}="${value}"`)

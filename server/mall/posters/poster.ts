@@ -148,7 +148,7 @@ const choice = {
   type: whole('请选择背景类型', 1, 2),
 };
 
-/** Anybody may see the poster, so it doesn't tell how much the user has spent. */
+// Anybody may see the poster, so it doesn't tell how much the user has spent.
 answer(summaryPoster, ({ user, root }) => {
   const { day, pay_num, percentage } = summaryOf(user);
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
@@ -163,8 +163,8 @@ answer(summaryPoster, ({ user, root }) => {
 });
 
 /**
- * The call for posters of ordinary goods. Some sales use the same one: then `drawn` has their function, by the sale's
- * name.
+ * The call for posters of ordinary goods. Some sales use the same one: then `posterDrawers` has the function that draws
+ * theirs, by the sale's name.
  */
 const ofGoods = postersIn().usual;
 const posterDrawers = new Map<
@@ -180,19 +180,18 @@ answer(ofGoods, v.object({ goods_id, sign: maybe(text()), ...group }), ({ asked,
 const infos = new Map<string, (asked: { goods_id: number }, root: string, user: AccountRow) => PosterInfo>();
 
 interface PosterCalls {
+  /** The fields with further ids that a sale's calls have, such as that of a group. */
   keys?: string[];
+  /** Answers where the poster leads, by these ids. */
   find?(goods: number, ...ids: number[]): PosterTarget;
   /** The name of the sale, if that of its calls is another one. */
   sign?: string;
 }
 
-/**
- * Answers the calls for posters of a sale's goods. A sale can pass further ids in the fields `keys`; `find` answers for
- * them where the poster leads.
- */
+/** Answers the calls for posters of a sale's goods. */
 export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
-  const of = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
+  const fields = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
   const ownInfo = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const others = keys.map((key) => (asked as Record<string, number>)[key]!);
     return posterInfo(
@@ -206,7 +205,7 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
   infos.set(name, ownInfo);
   const infoFor = (asked: { goods_id: number; sign?: string }, root: string, user: AccountRow) =>
     ((!name && infos.get(asked.sign ?? '')) || ownInfo)(asked, root, user);
-  answer(config, v.object(of), ({ asked, user, root }) => {
+  answer(config, v.object(fields), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
     const config = {
       color: posterColours,
@@ -218,8 +217,8 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
   const draw = (asked: { goods_id: number }, root: string, user: AccountRow) =>
     posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook));
   if (usual.path === ofGoods.path) posterDrawers.set(name, draw);
-  else answer(usual, v.object(of), ({ asked, user, root }) => draw(asked, root, user));
-  answer(designed, v.object({ ...of, ...choice }), ({ asked, user, root }) => {
+  else answer(usual, v.object(fields), ({ asked, user, root }) => draw(asked, root, user));
+  answer(designed, v.object({ ...fields, ...choice }), ({ asked, user, root }) => {
     const { color, style, typesetting, type } = asked;
     const info = infoFor(asked, root, user);
     if (typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
