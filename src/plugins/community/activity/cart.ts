@@ -13,18 +13,20 @@ import {
 
 /** The user's cart in a group buy. Changed quantities show at once, and are sent one after the other. */
 export function useGroupCart(group: () => { activity: CommunityActivity; captain: number }) {
+  /** Changed quantities by the line's id. */
   const unsent = new Map<number, number>();
+  /** The number of changes since the page has opened. */
   let changes = 0;
   let saving: Promise<unknown> | undefined;
 
   const cart = useData(async () => {
+    // Loads again until no quantity has changed during the request: an answer from before a change is outdated.
     for (;;) {
       await saving;
-      const before = changes;
+      const changesBefore = changes;
       const { activity, captain } = group();
       const { list } = await ask(activityCart, { activity_id: activity.id, middleman_id: captain });
-      // Quantities have changed meanwhile: this answer is outdated.
-      if (before === changes) return reactive(list);
+      if (changesBefore === changes) return reactive(list);
     }
   });
   watch(() => group().captain, cart.reload);
@@ -52,7 +54,8 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
   const lines = computed(() => (cart.data ?? []).filter(({ num }) => num > 0));
   return reactive({
     lines,
-    valid: computed(() => lines.value.filter(({ is_exist }) => is_exist)),
+    /** The lines whose goods can still be bought. */
+    validLines: computed(() => lines.value.filter(({ is_exist }) => is_exist)),
     sums: computed(() => cartSums(lines.value, group().activity.full_price)),
     update,
     reload: cart.reload,

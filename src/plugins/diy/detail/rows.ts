@@ -3,7 +3,7 @@ import { times } from '@/resources/mall/pages/formPrice';
 import type { FormSubmission } from '@/resources/mall/pages/submission';
 import { centsText, moneyText } from '@/resources/base/format';
 
-/** The answers to show. The entry of the submit button becomes the payment. */
+/** The answers of a submitted form. The entry of the button that submits it is left out, or becomes the payment. */
 export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmission): FormEntry[] =>
   form_data.flatMap((entry) => {
     if (entry.key === 'form-button') return [];
@@ -23,16 +23,16 @@ export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmissio
 
 /** The rewards for the form, a row each, without empty ones. */
 export function earnedRows({ extra_attributes }: FormSubmission) {
-  const sent = extra_attributes?.new_send_data;
-  if (!sent) return [];
+  const rewards = extra_attributes?.new_send_data;
+  if (!rewards) return [];
   const rows: [label: string, text: string | false][] = [
-    ['赠送金额', Number(sent.send_balance) > 0 && `${sent.send_balance}元`],
-    ['赠送积分', sent.send_integral > 0 && `${sent.send_integral}积分`],
-    ['赠送会员', sent.send_member_name || false],
-    ['赠送优惠券', sent.send_coupon_list.map(({ send_num, name }) => `${send_num}张${name}`).join('\n')],
-    ['赠送卡券', sent.send_card_list.map(({ num, name }) => `${num}张${name}`).join('\n')],
-    ['赠送抽奖机会', sent.send_scratch > 0 && `刮刮卡抽奖机会${sent.send_scratch}次`],
-    ['赠送抽奖机会', sent.send_pond > 0 && `九宫格抽奖机会${sent.send_pond}次`],
+    ['赠送金额', Number(rewards.send_balance) > 0 && `${rewards.send_balance}元`],
+    ['赠送积分', rewards.send_integral > 0 && `${rewards.send_integral}积分`],
+    ['赠送会员', rewards.send_member_name || false],
+    ['赠送优惠券', rewards.send_coupon_list.map(({ send_num, name }) => `${send_num}张${name}`).join('\n')],
+    ['赠送卡券', rewards.send_card_list.map(({ num, name }) => `${num}张${name}`).join('\n')],
+    ['赠送抽奖机会', rewards.send_scratch > 0 && `刮刮卡抽奖机会${rewards.send_scratch}次`],
+    ['赠送抽奖机会', rewards.send_pond > 0 && `九宫格抽奖机会${rewards.send_pond}次`],
   ];
   return rows.flatMap(([label, text]) => (text ? { label, text } : []));
 }

@@ -1,3 +1,4 @@
+/** The place of a floating button: its upper left corner, in pixels. */
 export interface Spot {
   x: number;
   y: number;
