@@ -33,7 +33,7 @@ const noSpreadLiteral = [
 /**
  * Servers send the same sum as 5, "5.00" or not at all, so a sum after "¥" must be formatted by one of these functions.
  */
-const moneyFormatters = ['moneyText', 'centsText', 'sentText', 'short', 'shortAmount', 'Number'];
+const moneyFormatters = ['moneyText', 'centsText', 'sentText', 'withoutCents', 'shortAmount', 'Number'];
 const money = {
   create(context) {
     const { sourceCode } = context;
@@ -47,7 +47,7 @@ const money = {
       if (/[¥￥](<[^>]*>|[\s>{$])*$/.test(before) && !isFormatted(expression))
         context.report({
           node: expression,
-          message: 'Format money with moneyText or yuanText, and rounded figures with short.',
+          message: 'Format money with moneyText or yuanText, and whole yuan with withoutCents.',
         });
     };
     const inScript = { TemplateLiteral: ({ expressions }) => expressions.forEach(check) };

@@ -9,7 +9,7 @@ import { demo } from './base/accountRecords';
 import { mallServer, ownServer, pointsServer } from './base/answer';
 import { serveApp } from './base/app';
 import { openDatabase } from './base/database';
-import { wait } from './base/due';
+import { runDueJobs } from './base/due';
 import { settings } from './base/settings';
 import { binServer } from './recycling/bin';
 
@@ -69,7 +69,7 @@ server.route('/', mallServer);
 server.post('*', (c) => c.json({ status: 500, message: '尚未开放' }, 404));
 await serveApp(server, socket);
 answerRequests();
-wait();
+runDueJobs();
 
 console.log(`
   The app runs at    http://${host}:${port}

@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 import { person } from './person';
 import { row, run } from '../server/base/database';
-import { wait } from '../server/base/due';
+import { runDueJobs } from '../server/base/due';
 import { settings } from '../server/base/settings';
 import { points } from '../server/recycling/drop';
 import type { OrderEntry, PointOrder } from '@/resources/storefront/order';
@@ -75,7 +75,7 @@ export const left = (sku: number) =>
 /** Advances the clock by `time` ms, as if the server was off, and then runs all scheduled jobs that are due. */
 export function sleep(time: number) {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + time });
-  wait();
+  runDueJobs();
 }
 
 /**

@@ -3,13 +3,13 @@ import {
   accountByPhone,
   changePassword,
   endLogin,
-  joinAccounts,
+  mergeAccounts,
   newAccount,
   newSession,
   userByToken,
   withoutPassword,
 } from '../base/accountRecords';
-import { lastCode, sendCode, takeCode } from '../base/smsCode';
+import { lastCode, sendCode, consumeSmsCode } from '../base/smsCode';
 import { answer, answerAll, local, Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { maybe, newPassword, phoneNumber, text } from '../base/shapes';
@@ -28,7 +28,7 @@ import {
 } from '@/resources/account/account';
 
 export function checkCode(phone: string, code: string) {
-  const refused = takeCode(phone, code);
+  const refused = consumeSmsCode(phone, code);
   if (refused) throw new Refusal(refused);
 }
 
@@ -70,7 +70,7 @@ answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user })
   checkCode(phone, code);
   const known = accountByPhone(phone);
   if (!known) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, user.id);
-  else if (known.id !== user.id) joinAccounts(user.id, known.id);
+  else if (known.id !== user.id) mergeAccounts(user.id, known.id);
   return zfbuserid || openid;
 });
 

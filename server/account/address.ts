@@ -1,16 +1,16 @@
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin } from '../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, update } from '../base/database';
 import { id, maybe, number, phoneNumber, text } from '../base/shapes';
 import { communities } from '../town/places';
 import {
-  ADDED,
+  ADDRESS_ADDED,
   addresses,
   deleteAddress,
   saveAddress,
   setDefaultAddress,
-  withDoor,
+  joinAddress,
   type Address,
 } from '@/resources/account/address';
 
@@ -29,7 +29,7 @@ table(
       userName: name,
       phone: demo.resident,
       address: home!.housingName,
-      detailed: withDoor(`${home!.address}${home!.housingName}`, '3号楼2单元1102室'),
+      detailed: joinAddress(`${home!.address}${home!.housingName}`, '3号楼2单元1102室'),
       longitude: home!.longitude,
       latitude: home!.latitude,
       acquiescent: '2',
@@ -38,7 +38,7 @@ table(
 );
 
 // Only one address can be the default: after a merge, it is that of the remaining account.
-onJoin((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
+onAccountsMerged((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
 
 const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
 
@@ -66,13 +66,13 @@ const form = v.object({
 answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
   if (!id) {
     insert('addresses', { account: user.id, ...entry });
-    return ADDED;
+    return ADDRESS_ADDED;
   }
   // If no new place was picked, the old one's name stays.
   const { address } = addressOf(user.id, id);
   entry.address ||= address;
   update('addresses', entry, 'id = ? AND account = ?', id, user.id);
-  return ADDED;
+  return ADDRESS_ADDED;
 });
 
 const entry = v.object({ id: id() });

@@ -132,7 +132,7 @@ const profile = {
 };
 
 /** The account at WeChat or Alipay by which a user logs in. */
-export const outsideOf = ({ id }: Pick<AccountRow, 'id'>) =>
+export const outsideAccountOf = ({ id }: Pick<AccountRow, 'id'>) =>
   row<{ provider: 'weixin' | 'alipay'; key: string }>(
     'SELECT provider, key FROM outside_accounts WHERE account = ? ORDER BY provider DESC',
     id,
@@ -151,7 +151,7 @@ const profileUpdate = v.object({
   signature: unread,
 });
 answer(takeProfile, profileUpdate, ({ asked, user, token }) => {
-  const known = outsideOf(user);
+  const known = outsideAccountOf(user);
   if (!known || redeemToken(known.provider, asked.code) !== known.key)
     throw new Refusal('请使用您登录时的账号');
   const { nickName, avatarUrl } = asked.rawData;

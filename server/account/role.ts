@@ -1,10 +1,16 @@
 import * as v from 'valibot';
 import { checkCode } from './account';
-import { accountByPhone, demo, onJoin, withoutPassword, type AccountRow } from '../base/accountRecords';
+import {
+  accountByPhone,
+  demo,
+  onAccountsMerged,
+  withoutPassword,
+  type AccountRow,
+} from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { file, id, oneOf, phoneNumber, text, unread } from '../base/shapes';
-import { keepPicture } from '../base/upload';
+import { savePicture } from '../base/upload';
 import { openHousehold, residenceOf } from '../community/household';
 import { notifyLater } from '../community/notice';
 import { communities } from '../town/places';
@@ -35,7 +41,7 @@ table(
 );
 
 // After a merge, an account without an active role gets that of the other one.
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `UPDATE accounts SET userpower = (SELECT userpower FROM accounts WHERE id = ?)
     WHERE id = ? AND userpower = 0`,
@@ -162,7 +168,7 @@ answer(rename, v.object({ name: text(NAME_LENGTH, `昵称为1至${NAME_LENGTH}�
 );
 
 answer(uploadAvatar, v.object({ file }), async ({ asked, user }) => {
-  const headerimg = await keepPicture(asked.file);
+  const headerimg = await savePicture(asked.file);
   run('UPDATE accounts SET headerimg = ? WHERE id = ?', headerimg, user.id);
   return withoutPassword({ ...user, headerimg });
 });

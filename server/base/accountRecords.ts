@@ -1,8 +1,8 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { insert, row, rows, run, table, transaction } from './database';
-import { demoPassword, endRest } from './password';
+import { demoPassword, resetRateLimit } from './password';
 import { daysAgo } from './days';
-import { LOGIN_LIVES } from '@/resources/base/password';
+import { LOGIN_TTL } from '@/resources/base/password';
 
 export interface AccountRow {
   id: number;
@@ -92,7 +92,7 @@ export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login
 export function userByToken(token?: string) {
   if (!token) return;
   const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ? AND at > ?';
-  return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_LIVES);
+  return row<AccountRow>(sql, hashToken(token), Date.now() - LOGIN_TTL);
 }
 
 /**
@@ -113,7 +113,7 @@ export function changePassword(phone: string, password: string) {
     run('UPDATE accounts SET password = ? WHERE id = ?', password, id);
     run('DELETE FROM sessions WHERE account = ?', id);
     passwordListeners.forEach((close) => close(id));
-    endRest(`login ${phone}`);
+    resetRateLimit(`login ${phone}`);
   });
 }
 
@@ -123,13 +123,13 @@ const mergeListeners: MergeListener[] = [];
  * Registers a function that runs before two accounts are merged, for records that need more than another owner, such as
  * balances that have to be added up.
  */
-export const onJoin = (merge: MergeListener) => void mergeListeners.push(merge);
+export const onAccountsMerged = (merge: MergeListener) => void mergeListeners.push(merge);
 
 /**
  * Merges the account `from` into the account `into`; logins of both stay valid. Every column that `REFERENCES accounts`
  * is updated automatically. Where an account can have only one record, that of `into` stays.
  */
-export function joinAccounts(from: number, into: number) {
+export function mergeAccounts(from: number, into: number) {
   transaction(() => {
     mergeListeners.forEach((merge) => merge(from, into));
     for (const { owner: column, of: tableName } of rows<{ owner: string; of: string }>(
@@ -146,7 +146,7 @@ export function joinAccounts(from: number, into: number) {
 }
 
 /** The account that a user id in a shared link stands for now: after a merge, the remaining one. */
-export const remaining = (id: string) =>
+export const remainingAccountId = (id: string) =>
   String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
 
 export const accountByPhone = (phone: string) =>

@@ -2,10 +2,10 @@ import { Hono, type Context } from 'hono';
 import { bodyLimit } from 'hono/body-limit';
 import { cors } from 'hono/cors';
 import * as v from 'valibot';
-import { isExpired, userByToken, remaining, type AccountRow } from './accountRecords';
+import { isExpired, userByToken, remainingAccountId, type AccountRow } from './accountRecords';
 import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
-import { sentBefore } from '@/resources/base/sent';
+import { checkSubmission } from '@/resources/base/sent';
 
 // The message for invalid parameters whose shape names none.
 v.setGlobalMessage('填写的内容有误');
@@ -127,7 +127,7 @@ const operationOf = (c: Context) => {
 
 let followSharedLink: (user: AccountRow, sharer: string) => void = () => {};
 /** Registers a function that runs before each call of a logged-in user whom a shared link has led to the mall. */
-export const onShared = (follow: typeof followSharedLink) => void (followSharedLink = follow);
+export const onSharedLink = (follow: typeof followSharedLink) => void (followSharedLink = follow);
 
 mallServer.all(
   '/web/index.php',
@@ -139,7 +139,7 @@ mallServer.all(
     const shopToken = c.req.header('Mch-Access-Token');
     const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
     const link = c.req.header('X-User-Id');
-    const sharer = link && remaining(link);
+    const sharer = link && remainingAccountId(link);
     const user = sharer && userByToken(token);
     if (user) followSharedLink(user, sharer);
     const result = await operation.handle(await readParameters(c), token, originOf(c), sharer);
@@ -227,7 +227,7 @@ export type Shape<Asked, Read, Checked = never> = v.GenericSchema<
 const noParameters = v.object({});
 
 /** What a handler knows about a request, besides its parameters. */
-export interface Given<User> {
+export interface RequestContext<User> {
   user: User;
   token: string;
   /** The server's address as the client knows it. */
@@ -258,7 +258,10 @@ function serve<User>(
   authenticate: Authenticate<User>,
   checked: v.GenericSchema,
   call: Call<never, unknown>,
-  [shape, handle]: [v.GenericSchema<unknown, unknown>, (given: Given<User> & { asked: never }) => unknown],
+  [shape, handle]: [
+    v.GenericSchema<unknown, unknown>,
+    (given: RequestContext<User> & { asked: never }) => unknown,
+  ],
 ) {
   register(call, (parameters, token = '', root, sharer) => {
     const user = authenticate(token, parameters);
@@ -278,13 +281,13 @@ export type ShapeIfNeeded<Asked, Checked = never> = [keyof RequiredParameters<As
 interface Answer<User, Checked> {
   <Asked, Told>(
     call: Call<Asked, Told>,
-    handle: (given: Given<User>) => Reply<Told>,
+    handle: (given: RequestContext<User>) => Reply<Told>,
     ...needsShape: ShapeIfNeeded<Asked, Checked>
   ): void;
   <Asked, Told, Read>(
     call: Call<Asked, Told>,
     shape: Shape<Asked, Read, Checked>,
-    handle: (given: Given<User> & { asked: Read }) => Reply<Told>,
+    handle: (given: RequestContext<User> & { asked: Read }) => Reply<Told>,
   ): void;
 }
 
@@ -316,7 +319,7 @@ export const answer = answerFor((token): AccountRow => {
 export const answerAll = answerFor(userByToken);
 
 // Searches all accounts, as the user may have logged in with another one since. Only the sender knows the key.
-answerAll(sentBefore, v.object({ key: v.string() }), ({ asked }) =>
+answerAll(checkSubmission, v.object({ key: v.string() }), ({ asked }) =>
   Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 

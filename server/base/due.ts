@@ -11,20 +11,20 @@ type Handle = (reference: string) => void;
 const handlers = new Map<string, Handle>();
 
 /** Registers what a job of this kind does. It runs in the transaction that deletes the job. */
-export const onDue = (kind: string, handle: Handle) => void handlers.set(kind, handle);
+export const onJob = (kind: string, handle: Handle) => void handlers.set(kind, handle);
 
 /** Schedules a job in `delay` milliseconds. Call it in the transaction that makes the job necessary. */
-export function dueIn(delay: number, kind: string, reference: string | number) {
+export function scheduleJob(delay: number, kind: string, reference: string | number) {
   insert('due', { at: Date.now() + delay, kind, reference: String(reference) });
   // Runs after that transaction has ended.
-  setImmediate(wait);
+  setImmediate(runDueJobs);
 }
 
-export const cancelDue = (kind: string, reference: string | number) =>
+export const cancelJob = (kind: string, reference: string | number) =>
   run('DELETE FROM due WHERE kind = ? AND reference = ?', kind, String(reference));
 
 /** The time until a job runs, in milliseconds; 0 if there is none. */
-export function timeUntil(kind: string, reference: string | number) {
+export function timeUntilJob(kind: string, reference: string | number) {
   const sql = 'SELECT at FROM due WHERE kind = ? AND reference = ?';
   return Math.max(0, (row<{ at: number }>(sql, kind, String(reference))?.at ?? 0) - Date.now());
 }
@@ -35,16 +35,16 @@ const MAX_WAIT_MS = RETRY_MS;
 let timer: ReturnType<typeof setTimeout>;
 
 /** Runs the jobs that are due, and sets a timer for the next one. */
-export function wait() {
+export function runDueJobs() {
   clearTimeout(timer);
   try {
     runOverdueJobs();
     const next = row<{ at: number | null }>('SELECT min(at) AS at FROM due')!.at;
-    if (next !== null) timer = setTimeout(wait, Math.min(Math.max(0, next - Date.now()), MAX_WAIT_MS));
+    if (next !== null) timer = setTimeout(runDueJobs, Math.min(Math.max(0, next - Date.now()), MAX_WAIT_MS));
   } catch (error) {
     // The database can't be read or written at the moment: the servers keep running, and try again.
     console.error(error);
-    timer = setTimeout(wait, RETRY_MS);
+    timer = setTimeout(runDueJobs, RETRY_MS);
   }
   timer?.unref();
 }

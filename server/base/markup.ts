@@ -1,12 +1,12 @@
 /** Escapes a text for use between HTML tags. */
-export const plain = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
+export const escapeHtml = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
 /** A text as HTML: each line that isn't empty becomes a paragraph. */
 export const paragraphs = (text: string) =>
   text
     .split('\n')
     .filter((line) => line.trim())
-    .map((line) => `<p>${plain(line)}</p>`)
+    .map((line) => `<p>${escapeHtml(line)}</p>`)
     .join('');
 
 /** A numbered list of rules, as HTML. */

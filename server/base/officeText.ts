@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerAll, Refusal } from './answer';
 import { text } from './shapes';
-import { anyOfficeRecord, INVESTMENT, type Poster } from '@/resources/base/officeText';
+import { anyOfficeRecord, INVESTMENT_POSTER, type Poster } from '@/resources/base/officeText';
 
 const list = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
 
@@ -29,7 +29,7 @@ const records: Record<string, { content: string } | Poster> = {
     ),
   },
   // The phone line and the form are placed below the poster's scene on phones of any width.
-  [INVESTMENT]: {
+  [INVESTMENT_POSTER]: {
     img: '/images/investment/poster.png',
     button: '/images/investment/button.png',
     height: 900,

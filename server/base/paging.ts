@@ -18,14 +18,14 @@ export function mallPageOf<T>(all: T[], asked: { page?: unknown; size?: unknown 
 type Values = (string | number | null)[];
 
 /** The values of `LIMIT ? OFFSET ?` for a page. */
-export const limitOf = ({ page, size }: PageAsked) => [size, (page - 1) * size] as const;
+export const limitAndOffset = ({ page, size }: PageAsked) => [size, (page - 1) * size] as const;
 
 /**
  * The requested page of a query's rows, the number of the last page, and the number of all rows. The query has an order
  * and no limit.
  */
 export function pageOfRows<T>(asked: PageAsked, sql: string, ...values: Values) {
-  const list = rows<T>(`${sql} LIMIT ? OFFSET ?`, ...values, ...limitOf(asked));
+  const list = rows<T>(`${sql} LIMIT ? OFFSET ?`, ...values, ...limitAndOffset(asked));
   // `ORDER BY 1` replaces the query's own order: the database then counts the rows without sorting them.
   const { total } = row<{ total: number }>(`SELECT count(*) AS total FROM (${sql}) ORDER BY 1`, ...values)!;
   return { list, total, lastPage: Math.ceil(total / asked.size) };

@@ -2,7 +2,7 @@ import { randomBytes, scrypt, scryptSync, timingSafeEqual } from 'node:crypto';
 import { promisify } from 'node:util';
 import { row, run, table } from './database';
 import { settings } from './settings';
-import { MOST_WRONG, REST } from '@/resources/base/password';
+import { MAX_WRONG_PASSWORDS, PASSWORD_LOCK_TIME } from '@/resources/base/password';
 
 table('CREATE TABLE wrong_passwords (road TEXT PRIMARY KEY, count INTEGER NOT NULL, at INTEGER NOT NULL);');
 
@@ -27,11 +27,12 @@ function recentWrongTries(rateLimitKey: string) {
     'SELECT * FROM wrong_passwords WHERE road = ?',
     rateLimitKey,
   );
-  return wrong && Date.now() - wrong.at <= REST ? wrong.count : 0;
+  return wrong && Date.now() - wrong.at <= PASSWORD_LOCK_TIME ? wrong.count : 0;
 }
 /** Whether there were too many wrong tries in a row: then even the right password is refused for a while (`REST`). */
-export const isResting = (rateLimitKey: string, most = MOST_WRONG) => recentWrongTries(rateLimitKey) >= most;
-export const countWrong = (rateLimitKey: string) =>
+export const isRateLimited = (rateLimitKey: string, most = MAX_WRONG_PASSWORDS) =>
+  recentWrongTries(rateLimitKey) >= most;
+export const countWrongTry = (rateLimitKey: string) =>
   run(
     'INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)',
     rateLimitKey,
@@ -44,17 +45,17 @@ export const countWrong = (rateLimitKey: string) =>
  * changes during the check, the password counts as wrong: the login would outlive the change.
  */
 export async function checkPassword(rateLimitKey: string, password: string, readStored: () => string | null) {
-  if (isResting(rateLimitKey)) return { right: false, refused: true };
+  if (isRateLimited(rateLimitKey)) return { right: false, refused: true };
   // Counted before the check, so that parallel requests don't get more tries.
-  countWrong(rateLimitKey);
+  countWrongTry(rateLimitKey);
 
   const stored = readStored();
   const [salt, hash] = (stored ?? '').split(':').map((part) => Buffer.from(part, 'hex'));
   const matches = Boolean(hash) && timingSafeEqual(await derive(password, salt!, 32), hash!);
   const right = matches && stored === readStored();
-  if (right) endRest(rateLimitKey);
+  if (right) resetRateLimit(rateLimitKey);
   return { right, refused: false };
 }
 
-export const endRest = (rateLimitKey: string) =>
+export const resetRateLimit = (rateLimitKey: string) =>
   run('DELETE FROM wrong_passwords WHERE road = ?', rateLimitKey);

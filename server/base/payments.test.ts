@@ -1,5 +1,5 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { joinAccounts, newSession } from './accountRecords';
+import { mergeAccounts, newSession } from './accountRecords';
 import { insert, openDatabase, rows, run } from './database';
 import { mallServer, ownServer, Refusal } from './answer';
 import { mallMoney, newPayment, onPaid, paymentOf, refund } from './payments';
@@ -157,7 +157,7 @@ test('balance and open payments are kept when two accounts are merged', async ()
   const other = insert('accounts', { name: '微信用户' });
   mallMoney.change(other, 10_00, '余额充值');
   const { id } = order(55_00, { account: other });
-  joinAccounts(other, me);
+  mergeAccounts(other, me);
   expect(mallMoney.balance(me)).toBe(60_00);
   expect(await payFromBalance(id)).toMatchObject({ code: 0 });
   expect(mallMoney.balance(me)).toBe(5_00);

@@ -17,7 +17,7 @@ import {
 import { purse } from './purses';
 import { settings } from './settings';
 import { id, phoneNumber, text, unread } from './shapes';
-import { checkPassword, endRest, hashPassword } from './password';
+import { checkPassword, resetRateLimit, hashPassword } from './password';
 import { dayIn } from './days';
 import { centsText } from '@/resources/base/format';
 import {
@@ -34,7 +34,7 @@ import {
 } from '@/resources/base/payment';
 
 /** The channels by which a payment is made; `huodao` is cash on delivery, or at a store's counter. */
-export type Road = 'balance' | 'huodao' | Provider;
+export type PaymentChannel = 'balance' | 'huodao' | Provider;
 
 /** A payment order: one user pays it, once. Amounts are in cents. */
 export interface Payment extends Bill {
@@ -46,7 +46,7 @@ export interface Payment extends Bill {
   /** The offered payment channels, separated by commas. */
   roads: string;
   /** The channel by which it was paid; null while it is unpaid. */
-  road: Road | null;
+  road: PaymentChannel | null;
   paid_at: number | null;
 }
 
@@ -86,7 +86,7 @@ const payPasswordOf = (account: number) =>
 export const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
 
 type NewPayment = Pick<Payment, 'account' | 'kind' | 'title' | 'amount'> &
-  Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: Road[] };
+  Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: PaymentChannel[] };
 
 const paymentNo = () => randomUUID().replaceAll('-', '');
 
@@ -133,16 +133,17 @@ const checks = new Map<string, (payment: Payment) => void>();
  * Registers a check that refuses orders which can't be paid any more. It runs before the user chooses a payment method,
  * and again when the money comes.
  */
-export const beforePaid = (kind: string, check: (payment: Payment) => void) => void checks.set(kind, check);
+export const addPaymentCheck = (kind: string, check: (payment: Payment) => void) =>
+  void checks.set(kind, check);
 
 const counterChecks = new Map<string, (payment: Payment) => boolean>();
 
 /** Registers which cash payments are made at a store's counter; all others are made at the door. */
-export const atCounter = (kind: string, isAtCounter: (payment: Payment) => boolean) =>
+export const addCounterCheck = (kind: string, isAtCounter: (payment: Payment) => boolean) =>
   void counterChecks.set(kind, isAtCounter);
 
 /** Marks a payment as paid, takes the money if it comes from the balance, and runs the `onPaid` handler. */
-export function settle(payment: Payment, road: Road) {
+export function completePayment(payment: Payment, road: PaymentChannel) {
   const { id, account, amount, title, no, kind } = payment;
   transaction(() => {
     const sql = 'UPDATE payments SET road = ?, paid_at = ? WHERE id = ? AND road IS NULL';
@@ -161,7 +162,7 @@ for (const notify of [notifyOwn, notifyMall])
     const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
     if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
     // The provider may send the same notice twice.
-    if (payment.road !== provider) settle(payment, provider);
+    if (payment.road !== provider) completePayment(payment, provider);
   });
 
 function findUnpaid(user: AccountRow, id: number, road?: string) {
@@ -178,7 +179,7 @@ function methodsFor(payment: Payment, account: number): PaymentMethod[] {
   const { amount, roads, kind } = payment;
   const balance = mallMoney.balance(account);
   const isShort = balance < amount;
-  const all: Record<Road, Omit<PaymentMethod, 'key'>> = {
+  const all: Record<PaymentChannel, Omit<PaymentMethod, 'key'>> = {
     balance: {
       name: '账户余额',
       icon: '/images/payment/balance.png',
@@ -196,7 +197,7 @@ function methodsFor(payment: Payment, account: number): PaymentMethod[] {
       icon: '/images/payment/cash.png',
     },
   };
-  return (roads.split(',') as Road[]).map((key) => ({ key, ...all[key] }));
+  return (roads.split(',') as PaymentChannel[]).map((key) => ({ key, ...all[key] }));
 }
 
 const order = v.object({ id: id() });
@@ -234,11 +235,13 @@ answer(
     const payment = findUnpaid(user, asked.id, 'balance');
     // Users who haven't set a pay password yet pay without one.
     if (payment.amount && hasPayPassword(user.id)) await requirePassword(user, asked.pay_password);
-    settle(payment, 'balance');
+    completePayment(payment, 'balance');
   },
 );
 
-answer(payOnDelivery, order, ({ asked, user }) => settle(findUnpaid(user, asked.id, 'huodao'), 'huodao'));
+answer(payOnDelivery, order, ({ asked, user }) =>
+  completePayment(findUnpaid(user, asked.id, 'huodao'), 'huodao'),
+);
 
 answer(checkPayPassword, v.object({ pay_password: text() }), ({ asked, user }) =>
   requirePassword(user, asked.pay_password),
@@ -281,7 +284,7 @@ local(
   ({ phone }) => {
     const account = accountByPhone(phone);
     if (!account) throw new Refusal('用户不存在', 404);
-    endRest(rateLimitKey(account));
+    resetRateLimit(rateLimitKey(account));
     return run('DELETE FROM pay_passwords WHERE account = ?', account.id).changes;
   },
   { bare: true },
@@ -301,7 +304,7 @@ if (settings.widgets)
     const amount = amounts.get(road) ?? 39_90;
     const missing = amount - mallMoney.balance(user.id);
     if (road === 'balance' && missing > 0) mallMoney.change(user.id, missing, '余额充值');
-    const roads: Road[] = ['balance', 'alipay', 'wxpay', 'huodao'];
+    const roads: PaymentChannel[] = ['balance', 'alipay', 'wxpay', 'huodao'];
     const { id } = newPayment({ account: user.id, kind: 'sample', title: '竹编收纳篮', amount, roads });
     return { id };
   });

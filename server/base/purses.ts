@@ -1,7 +1,7 @@
-import { onJoin } from './accountRecords';
+import { onAccountsMerged } from './accountRecords';
 import { Refusal } from './answer';
 import { insert, row, rows, run, table, transaction } from './database';
-import { limitOf } from './paging';
+import { limitAndOffset } from './paging';
 import { timeChange } from '@/resources/base/format';
 
 table(
@@ -17,7 +17,7 @@ table(
   CREATE INDEX purse_log_of ON purse_log (account, kind, at);`,
 );
 
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   run(
     `INSERT INTO purses SELECT kind, ?, cents FROM purses WHERE account = ?
      ON CONFLICT DO UPDATE SET cents = cents + excluded.cents`,
@@ -57,7 +57,7 @@ export function purse(kind: string, short: string) {
       kind,
       account,
       ...values,
-      ...limitOf({ page, size }),
+      ...limitAndOffset({ page, size }),
     );
   return {
     balance,

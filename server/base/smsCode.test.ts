@@ -1,15 +1,15 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { openDatabase } from './database';
-import { lastCode, sendCode, takeCode } from './smsCode';
-import { CODE_LIVES, CODE_TRIES } from '@/resources/base/smsCode';
+import { lastCode, sendCode, consumeSmsCode } from './smsCode';
+import { SMS_CODE_TTL, MAX_CODE_TRIES } from '@/resources/base/smsCode';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
 const guess = (phone: string) => {
-  for (let tried = 0; tried < CODE_TRIES; tried++) takeCode(phone, '000000');
+  for (let tried = 0; tried < MAX_CODE_TRIES; tried++) consumeSmsCode(phone, '000000');
 };
-const waitTooLong = () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + CODE_LIVES });
+const waitTooLong = () => void vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + SMS_CODE_TTL });
 
 test.each([
   ['too many wrong tries', '13700000001', guess],
@@ -17,7 +17,7 @@ test.each([
 ])('a code is no longer accepted after %s', (_what, phone, pass) => {
   sendCode(phone);
   const code = lastCode(phone)!;
-  expect(takeCode(phone, code, true)).toBeUndefined();
+  expect(consumeSmsCode(phone, code, true)).toBeUndefined();
   pass(phone);
-  expect(takeCode(phone, code)).toBe('验证码错误或已过期');
+  expect(consumeSmsCode(phone, code)).toBe('验证码错误或已过期');
 });

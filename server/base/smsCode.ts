@@ -1,6 +1,12 @@
 import { randomInt } from 'node:crypto';
 import { row, run, table, transaction } from './database';
-import { CODE_LIVES, CODE_TRIES, CODES_REST, MOST_CODES, NEXT_CODE } from '@/resources/base/smsCode';
+import {
+  SMS_CODE_TTL,
+  MAX_CODE_TRIES,
+  SMS_CODES_PAUSE,
+  MAX_SMS_CODES,
+  CODE_RESEND_INTERVAL,
+} from '@/resources/base/smsCode';
 import { MINUTE } from '@/resources/base/time';
 
 table(
@@ -26,12 +32,12 @@ export function sendCode(phone: string): string | undefined {
   const last = smsOf(phone);
   const sinceLast = Date.now() - (last?.at ?? 0);
   // One second less, as the app's countdown may end a little early.
-  if (sinceLast < NEXT_CODE - 1000) return '验证码已发送，请稍后再试';
-  const sent = sinceLast > CODES_REST ? 1 : (last?.sent ?? 0) + 1;
-  if (sent > MOST_CODES) return '验证码发送过于频繁，请一小时后再试';
+  if (sinceLast < CODE_RESEND_INTERVAL - 1000) return '验证码已发送，请稍后再试';
+  const sent = sinceLast > SMS_CODES_PAUSE ? 1 : (last?.sent ?? 0) + 1;
+  if (sent > MAX_SMS_CODES) return '验证码发送过于频繁，请一小时后再试';
   const code = String(randomInt(100_000, 1_000_000));
   run('INSERT OR REPLACE INTO sms VALUES (?, ?, ?, ?, 0)', phone, code, Date.now(), sent);
-  console.log(`SMS to ${phone.split('#')[0]}: 您的验证码是 ${code}，${CODE_LIVES / MINUTE}分钟内有效。`);
+  console.log(`SMS to ${phone.split('#')[0]}: 您的验证码是 ${code}，${SMS_CODE_TTL / MINUTE}分钟内有效。`);
 }
 
 /** The last code sent to a number, with or without such a suffix. */
@@ -46,13 +52,14 @@ export const lastCode = (phone: string) =>
  * Checks a code and marks it as used, or answers why it is refused; with `keep` it can be used again. After too many
  * wrong tries a code is worthless. Call this outside of other transactions: a rollback would undo the count of tries.
  */
-export function takeCode(phone: string, code: string, keep = false): string | undefined {
+export function consumeSmsCode(phone: string, code: string, keep = false): string | undefined {
   return transaction(() => {
     const sms = smsOf(phone);
     // The answer to the form that has used the code may have been lost.
-    if (sms && sms.code === null && Date.now() - sms.at < CODE_LIVES)
+    if (sms && sms.code === null && Date.now() - sms.at < SMS_CODE_TTL)
       return '验证码已使用，可能已提交成功。再次提交请重新获取';
-    const isValid = sms && sms.code === code && Date.now() - sms.at < CODE_LIVES && sms.tries < CODE_TRIES;
+    const isValid =
+      sms && sms.code === code && Date.now() - sms.at < SMS_CODE_TTL && sms.tries < MAX_CODE_TRIES;
     if (isValid && keep) return;
     run(
       isValid

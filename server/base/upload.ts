@@ -7,7 +7,7 @@ import * as v from 'valibot';
 import { answer, ownServer, Refusal } from './answer';
 import { settings } from './settings';
 import { file } from './shapes';
-import { keepPhoto, PICTURE_MB, SOUND_MB, VIDEO_MB } from '@/resources/base/upload';
+import { uploadPhoto, PICTURE_MB, SOUND_MB, VIDEO_MB } from '@/resources/base/upload';
 
 const folder = join(settings.dataDir, 'uploads');
 mkdirSync(folder, { recursive: true });
@@ -64,20 +64,20 @@ export async function readPicture(file: unknown) {
 }
 
 /** Stores an uploaded picture, and answers its path. */
-export async function keepPicture(file: unknown) {
+export async function savePicture(file: unknown) {
   const { bytes, kind } = await readPicture(file);
   const name = `${randomUUID()}.${kind}`;
   await writeFile(join(folder, name), bytes);
   return `/uploads/${name}`;
 }
 
-answer(keepPhoto, v.object({ file }), ({ asked }) => keepPicture(asked.file));
+answer(uploadPhoto, v.object({ file }), ({ asked }) => savePicture(asked.file));
 
 /** Stores an uploaded picture, video or sound, and answers its path. */
-export async function keepMedia(file: unknown) {
+export async function saveMedia(file: unknown) {
   const kind = file instanceof File && (await kindOf(file));
   if (!kind) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
-  if (!(kind in mediaTypes)) return keepPicture(file);
+  if (!(kind in mediaTypes)) return savePicture(file);
   const [word, megabytes] = mediaTypes[kind]!;
   if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${word}不能超过${megabytes}MB`, 413);
   const name = `${randomUUID()}.${kind}`;
@@ -92,17 +92,17 @@ export function uploadedPath(address: string) {
 }
 
 /** The path of an uploaded picture; undefined for anything else. */
-export function uploadedPicture(address: string) {
+export function uploadedPicturePath(address: string) {
   const path = uploadedPath(address);
   return path && !(path.split('.')[1]! in mediaTypes) ? path : undefined;
 }
 
 /** The path of a picture that these servers have, uploaded or made up with the records; undefined for anything else. */
 export const pictureHere = (address: string) =>
-  /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicture(address);
+  /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicturePath(address);
 
 /** The path of an uploaded sound; undefined for anything else. */
-export const uploadedSound = (address: string) => {
+export const uploadedSoundPath = (address: string) => {
   const path = uploadedPath(address);
   return path && mediaTypes[path.split('.')[1]!]?.[0] === '录音' ? path : undefined;
 };

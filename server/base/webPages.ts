@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { ownServer } from './answer';
-import { plain } from './markup';
+import { escapeHtml } from './markup';
 import { appName } from '@/resources/base/operator';
 
 export const readDocument = (name: string) =>
   readFileSync(join(import.meta.dirname, 'documents', `${name}.html`), 'utf8').replaceAll('{appName}', () =>
-    plain(appName),
+    escapeHtml(appName),
   );
 
 /** A complete web page in the app's colours, with `text` as its HTML. */

@@ -2,8 +2,8 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import './activity';
 import { demo } from '../base/accountRecords';
 import { openDatabase } from '../base/database';
-import { wait } from '../base/due';
-import { keepPicture } from '../base/upload';
+import { runDueJobs } from '../base/due';
+import { savePicture } from '../base/upload';
 import { person } from '../../tests/person';
 import { dayIn } from '../base/days';
 import { newActivity, type Activity, type Joined } from '@/resources/community/activity';
@@ -71,7 +71,7 @@ test('of ten users who sign up for the last place at once, one gets it', async (
 
 test('the text of an activity is escaped, and the personal data of its publisher are not sent', async () => {
   const detail = '第一行 <script>alert(1)</script>\n第二行 & 完';
-  const path = await keepPicture(new File([Buffer.from('\x89PNG\r\n', 'latin1')], 'a.png'));
+  const path = await savePicture(new File([Buffer.from('\x89PNG\r\n', 'latin1')], 'a.png'));
   const { activity } = await publish({ detail, imga: `http://127.0.0.1:5173${path}` });
   const told = await person(demo.tenant).ask('/activity/getActivityData', { id: activity.id });
   expect(told).toMatchObject({
@@ -92,7 +92,7 @@ test('an activity of the office is repeated with new sign-ups', async () => {
   expect(await told()).toMatchObject({ joined: true, left: before.left! - 1 });
 
   vi.useFakeTimers({ toFake: ['Date'], now: timeOf(before.endTime!) + 8 * DAY });
-  wait();
+  runDueJobs();
   const after = await told();
   expect(timeOf(after.startTime) - timeOf(before.startTime)).toBe(14 * DAY);
   expect(after).toMatchObject({ joined: false, left: after.num });

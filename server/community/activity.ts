@@ -1,11 +1,11 @@
 import * as v from 'valibot';
 import './neighbourSeeds';
 import { hot, online } from './activitySeeds';
-import { tell, words } from './notice';
+import { notify, noticeHtml } from './notice';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, rows, run, table, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { paragraphs } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { id, list, number, oneOf, phoneNumber, sizedPaging, text, unread, whole } from '../base/shapes';
@@ -99,10 +99,10 @@ const now = () => timeChange(Date.now());
 
 const END = 'activity over';
 const scheduleEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
-  dueIn(timeOf(endTime) - Date.now(), END, id);
+  scheduleJob(timeOf(endTime) - Date.now(), END, id);
 
 /** The office repeats its activities, under the same ids: links refer to these. */
-onDue(END, (id) => {
+onJob(END, (id) => {
   const activity = activityOf(Number(id));
   const next = nextTimes(activity);
   run('UPDATE activities SET startTime = ?, endTime = ? WHERE id = ?', next.startTime, next.endTime, id);
@@ -256,7 +256,7 @@ answer(joinActivity, signUp, ({ asked, user }) =>
     const person = { account: user.id, userName, phone, company, email };
     insert('sign_ups', { activity: activity.id, startTime, endTime, ...person });
     if (activity.account)
-      tell(activity.account, 'system', words`${userName}报名了您的活动“${activity.headline}”。`);
+      notify(activity.account, 'system', noticeHtml`${userName}报名了您的活动“${activity.headline}”。`);
   }),
 );
 

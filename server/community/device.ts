@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { maybe, sizedPaging, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
 import { daysAgo } from '../base/days';
@@ -87,7 +87,7 @@ answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size,
   const list = rows<Device>(
     `SELECT * FROM devices WHERE 1 ${where} ORDER BY conditionCode, id LIMIT ? OFFSET ?`,
     ...fields.map(([, value]) => value),
-    ...limitOf({ page, size }),
+    ...limitAndOffset({ page, size }),
   );
   const repairs = 'SELECT time, repairman, remark FROM repairs WHERE device = ? ORDER BY time DESC, id DESC';
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };

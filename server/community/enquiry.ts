@@ -3,7 +3,7 @@ import { answerAll } from '../base/answer';
 import { insert, table } from '../base/database';
 import { text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
-import { most, OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
+import { MAX_LENGTHS, OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
 
 // The office reads both; they can be sent without a login.
 table(`CREATE TABLE enquiries (
@@ -15,11 +15,11 @@ table(`CREATE TABLE enquiries (
   );`);
 
 const enquiry = v.object({
-  firmName: text(most.firmName),
-  userName: text(most.userName, '请输入姓名'),
-  phone: text(most.phone, '请输入联系人电话'),
-  province: text(most.province),
-  city: text(most.city),
+  firmName: text(MAX_LENGTHS.firmName),
+  userName: text(MAX_LENGTHS.userName, '请输入姓名'),
+  phone: text(MAX_LENGTHS.phone, '请输入联系人电话'),
+  province: text(MAX_LENGTHS.province),
+  city: text(MAX_LENGTHS.city),
 });
 answerAll(sendEnquiry, enquiry, ({ asked }) => {
   insert('enquiries', { ...asked, at: timeChange(Date.now()) });

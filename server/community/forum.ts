@@ -10,7 +10,7 @@ import { addTypes } from '../base/type';
 import { articleNamed } from './article';
 import { timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
-import { typesOf } from '@/resources/base/type';
+import { categorySets } from '@/resources/base/type';
 import {
   comment,
   COMMENT_LENGTH,
@@ -18,12 +18,12 @@ import {
   forumArticles,
   forumComments,
   like,
-  likeNoMore,
+  unlike,
   type ForumArticle,
   type ForumComment,
 } from '@/resources/community/forum';
 
-const kinds = addTypes(typesOf.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
+const kinds = addTypes(categorySets.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
 
 // A comment is a post with an `article`, so that likes work the same for both; `answer` is the reply of the article's
 // author. `likes` and `views` are made-up numbers, to which those of real users are added. `layout` tells how lists
@@ -127,7 +127,7 @@ answer(like, ofPost, ({ asked, user }) => {
   run('INSERT OR IGNORE INTO post_likes VALUES (?, ?)', asked.parentId, user.id);
 });
 
-answer(likeNoMore, ofPost, ({ asked, user }) => {
+answer(unlike, ofPost, ({ asked, user }) => {
   run('DELETE FROM post_likes WHERE post = ? AND account = ?', asked.parentId, user.id);
 });
 

@@ -9,7 +9,7 @@ import { addDrop } from '../recycling/drop';
 import { communities } from '../town/places';
 import { person } from '../../tests/person';
 import { roles } from '@/resources/account/account';
-import { MOST_NOBODIES, NOBODY } from '@/resources/community/household';
+import { MAX_FAILED_SEARCHES, USER_NOT_FOUND } from '@/resources/community/household';
 
 beforeAll(openDatabase);
 
@@ -193,8 +193,8 @@ test("a landlord sees the number of a tenant's wrong drops, but no single drops"
 test('the search for a neighbour is blocked after too many unknown phone numbers', async () => {
   const [curious, other] = [person('13700000003'), person('13700000004')];
   const look = ({ ask }: typeof curious, phone: string) => ask('/attestation/aesphone', { phone });
-  for (let tried = 0; tried < MOST_NOBODIES; tried++)
-    expect(await look(curious, `1360000${1000 + tried}`)).toBe(NOBODY);
+  for (let tried = 0; tried < MAX_FAILED_SEARCHES; tried++)
+    expect(await look(curious, `1360000${1000 + tried}`)).toBe(USER_NOT_FOUND);
   expect(await look(curious, MOTHER)).toMatch('查找次数过多');
   expect(await look(other, MOTHER)).toMatchObject({ name: '周桂兰' });
 });

@@ -4,16 +4,16 @@ import {
   REFUSED,
   withdrawRequests,
   answerRequest,
-  tell,
+  notify,
   notifyLater,
   hasPendingRequest,
   updateInvitations,
-  words,
+  noticeHtml,
 } from './notice';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { countWrong, isResting } from '../base/password';
+import { countWrongTry, isRateLimited } from '../base/password';
 import { id, maybe, oneOf, text, unread } from '../base/shapes';
 import { communities } from '../town/places';
 import { roles } from '@/resources/account/account';
@@ -21,16 +21,16 @@ import { phoneHide } from '@/resources/base/checks';
 import {
   addHouse,
   answerRelation,
-  askRelation,
+  sendRelationRequest,
   changeRoom,
   findPerson,
   leaveHousehold,
   mayLeave,
-  MOST_NOBODIES,
+  MAX_FAILED_SEARCHES,
   myHousehold,
   myHouses,
   myRooms,
-  NOBODY,
+  USER_NOT_FOUND,
   relationOf,
   tenantDetails,
   tenantsOf,
@@ -182,7 +182,7 @@ const leavingText = (left: Home[]) => (left.length ? `，不再属于${left.map(
 export function joinHousehold(account: number, room: number, role: number) {
   const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
   for (const left of homesAs(account, role))
-    tell(hostOf(left.room), 'system', words`${name!.name}已搬到别处${leavingText([left])}。`);
+    notify(hostOf(left.room), 'system', noticeHtml`${name!.name}已搬到别处${leavingText([left])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
   const homes = homesOf(account);
@@ -225,7 +225,7 @@ answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
   if (!mayLeave(home.role)) throw new Refusal('业主和房东不能解绑自己的房屋');
   transaction(() => {
     run('DELETE FROM households WHERE room = ? AND account = ?', home.room, user.id);
-    tell(hostOf(home.room), 'system', words`${user.name}已解除绑定，不再属于${nameOf(home)}。`);
+    notify(hostOf(home.room), 'system', noticeHtml`${user.name}已解除绑定，不再属于${nameOf(home)}。`);
   });
 });
 
@@ -276,7 +276,7 @@ answer(
     if (hasAlready(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
     const room = insert('rooms', house);
     insert('households', { room, account: user.id, role: roles.landlord, since: Date.now() });
-    notifyLater(user.id, 'certification', words`${nameOf(house)}已确认，可以添加租户了。`);
+    notifyLater(user.id, 'certification', noticeHtml`${nameOf(house)}已确认，可以添加租户了。`);
   },
 );
 
@@ -316,12 +316,13 @@ answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), (
 
 answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
   const rateLimitKey = `people ${user.id}`;
-  if (isResting(rateLimitKey, MOST_NOBODIES)) throw new Refusal('查找次数过多，请十分钟后再试', 429);
+  if (isRateLimited(rateLimitKey, MAX_FAILED_SEARCHES))
+    throw new Refusal('查找次数过多，请十分钟后再试', 429);
   const sql = 'SELECT id, name, phone FROM accounts WHERE phone = ? AND userpower > 0';
   const person = row<{ id: number; name: string; phone: string }>(sql, asked.phone);
   if (person) return person;
-  countWrong(rateLimitKey);
-  throw new Refusal(NOBODY);
+  countWrongTry(rateLimitKey);
+  throw new Refusal(USER_NOT_FOUND);
 });
 
 /**
@@ -360,9 +361,9 @@ const requestForm = v.object({
   roomId: maybe(id()),
 });
 
-answer(askRelation, requestForm, ({ asked, user }) => {
+answer(sendRelationRequest, requestForm, ({ asked, user }) => {
   const other = accountById(asked.id);
-  if (!other?.userpower) throw new Refusal(NOBODY);
+  if (!other?.userpower) throw new Refusal(USER_NOT_FOUND);
   if (other.id === user.id) throw new Refusal('不能对自己进行操作');
   const relation = relationOf(user.userpower, asked.code, asked.joinsAs);
   if ('refused' in relation) throw new Refusal(relation.refused);
@@ -384,10 +385,10 @@ answer(askRelation, requestForm, ({ asked, user }) => {
   // Only an invited user reads which home accepting would end. In an application, the host must not learn where the
   // applicant lives now; the applicant reads it after joining.
   const leaving = leavingText(isInvitation ? homesAs(guest.id, joinsAs) : []);
-  tell(
+  notify(
     other.id,
     'binding',
-    words`<h2>${user.name}${isInvitation ? `邀请您成为${roleName}` : `申请成为您的${roleName}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${guestText}就是${nameOf(home)}的${roleName}${leaving}。${visibleDataText}。`,
+    noticeHtml`<h2>${user.name}${isInvitation ? `邀请您成为${roleName}` : `申请成为您的${roleName}`}</h2>${user.phone ? `手机号${phoneHide(user.phone)}。` : ''}同意后，${guestText}就是${nameOf(home)}的${roleName}${leaving}。${visibleDataText}。`,
     { from: user.id, roomId: home.room, joinsAs },
   );
 });
@@ -407,19 +408,19 @@ answer(answerRelation, answerForm, ({ asked, user }) =>
     // The host has invited the user, or the user is the host, and got an application.
     const host = hostOf(roomId);
     const requestName = host === from ? '邀请' : '申请';
-    if (!isAccepted) return tell(from, 'system', words`${user.name}拒绝了您的${requestName}。`);
+    if (!isAccepted) return notify(from, 'system', noticeHtml`${user.name}拒绝了您的${requestName}。`);
 
     const guest = host === from ? user.id : from;
     const leaving = leavingText(homesAs(guest, joinsAs));
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;
-    tell(from, 'system', words`${user.name}同意了您的${requestName}。`);
+    notify(from, 'system', noticeHtml`${user.name}同意了您的${requestName}。`);
     // The family page shows the household of the user's active role.
     const isActiveRole = accountById(guest)!.userpower === joinsAs;
-    tell(
+    notify(
       guest,
       'system',
-      words`您已加入${nameOf(home)}${leaving}。` +
+      noticeHtml`您已加入${nameOf(home)}${leaving}。` +
         (isActiveRole
           ? `<a href="${FAMILY_PAGE}">查看家庭成员</a>`
           : `<a href="${ROLES_PAGE}">切换身份后查看家庭成员</a>`),

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { answerRequest, tell, notifyLater, hasPendingRequest, words } from './notice';
+import { answerRequest, notify, notifyLater, hasPendingRequest, noticeHtml } from './notice';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
@@ -42,7 +42,7 @@ test('all users get announcements, and each user has own unread marks', async ()
 test('a personal notice is visible only to its reader', async () => {
   const [reader, other] = [person(demo.resident), person(demo.owner)];
   await reader.ask('/notice/readInform');
-  tell(reader.id, 'system', '您好');
+  notify(reader.id, 'system', '您好');
   const [notice] = (await reader.ask('/notice/inform')).list;
   expect(notice).toMatchObject({ headline: '系统通知', content: '您好', haveRead: 1 });
   expect((await other.ask('/notice/inform')).list).toEqual([]);
@@ -64,7 +64,7 @@ test('a delayed notice appears only after the office has taken its time', async 
 
 test('a request is answered only once, and only by the user who was asked', async () => {
   const [asked, sender] = [person(demo.resident), person(demo.owner)];
-  tell(asked.id, 'binding', '申请', { from: sender.id, roomId: 1, joinsAs: 3 });
+  notify(asked.id, 'binding', '申请', { from: sender.id, roomId: 1, joinsAs: 3 });
   const { id } = (await asked.ask('/notice/inform')).list[0];
   expect(await asked.ask('/notice/InformDetails', { id })).toMatchObject({
     oppositeId: sender.id,
@@ -80,7 +80,7 @@ test('a request is answered only once, and only by the user who was asked', asyn
 
 test("HTML in a user's name is escaped in a notice", () => {
   const name = '<a href="/pages/web/web?url=http://evil.example">点这里</a>';
-  expect(words`<h2>${name}</h2>来了`).toBe(`<h2>${name.replaceAll('<', '&lt;')}</h2>来了`);
+  expect(noticeHtml`<h2>${name}</h2>来了`).toBe(`<h2>${name.replaceAll('<', '&lt;')}</h2>来了`);
 });
 
 test.each([

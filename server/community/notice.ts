@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, notLoggedIn, Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { plain } from '../base/markup';
+import { escapeHtml } from '../base/markup';
 import { pageOf } from '../base/paging';
 import { settings } from '../base/settings';
 import { id, sizedPaging } from '../base/shapes';
@@ -80,7 +80,7 @@ table(
       insert('notices', { headline, content, at: ago(2 * index + 1) }),
     );
     const { id } = accountByPhone(demo.resident)!;
-    tell(id, 'certification', '您的业主认证已通过。', undefined, ago(90));
+    notify(id, 'certification', '您的业主认证已通过。', undefined, ago(90));
   },
 );
 
@@ -93,12 +93,12 @@ interface Relation {
 }
 
 /** Template tag for the HTML of a notice: escapes all inserted values, such as users' names. */
-export const words = (parts: TemplateStringsArray, ...values: string[]) =>
-  parts.reduce((text, part, at) => text + plain(values[at - 1]!) + part);
+export const noticeHtml = (parts: TemplateStringsArray, ...values: string[]) =>
+  parts.reduce((text, part, at) => text + escapeHtml(values[at - 1]!) + part);
 
 let isSeeding = false;
 /** Runs a job that makes up the first records, without adding notices. */
-export function untold(job: () => unknown) {
+export function withoutNotices(job: () => unknown) {
   isSeeding = true;
   try {
     job();
@@ -111,7 +111,7 @@ export function untold(job: () => unknown) {
  * Adds a notice to a user's message centre. Call it in the transaction that causes the notice. With a `relation` the
  * notice asks for an answer. If `at` is in the future, the notice appears then.
  */
-export function tell(
+export function notify(
   account: number,
   kind: NoticeKind,
   content: string,
@@ -131,15 +131,15 @@ export function tell(
 
 /** Notifies a user of a decision of the office, after the time that the office takes. */
 export const notifyLater = (account: number, kind: NoticeKind, content: string) =>
-  tell(account, kind, content, undefined, Date.now() + settings.operatorDelay);
+  notify(account, kind, content, undefined, Date.now() + settings.operatorDelay);
 
 /** Notifies a user of the decision on an application, such as "成为队长"; with a `reason` it was refused. */
-export const tellAnswer = (account: number, aim: string, reason: string, page: string) =>
-  tell(
+export const notifyOfDecision = (account: number, aim: string, reason: string, page: string) =>
+  notify(
     account,
     'system',
     reason
-      ? `${words`您申请${aim}没有通过审核（${reason}）。`}<a href="${page}">查看详情</a>`
+      ? `${noticeHtml`您申请${aim}没有通过审核（${reason}）。`}<a href="${page}">查看详情</a>`
       : `您申请${aim}已通过审核。<a href="${page}">去看看</a>`,
   );
 
@@ -174,7 +174,7 @@ export const updateInvitations = (account: number, joinsAs: number, homes: numbe
     `UPDATE notices SET content = iif(instr(content, ?1), substr(content, 1, instr(content, ?1) - 1), content) || ?2
      WHERE account = ?3 AND joinsAs = ?4 AND state = ?5 AND roomId NOT IN (SELECT value FROM json_each(?6))`,
     WARNING_START,
-    `${WARNING_START}${words`${joined}`}，同意后就不再属于那里。</p>`,
+    `${WARNING_START}${noticeHtml`${joined}`}，同意后就不再属于那里。</p>`,
     account,
     joinsAs,
     PENDING,

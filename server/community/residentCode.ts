@@ -2,7 +2,7 @@ import { randomBytes, randomInt } from 'node:crypto';
 import { renderSVG } from 'uqr';
 import { answer, answerAll, ownServer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
-import { codeSwitch, QR_LIVES, qrCode, temporaryCode } from '@/resources/community/residentCode';
+import { codeSwitch, QR_CODE_TTL, qrCode, temporaryCode } from '@/resources/community/residentCode';
 
 /** A short code that identifies the resident to devices without a scanner. None of the simulated ones reads it. */
 answer(temporaryCode, () => String(randomInt(10_000)).padStart(4, '0'));
@@ -17,7 +17,7 @@ table(`CREATE TABLE qr_codes (
 answer(qrCode, ({ user }) => {
   const code = randomBytes(16).toString('hex');
   run('DELETE FROM qr_codes WHERE until < ?', Date.now());
-  insert('qr_codes', { code, account: user.id, until: Date.now() + QR_LIVES });
+  insert('qr_codes', { code, account: user.id, until: Date.now() + QR_CODE_TTL });
   return `/code/jpg/${code}`;
 });
 

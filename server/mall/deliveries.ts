@@ -65,14 +65,14 @@ export const receiveEarlierDeliveries = ({ order_id, number }: DeliveryRow, at: 
   );
 
 /** Puts a delivery off, and adds another one at the end, on `day`. */
-export function putOff({ id, order_id }: DeliveryRow, is_delay: 1 | 4, day: string) {
+export function putOffDelivery({ id, order_id }: DeliveryRow, is_delay: 1 | 4, day: string) {
   run('UPDATE mall_deliveries SET is_delay = ? WHERE id = ?', is_delay, id);
   const { number } = deliveriesOf(order_id).at(-1)!;
   insert('mall_deliveries', { order_id, number: number + 1, day });
 }
 
 /** Undoes a postponement: the delivery is sent on its day, and the one that was added at the end is deleted. */
-export function putBack({ id, order_id }: DeliveryRow) {
+export function undoPutOff({ id, order_id }: DeliveryRow) {
   run('UPDATE mall_deliveries SET is_delay = 0 WHERE id = ?', id);
   const all = deliveriesOf(order_id);
   // The last delivery is never a postponed one: if some came right before the deleted one, they are deleted, too.

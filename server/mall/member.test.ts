@@ -1,12 +1,12 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './people/memberCenter';
-import { giveLevel, levelOf } from './member';
+import { raiseLevel, levelOf } from './member';
 import { linesOf } from './orderRecords';
 import { closeByShop, finishOrder, handOver } from './orders/orderSteps';
-import { agreeToRefund, endRefund } from './orders/refund';
+import { approveRefund, completeRefund } from './orders/refund';
 import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { person } from '../../tests/person';
-import { demo, joinAccounts } from '../base/accountRecords';
+import { demo, mergeAccounts } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
 import { mallMoney } from '../base/payments';
 import { addToMallCart } from '@/resources/mall/orders/cart';
@@ -33,8 +33,8 @@ async function buy(cents: number) {
 async function giveBack(refund_price: string) {
   const what = { id: linesOf(me.last())[0]!.id, type: 3, goods_status: '已收到货' } as const;
   const { id } = await me.askMall(applyForRefund, { ...what, refund_price, ...unwanted });
-  agreeToRefund(id);
-  endRefund(id);
+  approveRefund(id);
+  completeRefund(id);
 }
 
 /** The prices of a sack of rice on all pages that show it; a single one if they agree. */
@@ -76,19 +76,19 @@ test('orders that aren’t refunded raise the level, which makes the next order 
 });
 
 test('a level that was given stays, whatever is bought or refunded', async () => {
-  giveLevel(me.id, 1);
+  raiseLevel(me.id, 1);
   await buy(1000_00);
   finishOrder(me.last());
   expect(levelOf(me)).toBe(2);
   closeByShop(me.last(), '金额输错了');
   expect(levelOf(me)).toBe(1);
-  giveLevel(me.id, 3);
-  giveLevel(me.id, 2);
+  raiseLevel(me.id, 3);
+  raiseLevel(me.id, 2);
   expect(levelOf(me)).toBe(3);
 
   const other = await newBuyer();
-  giveLevel(other.id, 1);
-  joinAccounts(me.id, other.id);
+  raiseLevel(other.id, 1);
+  mergeAccounts(me.id, other.id);
   expect(levelOf(other)).toBe(3);
 });
 

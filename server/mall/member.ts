@@ -1,9 +1,9 @@
 import type { GoodsRow } from './goods/goods';
 import { join } from './plugins';
 import { spentBy } from './refundRecords';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../base/accountRecords';
 import { insert, row, run, table } from '../base/database';
-import { levelFor, LEVELS, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
+import { levelFor, MEMBER_LEVELS, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
 
 const rules =
   '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
@@ -21,7 +21,7 @@ const rights = [
 
 const picture = (name: string) => `/images/mall/member/${name}.png`;
 
-export const memberLevels = LEVELS.map(([name, look, discount, money], at): MemberLevel => {
+export const memberLevels = MEMBER_LEVELS.map(([name, look, discount, money], at): MemberLevel => {
   const level = at + 1;
   const discountRight = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
   return {
@@ -59,7 +59,7 @@ table(
     insert('mall_members', { account: accountByPhone(demo.admin)!.id, admin: 1 });
   },
 );
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `INSERT INTO mall_members SELECT ?, level, partner, admin FROM mall_members WHERE account = ?
      ON CONFLICT DO UPDATE SET level = max(level, excluded.level), partner = max(partner, excluded.partner),
@@ -85,7 +85,7 @@ export const isPartner = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memb
 export const isAdmin = (user?: Pick<AccountRow, 'id'>) => Boolean(user && memberOf(user)?.admin);
 
 /** Raises the user's level to at least `level`. */
-export const giveLevel = (account: number, level: number) =>
+export const raiseLevel = (account: number, level: number) =>
   run(
     `INSERT INTO mall_members (account, level) VALUES (?, ?)
      ON CONFLICT DO UPDATE SET level = max(level, excluded.level)`,
@@ -111,4 +111,4 @@ export function identityOf(user: AccountRow) {
 }
 
 /** A name as other users see it: "林**" */
-export const masked = (name: string) => `${[...name][0] ?? ''}**`;
+export const maskedName = (name: string) => `${[...name][0] ?? ''}**`;

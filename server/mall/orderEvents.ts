@@ -26,5 +26,5 @@ export const onOrder = (event: OrderEvent, follow: Handler) =>
   void handlers.set(event, [...(handlers.get(event) ?? []), follow]);
 
 /** Runs all that was registered by `onOrder` for an event. */
-export const tell = (event: OrderEvent, order: number, about = 0) =>
+export const emitOrderEvent = (event: OrderEvent, order: number, about = 0) =>
   handlers.get(event)?.forEach((follow) => follow(findOrder(order)!, about));

@@ -165,18 +165,18 @@ export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
   all.reduce((sum, one) => sum + of(one), start);
 
 /** Whether an order is closed or completely returned: neither buyer nor office can do anything with it. */
-export const isOver = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
+export const isOrderClosed = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
 /** Condition in SQL for orders that are closed or completely returned. */
-export const over = '(cancel_status = 1 OR returned = 1)';
+export const CLOSED_SQL = '(cancel_status = 1 OR returned = 1)';
 /** Condition in SQL for orders that count as sold. */
-export const sold = 'is_pay = 1 AND cancel_status <> 1';
+export const SOLD_SQL = 'is_pay = 1 AND cancel_status <> 1';
 /** Condition in SQL for orders that wait for their payment; those with cash on delivery don't. */
 export const UNPAID_SQL = 'status = 0 AND is_pay = 0 AND pay_type <> 2 AND cancel_status = 0';
 
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM mall_orders WHERE id = ?', id);
 
 /** The user's own order; refuses those of other users. */
-export function orderOf({ id: account }: Pick<AccountRow, 'id'>, id: number) {
+export function ownOrder({ id: account }: Pick<AccountRow, 'id'>, id: number) {
   const order = findOrder(id);
   if (order?.account !== account) throw new Refusal('订单不存在', 404);
   return order!;

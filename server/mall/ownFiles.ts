@@ -1,13 +1,13 @@
 import { uploadedPath } from '../base/upload';
-import { isFiles, type FormItem, type FormValues } from '@/resources/mall/pages/formField';
+import { isFileField, type FormItem, type FormValues } from '@/resources/mall/pages/formField';
 
 /**
  * Empties the file fields of a form that don't hold what they ask for, a picture or a video uploaded to this server: so
  * no form links to other sites.
  */
-export function ownFiles(items: FormItem[], values: FormValues) {
+export function keepUploadedFiles(items: FormItem[], values: FormValues) {
   items.forEach(({ id }, at) => {
-    if (!isFiles(id)) return;
+    if (!isFileField(id)) return;
     const files = (values[at] as string[] | undefined) ?? [];
     values[at] = files.map((file) => {
       const path = uploadedPath(file) ?? '';

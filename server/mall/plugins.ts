@@ -1,4 +1,4 @@
-import type { Counted, GoodsRow } from './goods/goods';
+import type { GoodsWithStock, GoodsRow } from './goods/goods';
 import { addSale, saleOf, type Sale } from './sale';
 import type { AccountRow } from '../base/accountRecords';
 import type { MallUser } from '@/resources/account/mallUser';
@@ -13,11 +13,11 @@ type GoodsNotes = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>
 
 /** The content of a sale's part on a page that the mall's operator puts together. */
 export interface SaleModuleContent {
-  goods: Counted[];
+  goods: GoodsWithStock[];
   /** When the sale of these goods ends. */
   end: Date;
   /** Further fields of each of the goods. */
-  says?: (goods: Counted) => Partial<MallGoods>;
+  goodsFields?: (goods: GoodsWithStock) => Partial<MallGoods>;
   /** The times that the part's headline shows. */
   times: Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
 }
@@ -50,11 +50,11 @@ interface MenuItem extends Entry {
  */
 export interface Plugin {
   /** Its fields on the page of some goods, such as a coming sale. */
-  goodsPage?(goods: Counted): Partial<GoodsDetail>;
+  goodsPage?(goods: GoodsWithStock): Partial<GoodsDetail>;
   /** Answers a function for its fields of each of the goods in a list: so the user is looked up once for all. */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
   /** Its fields of the user's record. */
-  person?(user: AccountRow): Partial<MallUser>;
+  userFields?(user: AccountRow): Partial<MallUser>;
   /** Its entries in the user center's menu, for a user or a visitor. */
   menu?(user?: AccountRow): MenuItem[];
   /** Its entry on top of "今日特惠", where each kind of sale has one. */
@@ -67,7 +67,7 @@ export interface Plugin {
    * How many pieces of some goods a user got without an order of the mall: in the older points shop, which sells some
    * of them, too. They count towards the number that a user can buy.
    */
-  had?(account: number, goods: number): number;
+  piecesHad?(account: number, goods: number): number;
   /** The user's reduced price for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
   /** The reason why the user pays no freight for some goods of one order: "会员卡免运费"; undefined if freight is due. */
@@ -82,7 +82,7 @@ export interface Plugin {
   list?: {
     name: string;
     where(): string;
-    shown?(found: Counted[], user?: AccountRow): MallGoods[];
+    shown?(found: GoodsWithStock[], user?: AccountRow): MallGoods[];
     /** These goods aren't on the mall's shelf: no other list shows them. */
     isApart?: true;
   };
@@ -97,7 +97,7 @@ export interface Plugin {
    * Some things that can be ordered, such as member cards, need goods that no list or office shows. This is the table
    * that has their ids in its column `goods`.
    */
-  beside?: string;
+  orderOnlyTable?: string;
 }
 
 const plugins: Plugin[] = [];
@@ -112,7 +112,7 @@ const mergeAll = <T extends object>(all: (T | undefined)[]) => Object.assign({},
  * The fields that sales add to the page of some goods; none if the goods can't be bought. On the page of one sale
  * (`sign`) other sales add nothing, as their prices don't apply there.
  */
-export function saleNotesOf(goods: Counted, sign: string): GoodsNotes {
+export function saleNotesOf(goods: GoodsWithStock, sign: string): GoodsNotes {
   const applying = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
   const notes = applying.map((plugin) => plugin.goodsPage?.(goods));
   return {
@@ -129,7 +129,7 @@ export function marksFor(user?: AccountRow) {
 }
 
 export const userInfoFromPlugins = (user: AccountRow) =>
-  mergeAll(plugins.map((plugin) => plugin.person?.(user)));
+  mergeAll(plugins.map((plugin) => plugin.userFields?.(user)));
 
 const byPlace = (one: Entry, other: Entry) => one.place - other.place;
 
@@ -158,7 +158,7 @@ export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
 }
 
 export const piecesHadElsewhere = (account: number, goods: number) =>
-  plugins.reduce((sum, { had }) => sum + (had?.(account, goods) ?? 0), 0);
+  plugins.reduce((sum, { piecesHad: had }) => sum + (had?.(account, goods) ?? 0), 0);
 
 export function freeDeliveryReason(user: AccountRow, goods: GoodsRow[]) {
   for (const plugin of plugins) {
@@ -186,14 +186,16 @@ export const listCondition = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How a list shows its goods; undefined if it shows them as usual. */
 export const listRenderer = (name: string) => listOf(name)?.shown;
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
-export const runningWith = (goods: number) => plugins.flatMap((plugin) => plugin.runs?.(goods) ?? []);
-export const tellDeleted = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
+export const runningSalesOf = (goods: number) => plugins.flatMap((plugin) => plugin.runs?.(goods) ?? []);
+export const reportDeletedGoods = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
 
 /**
  * The condition in SQL for goods that an office sees on its shelf: not those that exist only to be ordered (`beside`).
  */
-export const forShelves = () =>
+export const ordinaryGoodsCondition = () =>
   [
     'TRUE',
-    ...plugins.flatMap(({ beside }) => (beside ? `id NOT IN (SELECT goods FROM ${beside})` : [])),
+    ...plugins.flatMap(({ orderOnlyTable: beside }) =>
+      beside ? `id NOT IN (SELECT goods FROM ${beside})` : [],
+    ),
   ].join(' AND ');

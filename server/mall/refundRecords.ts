@@ -1,6 +1,6 @@
 import { deliveriesOf } from './deliveries';
 import { findOrder, linesOf, shareOfFirst, sumOf, type LineRow } from './orderRecords';
-import { saleOf, type Own } from './sale';
+import { saleOf, type SaleData } from './sale';
 import { row, rows, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
@@ -85,15 +85,15 @@ export const activeRefundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
 
 /** The number of a line's pieces that the shop doesn't have back; in SQL, for lines under the alias `sold`. */
-export const notBack = `(sold.num - sold.gone - (
+export const NOT_RETURNED_SQL = `(sold.num - sold.gone - (
   SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
 ))`;
 /**
  * The number of a line's pieces that the buyer has kept; 0 if the order is closed. In SQL, for queries that also have
  * `mall_orders`.
  */
-const KEPT_SQL = `iif(cancel_status = 1, 0, ${notBack})`;
-export const hasStayed = `${KEPT_SQL} > 0`;
+const KEPT_SQL = `iif(cancel_status = 1, 0, ${NOT_RETURNED_SQL})`;
+export const IS_KEPT_SQL = `${KEPT_SQL} > 0`;
 
 /**
  * The number of pieces of some goods that a user has ordered and kept. Pieces of a sale with a limit of its own count
@@ -104,7 +104,7 @@ export const boughtBy = (account: number, goods: number) =>
     rows<{ sign: string; num: number }>(
       `SELECT sold.sign, sum(${KEPT_SQL}) AS num
        FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
-       WHERE goods = ? AND account = ? AND ${hasStayed} GROUP BY sold.sign`,
+       WHERE goods = ? AND account = ? AND ${IS_KEPT_SQL} GROUP BY sold.sign`,
       goods,
       account,
     ),
@@ -115,11 +115,11 @@ export const boughtBy = (account: number, goods: number) =>
  * The number of pieces of some goods that were sold in a sale and not returned, by their kind; `own` is the sale's data
  * on their lines.
  */
-export const heldIn = (sign: string, own: Own, goods: number, account?: number) =>
+export const soldInSale = (sign: string, own: SaleData, goods: number, account?: number) =>
   new Map(
     rows<{ attr: number; num: number }>(
       `SELECT attr, sum(${KEPT_SQL}) AS num FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id
-       WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${hasStayed}
+       WHERE goods = ? AND sold.sign = ? AND own = ? AND account = coalesce(?, account) AND ${IS_KEPT_SQL}
        GROUP BY attr`,
       goods,
       sign,

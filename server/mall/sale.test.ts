@@ -2,24 +2,24 @@ import * as v from 'valibot';
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './plugins/weeklyBuy';
 import { findGoods, goodsToPick, shownGoods } from './goods/goods';
-import { aside, putAside, putBack } from './goods/stock';
+import { reservedStock, takePieces, returnToStock } from './goods/stock';
 import { storesNear } from './goods/store';
 import { sell } from './orders/checkout';
 import { deliveriesOf } from './deliveries';
 import { startOrder } from './orders/orderPayment';
 import { findOrder, linesOf, type OrderRow } from './orderRecords';
 import {
-  callOffOrder,
+  acceptCancellation,
   changePrice,
   closeOrder,
   dropOrder,
   finishOrder,
-  giveBackPieces,
+  refundPieces,
   handOver,
 } from './orders/orderSteps';
 import { onOrder } from './orderEvents';
 import { join } from './plugins';
-import { all, type Sale } from './sale';
+import { ALL_DISCOUNTS, type Sale } from './sale';
 import { officeWorks, sleep } from '../../tests/buyer';
 import {
   fillShelves,
@@ -32,20 +32,20 @@ import {
   type MallBuyer,
 } from '../../tests/mallBuyer';
 import { openDatabase, rows, run } from '../base/database';
-import { newPayment, paymentOf, settle } from '../base/payments';
+import { newPayment, paymentOf, completePayment } from '../base/payments';
 import { alipayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { dayIn } from '../base/days';
 import { pickupStores } from '@/resources/mall/orders/checkout';
 import { cancelOrder, confirmOrder, payOneOrder, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
-import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/orders/refund';
-import { shares } from '@/resources/base/shares';
+import { applyForRefund, requestCancel, withdrawCancelRequest } from '@/resources/mall/orders/refund';
+import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
 
 /** Registers a made-up sale, to test what the mall offers to all sales. */
 function begin(sign: string, how: Omit<Sale, 'sign' | 'counts'> & Partial<Pick<Sale, 'counts'>>) {
-  join({ sale: { sign, counts: all, ...how } });
+  join({ sale: { sign, counts: ALL_DISCOUNTS, ...how } });
   sell(sign);
 }
 
@@ -69,14 +69,14 @@ const backOf = (payment: number) =>
 
 test('an order uses up a prize, whose piece was taken from the stock before', async () => {
   let prizes = 1;
-  putAside(ours.id, 1);
+  takePieces(ours.id, 1);
   begin('prize', {
-    stock: aside,
+    stock: reservedStock,
     whyNot: () => (prizes ? undefined : '奖品已使用'),
     offer: (wanted) => wanted.map(() => ({ cents: 0 })),
     delivery: () => ({ freight: 0 }),
-    uses: () => void prizes--,
-    frees: () => void prizes++,
+    reserve: () => void prizes--,
+    release: () => void prizes++,
   });
   const order = () => me.order([me.shop(ours, 1)], {}, 'prize');
   const payment = await order();
@@ -87,7 +87,7 @@ test('an order uses up a prize, whose piece was taken from the stock before', as
   expect(await me.pay(payment)).toBe('订单已关闭');
   await me.pay(await order());
   expect(last()).toMatchObject({ status: 1, is_pay: 1, total: 0 });
-  putBack(ours.id, 1);
+  returnToStock(ours.id, 1);
   expect(left(ours)).toBe(3);
 });
 
@@ -96,7 +96,7 @@ test('a group starts with its last payment; a late buyer pays nothing, and a gro
   const paid = () =>
     rows<OrderRow>(`SELECT * FROM mall_orders WHERE sign = 'seats' AND is_pay = 1 AND cancel_status = 0`);
   begin('seats', {
-    counts: { ...all, member: false, atDoor: false },
+    counts: { ...ALL_DISCOUNTS, member: false, atDoor: false },
     offer: (wanted) => wanted.map(({ num }) => ({ cents: 20_00 * num })),
     whyNotPay: () => (paid().length < seats ? undefined : '该团已满'),
     paid() {
@@ -112,7 +112,7 @@ test('a group starts with its last payment; a late buyer pays nothing, and a gro
   await me.pay(mine);
   expect(last()).toMatchObject({ status: 0, waits: 1, is_pay: 1 });
   officeWorks(2);
-  for (const call of [callOff, cancelOrder, confirmOrder])
+  for (const call of [requestCancel, cancelOrder, confirmOrder])
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
   // The group's time is over without a second buyer.
@@ -132,7 +132,7 @@ test('a group starts with its last payment; a late buyer pays nothing, and a gro
 test('a deposit paid before the order is part of its money, and is refunded the way it was paid', async () => {
   const deposit = newPayment({ account: me.id, kind: 'deposit', title: '定金', amount: 20_00 });
   alipayOrder(deposit);
-  settle(deposit, 'alipay');
+  completePayment(deposit, 'alipay');
   begin('rest', {
     offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: (usual - 20_00) * num })),
     prepaid: () => [{ payment: deposit.id, cents: 20_00 }],
@@ -147,8 +147,8 @@ test('a deposit paid before the order is part of its money, and is refunded the 
   await me.pay(await me.order(list, {}, 'rest'));
   expect(last()).toMatchObject({ total: 26_66, is_pay: 1 });
   expect(me.has().money).toBe(before.money - 6_66);
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
-  await often(async () => callOffOrder(me.last()));
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+  await often(async () => acceptCancellation(me.last()));
   expect([me.has(), backOf(deposit.id)]).toEqual([{ ...before, orders: 2 }, [20_00]]);
 });
 
@@ -156,28 +156,28 @@ test('pieces of a present are refunded one by one, and add up to exactly what wa
   begin('present', {
     paid: () => 'stays',
     without: ['callOff', 'returns', 'reviews'],
-    finishes: true,
+    finishesItself: true,
     delivery: () => ({ ways: [], freight: 0, asks: false }),
   });
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 3, { use_integral: 1 })], {}, 'present'));
   expect(last()).toMatchObject({ status: 1, is_pay: 1, is_send: 0, address: '' });
   officeWorks(2);
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('该订单无法申请退款');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe('该订单无法申请退款');
   const paid = before.money - me.has().money;
-  giveBackPieces(line(), 1);
+  refundPieces(line(), 1);
   expect(left(ours)).toBe(1);
   const kept = before.money - me.has().money;
   expect(Math.abs(kept - (paid * 2) / 3)).toBeLessThan(1);
-  giveBackPieces(line(), 2);
+  refundPieces(line(), 2);
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(last().cancel_status).toBe(1);
-  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
+  expect(() => refundPieces(line(), 1)).toThrow('该订单无法退款');
   expect(finished).not.toContain(me.last());
 
   // The sale itself finishes the order for the pieces that were kept.
   await me.pay(await me.order([me.shop(ours, 3)], {}, 'present'));
-  giveBackPieces(line(), 1);
+  refundPieces(line(), 1);
   startOrder(me.last());
   sleep(2 * settings.afterSales);
   expect(finished).not.toContain(me.last());
@@ -193,11 +193,11 @@ test('refunded pieces take their rewards back once; prizes bring none', async ()
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 3)], {}, 'shared'));
   expect(me.has()).toMatchObject({ points: before.points + 30, money: before.money - 96_99 });
-  giveBackPieces(line(), 1);
+  refundPieces(line(), 1);
   expect((await me.detail()).refund_price_text).toBe('66.66');
   dropOrder(me.last());
   expect(me.has()).toEqual({ ...before, orders: 1 });
-  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
+  expect(() => refundPieces(line(), 1)).toThrow('该订单无法退款');
 
   begin('won', { offer: (wanted) => wanted.map(() => ({ cents: 0 })), delivery: () => ({ freight: 0 }) });
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'won'));
@@ -206,10 +206,10 @@ test('refunded pieces take their rewards back once; prizes bring none', async ()
 });
 
 test('an order whose cancellation is withdrawn while it waits is sent once it starts', async () => {
-  begin('captain', { paid: () => 'stays', says: () => ({ status_text: '待成团' }) });
+  begin('captain', { paid: () => 'stays', orderFields: () => ({ status_text: '待成团' }) });
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'captain'));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
-  await me.askMall(withdrawCallOff, { id: me.last() });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+  await me.askMall(withdrawCancelRequest, { id: me.last() });
   expect(rows(`SELECT 1 FROM due WHERE kind = 'mall order leaves'`)).toEqual([]);
   expect((await me.detail()).status_text).toBe('待成团');
   startOrder(me.last());
@@ -227,15 +227,15 @@ test('each refunded piece takes back its own part of the rewards, and nothing is
   const buy = async () =>
     me.pay(await me.order([me.shop(basket, 3, { send_type: 'offline' })], {}, 'kept')) as Promise<unknown>;
   await buy();
-  giveBackPieces(line(), 1);
+  refundPieces(line(), 1);
   dropOrder(me.last());
   expect([wealth(), left(basket)]).toEqual([before, 3]);
-  expect(() => giveBackPieces(line(), 1)).toThrow('该订单无法退款');
+  expect(() => refundPieces(line(), 1)).toThrow('该订单无法退款');
 
   // With the last pieces, the freight and the coupon are returned, too.
   const had = me.has();
   await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })], {}, 'kept'));
-  for (const num of [1, 2]) giveBackPieces(line(), num);
+  for (const num of [1, 2]) refundPieces(line(), num);
   expect(me.has()).toEqual({ ...had, orders: had.orders + 1 });
 
   await buy();
@@ -243,9 +243,9 @@ test('each refunded piece takes back its own part of the rewards, and nothing is
   handOver(me.last());
   const form = { ...unwanted, type: 1, goods_status: '', refund_price: '300.03' } as const;
   await me.askMall(applyForRefund, { ...form, id: line().id });
-  expect(() => giveBackPieces(line(), 1)).toThrow('该商品已申请过售后');
+  expect(() => refundPieces(line(), 1)).toThrow('该商品已申请过售后');
   officeWorks(2);
-  expect(() => giveBackPieces(line(), 1)).toThrow('该商品已申请过售后');
+  expect(() => refundPieces(line(), 1)).toThrow('该商品已申请过售后');
   expect([wealth(), left(basket)]).toEqual([before, 3]);
 });
 
@@ -271,7 +271,7 @@ test('prices with points, for a set of three, and for all pieces together are th
   // The price of a set is shared out among its pieces, so that a single one can be refunded.
   begin('anyThree', {
     offer(wanted) {
-      const each = shares(
+      const each = splitByCost(
         49_00,
         wanted.map(({ usual, num }) => usual * num),
       );

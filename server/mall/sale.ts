@@ -11,7 +11,7 @@ import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
 /** A sale's own data on a line of a cart or an order, such as an hour or a day of delivery. */
-export type Own = Record<string, unknown>;
+export type SaleData = Record<string, unknown>;
 
 /**
  * The buyer, and the fields that the sale's page has sent with the order (`entry`), unchecked. Visitors have neither.
@@ -32,7 +32,7 @@ export interface Wanted {
    * (`form-goods`) costs more.
    */
   usual: number;
-  own: Own;
+  own: SaleData;
 }
 
 /** A sale's price and limits for `Wanted` pieces. */
@@ -64,7 +64,7 @@ export interface Offer {
 }
 
 /** Which discounts apply beside the sale's own price. */
-export interface Counts {
+export interface AllowedDiscounts {
   /** The member price, by the user's level. */
   member: boolean;
   /** The discount of the paid member card. */
@@ -124,12 +124,12 @@ export interface Sale {
   /** The sale's fields on its goods in lists, on their page and in the cart. */
   marks?(goods: GoodsRow): Partial<SaleMarks>;
   /** The schema of the sale's own data on a line. */
-  own?: v.GenericSchema<unknown, Own>;
+  own?: v.GenericSchema<unknown, SaleData>;
   /** The number of pieces of a line, if the sale's fields of the order decide it. */
   num?(buyer: Buyer): number | undefined;
   /** The usual conditions that don't apply in the sale. */
   replaces?: Limit[];
-  counts: Counts;
+  counts: AllowedDiscounts;
   /**
    * The name of another sale whose rules decide on the coupons of an order; undefined if this sale's own do. For
    * example, gift cards are bought in `exchange`, but exchanged for goods by the rules of `exchange_claim`: the order's
@@ -175,8 +175,8 @@ export interface Sale {
   /**
    * What an order reserves beside its stock, and how closing the order releases it; `byShop`: the shop has closed it.
    */
-  uses?(sold: Sold, order: number): void;
-  frees?(order: number, byShop: boolean): void;
+  reserve?(sold: Sold, order: number): void;
+  release?(order: number, byShop: boolean): void;
 
   /**
    * The reason why an order can't be paid any more. Checked before the user chooses how to pay, and when the money
@@ -199,24 +199,24 @@ export interface Sale {
   /** Actions that the sale's orders don't have. */
   without?: ('callOff' | 'closeByShop' | 'returns' | 'reviews')[];
   /** The sale itself finishes its orders, by `finishOrder`. */
-  finishes?: true;
+  finishesItself?: true;
 
   /** The sale's fields on the checkout page, beside those of its lines. */
-  previews?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
+  previewFields?(sold: Sold, lines: PreviewLine[]): Partial<PreviewShop>;
   /**
    * The only reward that buying in the sale brings. If missing, it brings all: points, gifts and commission.
    * 'commission': for sales in which an order already makes the next one cheaper. 'nothing': for goods that can pay for
    * further orders, such as gift cards.
    */
-  brings?: 'commission' | 'nothing';
+  rewards?: 'commission' | 'nothing';
 
   /** The sale's fields of a line on the checkout page. */
-  tells?(line: Line): Partial<PreviewLine>;
+  lineFields?(line: Line): Partial<PreviewLine>;
   /** The data of the sale that an order stores, and the fields that pages show of them. */
-  keeps?(sold: Sold): Record<string, unknown>;
-  says?(order: OrderRow): SaidOfOrder;
+  orderData?(sold: Sold): Record<string, unknown>;
+  orderFields?(order: OrderRow): OrderFields;
   /** These fields for the shop's office, which sees more than the buyer. */
-  saysToOffice?(order: OrderRow, said: SaleOfOrder): SaleOfOrder;
+  officeFields?(order: OrderRow, said: SaleOfOrder): SaleOfOrder;
   /** How the office shows, puts off and stops the deliveries of an order that has several. */
   periods?: {
     shown(order: OrderRow, number: number): PeriodInFull;
@@ -229,11 +229,11 @@ export interface Sale {
   resultPage?(payment: number): string;
 }
 
-export type SaidOfOrder = SaleOfOrder &
+export type OrderFields = SaleOfOrder &
   Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'goods_type' | 'status_text'>>;
 
 /** Ordinary goods: all discounts apply, and cash on delivery is possible. */
-export const all: Counts = {
+export const ALL_DISCOUNTS: AllowedDiscounts = {
   member: true,
   card: true,
   reduction: true,
@@ -243,7 +243,7 @@ export const all: Counts = {
 };
 
 /** Gifts: no discounts apply, and cash on delivery isn't possible. */
-export const none: Counts = {
+export const NO_DISCOUNTS: AllowedDiscounts = {
   member: false,
   card: false,
   reduction: false,
@@ -253,7 +253,7 @@ export const none: Counts = {
 };
 
 /** All sales by their name; ordinary goods are sold in the one with an empty name. */
-const sales = new Map<string, Sale>([['', { sign: '', counts: all }]]);
+const sales = new Map<string, Sale>([['', { sign: '', counts: ALL_DISCOUNTS }]]);
 /**
  * Registers the rules of a sale. A sale can have a second set of rules under another `name`: the balance of a pre-sale,
  * for example, is paid by other rules than its deposit, and pages still show one sale (`sign`).
@@ -288,11 +288,11 @@ function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
 
 /** The sale of this name; an unknown one offers nothing. */
 export const saleOf = (sign: string): Sale =>
-  sales.get(sign) ?? { sign, counts: all, offer: (wanted) => wanted.map(() => undefined) };
+  sales.get(sign) ?? { sign, counts: ALL_DISCOUNTS, offer: (wanted) => wanted.map(() => undefined) };
 
 /** The names of the sales without any rewards. */
 export const salesWithoutRewards = () =>
-  [...sales.keys()].filter((sign) => saleOf(sign).brings === 'nothing');
+  [...sales.keys()].filter((sign) => saleOf(sign).rewards === 'nothing');
 
 export const isSale = (sign: string) => sales.has(sign);
 

@@ -1,11 +1,11 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { linesOf } from './orderRecords';
-import { callOffOrder, sendLines } from './orders/orderSteps';
+import { acceptCancellation, sendLines } from './orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import { fillShelves, newBuyer, ours, rice, unwanted, type MallBuyer } from '../../tests/mallBuyer';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer, neighbour: MallBuyer;
 beforeAll(openDatabase);
@@ -28,7 +28,7 @@ test('orders of users served by people wait until a person takes the step, or th
   const before = await buy(me);
   expect(await office({ phone: me.phone })).toEqual([me.phone]);
   const [after, called, others] = [await buy(me, rice), await buy(me), await buy(neighbour, rice)];
-  await me.askMall(callOff, { id: called, ...unwanted });
+  await me.askMall(requestCancel, { id: called, ...unwanted });
   officeWorks(5);
   expect(await neighbour.detail(others)).toMatchObject({ status_text: '待收货' });
   for (const id of [before, after])
@@ -36,7 +36,7 @@ test('orders of users served by people wait until a person takes the step, or th
   expect(await me.detail(called)).toMatchObject({ status_text: '退款待审核' });
 
   sendLines(after, [linesOf(after)[0]!.id], { express: '四季物流', express_no: 'SJ2041' });
-  callOffOrder(called);
+  acceptCancellation(called);
   const sent = { status_text: '待收货', detailExpress: [{ express_no: 'SJ2041' }] };
   expect(await me.detail(after)).toMatchObject(sent);
   const money = me.has().money;

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { accountByPhone } from '../base/accountRecords';
 import { local, Refusal } from '../base/answer';
 import { row, rows, run, table, transaction } from '../base/database';
-import { cancelDue, dueIn, onDue } from '../base/due';
+import { cancelJob, scheduleJob, onJob } from '../base/due';
 import { settings } from '../base/settings';
 import { phoneNumber, whole } from '../base/shapes';
 import { timeOf } from '@/resources/base/format';
@@ -27,16 +27,16 @@ export const isSimulated = (account: number, mch = 0) =>
 /** Has the simulated office take a step after its usual delay, and not before `day`. */
 function scheduleStep(step: string, id: number, day = '') {
   // If the step was requested before and withdrawn, its delay begins anew.
-  cancelDue(step, id);
-  dueIn(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
+  cancelJob(step, id);
+  scheduleJob(Math.max(settings.operatorDelay, day ? timeOf(day) - Date.now() : 0), step, id);
 }
 
 /**
  * Declares a step that the simulated office takes for all users, as no page lets people take it. Answers the function
  * that requests the step.
  */
-export function officeForAll(step: string, take: (id: number) => void) {
-  onDue(step, (id) => take(Number(id)));
+export function simulatedStepForAll(step: string, take: (id: number) => void) {
+  onJob(step, (id) => take(Number(id)));
   return (id: number, day?: string) => scheduleStep(step, id, day);
 }
 
@@ -46,13 +46,13 @@ export function officeForAll(step: string, take: (id: number) => void) {
  * - `whose` finds the user, and `where` the shop, by the `id` of the order or other record that the step is for.
  * - `take` carries the step out. A person may have done so meanwhile, so it has to check that the step is still due.
  */
-export const office = (
+export const simulatedStep = (
   step: string,
   whose: (id: number) => number,
   take: (id: number) => void,
   where: (id: number) => number = () => 0,
 ) =>
-  officeForAll(step, (id) => {
+  simulatedStepForAll(step, (id) => {
     const [account, mch] = [whose(id), where(id)];
     if (isSimulated(account, mch)) take(id);
     else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, mch);

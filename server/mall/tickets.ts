@@ -25,7 +25,7 @@ export const ticket = v.object({ queueId: id(), token: text() });
  * Runs an action at once, and stores its result under a ticket. If the answer gets lost, the app can ask for the result
  * again.
  */
-export function giveTicket(user: AccountRow, act: () => object): Ticket {
+export function runWithTicket(user: AccountRow, act: () => object): Ticket {
   const result = (() => {
     try {
       return { answer: transaction(act) };
@@ -44,7 +44,7 @@ export function giveTicket(user: AccountRow, act: () => object): Ticket {
 }
 
 /** The stored result of a user's own ticket. If the action was refused, throws that refusal again. */
-export function toldBy<Result>(user: AccountRow, { queueId, token }: Ticket): Result {
+export function resultOfTicket<Result>(user: AccountRow, { queueId, token }: Ticket): Result {
   const stored = row<{ told: string }>(
     'SELECT told FROM mall_tickets WHERE queueId = ? AND token = ? AND account = ?',
     queueId,

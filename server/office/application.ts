@@ -2,17 +2,17 @@ import * as v from 'valibot';
 import { addSmsCredits } from './reminders';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
 import { regionTree } from '../mall/people/address';
-import { office } from '../mall/simulatedOffice';
-import { ownFiles } from '../mall/ownFiles';
+import { simulatedStep } from '../mall/simulatedOffice';
+import { keepUploadedFiles } from '../mall/ownFiles';
 import { noFace } from '../mall/seeds/shops';
 import { merchantQuestions } from './seeds/questions';
-import { onJoin } from '../base/accountRecords';
+import { onAccountsMerged } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
 import { list, maybe, newPassword, phoneNumber, text, whole } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { hashPassword } from '../base/password';
-import { tellAnswer } from '../community/notice';
+import { notifyOfDecision } from '../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { countyAt } from '@/resources/base/region';
 import { checkForm, lettersOf, valuesFrom } from '@/resources/mall/pages/formField';
@@ -23,7 +23,7 @@ import {
   type MerchantForm,
   type ReviewStatus,
 } from '@/resources/office/application';
-import { isShopNumber, most, newShop } from '@/resources/office/setting';
+import { isShopNumber, MAX_LENGTHS, newShop } from '@/resources/office/setting';
 
 /** A user's application to sell in the mall. `status`: 0 is pending, 1 accepted, 2 refused. */
 interface ApplicationRow {
@@ -58,7 +58,7 @@ table(
 );
 
 /** When two accounts are merged, a refused application gives way to one that wasn't refused. */
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_merchants WHERE account = ? AND status = ${REFUSED}
      AND EXISTS (SELECT 1 FROM mall_merchants WHERE account = ? AND status <> ${REFUSED})`,
@@ -106,7 +106,7 @@ function decide(id: number, status: ReviewStatus, more: { transfer_rate?: number
     id,
   );
   if (!decided.changes) throw new Refusal('申请已经处理过了');
-  tellAnswer(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
+  notifyOfDecision(findApplication(id)!.account, '入驻商城', reason, '/plugins/mch/apply/apply');
 }
 
 export const refuseMerchant = (id: number, reason: string) =>
@@ -151,7 +151,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
   });
 
 /** The simulated office of the mall: it accepts all applications but those with a name of one letter. */
-const review = office(
+const review = simulatedStep(
   'merchant',
   (id) => findApplication(id)?.account ?? 0,
   (id) => {
@@ -181,13 +181,13 @@ const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown
 answer(
   applyAsMerchant,
   v.object({
-    name: text(most.name, '请输入店铺名称'),
+    name: text(MAX_LENGTHS.name, '请输入店铺名称'),
     realname: text(30, '请输入真实姓名'),
     mobile: phoneNumber(),
-    wechat: text(most.wechat),
+    wechat: text(MAX_LENGTHS.wechat),
     cat_name: text(40),
-    scope: text(most.description, '请输入经营内容'),
-    service_mobile: v.pipe(text(most.service_mobile), v.check(isShopNumber, '请输入正确的客服电话')),
+    scope: text(MAX_LENGTHS.description, '请输入经营内容'),
+    service_mobile: v.pipe(text(MAX_LENGTHS.service_mobile), v.check(isShopNumber, '请输入正确的客服电话')),
     district_id: whole(),
     address: text(100, '请输入详细地址'),
     latitude: text(30),
@@ -201,7 +201,7 @@ answer(
     if (!countyAt(regionTree(), fields.district_id).length) throw new Refusal('请选择所在地区');
     const place = readPosition(fields);
     if (!place) throw new Refusal('请在地图上选择店铺位置');
-    const values = ownFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
+    const values = keepUploadedFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
     const { first, faults, entries } = checkForm(merchantQuestions, values);
     if (first !== undefined) throw new Refusal(faults.get(first)!);
     addApplication(user.id, { ...fields, ...place, form_data: entries }, await hashPassword(password));

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { answerAdmin } from './login';
-import { passCash, payCash, refuseCash, shownCash, type CashRow } from '../mall/earning/cashOut';
+import { approveCash, payCash, refuseCash, shownCash, type CashRow } from '../mall/earning/cashOut';
 import { Refusal } from '../base/answer';
 import { rows } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { id, maybe, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText } from '@/resources/base/format';
 import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
@@ -39,7 +39,7 @@ answerAdmin(
       keyword,
       keyword,
       keyword,
-      ...limitOf({ page, size }),
+      ...limitAndOffset({ page, size }),
     );
     return {
       list: found.map(({ nickname, avatar, ...cash }) => ({
@@ -62,7 +62,7 @@ answerAdmin(
   ({ asked: { id, status, remark } }) => {
     if (status === REFUSE && !remark) throw new Refusal('请填写拒绝理由');
     const steps = {
-      [APPROVE]: { take: () => passCash(id), message: '已通过' },
+      [APPROVE]: { take: () => approveCash(id), message: '已通过' },
       [PAY]: { take: () => payCash(id), message: '已打款' },
       [REFUSE]: { take: () => refuseCash(id, remark), message: '已拒绝' },
     };

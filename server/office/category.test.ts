@@ -3,14 +3,14 @@ import './category';
 import { openOffice } from './login';
 import { findGoods } from '../mall/goods/goods';
 import '../mall/goods/category';
-import { categoriesOf, categoryNamed, placeIn } from '../mall/goods/shelves';
+import { categoriesOf, categoryNamed, setCategories } from '../mall/goods/shelves';
 import '../mall/pages/topic';
 import '../mall/seeds/shopGoods';
 import { openDatabase, row } from '../base/database';
 import { askMall, person } from '../../tests/person';
 import { categoryList, shopCategories, type Category } from '@/resources/mall/goods/category';
 import {
-  allIn,
+  flattenCategories,
   categoryRecord,
   categoryTree,
   changeMallCategory,
@@ -18,7 +18,7 @@ import {
   linkOptions,
   mallCategories,
   newCategory,
-  openIn,
+  selectableCategories,
   saveCategory,
   type CategoryForm,
   type CategoryRecord,
@@ -49,7 +49,7 @@ const treeOf = async (mch: number): Promise<CatNode[]> => (await ask(mch, catego
 const recordOf = async (mch: number, id: number): Promise<CategoryRecord> =>
   (await ask(mch, categoryRecord, { id })).detail;
 const idOf = async (mch: number, name: string) =>
-  allIn(await treeOf(mch)).find(({ label }) => label === name)?.value ?? 0;
+  flattenCategories(await treeOf(mch)).find(({ label }) => label === name)?.value ?? 0;
 const seen = async (mch: number): Promise<Category[]> =>
   (mch
     ? await askMall(shopCategories, { mch_id: String(mch), cat_id: 0 })
@@ -77,7 +77,8 @@ test.each([0, FRUIT])('a category saved by office %i shows at once, in its order
 test('buyers see no hidden category and none below it, and goods can not be put into a disabled one', async () => {
   const fruit = await recordOf(0, categoryNamed('水果生鲜'));
   const below = categoryNamed('莓果');
-  const names = async () => allIn(openIn(await treeOf(0))).map(({ label }) => label);
+  const names = async () =>
+    flattenCategories(selectableCategories(await treeOf(0))).map(({ label }) => label);
 
   await save(0, { ...fruit, is_show: 0, name: '鲜果' });
   // Sales and pages of the mall can still use the hidden category.
@@ -91,7 +92,7 @@ test('buyers see no hidden category and none below it, and goods can not be put 
 
   const [goods] = findGoods('mch = ? ORDER BY id LIMIT 1', FRUIT);
   const [tea, juice] = [categoryNamed('茶壶杯子'), categoryNamed('橙汁', FRUIT)];
-  const place = (mall: number[], own: number[]) => placeIn(goods!.id, { mall, own }, FRUIT);
+  const place = (mall: number[], own: number[]) => setCategories(goods!.id, { mall, own }, FRUIT);
   expect(() => place([below], [])).toThrow('所选的分类已停用或删除，请重新选择');
   await save(0, fruit);
   place([below], [juice]);

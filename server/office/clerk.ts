@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
 import { clerksAt, handsOverAt } from '../mall/orders/clerks';
-import { handOverBy, takeMoneyBy } from '../mall/counter/clerkOrder';
-import { ofOffice } from '../mall/goods/shops';
+import { handOverBy, confirmPaymentBy } from '../mall/counter/clerkOrder';
+import { OF_OFFICE_SQL } from '../mall/goods/shops';
 import { Refusal } from '../base/answer';
 import { row } from '../base/database';
 import { mallPageOf } from '../base/paging';
@@ -15,7 +15,7 @@ answerOffice(
   storeClerks,
   v.object({ store_id: id(), page: pagesOf(20).page }),
   ({ asked: { store_id, page }, user }) => {
-    if (!row(`SELECT 1 FROM mall_stores WHERE id = ? AND ${ofOffice}`, store_id, user.mch))
+    if (!row(`SELECT 1 FROM mall_stores WHERE id = ? AND ${OF_OFFICE_SQL}`, store_id, user.mch))
       throw new Refusal('门店不存在', 404);
     const pageSize = 20;
     const { list, pagination } = mallPageOf(clerksAt(store_id), { page, size: pageSize });
@@ -39,7 +39,7 @@ function checkClerk(user: Officer, order_id: number, clerk_id: number) {
 const ofClerk = { order_id: id(), clerk_id: id() };
 
 answerOffice(affirmPayFor, v.object(ofClerk), ({ asked: { order_id, clerk_id }, user }) =>
-  takeMoneyBy(checkClerk(user, order_id, clerk_id), clerk_id, user.id),
+  confirmPaymentBy(checkClerk(user, order_id, clerk_id), clerk_id, user.id),
 );
 
 const handoverForm = v.object({

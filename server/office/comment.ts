@@ -4,7 +4,7 @@ import { findComments, shownComment, type CommentRow } from '../mall/goods/comme
 import { goodsOf } from '../mall/goods/goods';
 import { Refusal } from '../base/answer';
 import { run } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { id, paging, text, whole } from '../base/shapes';
 import type { GradeLevel } from '@/resources/mall/goods/comment';
 import {
@@ -38,7 +38,7 @@ answerAdmin(
        ORDER BY at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       is_reply,
       is_reply,
-      ...limitOf({ page, size: PAGE_SIZE }),
+      ...limitAndOffset({ page, size: PAGE_SIZE }),
     ).map(shownInOffice),
   }),
 );

@@ -9,7 +9,7 @@ import { mallServer, ownServer } from '../base/answer';
 import { openDatabase, row, rows, run } from '../base/database';
 import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
 import { sendNext } from '../mall/orders/simulatedOffice';
-import { callOffOrder, receiveOrder } from '../mall/orders/orderSteps';
+import { acceptCancellation, receiveOrder } from '../mall/orders/orderSteps';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
 import type { OfficeCall } from '@/resources/office/call';
 import {
@@ -19,14 +19,14 @@ import {
   goodsToEdit,
   officeGoods,
   saveGoods,
-  toSend,
+  formToSend,
   type GoodsForm,
   type OfficeGoods,
 } from '@/resources/office/goods';
 import { addGroup, withGroups } from '@/resources/office/kinds';
 import { addToMallCart } from '@/resources/mall/orders/cart';
 import { reviewOf, reviewOrder } from '@/resources/mall/goods/comment';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import { addMallFavourite } from '@/resources/mall/people/favourite';
 import { footprints } from '@/resources/mall/people/foot';
 import { goodsDetail, goodsList, type AttrGroup } from '@/resources/mall/goods/goods';
@@ -63,7 +63,7 @@ beforeAll(async () => {
 
 const open = (id: number, office = shop): Promise<GoodsForm> => office(goodsToEdit, { id });
 const save = (form: GoodsForm, office = shop, more = {}) =>
-  office(saveGoods, { id: form.id, form: toSend(form), ...more });
+  office(saveGoods, { id: form.id, form: formToSend(form), ...more });
 const listed = async (status = '', keyword = '', office = shop): Promise<OfficeGoods[]> =>
   (await office(officeGoods, { status, keyword, page: 1, size: 50 })).list;
 
@@ -225,8 +225,8 @@ test('deleted goods are in no list, unavailable in carts, and still delivered if
   await me.askMall(reviewOrder, { order_id: id, appraiseData: [reviewOf(order.detail[0]!)] } as never);
   expect((await me.detail()).action_status.is_show_comment).toBe(0);
   const money = me.has().money;
-  await me.askMall(callOff, { id: called, ...unwanted });
-  callOffOrder(called);
+  await me.askMall(requestCancel, { id: called, ...unwanted });
+  acceptCancellation(called);
   expect(me.has().money).toBeGreaterThan(money);
   expect(await open(goods.id)).toBe('商品不存在');
 });

@@ -3,15 +3,15 @@ import { answerOffice, answerShop, type Officer } from './login';
 import { cardsGiven, couponsGiven } from './reward';
 import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/goods';
 import { description } from '../mall/goods/description';
-import { placeIn } from '../mall/goods/shelves';
+import { setCategories } from '../mall/goods/shelves';
 import { chosenWays, shopOf } from '../mall/goods/shops';
 import { record } from '../mall/orders/checkoutLines';
-import { officeForAll } from '../mall/simulatedOffice';
+import { simulatedStepForAll } from '../mall/simulatedOffice';
 import type { Reward } from '../mall/people/rewards';
-import { forShelves, runningWith, tellDeleted } from '../mall/plugins';
+import { ordinaryGoodsCondition, runningSalesOf, reportDeletedGoods } from '../mall/plugins';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction, update } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { id, list, oneOf, sizedPaging, text, whole } from '../base/shapes';
 import { pictureHere } from '../base/upload';
 import { centsText } from '@/resources/base/format';
@@ -31,8 +31,8 @@ import {
   type SentGoods,
 } from '@/resources/office/goods';
 import {
-  centsTyped,
-  countOf,
+  parseCents,
+  countVariants,
   groupsFault,
   MOST_KINDS,
   originalFault,
@@ -44,7 +44,7 @@ import {
 const pageOf = ({ page }: Pick<GoodsRow, 'page'>) => JSON.parse(page) as PageText;
 
 /** SQL condition for the goods of an office, whether they are for sale or not. */
-const ownCondition = () => `mch = ? AND gone = 0 AND ${forShelves()}`;
+const ownCondition = () => `mch = ? AND gone = 0 AND ${ordinaryGoodsCondition()}`;
 
 /** Goods of the officer's own shop by their id; those of other shops are refused as missing. */
 function ownGoods({ mch }: Officer, id: number) {
@@ -77,7 +77,7 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
      ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
     mch,
     ...words,
-    ...limitOf({ page, size }),
+    ...limitAndOffset({ page, size }),
   );
   return {
     is_goods_audit: shopOf(mch).is_goods_audit,
@@ -176,7 +176,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     mch_cats: categoriesOn(id, true),
     cards: cardsGiven(cards),
     coupons: couponsGiven(coupons),
-    running: runningWith(id),
+    running: runningSalesOf(id),
   };
 }
 
@@ -241,8 +241,8 @@ function readGroups({ attr_groups, attr }: SentForm, before: AttrGroup[], lastId
     groups.every(({ attr_list }, at) => attr_list.some(({ attr_id }) => attr_id === options[at]));
   const combinations = new Set(attr.map(({ options }) => options.join()));
   if (
-    combinations.size !== countOf(groups) ||
-    attr.length !== countOf(groups) ||
+    combinations.size !== countVariants(groups) ||
+    attr.length !== countVariants(groups) ||
     !attr.every(hasOptionOfEachGroup)
   )
     throw new Refusal(INCONSISTENT);
@@ -262,7 +262,7 @@ function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
     removed.delete(id);
     const fault = priceFault(price, known ? !known.price : wereAllFree);
     if (fault) throw new Refusal(fault);
-    const [optionsJson, cents] = [JSON.stringify(options), centsTyped(price)!];
+    const [optionsJson, cents] = [JSON.stringify(options), parseCents(price)!];
     if (known)
       run(
         'UPDATE mall_attrs SET options = ?, price = ?, stock = max(0, stock + ?) WHERE id = ?',
@@ -277,7 +277,7 @@ function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
     const names = namedOptions(before, JSON.parse(options));
     run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(names), id);
   }
-  if (removed.size) tellDeleted(goodsOf(goods));
+  if (removed.size) reportDeletedGoods(goodsOf(goods));
 }
 
 /** The ids of rewards that exist, each as many times as it is given. */
@@ -313,13 +313,13 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const isDelivered = (goods?.type ?? 'goods') === 'goods';
   if (isDelivered && !ways.length) throw new Refusal('请选择配送方式');
 
-  const prices = form.attr.map(({ price }) => centsTyped(price) ?? 0);
+  const prices = form.attr.map(({ price }) => parseCents(price) ?? 0);
   const fault = originalFault(
     form.original_price,
     form.attr.map(({ price }) => price),
   );
   if (fault) throw new Refusal(fault);
-  const original = centsTyped(form.original_price) ?? Math.min(...prices);
+  const original = parseCents(form.original_price) ?? Math.min(...prices);
   const award = JSON.parse(goods?.award ?? '{}') as Reward;
   if (!mch) {
     award.cards = idsOf(form.cards, (card) => row('SELECT 1 FROM mall_cards WHERE id = ?', card));
@@ -347,7 +347,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const savedId =
     goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
   saveKinds(savedId, form, before);
-  placeIn(savedId, { mall: form.cats, own: form.mch_cats }, mch);
+  setCategories(savedId, { mall: form.cats, own: form.mch_cats }, mch);
 }
 
 const edited = v.object({ id: id(), form: v.optional(record(sentForm)) });
@@ -374,12 +374,12 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const { id } = ownGoods(user, asked.id);
     run('UPDATE mall_goods SET gone = 1 WHERE id = ?', id);
-    tellDeleted(goodsOf(id));
+    reportDeletedGoods(goodsOf(id));
   }),
 );
 
 /** Asks the mall's office, which is simulated, to approve goods. */
-export const requestApproval = officeForAll('goods applied for', (id) => {
+export const requestApproval = simulatedStepForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
   if (goods.gone || goods.onShelf || goods.approval !== PENDING) return;
   if (hasDescription(goods)) setApproval(id, 1, APPROVED);

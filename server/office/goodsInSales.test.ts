@@ -11,14 +11,14 @@ import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
 import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { handOver } from '../mall/orders/orderSteps';
-import { plan } from '../mall/plugins/lotteryDraws';
+import { createDraw } from '../mall/plugins/lotteryDraws';
 import {
   destroyGoods,
-  endedBy,
+  endedSales,
   goodsSwitch,
   goodsToEdit,
   saveGoods,
-  toSend,
+  formToSend,
   type GoodsForm,
 } from '@/resources/office/goods';
 import { withGroups } from '@/resources/office/kinds';
@@ -113,8 +113,8 @@ const office = () => person('13800000009').askMall;
 let saidToEnd: string[] = [];
 async function edit(id: number, change: (form: GoodsForm) => GoodsForm) {
   const form = { ...change((await office()(goodsToEdit.mall, { id })) as GoodsForm), original_price: '' };
-  saidToEnd = endedBy(form);
-  expect(await office()(saveGoods.mall, { id, form: toSend(form) })).toBe('');
+  saidToEnd = endedSales(form);
+  expect(await office()(saveGoods.mall, { id, form: formToSend(form) })).toBe('');
 }
 /** Changes the options of the first group; new ones are for sale at the price of the others. */
 const options = (id: number, change: (before: { attr_id: number }[], fresh: object) => object[]) =>
@@ -538,8 +538,8 @@ test.each(Object.entries(changes))(
     const goods = await find(sales.gift!);
     const kind = kindOn(pickable(goods), goods)!;
     const draw = { attr: kind.id, stock: 1, points: 30, days: 0, place: 0 };
-    const lottery_id = plan({ ...draw, starts: Date.now(), ends: Date.now() + 60_000 });
-    const next = plan({ ...draw, starts: Date.now() + 30_000, ends: Date.now() + 60_000 });
+    const lottery_id = createDraw({ ...draw, starts: Date.now(), ends: Date.now() + 60_000 });
+    const next = createDraw({ ...draw, starts: Date.now() + 30_000, ends: Date.now() + 60_000 });
     await ask(joinDraw, { lottery_id });
     const friend = await newBuyer();
     const gift = friend.shop(kind, 1, { type: 'direct_open', open_type: 1 });

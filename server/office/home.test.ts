@@ -14,14 +14,14 @@ import { askMall, person } from '../../tests/person';
 import { demo, type AccountRow } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase, row, run } from '../base/database';
-import { settle } from '../base/payments';
+import { completePayment } from '../base/payments';
 import { orderAtCounter } from '../mall/counter/counterSale';
 import '../mall/counter/scanCodePay';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendNext } from '../mall/orders/simulatedOffice';
-import { agreeToRefund } from '../mall/orders/refund';
+import { approveRefund } from '../mall/orders/refund';
 import { goodsDetail } from '@/resources/mall/goods/goods';
-import { applyForRefund, callOff, withdrawCallOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel, withdrawCancelRequest } from '@/resources/mall/orders/refund';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
 import { addReminder, officeCount, officeHome, saveSelfPoster, selfPoster } from '@/resources/office/home';
@@ -76,7 +76,7 @@ test('the home shows the paid orders of the day, and the number of different vis
   const { id: store } = row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = ?', FRUIT)!;
   const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer.id)!;
   for (let times = 0; times < 9; times++)
-    settle(orderAtCounter('scan_code_pay', payer, { store, cents: 1_00, clerk: null }), 'alipay');
+    completePayment(orderAtCounter('scan_code_pay', payer, { store, cents: 1_00, clerk: null }), 'alipay');
   const today = await askMall(officeCount.shop, { ...asShop, days: 1 }, token);
   expect(Number(today.detail.order_pay_count)).toBe(after.order_pay_count + 9);
   expect(today.list.map(({ name }: { name: string }) => name)).not.toContain('到店付款');
@@ -127,21 +127,21 @@ test('a merchant gets a message for each open request to cancel or refund', asyn
   const asked = { id: line!.id, type: 1, goods_status: '', refund_price: '22.00', ...unwanted } as const;
   const { id } = await buyer.askMall(applyForRefund, asked);
   sleep(1);
-  agreeToRefund(id);
+  approveRefund(id);
   sleep(1);
   expect(told()).toEqual([
     `SMS to ${demo.merchant}: 橙子家果铺的订单${sent.no}，买家申请退货退款（不想要了），请尽快处理。还能收7条提醒。`,
   ]);
 
   const called = await buy();
-  await buyer.askMall(callOff, { id: called.id, ...unwanted });
+  await buyer.askMall(requestCancel, { id: called.id, ...unwanted });
   sleep(1);
   expect(told()).toEqual([
     `SMS to ${demo.merchant}: 橙子家果铺的订单${called.no}，买家申请取消并退款（不想要了），请尽快处理。还能收5条提醒。`,
   ]);
   // The same request made again after a withdrawal sends no second message.
-  await buyer.askMall(withdrawCallOff, { id: called.id });
-  await buyer.askMall(callOff, { id: called.id, ...unwanted });
+  await buyer.askMall(withdrawCancelRequest, { id: called.id });
+  await buyer.askMall(requestCancel, { id: called.id, ...unwanted });
   sleep(1);
   expect([findOrder(called.id)!.cancel_status, told().length]).toEqual([2, 1]);
 });

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
-import { sold } from '../mall/orderRecords';
+import { SOLD_SQL } from '../mall/orderRecords';
 import { answerAdmin, answerOffice, answerOwner, answerShop, type Officer } from './login';
 import { addSmsCredits, smsCreditsOf } from './reminders';
 import { waitingNow } from './waiting';
 import '../mall/goods/goods';
 import { shopOf } from '../mall/goods/shops';
 import '../mall/goods/visits';
-import { forShelves } from '../mall/plugins';
-import type { Given } from '../base/answer';
+import { ordinaryGoodsCondition } from '../mall/plugins';
+import type { RequestContext } from '../base/answer';
 import { row, rows, table } from '../base/database';
 import { whole } from '../base/shapes';
 import { centsText, dateText } from '@/resources/base/format';
@@ -19,7 +19,7 @@ import {
   type OfficeFigures,
 } from '@/resources/office/home';
 
-table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${sold};`);
+table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${SOLD_SQL};`);
 
 /**
  * SQL: the shops whose figures an office shows. A merchant's office has its own shop, also a closed one; the mall's
@@ -27,7 +27,7 @@ table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHE
  */
 const shopsOfOffice =
   'mch IN (SELECT id FROM mall_shops WHERE id = ?1 OR (?1 = 0 AND (owner IS NULL OR shut)))';
-const soldSince = `mall_orders WHERE ${shopsOfOffice} AND created_at >= ?2 AND ${sold}`;
+const soldSince = `mall_orders WHERE ${shopsOfOffice} AND created_at >= ?2 AND ${SOLD_SQL}`;
 
 /** The first day of a period of `days` days that ends today. */
 function firstDayOf(days: number) {
@@ -60,7 +60,7 @@ function figuresOf(office: number, days: number): OfficeFigures {
 }
 
 /** The home of an office; that of a closed shop says that it is closed. */
-function home({ user: { mch }, root }: Given<Officer>) {
+function home({ user: { mch }, root }: RequestContext<Officer>) {
   const { name, face, is_open, shut } = shopOf(mch);
   const detail = {
     ...figuresOf(mch, 1),
@@ -95,7 +95,7 @@ answerOffice(
       `SELECT goods.id, name, cover AS cover_pic, sold.num, cents FROM (
          SELECT goods, sum(num - gone) AS num, sum(paid - gone_paid) AS cents FROM mall_order_lines
          WHERE order_id IN (SELECT id FROM ${soldSince})
-           AND goods IN (SELECT id FROM mall_goods WHERE ${forShelves()})
+           AND goods IN (SELECT id FROM mall_goods WHERE ${ordinaryGoodsCondition()})
          GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST_SELLERS}
        ) AS sold JOIN mall_goods AS goods ON goods.id = sold.goods ORDER BY sold.num DESC, goods.id`,
       mch,

@@ -6,10 +6,10 @@ import { openOffice, shopAtWeb, webLogin } from './login';
 import { askMall, person } from '../../tests/person';
 import { accountByPhone, changePassword, demo, newSession, userByToken } from '../base/accountRecords';
 import { openDatabase, run } from '../base/database';
-import { hashPassword, isResting } from '../base/password';
+import { hashPassword, isRateLimited } from '../base/password';
 import { settings } from '../base/settings';
 import { exchangeToken, mallLogin, mallLogout, shopLogout } from '@/resources/account/account';
-import { LOGIN_LIVES } from '@/resources/base/password';
+import { LOGIN_TTL } from '@/resources/base/password';
 import { DAY } from '@/resources/base/time';
 import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
 
@@ -88,7 +88,7 @@ test('a login fails if the password changes during its check', async () => {
   run('UPDATE mall_shops SET owner = ? WHERE id = 1', accountByPhone(phone)!.id);
   const stored = await hashPassword('plum-tree');
   const isChecked = async (road: string) => {
-    while (!isResting(road, 1)) await nextStep();
+    while (!isRateLimited(road, 1)) await nextStep();
   };
 
   const own = person(phone).ask('/phone/login', { phone, pws: settings.demoPassword });
@@ -110,9 +110,9 @@ test("the mall's token ends with the login that it was exchanged for, and closes
   later(20 * DAY);
   const { access_token: mallToken } = await askMall(exchangeToken, { access_token });
   const { token } = await askMall(mallLogin, { is_review_status: 1 }, mallToken);
-  later(LOGIN_LIVES - 1);
+  later(LOGIN_TTL - 1);
   expect(userByToken(mallToken)).toBeDefined();
-  later(LOGIN_LIVES);
+  later(LOGIN_TTL);
   expect(userByToken(mallToken)).toBeUndefined();
   expect(await askMall(exchangeToken, { access_token: mallToken })).toBe('请先登录');
   expect(await scan(token)).toMatch('登录成功');

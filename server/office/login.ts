@@ -9,27 +9,27 @@ import {
   answerFor,
   notLoggedIn,
   Refusal,
-  type Given,
+  type RequestContext,
   type Reply,
   type Shape,
   type ShapeIfNeeded,
 } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { tell, words } from '../community/notice';
-import { distrustPayees } from '../mall/earning/cashOut';
+import { notify, noticeHtml } from '../community/notice';
+import { dropPayees } from '../mall/earning/cashOut';
 import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
 import { maybe, newPassword, text, whole } from '../base/shapes';
-import { checkPassword, endRest, hashPassword } from '../base/password';
+import { checkPassword, resetRateLimit, hashPassword } from '../base/password';
 import { mallLogin, shopLogout, type Merchant } from '@/resources/account/account';
 import type { Call } from '@/resources/base/call';
 import type { OfficeCall } from '@/resources/office/call';
 import {
   changeShopPassword,
   confirmWebLogin,
-  OFFICE_LIVES,
+  OFFICE_LOGIN_TTL,
   shopLogin,
-  WEB_CODE_LIVES,
+  WEB_CODE_TTL,
 } from '@/resources/office/login';
 
 /** A user in an office: that of the shop `mch`, or with 0 that of the mall. */
@@ -66,14 +66,14 @@ const ownerOf = (token: string, includesShut: boolean) =>
      WHERE token = ? AND at > ? AND shut <= ?
        AND (login = '' OR EXISTS (SELECT 1 FROM sessions WHERE sessions.login = office_logins.login))`,
     hash(token),
-    Date.now() - OFFICE_LIVES,
+    Date.now() - OFFICE_LOGIN_TTL,
     Number(includesShut),
   );
 
 /** Begins the login of an office on a computer: its page shows the token as a code, which the merchant scans. */
 export function webLogin() {
   const token = randomBytes(24).toString('hex');
-  run('DELETE FROM office_web_logins WHERE at < ?', Date.now() - OFFICE_LIVES);
+  run('DELETE FROM office_web_logins WHERE at < ?', Date.now() - OFFICE_LOGIN_TTL);
   insert('office_web_logins', { token: hash(token), at: Date.now() });
   return { token };
 }
@@ -86,7 +86,7 @@ export function shopAtWeb(token: string) {
   const login = row<{ mch: number }>(
     'SELECT mch FROM office_web_logins WHERE token = ? AND mch IS NOT NULL AND at > ?',
     hash(token),
-    Date.now() - OFFICE_LIVES,
+    Date.now() - OFFICE_LOGIN_TTL,
   );
   const shop = login && shopOf(login.mch);
   return shop && !shop.shut ? shop : undefined;
@@ -111,7 +111,7 @@ const confirmWeb = (token: string, mch: number) =>
     'UPDATE office_web_logins SET mch = ? WHERE token = ? AND mch IS NULL AND at > ?',
     mch,
     hash(token),
-    Date.now() - WEB_CODE_LIVES,
+    Date.now() - WEB_CODE_TTL,
   ).changes > 0;
 
 const officerFor =
@@ -148,13 +148,13 @@ export const answerAdmin = answerFor(adminOfficer);
 interface AnswerOffice {
   <Asked, Told>(
     call: OfficeCall<Asked, Told>,
-    handle: (given: Given<Officer>) => Reply<Told>,
+    handle: (given: RequestContext<Officer>) => Reply<Told>,
     ...needsShape: ShapeIfNeeded<Asked>
   ): void;
   <Asked, Told, Read>(
     call: OfficeCall<Asked, Told>,
     shape: Shape<Asked, Read>,
-    handle: (given: Given<Officer> & { asked: Read }) => Reply<Told>,
+    handle: (given: RequestContext<Officer> & { asked: Read }) => Reply<Told>,
   ): void;
 }
 type AnyAnswer = (call: Call<never, unknown>, ...how: unknown[]) => void;
@@ -260,10 +260,10 @@ answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked
  * stay valid after the owner has changed the password of the account.
  */
 const notifyOfPassword = ({ id, mch }: Officer) =>
-  tell(
+  notify(
     id,
     'system',
-    words`“${shopOf(mch).name}”设置了新的店铺密码。如不是您同意的，请在“店铺设置”里点“修改密码”重设，店铺的其他登录会全部退出。` +
+    noticeHtml`“${shopOf(mch).name}”设置了新的店铺密码。如不是您同意的，请在“店铺设置”里点“修改密码”重设，店铺的其他登录会全部退出。` +
       '<a href="/plugins/mch/mch/myshop/myshop">进入店铺</a>',
   );
 
@@ -275,8 +275,8 @@ answerShop(
     transaction(() => {
       run('UPDATE mall_shops SET password = ? WHERE id = ?', password, user.mch);
       closeOffice(user.mch, token);
-      distrustPayees(user.id, `mch ${user.mch}`);
-      endRest(rateLimitKey(user.phone));
+      dropPayees(user.id, `mch ${user.mch}`);
+      resetRateLimit(rateLimitKey(user.phone));
       notifyOfPassword(user);
     });
     return '密码修改成功';

@@ -2,10 +2,16 @@ import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import './cashReview';
 import './money';
 import { openOffice } from './login';
-import { earned, earnedBy } from '../mall/earning/ledger';
+import { earnedPurse, earnedBy } from '../mall/earning/ledger';
 import { linesOf } from '../mall/orderRecords';
-import { agreeToRefund, endRefund } from '../mall/orders/refund';
-import { callOffOrder, changePrice, finishOrder, giveBackPieces, handOver } from '../mall/orders/orderSteps';
+import { approveRefund, completeRefund } from '../mall/orders/refund';
+import {
+  acceptCancellation,
+  changePrice,
+  finishOrder,
+  refundPieces,
+  handOver,
+} from '../mall/orders/orderSteps';
 import { officeWorks } from '../../tests/buyer';
 import {
   deliver,
@@ -26,7 +32,7 @@ import { mallMoney } from '../base/payments';
 import { centsText, monthText } from '@/resources/base/format';
 import { askForCash, askForShopCash, shopCashSetting } from '@/resources/mall/earning/cashOut';
 import { payOneOrder } from '@/resources/mall/orders/order';
-import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel } from '@/resources/mall/orders/refund';
 import { cashReviews, switchCash, type ReviewedCash } from '@/resources/office/cashReview';
 import { changeShopPassword } from '@/resources/office/login';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
@@ -76,7 +82,7 @@ test('an order brings its merchant what was paid, less the mall’s share of the
   expect(await gains(async () => (order = await buy(2)))).toEqual([`pending ${44_50 - 2_23 + 6_00}`]);
   // A new rate doesn't apply to orders that were paid before.
   run('UPDATE mall_shops SET transfer_rate = 100 WHERE id = ?', SHOP);
-  expect(await gains(() => giveBackPieces(linesOf(order)[0]!, 1))).toEqual([`pending ${-(22_25 - 1_11)}`]);
+  expect(await gains(() => refundPieces(linesOf(order)[0]!, 1))).toEqual([`pending ${-(22_25 - 1_11)}`]);
   deliver(order);
   const rest = 22_25 - 1_12 + 6_00;
   expect(await gains(() => [finishOrder(order), finishOrder(order)])).toEqual([
@@ -122,8 +128,8 @@ test('merchants never gain by buying from their own shop, whatever goods and fre
       ...unwanted,
     } as const;
     const refund = (await buyer.askMall(applyForRefund, asked)).id;
-    agreeToRefund(refund);
-    endRefund(refund);
+    approveRefund(refund);
+    completeRefund(refund);
     const now = [buyer.has(), has()] as const;
     const spent = 66_00 - back;
     const gifts = now[0].money + spent - had[0].money + (now[0].points - had[0].points);
@@ -147,8 +153,8 @@ test('a shop earns nothing on cancelled orders, or on goods of other shops', asy
   expect(
     await gains(async () => {
       const order = await buy(1);
-      await buyer.askMall(callOff, { ...unwanted, id: order });
-      callOffOrder(order);
+      await buyer.askMall(requestCancel, { ...unwanted, id: order });
+      acceptCancellation(order);
       await buyer.pay(await buyer.order([buyer.shop(ours, 1), buyer.shop(rice, 1)]));
     }),
   ).toEqual([]);
@@ -248,7 +254,7 @@ test('a new password of the shop cancels its pending payouts to cards, even know
   ] as const)
     expect(await ask({ money, ...payee })).toBe('提现申请已提交');
   // Other earnings of the owner aren't affected.
-  earned('share', 'free').change(owner.id, 10_00, '商城订单');
+  earnedPurse('share', 'free').change(owner.id, 10_00, '商城订单');
   const card = { type: 'bank', name: '方橙', bank_name: '工商银行', mobile: '6222028888888888' } as const;
   await owner.askMall(askForCash.share, { price: '10', ...card });
 

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { answerOwner } from './login';
 import { cashesOf, cashForm, cashSetting, submitCash } from '../mall/earning/cashOut';
 import { incomesOf } from '../mall/earning/commission';
-import { earned, earnedBy } from '../mall/earning/ledger';
+import { earnedPurse, earnedBy } from '../mall/earning/ledger';
 import { record } from '../mall/orders/checkoutLines';
 import { findOrder } from '../mall/orderRecords';
 import type { PurseEntry } from '../base/purses';
@@ -41,7 +41,7 @@ function descriptionOf({ reason, reference, cents }: PurseEntry) {
 }
 
 answerOwner(shopChanges, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
-  list: earned(earningOf(mch), 'free')
+  list: earnedPurse(earningOf(mch), 'free')
     .log(id, date, page, size)
     .map((entry) => ({
       id: entry.id,

@@ -14,7 +14,7 @@ import { planDeliveries } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { sendLines } from '../mall/orders/orderSteps';
 import { sendNext } from '../mall/orders/simulatedOffice';
-import { agreeToRefund, payRefund } from '../mall/orders/refund';
+import { approveRefund, payRefund } from '../mall/orders/refund';
 import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
 import {
@@ -26,7 +26,7 @@ import {
   type OrderInFull,
 } from '@/resources/mall/orders/order';
 import { parcelsOf } from '@/resources/mall/orders/parcel';
-import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import {
   answerCancelling,
@@ -38,7 +38,7 @@ import {
   orderForMall,
   orderForShop,
   orderTags,
-  restOf,
+  remainingLines,
   stopDelivery,
   updatePrice,
   type OfficeOrder,
@@ -123,7 +123,7 @@ test('the list begins with orders to be cancelled, then those to be sent today, 
   const later = await buy();
   planDeliveries(later, ['2026-12-25']);
   const pickup = await buy({ send_type: 'offline' });
-  await me.askMall(callOff, { ...unwanted, id: calledOff });
+  await me.askMall(requestCancel, { ...unwanted, id: calledOff });
   const own = async (num: string) =>
     numbers(await office(officeOrders, search({ num }))).filter((id) => id >= calledOff);
   expect(await own('1')).toEqual([calledOff, newer, older, pickup, later]);
@@ -183,7 +183,7 @@ test('if only half of an order could be sent, the shop can cancel the other half
   const [kite, pair] = linesOf(me.last()).map(({ id }) => id) as [number, number];
   sendLines(me.last(), [pair], { express: '四季物流', express_no: 'SJ2041' });
   expect(orderActions(await read())).toContain('取消订单');
-  expect(restOf(await read()).map(({ id }) => id)).toEqual([kite]);
+  expect(remainingLines(await read()).map(({ id }) => id)).toEqual([kite]);
 
   const told = await often(() => office(forceCancel, { ...at(), status: 1, remark: '没货了' }));
   expect(told.filter((one) => one !== '该订单已发货，或不能由商家取消')).toHaveLength(1);
@@ -200,7 +200,7 @@ test('if only half of an order could be sent, the shop can cancel the other half
     me.askMall(applyForRefund, { ...unwanted, type: 3, goods_status: '已收到货', id, refund_price });
   expect(await ask(kite, '1.00')).toBe('该商品现在不能申请售后');
   const { id } = await ask(pair, '20.00');
-  agreeToRefund(id);
+  approveRefund(id);
   payRefund(id);
   expect(me.has().money).toBe(before.money);
   expect(await me.detail()).toMatchObject({ new_status: 2 });
@@ -222,7 +222,7 @@ test('if a shop confirms the receipt for a buyer, the buyer is notified, with th
 
 test('a buyer’s request to cancel can be refused with a reason, and a second one accepted', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
-  const ask = () => me.askMall(callOff, { ...unwanted, id: me.last() });
+  const ask = () => me.askMall(requestCancel, { ...unwanted, id: me.last() });
   const answer = (status: 1 | 2, remark = '') => office(answerCancelling, { ...at(), status, remark });
   expect(await answer(1)).toBe('买家的申请已撤销或已处理');
   await ask();
@@ -322,7 +322,7 @@ test('a sent order is closed after a full refund, but not after a partial one', 
   const giveBack = async (line: number, refund_price: string) => {
     const asked = { ...unwanted, type: 3, goods_status: '未收到货', id: line, refund_price } as const;
     const { id } = await me.askMall(applyForRefund, asked);
-    agreeToRefund(id);
+    approveRefund(id);
     payRefund(id);
   };
   const entry = me.shop(ours, 1, { send_type: 'express' });

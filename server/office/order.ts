@@ -3,15 +3,15 @@ import { answerAdmin, answerOffice, answerShop, type Officer } from './login';
 import { orderFor } from './ownOrder';
 import { refundsFor } from './refund';
 import { goodsOf } from '../mall/goods/goods';
-import { ofOffice } from '../mall/goods/shops';
+import { OF_OFFICE_SQL } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/deliveries';
 import { handoversOf, whyNotHandOver, whyNotToday } from '../mall/orders/handover';
-import { shownToOthers } from '../mall/orders/order';
+import { orderShownToOthers } from '../mall/orders/order';
 import { isWithout, salesOf } from '../mall/orders/orderPayment';
-import { isOver, linesOf, over, type OrderRow } from '../mall/orderRecords';
+import { isOrderClosed, linesOf, CLOSED_SQL, type OrderRow } from '../mall/orderRecords';
 import { parcelsIn } from '../mall/orders/parcel';
 import { row, rows, table } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { saleOf } from '../mall/sale';
 import { id, oneOf, paging, text, whole } from '../base/shapes';
 import { centsText, dateText } from '@/resources/base/format';
@@ -37,7 +37,7 @@ const CASH_ON_DELIVERY = 2;
 /** The steps that the office can take with an order now; none while its sale hasn't started it yet (`waits`). */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
-  const isOpen = !waits && !isOver(order) && !cancel_status;
+  const isOpen = !waits && !isOrderClosed(order) && !cancel_status;
   const isPartlySent = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
@@ -73,7 +73,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
  */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
-  const { plugin_data = {}, detail, ...record } = shownToOthers(order);
+  const { plugin_data = {}, detail, ...record } = orderShownToOthers(order);
   const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
   // The order was paid with points as well: the office sees those of each line.
   if (plugin_data.exchange_count)
@@ -81,7 +81,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   return {
     ...record,
     mch_id: order.mch,
-    plugin_data: saleOf(order.sign).saysToOffice?.(order, plugin_data) ?? plugin_data,
+    plugin_data: saleOf(order.sign).officeFields?.(order, plugin_data) ?? plugin_data,
     seller_remark,
     last_express,
     // Only the buyer can apply for a refund, and open the page of the application.
@@ -106,7 +106,7 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
 const lastExpress = (mch: number) =>
   row<{ express: string }>(
     `SELECT express FROM mall_parcels JOIN mall_orders ON mall_orders.id = order_id
-     WHERE mall_parcels.back = 0 AND express <> '' AND ${ofOffice} ORDER BY mall_parcels.id DESC LIMIT 1`,
+     WHERE mall_parcels.back = 0 AND express <> '' AND ${OF_OFFICE_SQL} ORDER BY mall_parcels.id DESC LIMIT 1`,
     mch,
   )?.express ?? '';
 
@@ -139,7 +139,7 @@ const stateFilters: Record<string, string> = {
   // Finished.
   '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
   // Closed, or completely returned.
-  '5': over,
+  '5': CLOSED_SQL,
 };
 
 table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${stateFilters[TO_SEND]};`);
@@ -160,7 +160,7 @@ function ordersFor(
   // The names of goods are inside of JSON: searching its text first saves parsing most of it.
   const jsonKeyword = JSON.stringify(keyword).slice(1, -1);
   const found = rows<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${ofOffice} AND ${stateFilters[num]}
+    `SELECT * FROM mall_orders WHERE ${OF_OFFICE_SQL} AND ${stateFilters[num]}
        AND created_at >= ? AND created_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
@@ -175,7 +175,7 @@ function ordersFor(
     keyword,
     jsonKeyword,
     keyword,
-    ...limitOf({ page, size: PAGE_SIZE }),
+    ...limitAndOffset({ page, size: PAGE_SIZE }),
   );
   return { list: found.map((order) => shownToOffice(order)) };
 }

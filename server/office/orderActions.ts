@@ -3,21 +3,21 @@ import { answerEither, answerOffice } from './login';
 import { isSentInPart, stepsFor } from './order';
 import { orderFor, periodicOrder } from './ownOrder';
 import { dueOf } from '../mall/orders/orderPayment';
-import { isOver, type OrderRow } from '../mall/orderRecords';
+import { isOrderClosed, type OrderRow } from '../mall/orderRecords';
 import {
-  callOffOrder,
+  acceptCancellation,
   cancelRest,
   changePrice,
   closeByShop,
   confirmForBuyer as confirm,
-  keepOrder,
+  endCancellation,
   receiveDelivery,
   tellReceived,
 } from '../mall/orders/orderSteps';
 import { Refusal } from '../base/answer';
 import { run, transaction } from '../base/database';
 import { id, maybe, oneOf, text, whole } from '../base/shapes';
-import { amountOf, centsText, moneyText } from '@/resources/base/format';
+import { parsePrice, centsText, moneyText } from '@/resources/base/format';
 import {
   answerCancelling,
   confirmForBuyer,
@@ -33,7 +33,7 @@ import { noReason } from '@/resources/office/refund';
 
 /** Refuses an order that was closed in the meantime. */
 function refuseClosed(order: OrderRow) {
-  if (isOver(order)) throw new Refusal('订单已关闭');
+  if (isOrderClosed(order)) throw new Refusal('订单已关闭');
 }
 
 const byId = { order_id: id() };
@@ -51,9 +51,9 @@ answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark 
     if (order.cancel_status !== CANCEL_REQUESTED) throw new Refusal('买家的申请已撤销或已处理');
     if (status === REFUSE) {
       if (!remark) throw new Refusal(noReason[0]);
-      return keepOrder(order_id, remark);
+      return endCancellation(order_id, remark);
     }
-    callOffOrder(order_id, remark);
+    acceptCancellation(order_id, remark);
   }),
 );
 
@@ -89,7 +89,7 @@ const money = (name: string) =>
       (typed) => !priceFault(name, typed),
       ({ input }) => priceFault(name, input as string)!,
     ),
-    v.transform((typed) => amountOf(typed)!),
+    v.transform((typed) => parsePrice(typed)!),
   );
 const price = v.object({
   ...byId,

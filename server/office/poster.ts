@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerShop, type Officer } from './login';
 import { findGoods } from '../mall/goods/goods';
-import { inStock, shopOf } from '../mall/goods/shops';
+import { IN_STOCK_SQL, shopOf } from '../mall/goods/shops';
 import { sharedPoster, sharerOf } from '../mall/posters/poster';
 import { Refusal } from '../base/answer';
 import { text } from '../base/shapes';
@@ -10,7 +10,7 @@ import { saveSelfPoster, selfPoster } from '@/resources/office/home';
 /** The poster for a shop's counter, with its best-selling goods. It is drawn again when the shop has changed. */
 async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
-  const bestSellers = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
+  const bestSellers = findGoods(`${IN_STOCK_SQL} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
   // With the id 0 the merchant doesn't count as having invited the customers at the counter.
   const sharer = { ...officer, id: 0, name, headerimg: face.cover_url };
   const { pic_url } = await sharedPoster(

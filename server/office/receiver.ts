@@ -2,13 +2,13 @@ import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { stepsFor } from './order';
 import { orderFor } from './ownOrder';
-import { addressForm, inCounty, regionTree } from '../mall/people/address';
+import { addressForm, withRegion, regionTree } from '../mall/people/address';
 import { Refusal } from '../base/answer';
 import { row, run, transaction } from '../base/database';
 import { text, unread } from '../base/shapes';
 import { readPosition } from '../town/places';
 import { inRange } from '../mall/people/riderRange';
-import { partAddress, withDoor } from '@/resources/account/address';
+import { splitAddress, joinAddress } from '@/resources/account/address';
 import { countyAt, regionText } from '@/resources/base/region';
 import { changeReceiver, receiver } from '@/resources/office/sending';
 
@@ -27,7 +27,7 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
   const [province_id = 0, city_id = 0, district_id = 0] = county.map(({ code }) => Number(code));
   const regionName = regionText(county);
   const typedPart = address.startsWith(regionName) ? address.slice(regionName.length) : address;
-  const { place, door = '' } = partAddress(typedPart);
+  const { place, door = '' } = splitAddress(typedPart);
   return {
     name,
     mobile,
@@ -61,13 +61,13 @@ answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail
     const place = order.send_type === 'city' ? readPosition(asked) : undefined;
     if (order.send_type === 'city' && !(place && inRange(place)))
       throw new Refusal('收货地址不在配送范围内，请重新选择');
-    const { address } = inCounty(district_id, place ? asked.location : detail);
+    const { address } = withRegion(district_id, place ? asked.location : detail);
     run(
       `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?
        WHERE id = ?`,
       name,
       mobile,
-      place ? withDoor(address, detail) : address,
+      place ? joinAddress(address, detail) : address,
       district_id,
       place?.latitude ?? null,
       place?.longitude ?? null,

@@ -1,17 +1,17 @@
 import * as v from 'valibot';
 import { answerOffice, type Officer } from './login';
 import { orderFor } from './ownOrder';
-import { ofOffice } from '../mall/goods/shops';
-import { shownParcel, shownToOthers } from '../mall/orders/order';
+import { OF_OFFICE_SQL } from '../mall/goods/shops';
+import { shownParcel, orderShownToOthers } from '../mall/orders/order';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { parcelsForRefund } from '../mall/orders/parcel';
 import {
-  agreeToRefund,
+  approveRefund,
   cancelRefund,
   exchangePiece,
   findRefund,
-  isTakenIn,
-  mostFor,
+  isAwaitingExchange,
+  maxRefundOf,
   payRefund,
   receiveReturn as receive,
   refuseRefund,
@@ -24,7 +24,7 @@ import { pageOfRows } from '../base/paging';
 import { id, maybe, oneOf, text } from '../base/shapes';
 import { centsOf, centsText } from '@/resources/base/format';
 import { bookedText } from '@/resources/mall/goods/bookedDays';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   handleRefund,
@@ -56,7 +56,7 @@ function stateOf(refund: RefundRow) {
   if (is_refund) return '已退款';
   if (type === EXCHANGE && is_confirm) return '已换货';
   if (type === ONLY_MONEY || is_confirm) return '待退款';
-  if (isTakenIn(refund)) return '待发货';
+  if (isAwaitingExchange(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
 }
 
@@ -70,7 +70,7 @@ function turnOf({ status, ended, is_send }: RefundRow) {
 /** A refund application with its order, as the office sees it. */
 export function shownToOffice(refund: RefundRow): OfficeRefund {
   const orderRow = findOrder(refund.order_id)!;
-  const { name, mobile, send_type, plugin_data, ...order } = shownToOthers(orderRow);
+  const { name, mobile, send_type, plugin_data, ...order } = orderShownToOthers(orderRow);
   const line = linesOf(refund.order_id).find(({ id }) => id === refund.line)!;
   const detail = order.detail.filter(({ id }) => id === refund.line);
   return {
@@ -80,7 +80,7 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
     refund_status_cn: stateOf(refund),
     status_cn: turnOf(refund),
     is_over: refund.ended,
-    max_refund_price: centsText(mostFor(line)),
+    max_refund_price: centsText(maxRefundOf(line)),
     order: { name, mobile, send_type },
     plugin_data,
     detail,
@@ -112,7 +112,7 @@ export function refundsFor(
   const { list, total, lastPage } = pageOfRows<RefundRow>(
     { page, size: PAGE_SIZE },
     `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-     WHERE ${ofOffice} AND ${turns[num] ?? '1'}
+     WHERE ${OF_OFFICE_SQL} AND ${turns[num] ?? '1'}
        AND asked_at >= ? AND asked_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
@@ -181,7 +181,7 @@ function readPrice(
   { order_id, line: lineId, asked }: RefundRow,
 ) {
   const line = linesOf(order_id).find(({ id }) => id === lineId)!;
-  const fault = refundFault(refund_price, centsText(asked), centsText(mostFor(line)));
+  const fault = refundFault(refund_price, centsText(asked), centsText(maxRefundOf(line)));
   if (fault) throw new Refusal(fault);
   return centsOf(refund_price);
 }
@@ -200,7 +200,7 @@ function readParcel({
     if (!express_content) throw new Refusal('请填写物流信息');
     return { send_type: 2, content: express_content, remark: merchant_remark } as const;
   }
-  if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+  if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
   if (!isWaybill(express_no)) throw new Refusal('快递单号有误');
   return { express, express_no, remark: merchant_remark };
@@ -232,7 +232,7 @@ answerOffice(handleRefund, stepForm, ({ asked, user }) =>
     if (isAcceptance) {
       const isSentBack = type !== ONLY_MONEY && orderFor(user, refund.order_id).send_type === 'express';
       if (isSentBack && !address) throw new Refusal('请选择地址');
-      requireDone(agreeToRefund(id, { address, merchant_remark }));
+      requireDone(approveRefund(id, { address, merchant_remark }));
       // Without goods to wait for, the office can accept and refund in one step (`refund` is 1).
       const isPaidNow = asked.refund && type === ONLY_MONEY;
       if (!isPaidNow) return '已同意';

@@ -3,9 +3,9 @@ import { onOrder } from '../mall/orderEvents';
 import { findOrder, linesOf, sumOf, type OrderRow } from '../mall/orderRecords';
 import { findRefund } from '../mall/orders/refund';
 import { row, run, table } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { centsText } from '@/resources/base/format';
-import { refundTypes, type CallOff } from '@/resources/mall/orders/refund';
+import { refundTypes, type CancelRequest } from '@/resources/mall/orders/refund';
 
 // `office_reminders` has the number of text messages that each shop can still get, and `office_reminded` the orders and
 // lines that it was notified of.
@@ -31,7 +31,7 @@ type Compose = (id: number) => { order: OrderRow; lineId?: number; text: string 
  * request and makes it again.
  */
 function notifierOf(kind: string, compose: Compose) {
-  onDue(kind, (id) => {
+  onJob(kind, (id) => {
     const message = compose(Number(id));
     if (!message) return;
     const { id: order, mch } = message.order;
@@ -42,7 +42,7 @@ function notifierOf(kind: string, compose: Compose) {
     addSmsCredits(mch, -1);
     console.log(`SMS to ${phone}: ${name}${message.text}。还能收${smsCreditsOf(mch)}条提醒。`);
   });
-  return (mch: number, id: number) => void (smsCreditsOf(mch) && dueIn(0, kind, id));
+  return (mch: number, id: number) => void (smsCreditsOf(mch) && scheduleJob(0, kind, id));
 }
 
 const notifyOfPaidOrder = notifierOf('order reminder', (id) => {
@@ -54,7 +54,7 @@ onOrder('paid', ({ id, mch }) => notifyOfPaidOrder(mch, id));
 
 const notifyOfCancelling = notifierOf('call-off reminder', (id) => {
   const order = findOrder(id)!;
-  const { cause } = JSON.parse(order.cancel_data) as Partial<CallOff>;
+  const { cause } = JSON.parse(order.cancel_data) as Partial<CancelRequest>;
   const text = `的订单${order.no}，买家申请取消并退款（${cause}），请尽快处理`;
   // 2: the buyer still wants to cancel the order.
   return order.cancel_status === 2 ? { order, text } : undefined;

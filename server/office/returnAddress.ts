@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { answerOffice } from './login';
-import { addressForm, inCounty } from '../mall/people/address';
+import { addressForm, withRegion } from '../mall/people/address';
 import { Refusal } from '../base/answer';
 import { insert, rows, run, update } from '../base/database';
 import { id } from '../base/shapes';
@@ -23,7 +23,7 @@ answerOffice(
   saveReturnAddress,
   v.object(addressForm),
   ({ asked: { id, name, mobile, detail, district_id }, user }) => {
-    const record = { name, mobile, detail, ...inCounty(district_id, detail) };
+    const record = { name, mobile, detail, ...withRegion(district_id, detail) };
     if (!id) return { id: insert('mall_return_addresses', { mch: user.mch, ...record }) };
     if (!update('mall_return_addresses', record, 'id = ? AND mch = ?', id, user.mch))
       throw new Refusal('地址不存在', 404);

@@ -1,6 +1,6 @@
 import { answerAdmin } from './login';
 import { cardKinds } from '../mall/people/card';
-import { couponKinds, heldText } from '../mall/people/coupon';
+import { couponKinds, heldCouponText } from '../mall/people/coupon';
 import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@/resources/office/reward';
 
 /** The cards that the mall can give together with goods; `id` selects one of them. */
@@ -20,7 +20,7 @@ const coupons = (id?: number) =>
     name: coupon.name,
     pic_url: '',
     count: coupon.count,
-    text: heldText(coupon),
+    text: heldCouponText(coupon),
   }));
 
 answerAdmin(cardsToGive, () => ({ list: cards() }));

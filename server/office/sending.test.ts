@@ -11,7 +11,7 @@ import { openDatabase, row, run } from '../base/database';
 import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { communities } from '../town/places';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import { unwanted } from '../../tests/mallBuyer';
 import { pickupCode } from '@/resources/mall/orders/order';
 import { parcelsOf, parcelTrace, riderTrack } from '@/resources/mall/orders/parcel';
@@ -118,7 +118,7 @@ test('if an order is sent twice and cancelled at the same moment, only one succe
   expect(await parcels()).toEqual([['山雀速运', 'SQ100', 3]]);
 
   const others = await buy();
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   expect(await send(byPost(others))).toBe('该订单现在无法发货');
   expect(await parcels()).toEqual([]);
 });

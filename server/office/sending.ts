@@ -5,7 +5,7 @@ import { answersOf } from '../mall/orders/goodsForm';
 import { officeOf } from '../mall/goods/shops';
 import { deliveriesOf, nextDelivery } from '../mall/deliveries';
 import { riders, services } from '../mall/orders/simulatedOffice';
-import { shownToOthers } from '../mall/orders/order';
+import { orderShownToOthers } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
 import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
@@ -14,7 +14,7 @@ import { insert, row, table, transaction } from '../base/database';
 import { id, list, maybe, text, unread, whole } from '../base/shapes';
 import { kilometres } from '../town/places';
 import { centsText, dateText } from '@/resources/base/format';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 import { isWaybill } from '@/resources/mall/orders/refund';
 import {
   carriers,
@@ -39,7 +39,7 @@ table(
   );`,
 );
 
-answerOffice(carriers, () => ({ list: companies.map((name) => ({ name })) }));
+answerOffice(carriers, () => ({ list: courierCompanies.map((name) => ({ name })) }));
 
 answerAdmin(deliverers, () => ({
   list: riders.map(({ id, name }) => ({ id, name })),
@@ -51,7 +51,7 @@ const BY_SERVICE = 1;
 /** Without a company; within the town, by a rider of the mall. */
 const OTHERWISE = 2;
 
-const company = v.pipe(text(40), v.picklist(companies, '请选择快递公司'));
+const company = v.pipe(text(40), v.picklist(courierCompanies, '请选择快递公司'));
 const lineIdList = list(id());
 
 const waybillRequest = v.object({
@@ -133,7 +133,7 @@ function send(
 
 /** A parcel that is sent by a delivery company; refuses an unknown company, or a wrong number. */
 function withCompany({ express, express_no, ...more }: NewParcel & { express: string; express_no: string }) {
-  if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+  if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
   if (!isWaybill(express_no)) throw new Refusal('快递单号有误');
   return { send_type: BY_SERVICE, express, express_no, content: '', ...more } satisfies NewParcel;
@@ -234,7 +234,7 @@ answerEither(traceForOffice, parcelToTrace, ({ asked, user }) => ({
 
 // The mall's office reads the next three by the buyers' own calls.
 answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shownToOthers(orderFor(user, asked.order_id)),
+  order: orderShownToOthers(orderFor(user, asked.order_id)),
 }));
 answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
   answersOf(asked.order_detail_id, (order) => orderFor(user, order)),

@@ -5,14 +5,14 @@ import { faceOf } from '../mall/pages/storePage';
 import { Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { list, text } from '../base/shapes';
-import { uploadedPicture } from '../base/upload';
+import { uploadedPicturePath } from '../base/upload';
 import { dateText } from '@/resources/base/format';
 import type { Opening } from '@/resources/mall/pages/shop';
 import {
   changeOpenTime,
   changeSetting,
   hoursFault,
-  most,
+  MAX_LENGTHS,
   openTime,
   settingFaults,
   shopSetting,
@@ -46,7 +46,7 @@ function changeShop(mch: number, asked: Partial<ShopSetting>) {
   if (fault) throw new Refusal(fault);
   const { name, cover_url, description, wechat } = changed;
   const isNewCover = cover_url && cover_url !== before.cover_url;
-  const cover = isNewCover ? uploadedPicture(cover_url) : cover_url;
+  const cover = isNewCover ? uploadedPicturePath(cover_url) : cover_url;
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');
   const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
   run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);
@@ -57,10 +57,10 @@ answerOffice(shopSetting, ({ user: { mch } }) => ({ config: settingOf(mch), list
 const setting = v.object({
   cover_url: v.optional(text()),
   closed_until: v.optional(text(10)),
-  name: v.optional(text(most.name)),
-  description: v.optional(text(most.description)),
-  wechat: v.optional(text(most.wechat)),
-  service_mobile: v.optional(text(most.service_mobile)),
+  name: v.optional(text(MAX_LENGTHS.name)),
+  description: v.optional(text(MAX_LENGTHS.description)),
+  wechat: v.optional(text(MAX_LENGTHS.wechat)),
+  service_mobile: v.optional(text(MAX_LENGTHS.service_mobile)),
 });
 answerOffice(changeSetting, setting, ({ asked, user: { mch } }) => changeShop(mch, asked));
 

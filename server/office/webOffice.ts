@@ -2,7 +2,7 @@ import { renderSVG } from 'uqr';
 import { shopAtWeb, webLogin } from './login';
 import { codeFor } from '../mall/scene';
 import { ownServer } from '../base/answer';
-import { plain } from '../base/markup';
+import { escapeHtml } from '../base/markup';
 import { webPage } from '../base/webPages';
 import { timeChange } from '@/resources/base/format';
 
@@ -21,7 +21,7 @@ ownServer.get(PATH, (c) => {
   if (shop)
     return c.html(
       webPage(
-        `<h1>${plain(shop.name)}</h1><p class="date">已登录电脑后台</p>
+        `<h1>${escapeHtml(shop.name)}</h1><p class="date">已登录电脑后台</p>
         <p class="said">订单、商品和账户都在手机的“我的店铺”里。</p>`,
       ),
     );
@@ -42,7 +42,7 @@ ownServer.get(PATH, (c) => {
   return c.html(
     webPage(
       `<h1>登录电脑后台</h1><p class="date">在手机上打开“我的店铺”，点“电脑后台”里的“扫码登录”，扫描下面的二维码。</p>
-      <div class="codes"><figure>${renderSVG(code)}<code>${plain(code)}</code></figure></div>`,
+      <div class="codes"><figure>${renderSVG(code)}<code>${escapeHtml(code)}</code></figure></div>`,
     ),
   );
 });

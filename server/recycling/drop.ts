@@ -4,7 +4,7 @@ import { answer } from '../base/answer';
 import { purse } from '../base/purses';
 import { daysAgo } from '../base/days';
 import { timeChange } from '@/resources/base/format';
-import { DROP_EARNS, dropCount, dropKind, WRONG_DROP_COSTS } from '@/resources/recycling/drop';
+import { DROP_POINTS, dropCount, dropKind, WRONG_DROP_PENALTY } from '@/resources/recycling/drop';
 
 /** The points for sorting garbage: this purse holds whole points, not cents. */
 export const points = purse('points', '分类积分不足');
@@ -53,7 +53,7 @@ export function seedDrops(account: number, drops: number, otherChanges: [reason:
     addDrop(
       account,
       types[number % types.length]!,
-      isWrong ? -WRONG_DROP_COSTS : DROP_EARNS,
+      isWrong ? -WRONG_DROP_PENALTY : DROP_POINTS,
       daysAgo(2 * number - 1.6),
     );
   }

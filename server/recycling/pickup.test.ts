@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { openDatabase, row, run } from '../base/database';
-import { wait } from '../base/due';
+import { runDueJobs } from '../base/due';
 import { ecoFund } from './ecoFund';
 import { ownServer } from '../base/answer';
 import './pickup';
@@ -201,7 +201,7 @@ test('a pickup that no recycler takes lapses after its day, the resident is noti
   const pass = (days: number, ...time: [hours: number, minutes: number]) => {
     const then = new Date(Date.now() + days * DAY).setHours(...time, 0, 0);
     vi.useFakeTimers({ toFake: ['Date'], now: then });
-    wait();
+    runDueJobs();
   };
 
   pass(1, 23, 59);
@@ -229,7 +229,7 @@ test('a pickup that no recycler takes lapses after its day, the resident is noti
 
   // A pickup that is given back after its day lapses at once.
   await update(recycler, taken, { orderStatus: '0' });
-  wait();
+  runDueJobs();
   expect(await status(taken)).toBe('3');
   // The next one of its series was booked before, so the notice doesn't name it.
   expect(lastNotice(resident)).toMatch(/没有回收员能来，已取消。$/);

@@ -5,24 +5,24 @@ import { recyclerOf } from './recycler';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction, update } from '../base/database';
-import { limitOf, pageOfRows } from '../base/paging';
-import { dueIn, onDue } from '../base/due';
+import { limitAndOffset, pageOfRows } from '../base/paging';
+import { scheduleJob, onJob } from '../base/due';
 import { id, list, maybe, number, paging, sizedPaging, text } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
-import { tell, words } from '../community/notice';
+import { notify, noticeHtml } from '../community/notice';
 import { communities, kilometres, readPosition } from '../town/places';
 import { phoneHide, phoneReg } from '@/resources/base/checks';
 import { centsOf, centsText, dayName, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { pickupRecords, pickupsThisMonth, pickupsTaken } from '@/resources/recycling/ecoFund';
 import {
-  allows,
-  BOOKED_AHEAD,
+  isStepAllowed,
+  MAX_BOOKING_AHEAD,
   bookPickup,
   changePickup,
   isInterval,
-  lastsUntil,
-  loadOf,
+  endOfPickupDay,
+  weightFields,
   mayCallResident,
   myPickups,
   nextWindow,
@@ -39,7 +39,7 @@ import {
   waitingPickups,
   weightBands,
   WEIGHTS,
-  windowTime,
+  parsePickupTime,
   type Pickup,
   type PickupItem,
   type PickupStatus,
@@ -201,17 +201,18 @@ function itemOf({
   section,
   price,
 }: Record<'name' | 'images' | 'section' | 'price', string>): PickupItem {
-  const load = loadOf(bands.find(({ kilo }) => kilo === section));
+  const load = weightFields(bands.find(({ kilo }) => kilo === section));
   const estimate = (typedCents(price) ?? 0) / 100;
   return { name, images, ...load, price: estimate.toFixed(2) };
 }
 
 function checkWindow(start: string, end: string) {
-  const areTimes = [start, end].every((time) => timeChange(windowTime(time)).slice(0, 16) === time);
+  const areTimes = [start, end].every((time) => timeChange(parsePickupTime(time)).slice(0, 16) === time);
   const sameDay = start.slice(0, 10) === end.slice(0, 10);
   if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
-  if (windowTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
-  if (windowTime(end).getTime() > Date.now() + BOOKED_AHEAD) throw new Refusal('请选择一个月内的时间');
+  if (parsePickupTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
+  if (parsePickupTime(end).getTime() > Date.now() + MAX_BOOKING_AHEAD)
+    throw new Refusal('请选择一个月内的时间');
 }
 
 const item = v.object({
@@ -302,7 +303,7 @@ answer(
       orderStatus,
       orderStatus,
       regular,
-      ...limitOf({ page, size: PAGE_SIZE }),
+      ...limitAndOffset({ page, size: PAGE_SIZE }),
     ).map((pickup) => shownPickup(pickup, user)),
   }),
 );
@@ -408,16 +409,16 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
         const pickup = find(id)!;
         scheduleLapse(pickup);
         // If its time is over, the lapse below notifies the resident.
-        if (lastsUntil(pickup) < Date.now()) return;
+        if (endOfPickupDay(pickup) < Date.now()) return;
         const content = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
-        tell(pickup.account, 'recycling', content);
+        notify(pickup.account, 'recycling', content);
       });
     case CANCELLED:
       return transaction(() => {
         const before = find(id);
         if (!applyStep('cancel', id, { account: user.id }) || before?.orderStatus !== TAKEN) return;
-        const content = words`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
-        tell(before.deliveryId!, 'recycling', content);
+        const content = noticeHtml`${dayOf(before)}到${before.detailed}的上门回收已被住户取消，不用再去了。`;
+        notify(before.deliveryId!, 'recycling', content);
       });
     default:
       throw new Refusal('无法修改订单状态');
@@ -440,7 +441,7 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   ecoFund.change(deliveryId!, -pay!, 'pickup paid', String(id), at);
   ecoFund.change(account, pay!, 'pickup received', String(id), at);
   const amountText = pay ? `，${centsText(pay)}元环保金已到账` : '';
-  tell(account, 'recycling', `上门回收已完成${amountText}。`, undefined, at);
+  notify(account, 'recycling', `上门回收已完成${amountText}。`, undefined, at);
 }
 
 const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));
@@ -449,20 +450,24 @@ const LAPSE = 'pickup lapses';
 
 /** Schedules the end of the time in which a recycler can take a pickup. */
 const scheduleLapse = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
-  dueIn(lastsUntil(pickup) - Date.now(), LAPSE, pickup.id);
+  scheduleJob(endOfPickupDay(pickup) - Date.now(), LAPSE, pickup.id);
 
-onDue(LAPSE, (id) => {
+onJob(LAPSE, (id) => {
   const pickup = find(Number(id))!;
   // A pickup that was taken stays as it is, as the recycler may still have to pay for it; only the next one of its
   // series is booked.
   if (pickup.orderStatus === TAKEN) return void bookNext(pickup);
-  if (!allows('lapse', pickup)) return;
+  if (!isStepAllowed('lapse', pickup)) return;
   applyStep('lapse', pickup.id, {});
   const next = bookNext(pickup);
   // There is no `next` if the recycler gave the pickup back late: then it was booked before.
   let nextText = pickup.regular ? '' : '<a href="/pages/recycled-goods/index/index">重新预约</a>';
   if (next) nextText = `下一次定期回收是${dayOf(next)}。`;
-  tell(pickup.account, 'recycling', `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。${nextText}`);
+  notify(
+    pickup.account,
+    'recycling',
+    `很抱歉，${dayOf(pickup)}的上门回收没有回收员能来，已取消。${nextText}`,
+  );
 });
 
 /** Books the next pickup of a series, once for each pickup, and answers it. */
@@ -491,7 +496,7 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
     asked.time,
     user.id,
     user.id,
-    ...limitOf({ page: asked.page, size: PAGE_SIZE }),
+    ...limitAndOffset({ page: asked.page, size: PAGE_SIZE }),
   );
   return {
     // The weight isn't recorded.

@@ -2,11 +2,11 @@ import * as v from 'valibot';
 import { points } from './drop';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { row, rows } from '../base/database';
-import { limitOf } from '../base/paging';
+import { limitAndOffset } from '../base/paging';
 import { id, sizedPaging, unread } from '../base/shapes';
 import { familyOf, hasInHousehold, residenceOf } from '../community/household';
 import { roles } from '@/resources/account/account';
-import { DROP_EARNS, memberDrops, myDrops, WRONG_DROP_COSTS, type Drop } from '@/resources/recycling/drop';
+import { DROP_POINTS, memberDrops, myDrops, WRONG_DROP_PENALTY, type Drop } from '@/resources/recycling/drop';
 import {
   familyPointRecords,
   familyPoints,
@@ -91,15 +91,15 @@ answerAll(topOf, v.object({ ...sizedPaging, housingId: id() }), ({ asked: { hous
   rows<TopPerson>(
     `SELECT head, name, num FROM (${residentsSql}) ORDER BY num DESC, id LIMIT ? OFFSET ?`,
     housingId,
-    ...limitOf({ page, size }),
+    ...limitAndOffset({ page, size }),
   ),
 );
 
 answerAll(pointRules, () => [
   {
     rule: `<ol>
-      <li>在智能回收箱投放一次垃圾，得${DROP_EARNS}积分。</li>
-      <li>核对时发现投错类别，扣除${WRONG_DROP_COSTS}积分；积分不会低于0。</li>
+      <li>在智能回收箱投放一次垃圾，得${DROP_POINTS}积分。</li>
+      <li>核对时发现投错类别，扣除${WRONG_DROP_PENALTY}积分；积分不会低于0。</li>
       <li>积分可以在积分商城兑换商品。</li>
       <li>家庭积分是全家人积分的总和，每个人的积分由自己使用。</li>
       <li>退货或兑换未成功时，积分原路退回。</li>

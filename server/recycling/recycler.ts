@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../base/accountRecords';
 import { insert, row, run, table } from '../base/database';
 import { answer, Refusal } from '../base/answer';
 import { settings } from '../base/settings';
@@ -9,7 +9,7 @@ import { phoneReg } from '@/resources/base/checks';
 import {
   ACCEPTED,
   applyAsRecycler,
-  decision,
+  applicationState,
   myRecyclerRecord,
   REFUSED,
 } from '@/resources/recycling/recycler';
@@ -25,7 +25,7 @@ table(
   },
 );
 
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   // An account can have only one application, and usually that of `into` stays. If the other one is accepted, it wins.
   if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
@@ -41,7 +41,7 @@ interface Application {
 type Person = Pick<AccountRow, 'id'>;
 const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
 
-const decisionOn = (application: Application) => decision(application, settings.operatorDelay);
+const decisionOn = (application: Application) => applicationState(application, settings.operatorDelay);
 
 /** The application of an accepted recycler; undefined for all other users. */
 export function recyclerOf(person: Person) {

@@ -4,10 +4,10 @@ import { countDrop } from './simulatedBins';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
-import { wait } from '../base/due';
+import { runDueJobs } from '../base/due';
 import { assignRole } from '../account/role';
 import { roles } from '@/resources/account/account';
-import { QR_LIVES } from '@/resources/community/residentCode';
+import { QR_CODE_TTL } from '@/resources/community/residentCode';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
@@ -36,7 +36,7 @@ test('when a bin is full, the cleaners are notified, and soon after it is emptie
 
   expect(await newest('/wx//cleanRecord/1/10')).not.toMatchObject({ address: '和平里小区 南门' });
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 4000 });
-  wait();
+  runDueJobs();
   expect(await newest('/wx//cleanRecord/1/10')).toMatchObject({ address: '和平里小区 南门' });
 });
 
@@ -53,7 +53,7 @@ test("a resident's QR code expires after some minutes, and other values are not 
   expect(await drop(code, 'elsewhere')).toBe(2);
   for (const guess of ['', 'undefined', token, String(id), demo.resident]) expect(await drop(guess)).toBe(2);
 
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + QR_LIVES + 1 });
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + QR_CODE_TTL + 1 });
   expect(await drop(code)).toBe(2);
   expect((await ownServer.request(path)).status).toBe(404);
 });

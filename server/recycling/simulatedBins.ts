@@ -3,15 +3,15 @@ import { renderSVG } from 'uqr';
 import { addDrop } from './drop';
 import { ownServer, limitFormBody } from '../base/answer';
 import { row, rows, run, table, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { settings } from '../base/settings';
 import { webPage } from '../base/webPages';
 import { residentOf } from '../community/residentCode';
 import { addCleaning } from '../community/device';
-import { tell } from '../community/notice';
+import { notify } from '../community/notice';
 import { roles } from '@/resources/account/account';
-import { BIN_HOLDS, binKinds } from '@/resources/recycling/bin';
-import { DROP_EARNS, dropKind } from '@/resources/recycling/drop';
+import { BIN_CAPACITY, binKinds } from '@/resources/recycling/bin';
+import { DROP_POINTS, dropKind } from '@/resources/recycling/drop';
 
 /** The simulated smart bins of the neighbourhood: id and place. */
 export const bins = new Map([
@@ -36,15 +36,17 @@ const cleaners = () =>
  */
 export function countDrop(bin: string, account: number, kind: number) {
   transaction(() => {
-    addDrop(account, recordedTypes[kind]!, DROP_EARNS);
+    addDrop(account, recordedTypes[kind]!, DROP_POINTS);
     run('INSERT INTO bin_drops VALUES (?, 1) ON CONFLICT DO UPDATE SET drops = drops + 1', bin);
-    if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % BIN_HOLDS) return;
-    for (const cleaner of cleaners()) tell(cleaner, 'full', `${bins.get(bin)}的智能回收箱已满，请及时清理。`);
-    dueIn(settings.operatorDelay, 'bin emptied', bin);
+    if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % BIN_CAPACITY)
+      return;
+    for (const cleaner of cleaners())
+      notify(cleaner, 'full', `${bins.get(bin)}的智能回收箱已满，请及时清理。`);
+    scheduleJob(settings.operatorDelay, 'bin emptied', bin);
   });
 }
 
-onDue('bin emptied', (bin) => cleaners().forEach((cleaner) => addCleaning(cleaner, bins.get(bin)!)));
+onJob('bin emptied', (bin) => cleaners().forEach((cleaner) => addCleaning(cleaner, bins.get(bin)!)));
 
 const binsPage = (line: string, below: (bin: string) => string) => {
   const figures = [...bins].map(
@@ -62,7 +64,7 @@ const codesPage = () =>
     '在首页点“扫一扫”，扫描下面的二维码；没有相机时，可以选择二维码的截图，或输入它下方的文字。',
     (id) => {
       const code = JSON.stringify({ id });
-      return `扫码投放，每次 +${DROP_EARNS} 积分${renderSVG(code)}<code>${code}</code>`;
+      return `扫码投放，每次 +${DROP_POINTS} 积分${renderSVG(code)}<code>${code}</code>`;
     },
   );
 
@@ -70,7 +72,7 @@ const codesPage = () =>
 const dropPage = (code: string, taken?: string) =>
   binsPage(
     '请选择您面前的回收箱，积分会记到您的账号。',
-    (bin) => `${bin === taken ? '投放成功，' : '每次 '}+${DROP_EARNS} 积分
+    (bin) => `${bin === taken ? '投放成功，' : '每次 '}+${DROP_POINTS} 积分
       <form method="post" onsubmit="this.lastElementChild.disabled = true">
         <input type="hidden" name="code" value="${code}" /><input type="hidden" name="bin" value="${bin}" />
         <button>投放垃圾</button>

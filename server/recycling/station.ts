@@ -13,9 +13,9 @@ import {
   canChangePrices,
   changeStation,
   DAYS,
-  dropCategories,
+  removeCategories,
   findStations,
-  mostCounted,
+  maxCountedPrice,
   myStations,
   NAME_LENGTH,
   openStation,
@@ -24,7 +24,7 @@ import {
   stationCategories,
   stationDetails,
   stationsNear,
-  takeCategories,
+  addCategories,
   todayPrices,
   yuanOf,
   type Station,
@@ -223,7 +223,7 @@ function answerPriceChange(
 
 // A new category has no price: it is by agreement until the owner sets one, which counts as a change. So dropping a
 // category and taking it again is no way around the daily limit.
-answerPriceChange(takeCategories, (station, classify) => {
+answerPriceChange(addCategories, (station, classify) => {
   run('INSERT OR IGNORE INTO station_prices (recyclebinId, classify) VALUES (?, ?)', station, classify);
 });
 answerPriceChange(
@@ -237,7 +237,7 @@ answerPriceChange(
       price,
     ).changes > 0,
 );
-answerPriceChange(dropCategories, (station, classify) => {
+answerPriceChange(removeCategories, (station, classify) => {
   run('DELETE FROM station_prices WHERE recyclebinId = ? AND classify = ?', station, classify);
 });
 
@@ -252,7 +252,7 @@ const averagePrices = () =>
         `SELECT avg(price) AS price FROM station_prices
          WHERE classify = ? AND price > 0 AND price <= ? GROUP BY classify`,
         classify,
-        mostCounted(usual),
+        maxCountedPrice(usual),
       ).map(({ price }) => [classify, price] as const),
     ),
   );

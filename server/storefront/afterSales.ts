@@ -18,13 +18,13 @@ import { returnPieces } from './pieces';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { pageOf } from '../base/paging';
 import { refund } from '../base/payments';
 import { settings } from '../base/settings';
 import { id, list, sizedPaging, text, unread, whole } from '../base/shapes';
 import { uploadedPath } from '../base/upload';
-import { tell, words } from '../community/notice';
+import { notify, noticeHtml } from '../community/notice';
 import { points } from '../recycling/drop';
 import { DISTRICT } from '../town/town';
 import { daysAgo } from '../base/days';
@@ -33,9 +33,9 @@ import { appName } from '@/resources/base/operator';
 import {
   afterSales,
   afterSalesDetails,
-  ANSWERED_WITHIN,
+  ANSWER_PERIOD,
   applyForRefund,
-  isOpen,
+  canWithdraw,
   refundReasons,
   sendBack,
   withdrawRefund,
@@ -123,7 +123,7 @@ const noteOnLine = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: nu
 function enterState({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
   noteOnLine({ id, line }, state);
   const officeStates: number[] = [reviewing, returned, agreed];
-  if (officeStates.includes(state)) dueIn(settings.operatorDelay, 'refund moves on', id);
+  if (officeStates.includes(state)) scheduleJob(settings.operatorDelay, 'refund moves on', id);
 }
 
 /**
@@ -184,7 +184,7 @@ answer(applyForRefund, form, ({ asked, user }) =>
 const NO_REASON = '退款原因为“其他”，但没有说明具体情况';
 
 /** The next step of the simulated back office. */
-onDue('refund moves on', (reference) => {
+onJob('refund moves on', (reference) => {
   const application = findApplication(Number(reference))!;
   const { state, type, refundWay, refundInstructions } = application;
   if (state === reviewing) {
@@ -212,9 +212,9 @@ onDue('refund moves on', (reference) => {
 /** Notifies the buyer of the state of an application: `how` continues the sentence after the name of the goods. */
 function notifyBuyer({ id, line: lineId }: ApplicationRow, how: string) {
   const line = findLine(lineId)!;
-  const sentence = words`您的订单“${nameOf(line)}”${how}。`;
+  const sentence = noticeHtml`您的订单“${nameOf(line)}”${how}。`;
   const page = `/pages/shop/order/refund-order-detail?orderId=${id}`;
-  tell(findOrder(line.orderId)!.account, 'system', `${sentence}<a href="${page}">查看详情</a>`);
+  notify(findOrder(line.orderId)!.account, 'system', `${sentence}<a href="${page}">查看详情</a>`);
 }
 
 /** Whether the goods weren't shipped yet when the buyer applied for the refund. */
@@ -256,7 +256,7 @@ answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
 answer(withdrawRefund, v.object({ id: id(), originalState: unread, downId: unread }), ({ asked, user }) => {
   const application = applicationOf(user, asked.id);
   const done =
-    isOpen({ orderState: String(application.state) }) &&
+    canWithdraw({ orderState: String(application.state) }) &&
     moveApplication(application, application.state, withdrawn);
   if (!done && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
 });
@@ -286,7 +286,7 @@ function shownApplication(application: ApplicationRow): AfterSales {
     receiptAddress: '和平路36号',
     downId: line.id,
     originalState: application.originalState,
-    time: Math.max(0, timeOf(createTime) + ANSWERED_WITHIN - Date.now()),
+    time: Math.max(0, timeOf(createTime) + ANSWER_PERIOD - Date.now()),
     shopId: shop,
     shopName: shops[shop]!,
     porderGoodsEntityList: { goodsImg, goodsName, goodsProperties, goodsPrice: yuanOrPoints(price) },

@@ -8,9 +8,9 @@ import { nameOfType } from '../base/type';
 import { dateText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import {
-  allTaken,
+  isLimitReached,
   couponCentre,
-  couponHolds,
+  isCouponUsable,
   goodsCoupons,
   heldCoupons,
   orderCoupons,
@@ -158,7 +158,7 @@ answerAll(goodsCoupons, v.object({ id: id() }), ({ asked, user }) =>
 answer(couponCentre, v.object({ ...sizedPaging, type: unread }), ({ asked, user }) => {
   const all = currentCoupons().map((coupon) => shownCoupon(coupon, countTaken(user.id, coupon.id)));
   return pageOf(
-    all.filter((coupon) => !allTaken(coupon)),
+    all.filter((coupon) => !isLimitReached(coupon)),
     asked,
   );
 });
@@ -167,7 +167,7 @@ answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread, token: unr
   transaction(() => {
     const coupon = currentCoupons().find(({ id }) => id === asked.id);
     if (!coupon) throw new Refusal('优惠券已失效', 404);
-    if (allTaken(shownCoupon(coupon, countTaken(user.id, coupon.id))))
+    if (isLimitReached(shownCoupon(coupon, countTaken(user.id, coupon.id))))
       throw new Refusal('您已领取过该优惠券');
     giveCoupon(user.id, coupon.id);
   }),
@@ -219,7 +219,7 @@ export function useCoupon(account: number, coupon: number, goods: number[], cost
   const held = usableCoupons(account).find((taken) => taken.coupon === coupon);
   const found = held && couponsFor(goods).find(({ id }) => id === coupon);
   if (!found) throw new Refusal('优惠券不可用，请重新选择');
-  if (!couponHolds(found, cost)) throw new Refusal('当前金额小于优惠券可用金额');
+  if (!isCouponUsable(found, cost)) throw new Refusal('当前金额小于优惠券可用金额');
   run('UPDATE coupons_taken SET usedFor = ? WHERE id = ?', usedFor, held.id);
   return found.usedAmount;
 }
@@ -246,5 +246,5 @@ export function stillHolds(usedFor: string, cost: number) {
     'SELECT coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon WHERE usedFor = ?',
     usedFor,
   );
-  return !coupon || couponHolds(coupon, cost);
+  return !coupon || isCouponUsable(coupon, cost);
 }

@@ -1,21 +1,21 @@
 import * as v from 'valibot';
 import { catalogue, pointsCatalogue } from './goodsSeeds';
 import { answerAll, ownServer, Refusal } from '../base/answer';
-import { codePicture } from '../base/qrCode';
+import { qrCodePng } from '../base/qrCode';
 import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
 import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shapes';
 import { nameOfType, addTypes, typesBelow } from '../base/type';
-import { keepPicture } from '../base/upload';
+import { savePicture } from '../base/upload';
 import { centsOf, dateText, timeChange } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
-import { typesOf } from '@/resources/base/type';
+import { categorySets } from '@/resources/base/type';
 import {
   goodsDetails,
   goodsQr,
   homeTypes,
-  keepPoster,
+  uploadPoster,
   pointGoods,
   recommendSlides,
   type GoodsDetails,
@@ -25,7 +25,7 @@ import {
   type SpecGroup,
 } from '@/resources/storefront/goods';
 import { NEXT_DOOR } from '@/resources/storefront/order';
-import { isInSlot, kills, nextSlot, running } from '@/resources/storefront/seckill';
+import { isInSlot, hasSeckill, nextSlot, currentSlot } from '@/resources/storefront/seckill';
 
 /** The names of the two shops by their ids: the estate's own shop, and the one next door. */
 export const shops: Record<number, string> = { 1: `${appName}商城自营`, [NEXT_DOOR]: '江畔邻里小铺' };
@@ -95,14 +95,14 @@ table(
 
 const picture = (name: string) => `/images/types/${name}.png`;
 const departments = addTypes(
-  typesOf.goods,
+  categorySets.goods,
   ...catalogue.map(({ name, picture: icon, goods }) => ({
     typeName: name,
     imgUrl: picture(icon),
     below: goods.map(({ kind, icon }) => ({ typeName: kind, imgUrl: picture(icon) })),
   })),
 );
-const pointsDepartments = addTypes(typesOf.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
+const pointsDepartments = addTypes(categorySets.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
 
 /** Every way to choose one value of each group. */
 const combinations = (groups: [string, string[]][]): Property[][] =>
@@ -172,7 +172,7 @@ ${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('�
 export const currentPrice = (
   goods: Pick<GoodsRow, 'id' | 'payWay'>,
   sku: Pick<SkuRow, 'activity' | 'kill'>,
-) => (isInSlot(goods, running()) ? sku.kill : sku.activity);
+) => (isInSlot(goods, currentSlot()) ? sku.kill : sku.activity);
 
 /** Converts a stored price, in cents or points, to the yuan or points that are sent. */
 const sentPrice = ({ payWay }: Pick<GoodsRow, 'payWay'>, price: number) =>
@@ -266,7 +266,7 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
   const [goods] = findGoods('id = ?', asked.id);
   if (!goods) throw new Refusal('该商品已下架', 404);
   if (user) addFootprint(user.id, goods.id);
-  const slot = kills(goods) ? nextSlot(goods) : undefined;
+  const slot = hasSeckill(goods) ? nextSlot(goods) : undefined;
   const hasBegun = slot && slot.start <= timeChange(Date.now());
   // "0": no seckill, "1": one is to come, "2": one is running.
   const seckillState = slot ? (hasBegun ? '2' : '1') : '0';
@@ -315,9 +315,9 @@ answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?sc
 /** A QR code that opens a page of the app, as a PNG. */
 ownServer.get('/local/qr/*', (c) => {
   const { pathname, search, origin } = new URL(c.req.url);
-  return codePicture(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
+  return qrCodePng(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
 });
 
-answerAll(keepPoster, v.object({ img: file }) as never, async ({ asked }) =>
-  (await keepPicture((asked as { img: File }).img)).slice(1),
+answerAll(uploadPoster, v.object({ img: file }) as never, async ({ asked }) =>
+  (await savePicture((asked as { img: File }).img)).slice(1),
 );

@@ -22,13 +22,13 @@ import { costOf, returnPieces, applyDiscount, takePieces } from './pieces';
 import type { AccountRow } from '../base/accountRecords';
 import { answer, Refusal } from '../base/answer';
 import { row, rows, run, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { pageOf } from '../base/paging';
-import { beforePaid, onPaid, type Payment } from '../base/payments';
+import { addPaymentCheck, onPaid, type Payment } from '../base/payments';
 import { alipayOrder, wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
 import { id, list, maybe, oneOf, paging, text, unread, whole } from '../base/shapes';
-import { tell } from '../community/notice';
+import { notify } from '../community/notice';
 import { points } from '../recycling/drop';
 import { receiverText, type Address } from '@/resources/account/address';
 import { timeOf } from '@/resources/base/format';
@@ -110,10 +110,10 @@ function markPaid(id: number, payment: number | null = null) {
   run('UPDATE orders SET payment = ? WHERE id = ?', payment, id);
   for (const { goodsId, goodsNum } of linesOf(id))
     run('UPDATE goods SET trueSold = trueSold + ? WHERE id = ?', goodsNum, goodsId);
-  dueIn(settings.operatorDelay, 'order ships', id);
+  scheduleJob(settings.operatorDelay, 'order ships', id);
 }
 
-onDue('order ships', (reference) => {
+onJob('order ships', (reference) => {
   const id = Number(reference);
   // When the last open application ends, `markRefund` schedules the shipping again.
   if (linesOf(id).some(isBeingRefunded)) return;
@@ -150,11 +150,11 @@ function dropInvalidCoupon(batch: string) {
   }
   returnCoupon(batch);
   const content = '有订单关闭后，其余订单的金额不满足优惠券的使用条件，优惠券已退回，请按原价支付。';
-  tell(remaining[0]!.account, 'system', content);
+  notify(remaining[0]!.account, 'system', content);
 }
 
 // All orders of a batch were made at the same time, so they close together.
-onDue('order closes', (order) => {
+onJob('order closes', (order) => {
   const { batch } = findOrder(Number(order))!;
   closeUnpaid(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
 });
@@ -219,7 +219,7 @@ function billFor(user: AccountRow, ids: number[]) {
 const ordersOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
 
 // The payment app may still have an old bill, from before one of its orders lost the coupon.
-beforePaid('storefront', (payment) => {
+addPaymentCheck('storefront', (payment) => {
   const all = ordersOf(payment).map((id) => findOrder(id)!);
   const isOpen = all.every(({ orderState }) => orderState === unpaid);
   if (isOpen && all.reduce((sum, { payAble }) => sum + payAble, 0) !== payment.amount)

@@ -7,7 +7,7 @@ import { costOf, returnPieces, applyDiscount, takePieces, type Piece } from './p
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
-import { dueIn } from '../base/due';
+import { scheduleJob } from '../base/due';
 import { newPayment } from '../base/payments';
 import { wxpayOrder } from '../base/provider';
 import { settings } from '../base/settings';
@@ -139,7 +139,7 @@ export function markRefund(line: number, saleId: number | null, state: number | 
   run('UPDATE orders SET refund = ? WHERE id = ?', refundState, orderId);
   // The order isn't shipped while an application is open, so this is due when the last one has ended.
   if (!hasPending && findOrder(orderId)!.orderState === paid)
-    dueIn(settings.operatorDelay, 'order ships', orderId);
+    scheduleJob(settings.operatorDelay, 'order ships', orderId);
 }
 
 type NewOrder = Pick<OrderRow, 'account' | 'remark' | 'batch'> & { createTime?: string };
@@ -172,7 +172,7 @@ export function addOrder(order: NewOrder, to: Address, pieces: Piece[]) {
       goodsImg: JSON.stringify({ img0: JSON.parse(imgs)[0] }),
       goodsProperties: properties,
     });
-  dueIn(settings.orderClose, 'order closes', id);
+  scheduleJob(settings.orderClose, 'order closes', id);
   return findOrder(id)!;
 }
 

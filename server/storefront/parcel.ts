@@ -4,7 +4,7 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { text } from '../base/shapes';
-import { passed, type Station, type Travel } from '../town/travel';
+import { reachedStations, type Station, type Travel } from '../town/travel';
 import { timeChange } from '@/resources/base/format';
 import { parcelSteps, type ParcelStep } from '@/resources/storefront/order';
 
@@ -38,7 +38,7 @@ const route: Station[] = [
 ];
 
 const stepsOf = (parcel: ParcelRow): ParcelStep[] =>
-  passed(route, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
+  reachedStations(route, parcel, [0, '签收', '包裹已签收，感谢您的购买']).map(({ at, status, text }) => ({
     status,
     ftime: timeChange(at),
     context: text,

@@ -2,7 +2,7 @@ import { currentPrice, type GoodsRow, type SkuRow } from './goods';
 import { Refusal } from '../base/answer';
 import { row, run } from '../base/database';
 import type { Property } from '@/resources/storefront/goods';
-import { shares } from '@/resources/base/shares';
+import { splitByCost } from '@/resources/base/shares';
 
 /** Pieces of one SKU that are taken from the stock for an order. */
 export interface Piece extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {
@@ -43,7 +43,7 @@ export const costOf = (pieces: Piece[]) => pieces.reduce((sum, { price, num }) =
 
 /** Spreads the discount of a coupon over the pieces, in proportion to their cost. */
 export const applyDiscount = (discount: number, pieces: Piece[]) =>
-  shares(
+  splitByCost(
     discount,
     pieces.map((piece) => costOf([piece])),
   ).forEach((share, at) => (pieces[at]!.share = share));

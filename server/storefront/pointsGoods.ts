@@ -3,11 +3,11 @@ import * as v from 'valibot';
 import { sendParcel } from './parcel';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, run, table, transaction } from '../base/database';
-import { dueIn, onDue } from '../base/due';
+import { scheduleJob, onJob } from '../base/due';
 import { settings } from '../base/settings';
 import { id, maybe, text, unread, whole } from '../base/shapes';
-import { tell, words } from '../community/notice';
-import { putAside } from '../mall/goods/stock';
+import { notify, noticeHtml } from '../community/notice';
+import { takePieces } from '../mall/goods/stock';
 import { join } from '../mall/plugins';
 import { pointsGoodsIn } from '../mall/plugins/integralMall';
 import { points } from '../recycling/drop';
@@ -15,10 +15,10 @@ import {
   findShopGoods,
   orderShopGoods,
   payShopGoods,
-  type MallPay,
+  type ShopGoodsVariant,
   type ShopGoods,
 } from '@/resources/storefront/pointsGoods';
-import { whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import { whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 
 table(`CREATE TABLE points_orders (
   uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,
@@ -28,7 +28,7 @@ table(`CREATE TABLE points_orders (
 
 // The limit of pieces for each user counts those that were bought here.
 join({
-  had: (account, goods) =>
+  piecesHad: (account, goods) =>
     row<{ num: number }>(
       `SELECT coalesce(sum(num), 0) AS num FROM points_orders JOIN mall_attrs ON mall_attrs.id = attr
        WHERE account = ? AND goods = ? AND paid = 1`,
@@ -41,7 +41,7 @@ join({
  * The options of goods. The older points shop has the goods of the mall's points shop, at the same number of points,
  * but they are paid with the points for sorting garbage.
  */
-const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): MallPay[] => {
+const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): ShopGoodsVariant[] => {
   // Groups with only one value offer no choice.
   const groups = attr_groups.filter(({ attr_list }) => attr_list.length > 1);
   return attr.map(({ id, attr_list, integral = 0, stock }) => ({
@@ -104,7 +104,7 @@ const order = v.object({
 
 function checkGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
   if (kind.stock < num) throw new Refusal('商品库存不足');
-  const reason = whyNot(goods, kind, num);
+  const reason = whyCannotBuy(goods, kind, num);
   if (reason) throw new Refusal(reason);
 }
 
@@ -162,15 +162,15 @@ answer(
       const kind = goods.attr.find(({ id }) => id === order.attr);
       if (!kind) throw new Refusal('该规格已下架');
       checkGoods(goods, kind, order.num);
-      putAside(order.attr, order.num);
+      takePieces(order.attr, order.num);
       points.change(user.id, -order.cost, `购买${order.name}`, asked.orderuuid);
       run('UPDATE points_orders SET paid = 1 WHERE uuid = ?', asked.orderuuid);
-      dueIn(settings.operatorDelay, SHIPPING, asked.orderuuid);
+      scheduleJob(settings.operatorDelay, SHIPPING, asked.orderuuid);
     }),
 );
 
 /** No list shows these orders, so the buyer is notified when one is shipped. */
-onDue(SHIPPING, (uuid) => {
+onJob(SHIPPING, (uuid) => {
   const { account, name } = row<PointsOrder>('SELECT * FROM points_orders WHERE uuid = ?', uuid)!;
-  tell(account, 'system', words`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);
+  notify(account, 'system', noticeHtml`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);
 });

@@ -5,22 +5,22 @@ import { id, text, whole } from '../base/shapes';
 import {
   isInSlot,
   left,
-  running,
+  currentSlot,
   seckillNow,
   seckillSlots,
   slotGoods,
   slots,
-  type Slot,
+  type HourSlot,
 } from '@/resources/storefront/seckill';
 
 /** The goods of a slot, best-selling first, at the seckill price. */
-const goodsOf = (slot: Slot) =>
+const goodsOf = (slot: HourSlot) =>
   findGoods(`payWay = '1' AND id % 3 = 0 ORDER BY trueSold + falseSold DESC, id`)
     .filter((goods) => isInSlot(goods, slot))
     .map((goods) => shownGoods(goods, true));
 
 answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
-  const slot = running();
+  const slot = currentSlot();
   return {
     time: { start: slot.start, timeNums: left(slot) },
     goods: goodsOf(slot).slice(0, asked.size || 5),

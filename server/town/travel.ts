@@ -10,7 +10,7 @@ export interface Travel {
 export type Station = [after: number, status: string, text: string];
 
 /** The stations that a parcel has reached by now, the newest first; `arrival` is the last one. */
-export function passed(route: Station[], { sent, pace, received }: Travel, arrival: Station) {
+export function reachedStations(route: Station[], { sent, pace, received }: Travel, arrival: Station) {
   const until = received ?? Date.now();
   const stations = route
     .map(([after, status, text]) => ({ at: sent + after * pace, status, text }))

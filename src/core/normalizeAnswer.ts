@@ -1,6 +1,6 @@
 import { keepReceived } from './receivedRecord';
 import { toldAs, type Call } from '@/resources/base/call';
-import { toldTime } from '@/resources/base/format';
+import { normalizeTime } from '@/resources/base/format';
 import atStart from '@/resources/toldAtStart.json';
 
 /**
@@ -101,7 +101,7 @@ const isListByIndex = (told: unknown): told is object =>
 const isTime = (name: string) => /(_at|[tT]ime|[dD]ate)$/.test(name);
 function readField(name: string, shape: Shape, told: unknown) {
   const value = read(shape, told);
-  return shape === TEXT && isTime(name) && typeof value === 'string' ? toldTime(value) : value;
+  return shape === TEXT && isTime(name) && typeof value === 'string' ? normalizeTime(value) : value;
 }
 
 function readRecord(shape: Fields, told: object) {

@@ -17,7 +17,7 @@ import { settings } from './settings';
 import { clearUserData, clearStorage, getStorageSync, setStorageSync } from './storage';
 import { askByTicket } from './lostSubmission';
 import { mall, own, points } from '@/resources/base/call';
-import { keepFile, keepPhoto } from '@/resources/base/upload';
+import { uploadFile, uploadPhoto } from '@/resources/base/upload';
 
 const sent = vi.fn<(url: URL, options: RequestInit) => Promise<Response>>();
 vi.stubGlobal('fetch', sent);
@@ -383,8 +383,8 @@ test.each<[string, Parameters<typeof own>[1], string, unknown]>([
 test('a photo that stands nowhere hasn’t been kept', async () => {
   const photo = { file: 'blob:1', id: '' };
   for (const [keep, body] of [
-    [() => ask(keepPhoto, photo), ''],
-    [() => ask(keepFile, photo), '{"code":0,"data":{}}'],
+    [() => ask(uploadPhoto, photo), ''],
+    [() => ask(uploadFile, photo), '{"code":0,"data":{}}'],
   ] as const) {
     sent.mockResolvedValueOnce(new Response(new Blob(['…'], { type: 'image/png' })));
     answer(body);

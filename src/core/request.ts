@@ -4,7 +4,7 @@ import { sendOnce } from './idempotency';
 import { getStorageSync, lastUserId } from './storage';
 import { normalizeAnswer, loadAnswerTypes } from './normalizeAnswer';
 import { atPort, type Call } from '@/resources/base/call';
-import { sentBefore } from '@/resources/base/sent';
+import { checkSubmission } from '@/resources/base/sent';
 
 /** Whether a server's message says that the call needs a login. */
 export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
@@ -335,13 +335,13 @@ const isServerReachable = (call: Call<never, unknown>) =>
  */
 export async function wasProcessed(key: string): Promise<boolean | undefined> {
   try {
-    const told: unknown = await ask(sentBefore, { key }, { quiet: true });
+    const told: unknown = await ask(checkSubmission, { key }, { quiet: true });
     return typeof told === 'boolean' ? told : undefined;
   } catch (error) {
     // Some servers crash on calls that they don't know.
     if (isRefusal(error) || error instanceof ServerBusy) return undefined;
     if (error instanceof Unreachable) {
-      if (error.cause instanceof TypeError && (await isServerReachable(sentBefore))) return undefined;
+      if (error.cause instanceof TypeError && (await isServerReachable(checkSubmission))) return undefined;
       notifyFailure(error);
     }
     throw error;

@@ -20,7 +20,7 @@ const objectToUrlParams = (record: Record<string, unknown>) =>
  * The mall's id of the user who shares; 0 for a visitor. Phones open the share sheet only right after a tap: a page
  * with a share button calls this before the tap.
  */
-export async function sharer() {
+export async function sharerId() {
   if (!store.user.hasLogin) return 0;
   return getInfo().then(
     ({ options }) => options?.user_id ?? 0,
@@ -34,7 +34,7 @@ export async function sharer() {
  */
 export async function shareAppMessage(payload: Shared = { title: '这是一个分享页面' }): Promise<Shared> {
   const { path = MALL_HOME, params = {}, sharerAs = 'user_id' } = payload;
-  const user_id = await sharer();
+  const user_id = await sharerId();
   if (path !== MALL_HOME || params.page_id)
     return { ...payload, path, params: { ...params, [sharerAs]: user_id, path, user_id } };
   return { ...payload, path: `${MALL_HOME}?${objectToUrlParams({ ...params, user_id })}`, params };

@@ -17,7 +17,7 @@ export const idOf = (value: unknown) =>
     : 0;
 
 /** Stores who has shared the link: orders send that to the mall. */
-export const keepSharer = (sharer: unknown) => idOf(sharer) && setStorageSync('tempParentId', idOf(sharer));
+export const storeSharer = (sharer: unknown) => idOf(sharer) && setStorageSync('tempParentId', idOf(sharer));
 
 const upToLastBrace = (params = '') => params.slice(0, params.lastIndexOf('}') + 1);
 
@@ -89,7 +89,7 @@ export async function scannedPage(text: string, call = codeMeaning): Promise<Ret
   if (target) {
     if (!(await screenExists(target[0]))) return;
     if (!hasScene && isForStaff(target[0])) return;
-    keepSharer(sharer);
+    storeSharer(sharer);
     return target;
   }
   // Some codes invite to the mall itself, and say who has invited. A link to the app's own home isn't such a code.

@@ -13,4 +13,4 @@ export function lastPlace() {
 }
 
 /** How long to wait for a new position if the last one will do, as for directions to a place. */
-export const ABOUT_MS = 2000;
+export const ROUGH_LOCATION_TIMEOUT_MS = 2000;

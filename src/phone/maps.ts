@@ -2,7 +2,7 @@ import { App } from '@capacitor/app';
 import { Capacitor } from '@capacitor/core';
 import gcoord from 'gcoord';
 import { copy } from './clipboard';
-import { ABOUT_MS } from './lastPlace';
+import { ROUGH_LOCATION_TIMEOUT_MS } from './lastPlace';
 import { locate } from './location';
 import { systemInfo } from './system';
 import { showActionSheet } from '@/core/dialogs';
@@ -73,6 +73,6 @@ export async function openMap(place: MapPlace) {
 /** Opens directions to a place after locating the phone, unless the user has left the page by then. */
 export async function leadTo(place: MapPlace) {
   const page = stack.top;
-  await locate(ABOUT_MS);
+  await locate(ROUGH_LOCATION_TIMEOUT_MS);
   if (page === stack.top) await openMap(place);
 }

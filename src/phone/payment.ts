@@ -9,7 +9,7 @@ import { moneyText } from '@/resources/base/format';
 export type Provider = 'alipay' | 'wxpay';
 
 /** Whether the user has paid, according to the payment app. */
-export type Said = 'yes' | 'no' | 'unsure';
+export type PaymentAnswer = 'yes' | 'no' | 'unsure';
 
 interface PaymentPlugin {
   /** Rejects if the user hasn't paid; with `isUnsure` if the payment app can't say. */
@@ -23,7 +23,7 @@ const numberOf = {
 };
 
 /** Stands in for the payment app in a browser: a sheet, and a local server that takes the payment. */
-async function payHere(provider: Provider, orderInfo: string | object): Promise<Said> {
+async function payHere(provider: Provider, orderInfo: string | object): Promise<PaymentAnswer> {
   const order = typeof orderInfo === 'string' ? orderInfo : JSON.stringify(orderInfo);
   const no = numberOf[provider](order);
   const bill = await askStandIn<{ payee: string; amount: string }>(`provider/bill?no=${no}`);
@@ -51,13 +51,13 @@ async function payHere(provider: Provider, orderInfo: string | object): Promise<
 export async function requestPayment(
   provider: Provider,
   orderInfo: string | object,
-  later: (said: Said) => void,
-): Promise<Said> {
+  later: (said: PaymentAnswer) => void,
+): Promise<PaymentAnswer> {
   const plugin = nativePlugin<PaymentPlugin>('payment');
   if (!plugin) return payHere(provider, orderInfo);
   const answer = plugin.requestPayment({ provider, orderInfo }).then(
-    (): Said => 'yes',
-    (error: unknown): Said => (Object(error).isUnsure ? 'unsure' : 'no'),
+    (): PaymentAnswer => 'yes',
+    (error: unknown): PaymentAnswer => (Object(error).isUnsure ? 'unsure' : 'no'),
   );
   return answerFromOtherApp(answer).catch(() => {
     void answer.then(later);

@@ -24,7 +24,7 @@ const BROKEN = '照片处理失败，请重试';
  * Shrinks a photo for the upload, to at most `shorter` px on its shorter side, and converts it to JPEG. Returns its
  * address.
  */
-export async function smaller(source: string, shorter = SHORTER_SIDE) {
+export async function shrinkPhoto(source: string, shorter = SHORTER_SIDE) {
   const file = await (await fetch(source)).blob();
   const kind = await kindOf(file);
   const photo = await createImageBitmap(file).catch(() => undefined);

@@ -19,7 +19,7 @@ import {
 } from '@/resources/account/account';
 import { askForRole, certificationOf, myProfile } from '@/resources/account/role';
 import { store } from '@/store';
-import { nobody } from '@/store/user';
+import { visitorAccount } from '@/store/user';
 import type { Call } from '@/resources/base/call';
 import { pictureUrl } from '@/core/settings';
 import { showToast } from '@/core/dialogs';
@@ -38,7 +38,7 @@ export function waitInLogin<T>(answer: Promise<T>) {
 }
 
 /** Sends a request of a login, with the token that the login has received so far. */
-export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Asked, token?: string) {
+export async function askForLogin<Asked, Told>(call: Call<Asked, Told>, asked: Asked, token?: string) {
   try {
     // Quiet, so that an abandoned login doesn't show network errors.
     return await waitInLogin(ask(call as Call<unknown, Told>, asked, { token, quiet: true }));
@@ -47,7 +47,7 @@ export async function askInTry<Asked, Told>(call: Call<Asked, Told>, asked: Aske
   }
 }
 
-export function keepIdentity(userpower?: number | string | null) {
+export function storeIdentity(userpower?: number | string | null) {
   const identity = identityText(userpower);
   const authentication = identity !== identities[0];
   store.user.$patch({ identity, authentication });
@@ -66,7 +66,7 @@ export async function renewIdentity() {
   if (!user.hasLogin) return;
   const { userpower } = await ask(myProfile, undefined, { quiet: true });
   const isUnchanged = user.identity === identity && user.userInfo.id === userInfo.id;
-  if (isUnchanged && userpower && identityText(userpower) !== identity) keepIdentity(userpower);
+  if (isUnchanged && userpower && identityText(userpower) !== identity) storeIdentity(userpower);
 }
 
 /**
@@ -76,18 +76,18 @@ export async function renewIdentity() {
 export async function switchRole(page: Page, role: Role) {
   const answer = await ask(askForRole, { status: role });
   if (!answer.userpower) {
-    if (role === store.user.role) keepIdentity();
+    if (role === store.user.role) storeIdentity();
     if (page.shown) await openPage('pages/owner/certification/certification', certificationOf(role));
     return undefined;
   }
-  keepIdentity(role);
+  storeIdentity(role);
   return answer;
 }
 
 /** Stores the user's record, with the picture and name that the app shows. */
-export function keepUserInfo(account: Partial<Account>) {
+export function storeUserInfo(account: Partial<Account>) {
   const { headerimg, name, phone } = account;
-  const avatarUrl = headerimg ? pictureUrl(headerimg) : nobody.avatarUrl;
+  const avatarUrl = headerimg ? pictureUrl(headerimg) : visitorAccount.avatarUrl;
   store.user.userInfo = { ...account, avatarUrl, nickName: name || phone };
   setStorageSync('userInfo', store.user.userInfo);
 }
@@ -133,8 +133,8 @@ export async function completeLogin(
   });
   // The user is logged in even if the mall fails: only the mall's requests wait for this.
   fetchMallLogin().catch(() => {});
-  keepUserInfo(account);
-  keepIdentity(account.userpower);
+  storeUserInfo(account);
+  storeIdentity(account.userpower);
   discardInfo();
   trigger('EVENT_USER_LOGIN');
   const leaving = leaveLogin();
@@ -146,7 +146,7 @@ export async function completeLogin(
 }
 
 export async function loginByPassword(phone: string, pws: string, title = '登录成功') {
-  const account = await askInTry(passwordLogin, { phone, pws });
+  const account = await askForLogin(passwordLogin, { phone, pws });
   // A refusal comes in the same form as an account, but without a `uuid`.
   if (!account?.uuid) refuse(refusalWords(account));
   await completeLogin(account.uuid, { ...account, phone: account.phone || phone });

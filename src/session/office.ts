@@ -8,13 +8,13 @@ import type { ShopLogin } from '@/resources/account/account';
 
 /** Storage key of a merchant's login to their shop's office. It is separate from the user's login, and ends with it. */
 const KEY = 'MCH2019';
-export const shopLoginNow = () => (getStorageSync(KEY) || undefined) as ShopLogin | undefined;
-export const keepShopLogin = (login: ShopLogin) => setStorageSync(KEY, login);
+export const currentShopLogin = () => (getStorageSync(KEY) || undefined) as ShopLogin | undefined;
+export const storeShopLogin = (login: ShopLogin) => setStorageSync(KEY, login);
 
 /** Stores whether the mall has closed the shop, so that the office's login page can say so. */
-export function noteShut(mch: number, is_shut: 0 | 1) {
-  const login = shopLoginNow();
-  if (login?.mch.id === mch) keepShopLogin({ ...login, mch: { ...login.mch, is_shut } });
+export function storeShutState(mch: number, is_shut: 0 | 1) {
+  const login = currentShopLogin();
+  if (login?.mch.id === mch) storeShopLogin({ ...login, mch: { ...login.mch, is_shut } });
 }
 
 const LOGIN = 'plugins/mch/mch/login/login';
@@ -31,14 +31,14 @@ const replaceOffice = (page: Page, route: string) => replacePage(page, route, {}
 /** Stores the login, and opens the office's home, unless the user has left the login `page` meanwhile. */
 export async function enterOffice(page: Page, login: ShopLogin) {
   showToast({ title: '登陆成功', icon: 'success' });
-  keepShopLogin(login);
+  storeShopLogin(login);
   await (page === stack.top ? replaceOffice(page, HOME) : closePage(page));
 }
 
 let leaving = false;
 /** Replaces the office's pages by its login after the server has ended it: once, even if several requests failed. */
 export async function leaveOffice({ token, words }: AppEvents['officeClosed']) {
-  const currentToken = shopLoginNow()?.token;
+  const currentToken = currentShopLogin()?.token;
   const page = stack.top!;
   // An office page below another page sends its request again when it comes to the front.
   if (leaving || !isOfShop(page) || page.route === LOGIN || (currentToken && currentToken !== token)) return;

@@ -1,4 +1,4 @@
-import { askInTry, completeLogin, abandonLogin, waitInLogin } from './login';
+import { askForLogin, completeLogin, abandonLogin, waitInLogin } from './login';
 import { reportActionError, ABANDONED, refuse } from '@/core/actions';
 import { showLoading, showToast } from '@/core/dialogs';
 import { resumeAfterLogin } from '@/core/login';
@@ -49,8 +49,8 @@ export async function userPhoneLogin(secret: string, page: Page | null) {
 }
 
 async function loginByNumber(accessToken: string) {
-  const { token, phone: userPhone, id } = await wait(askInTry(account.phoneLogin, { accessToken }));
-  const record = await wait(askInTry(account.phoneUpdate, { phone: userPhone, id }, token));
+  const { token, phone: userPhone, id } = await wait(askForLogin(account.phoneLogin, { accessToken }));
+  const record = await wait(askForLogin(account.phoneUpdate, { phone: userPhone, id }, token));
   await complete(token, { ...record, id: record.id ?? id }, { userPhone });
 }
 
@@ -85,7 +85,7 @@ export async function userWXLogin() {
   const { openId, unionId } = profile;
   // Servers read the second id under either name.
   const ids = { openid: unionId, xcxOpenid: openId, xcxOpenId: openId };
-  const answer = await wait(askInTry(account.wxLogin, { ...ids, code }));
+  const answer = await wait(askForLogin(account.wxLogin, { ...ids, code }));
   // The server may have another id for the account than the phone.
   const login = { token: answer.token, openID: answer.useruuid || unionId, profile };
   await (account.hasPhone(answer) ? wxLoginUpdate(login) : bindPhone(login, page));
@@ -96,7 +96,7 @@ export async function userZFBLogin() {
   const page = stack.top;
   const request = phone.outsideLogin('alipay').catch(noProfile('获取支付宝用户信息失败'));
   const { code, profile } = await waitInLogin(request);
-  const answer = await wait(askInTry(account.zfbLogin, { authCode: code }));
+  const answer = await wait(askForLogin(account.zfbLogin, { authCode: code }));
   const { token, useruuid: openID, id } = answer;
   const login = { token, openID, methods: 'zfb', id, profile } as const;
   await (account.hasPhone(answer)
@@ -116,7 +116,7 @@ export async function wxLoginUpdate({ token, openID: firstloginacc, profile }: W
   const { nickName: name = '', gender: sex = '', avatarUrl: headerimg = '' } = profile;
   const { country = '', city = '', province = '', openId: openID } = profile;
   const user = { name, sex, headerimg, country, city, province, firstloginacc };
-  const record = await wait(askInTry(account.wxUserInsert, user, token));
+  const record = await wait(askForLogin(account.wxUserInsert, user, token));
   await complete(token, record, { openID });
 }
 
@@ -125,7 +125,7 @@ export async function zfbLoginUpdate({ token, openID: zfbuserid, profile, id, ph
   const { nickName: name = '', gender: sex = '', avatar: headerimg = '' } = profile;
   const { countryCode: country = '', city = '', province = '' } = profile;
   const user = { name, sex, headerimg, country, city, province, id, phone, zfbuserid };
-  const record = await wait(askInTry(account.zfbUserInsert, user, token));
+  const record = await wait(askForLogin(account.zfbUserInsert, user, token));
   await complete(token, { ...record, id: record.id ?? id });
 }
 

@@ -3,13 +3,13 @@ import { roleNamed, type Account } from '@/resources/account/account';
 import type { MallUser } from '@/resources/account/mallUser';
 
 /** The account that is shown for a visitor. */
-export const nobody: Partial<Account> = { avatarUrl: '/static/image/my/my-big-head.png' };
+export const visitorAccount: Partial<Account> = { avatarUrl: '/static/image/my/my-big-head.png' };
 
 /** The current user; set by `src/session`. */
 export const useUser = defineStore('user', {
   state: () => ({
     /** The own server's record of the user, merged with the mall's once that is loaded. */
-    userInfo: nobody as Partial<Account & MallUser>,
+    userInfo: visitorAccount as Partial<Account & MallUser>,
     hasLogin: false,
     /** The login has expired; the user's pages stay open until the next login. */
     hasLapsed: false,

@@ -1,9 +1,9 @@
 import { expect, type Locator } from '@playwright/test';
 import { dateText, dayText } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /** A day from today on, as calendars write it: "12月4日". */
-export const dayIn = (days: number) => dayText(dayOn(dateText(new Date()), days));
+export const dayIn = (days: number) => dayText(addDays(dateText(new Date()), days));
 
 /** Taps the first available day with this name, and turns the calendar's pages to find it. */
 export async function tapDay(calendar: Locator, name: string | RegExp) {

@@ -1,6 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import { button, logIn, mallAs, newPhone, open, openAs, people, register, tap, top } from '../app';
-import { toSend, type GoodsForm } from '@/resources/office/goods';
+import { formToSend, type GoodsForm } from '@/resources/office/goods';
 
 /** Sends requests as the mall's office. */
 const office = async (page: Page) => mallAs(page, (await logIn(page, people.admin)).uuid);
@@ -12,7 +12,7 @@ async function setStock(page: Page, id: number, pieces: string[]) {
   const mall = await office(page);
   const form: GoodsForm = await mall('app_admin/goods_edit', { id });
   const attr = form.attr.map((kind, at) => ({ ...kind, stock: pieces[at] ?? '0' }));
-  await mall('app_admin/goods_edit', { id, form: JSON.stringify(toSend({ ...form, attr })) });
+  await mall('app_admin/goods_edit', { id, form: JSON.stringify(formToSend({ ...form, attr })) });
   return form.attr.map(({ stock }) => stock);
 }
 const idIn = (page: Page) => Number(new URL(page.url().replace('#/', '')).searchParams.get('goods_id'));

@@ -1,9 +1,9 @@
 import { goodsCalled } from '../goods/goods';
 import { activities, scarce } from '../seeds/activities';
-import { onJoin } from '../../base/accountRecords';
+import { onAccountsMerged } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, run, table } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { settings } from '../../base/settings';
 import { centsOf, centsText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -114,7 +114,7 @@ export function openActivity(place: number) {
     categories: JSON.stringify(Object.keys(categories)),
   });
   const reopensIn = begins > 0 ? begins : ends;
-  if (reopensIn > 0) dueIn(reopensIn * DAY, REOPENS, place);
+  if (reopensIn > 0) scheduleJob(reopensIn * DAY, REOPENS, place);
   Object.values(categories).forEach((discounts, category) => {
     for (const [name, less] of Object.entries(discounts)) {
       const { id: goods, onShelf } = goodsCalled(name);
@@ -141,14 +141,14 @@ export function openActivity(place: number) {
   for (const follow of openingHandlers) follow(findActivity(id), seed);
   return id;
 }
-onDue(REOPENS, (place) => openActivity(Number(place)));
+onJob(REOPENS, (place) => openActivity(Number(place)));
 
 /** Opens the next activity of this kind soon, as this one was ended before its time. */
 export function reopenSoon(id: number) {
   const { title } = findActivity(id);
   if (row('SELECT 1 FROM mall_activities WHERE title = ? AND id > ?', title, id)) return;
   const place = activities.findIndex((seed) => seed.title === title);
-  if (cancelDue(REOPENS, place).changes) dueIn(settings.operatorDelay, REOPENS, place);
+  if (cancelJob(REOPENS, place).changes) scheduleJob(settings.operatorDelay, REOPENS, place);
 }
 
 export function findActivity(id: number) {
@@ -178,7 +178,7 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
 
 // When the accounts of two captains are merged, and both have a group in an activity, the successful one is kept; of
 // two successful ones, the one whose buyers have still to be told about their goods.
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_activity_groups AS own WHERE captain = ? AND EXISTS (
        SELECT 1 FROM mall_activity_groups AS other WHERE captain = ? AND other.activity = own.activity

@@ -4,7 +4,7 @@ import './activityPages';
 import '../../storefront/goods';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
-import { wait } from '../../base/due';
+import { runDueJobs } from '../../base/due';
 import { askMall, person } from '../../../tests/person';
 import { often } from '../../../tests/mallBuyer';
 import type { Call } from '@/resources/base/call';
@@ -77,7 +77,7 @@ test('weeks later the seeds still have running activities and a coming one, with
   };
   setSold(0);
   vi.useFakeTimers({ now: Date.now() + 24 * DAY, toFake: ['Date'] });
-  wait();
+  runDueJobs();
   expect(await open()).toEqual(first);
   setSold(1);
   run(`UPDATE mall_activities SET starts = starts - ?, ends = ends - ?`, 24 * DAY, 24 * DAY);

@@ -3,13 +3,13 @@ import { findActivity, discountsOf, whyNotNow } from './activities';
 import { isOfferedTo, pickInActivity } from './activityGoods';
 import { joinPieces } from '../orders/cart';
 import { pictureOf } from '../orders/checkoutLines';
-import { giveTicket, toldBy } from '../tickets';
+import { runWithTicket, resultOfTicket } from '../tickets';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, maybe, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import { mostOf, whyNot } from '@/resources/mall/goods/goods';
+import { maxQuantity, whyCannotBuy } from '@/resources/mall/goods/goods';
 import {
   activityCart,
   addedToActivityCart,
@@ -78,7 +78,7 @@ function shownLine(
   const pick = pickInActivity(findActivity(activity), goods, user, attr);
   const kind = pick.attr.find((one) => one.id === attr)!;
   const forCart = true;
-  const canBuy = isOfferedTo(captain, activity, goods) && !whyNot(pick, kind, 1, forCart);
+  const canBuy = isOfferedTo(captain, activity, goods) && !whyCannotBuy(pick, kind, 1, forCart);
   return {
     id,
     goods_id: goods,
@@ -89,7 +89,7 @@ function shownLine(
     pic_url: pictureOf(pick, kind) || pick.cover_pic,
     attr_list: kind.attr_list,
     price: kind.price,
-    stock: Math.min(MOST_PIECES, mostOf(pick, kind.stock)),
+    stock: Math.min(MOST_PIECES, maxQuantity(pick, kind.stock)),
     is_exist: canBuy ? 1 : 0,
   };
 }
@@ -119,7 +119,8 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
   const allKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
   // Each kind has its own stock; the limit for one person counts the pieces of all kinds.
   const forCart = true;
-  const reason = whyNot(pick, kind, num, forCart) ?? whyNot(pick, { stock: Infinity }, allKinds, forCart);
+  const reason =
+    whyCannotBuy(pick, kind, num, forCart) ?? whyCannotBuy(pick, { stock: Infinity }, allKinds, forCart);
   if (reason) throw new Refusal(reason);
   run(
     `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
@@ -140,7 +141,7 @@ const added = v.object({
 });
 answer(addToActivityCart, added, ({ asked, user }) => {
   const { activity_id: activity, goods_id: goods, goods_attr_id: attr, num } = asked;
-  const { queueId: queue_id, token } = giveTicket(user, () => {
+  const { queueId: queue_id, token } = runWithTicket(user, () => {
     const before = linesOf(user.id, activity).find((line) => line.attr === attr)?.num ?? 0;
     setPieces(user, { activity, goods, attr, num: before + num });
     return {};
@@ -150,7 +151,7 @@ answer(addToActivityCart, added, ({ asked, user }) => {
 
 const ticket = v.object({ queue_id: id(), token: text() });
 answer(addedToActivityCart, ticket, ({ asked: { queue_id: queueId, token }, user }) =>
-  toldBy<object>(user, { queueId, token }),
+  resultOfTicket<object>(user, { queueId, token }),
 );
 
 const edited = v.object({ id: id(), num: whole(wrongNumber, 0, MOST_PIECES) });

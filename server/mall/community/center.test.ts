@@ -7,7 +7,7 @@ import { earnedBy } from '../earning/ledger';
 import { closeByShop, finishOrder } from '../orders/orderSteps';
 import { officeWorks } from '../../../tests/buyer';
 import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
-import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
+import { accountByPhone, demo, mergeAccounts } from '../../base/accountRecords';
 import { insert, openDatabase, row, rows, run } from '../../base/database';
 import { COUNTY, positionOf } from '../../town/town';
 import {
@@ -145,7 +145,7 @@ test('when two captains are merged, one pickup point remains, with the orders of
   insert('mall_handovers', { order_id: order, number: 0, store, clerk: from, remark: '', at: '' });
   insert('mall_activity_groups', { activity: 1, captain: from, status: 1 });
   insert('mall_activity_groups', { activity: 1, captain: into, status: 2 });
-  joinAccounts(from, into);
+  mergeAccounts(from, into);
   expect(rows('SELECT status FROM mall_activity_groups WHERE captain = ?', into)).toEqual([{ status: 1 }]);
   expect(row('SELECT store FROM mall_orders WHERE id = ?', order)).toEqual({ store: captainOf(into)!.store });
   expect(earnedBy('community', into).pending).toBe(4_99 + 1_59);

@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { applicationOf, submitApplication, captainOf, captainsNear, shownCaptain } from './groupCaptains';
 import { bonusOf, settingOf } from '../earning/agent';
-import { earnOn } from '../earning/commission';
-import { inCounty } from '../people/address';
+import { addEarningRule } from '../earning/commission';
+import { withRegion } from '../people/address';
 import { join } from '../plugins';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -10,7 +10,7 @@ import { rows, run } from '../../base/database';
 import { id, phoneNumber, text } from '../../base/shapes';
 import { readPosition } from '../../town/places';
 import { numbered } from '../../base/markup';
-import { nobody } from '@/resources/mall/community/activity';
+import { NO_CAPTAIN } from '@/resources/mall/community/activity';
 import {
   applyAsCaptain,
   captainList,
@@ -38,7 +38,7 @@ join({
 });
 
 // The captain earns commission on each line of an order in their group, at the rate of the goods in that activity.
-earnOn('community', ({ id: order }) =>
+addEarningRule('community', ({ id: order }) =>
   rows(
     `SELECT captain AS account, rate, line.id AS line FROM mall_activity_orders AS ordered
      JOIN mall_order_lines AS line ON line.order_id = ordered.order_id
@@ -85,7 +85,7 @@ answerAll(communityIndex, ({ user }) => {
   return {
     setting: settingFor(user),
     middleman: {
-      ...(captain ? shownCaptain(captain) : nobody),
+      ...(captain ? shownCaptain(captain) : NO_CAPTAIN),
       ...bonusOf('community', account),
       store_id: captain?.store ?? 0,
     },
@@ -117,7 +117,7 @@ const form = v.object({
 answer(applyAsCaptain, form, ({ asked, user }) => {
   const place = readPosition(asked);
   if (!place || !asked.location) throw new Refusal('请在地图上选择定位地址');
-  inCounty(asked.district_id, asked.detail);
+  withRegion(asked.district_id, asked.detail);
   submitApplication(user.id, { ...asked, ...place });
   return '申请已提交，请等待审核';
 });

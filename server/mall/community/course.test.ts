@@ -19,7 +19,7 @@ import type { MallPage } from '@/resources/mall/goods/goods';
 import { applyAsCaptain } from '@/resources/mall/community/center';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 beforeAll(openDatabase);
 afterAll(() => void vi.useRealTimers());
@@ -85,7 +85,7 @@ test('the orders of a group arrive together after the activity, and the captain 
   await buy(me);
   expect(await state(me)).toBe('待成团');
   expect(await me.askMall(pickupCode, { id: me.last() })).toBe('商品还没有备好，暂时不能提货');
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   expect(has(me)).toEqual(before);
 
   await buy(me);
@@ -94,7 +94,7 @@ test('the orders of a group arrive together after the activity, and the captain 
   expect(await captain.askMall(remind, { id: activity })).toContain('还没有送到提货点');
 
   sleep(2 * DAY + 1000);
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toContain('活动已结束');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toContain('活动已结束');
   expect(handOver(me.last(), { clerk: captain.id })).toBe(false);
   officeWorks();
   expect([await state(me), await state(friend)]).toEqual(['待提货', '待提货']);
@@ -273,7 +273,7 @@ test('a form creates one order, which is either called off or sent', async () =>
   await buy(me);
   const before = friend.has().money;
   await Promise.all([
-    friend.askMall(callOff, { id: friend.last(), ...unwanted }),
+    friend.askMall(requestCancel, { id: friend.last(), ...unwanted }),
     me.ask('/local/group-buy', { activity }),
   ]);
   officeWorks();

@@ -17,11 +17,11 @@ import { captainCanLogIn } from '../goods/store';
 import { startOrder } from '../orders/orderPayment';
 import { sumOf } from '../orderRecords';
 import { closeOrder, dropOrder, handOver } from '../orders/orderSteps';
-import { officeForAll } from '../simulatedOffice';
-import { tell, words } from '../../community/notice';
+import { simulatedStepForAll } from '../simulatedOffice';
+import { notify, noticeHtml } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { row, rows, run, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { id, whole } from '../../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -103,8 +103,8 @@ export function endActivity(id: number) {
   for (const captain of captainsIn(id)) endGroup(activity, captain);
   bringLater(id);
 }
-onDue(ENDS, (activity) => endActivity(Number(activity)));
-onOpened(({ id, ends }) => dueIn(ends - Date.now(), ENDS, id));
+onJob(ENDS, (activity) => endActivity(Number(activity)));
+onOpened(({ id, ends }) => scheduleJob(ends - Date.now(), ENDS, id));
 
 /**
  * Notes that the goods of all successful groups have arrived at the captains' pickup points, and notifies the captains.
@@ -119,26 +119,26 @@ export function arrive(activity: number) {
     // The shop may have called off all orders since.
     if (!orders.length) continue;
     if (canLogIn(captain)) {
-      const notice = words`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
-      tell(captain, 'system', `${notice}<a href="/plugins/community/index/index?status=2">去通知</a>`);
+      const notice = noticeHtml`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
+      notify(captain, 'system', `${notice}<a href="/plugins/community/index/index?status=2">去通知</a>`);
       continue;
     }
     notifyLater(activity);
     pickUpLater(activity, timeChange(Date.now() + PICKED_UP_AFTER_MS));
   }
 }
-const bringLater = officeForAll('mall activity is brought', arrive);
+const bringLater = simulatedStepForAll('mall activity is brought', arrive);
 
 /**
  * For a captain without a login, as in the seeds, the simulated office notifies the buyers and hands the goods over.
  */
-const notifyLater = officeForAll('mall activity is announced', (activity) => {
+const notifyLater = simulatedStepForAll('mall activity is announced', (activity) => {
   for (const captain of captainsIn(activity)) if (!canLogIn(captain)) notifyBuyers(activity, captain);
 });
 
 /** After this time the orders of buyers without a login, who can't show a pickup code, count as picked up. */
 const PICKED_UP_AFTER_MS = 3 * DAY;
-const pickUpLater = officeForAll('mall activity is fetched', (activity) => {
+const pickUpLater = simulatedStepForAll('mall activity is fetched', (activity) => {
   for (const captain of captainsIn(activity).filter((one) => !canLogIn(one)))
     for (const { id } of rows<{ id: number }>(
       `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
@@ -177,8 +177,8 @@ export const notifyBuyers = (activity: number, captain: number) =>
         count > 1
           ? '/plugins/community/order/order?is_user=1&status=3'
           : `/pages/order/order-detail/order-detail?id=${order}&sign=community`;
-      const notice = words`您在“${title}”里买的商品到了，请到${point}提货。`;
-      tell(account, 'system', `${notice}<a href="${page}">查看订单</a>`);
+      const notice = noticeHtml`您在“${title}”里买的商品到了，请到${point}提货。`;
+      notify(account, 'system', `${notice}<a href="${page}">查看订单</a>`);
     }
   });
 
@@ -199,7 +199,7 @@ local(
         id,
       );
       if (status === 3) run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
-      cancelDue(ENDS, id);
+      cancelJob(ENDS, id);
       endActivity(id);
       reopenSoon(id);
       return statusOf(findActivity(id));

@@ -10,13 +10,13 @@ import {
 import { isSwitchedOff } from './activityGoods';
 import { ownCaptain } from './groupCaptains';
 import { sumOf } from '../orderRecords';
-import { notBack } from '../refundRecords';
+import { NOT_RETURNED_SQL } from '../refundRecords';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import { id, maybe, oneOf, paging, whole } from '../../base/shapes';
 import { centsText, timeOf } from '@/resources/base/format';
-import { kindOf } from '@/resources/mall/goods/goods';
+import { optionNames } from '@/resources/mall/goods/goods';
 import type { OrderedGoods } from '@/resources/mall/orders/order';
 import {
   activityBuyers,
@@ -72,7 +72,7 @@ answer(
       account,
       Date.now(),
       timeOf(answered_at),
-      ...limitOf({ page, size }),
+      ...limitAndOffset({ page, size }),
     );
     return {
       list: list.map((activity) => shownToCaptain(activity, account)),
@@ -100,7 +100,7 @@ interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 
 export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
     `WITH ordered AS (
-       SELECT goods, sum(${notBack}) AS num FROM mall_order_lines AS sold
+       SELECT goods, sum(${NOT_RETURNED_SQL}) AS num FROM mall_order_lines AS sold
        WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(activity, captain)}) GROUP BY goods
      )
      SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
@@ -149,14 +149,14 @@ answer(activityBuyers, v.object(byId), ({ asked, user }) => {
     ordered: string;
     num: number;
   }>(
-    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(${notBack}) AS num
+    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(${NOT_RETURNED_SQL}) AS num
      FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
      WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(asked.id, ownCaptain(user).account)})
-     GROUP BY account, attr HAVING sum(${notBack}) > 0 ORDER BY min(sold.id)`,
+     GROUP BY account, attr HAVING sum(${NOT_RETURNED_SQL}) > 0 ORDER BY min(sold.id)`,
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
     const { name, ...info } = JSON.parse(ordered) as Required<Pick<OrderedGoods, 'name' | 'attr_list'>>;
-    const kind = kindOf(info);
+    const kind = optionNames(info);
     buyer.goods.push({ name: kind ? `${name}（${kind}）` : name, num });
     buyers.set(account, buyer);
   }
@@ -197,7 +197,7 @@ answer(activityLog, v.object(byId), ({ asked, user }) => {
     captain,
   )!;
   const list = rows<{ id: number; name: string; cover_pic: string; num: number; cents: number }>(
-    `SELECT mall_goods.id, name, cover AS cover_pic, sum(${notBack}) AS num,
+    `SELECT mall_goods.id, name, cover AS cover_pic, sum(${NOT_RETURNED_SQL}) AS num,
        sum(paid - gone_paid - coalesce(refund.price, 0)) AS cents
      FROM mall_order_lines AS sold JOIN mall_goods ON mall_goods.id = goods
        LEFT JOIN mall_refunds AS refund ON refund.line = sold.id AND is_refund = 1

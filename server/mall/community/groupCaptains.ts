@@ -2,19 +2,25 @@ import '../../community/neighbourSeeds';
 import '../goods/store';
 import '../orders/handover';
 import { regionTree } from '../people/address';
-import { officeForAll } from '../simulatedOffice';
-import { accountByPhone, demo, onJoin, remaining, type AccountRow } from '../../base/accountRecords';
+import { simulatedStepForAll } from '../simulatedOffice';
+import {
+  accountByPhone,
+  demo,
+  onAccountsMerged,
+  remainingAccountId,
+  type AccountRow,
+} from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { kilometres } from '../../town/places';
 import { COUNTY, positionOf, type Point, type Position } from '../../town/town';
 import { daysAgo } from '../../base/days';
-import { tellAnswer } from '../../community/notice';
+import { notifyOfDecision } from '../../community/notice';
 import { countyAt, isNameless } from '@/resources/base/region';
 import { timeChange } from '@/resources/base/format';
 import { lettersOf } from '@/resources/mall/pages/formField';
 import type { CaptainForm } from '@/resources/mall/community/center';
-import { nobody, type Middleman } from '@/resources/mall/community/activity';
+import { NO_CAPTAIN, type Middleman } from '@/resources/mall/community/activity';
 
 /** Values for the `status` of a captain or applicant. */
 const APPLIED = 0;
@@ -90,7 +96,7 @@ export const submitApplication = (account: number, form: CaptainForm) =>
     reviewLater(account);
   });
 
-const reviewLater = officeForAll('community captain', (account) => {
+const reviewLater = simulatedStepForAll('community captain', (account) => {
   const application = applicationOf(account);
   if (application?.status !== APPLIED) return;
   const reason = lettersOf(application.name).length < 2 ? '姓名不完整，请填写真实姓名' : '';
@@ -102,11 +108,11 @@ const reviewLater = officeForAll('community captain', (account) => {
     account,
   );
   if (!reason) openPoint(account);
-  tellAnswer(account, '成为团长', reason, '/plugins/community/apply/apply');
+  notifyOfDecision(account, '成为团长', reason, '/plugins/community/apply/apply');
 });
 
 // When two accounts are merged, the better application is kept, and orders move to the pickup point that remains.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   const [best, other] = rows<CaptainRow>(
     `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
     from,
@@ -212,11 +218,11 @@ export function captainFor(
   { middleman_id = 0, from }: { middleman_id?: number; from?: Position },
   user?: Pick<AccountRow, 'id'>,
 ) {
-  const linked = middleman_id ? captainOf(Number(remaining(String(middleman_id)))) : undefined;
+  const linked = middleman_id ? captainOf(Number(remainingAccountId(String(middleman_id)))) : undefined;
   if (linked) return { captain: linked, shown: shownCaptain(linked, from, 0) };
   const choice =
     user && row<{ captain: number }>('SELECT captain FROM mall_captain_choices WHERE account = ?', user.id);
   const captain =
     (choice && captainOf(choice.captain)) ?? (user && captainOf(user.id)) ?? captainsNear(from, 1)[0];
-  return captain ? { captain, shown: shownCaptain(captain, from) } : { shown: nobody };
+  return captain ? { captain, shown: shownCaptain(captain, from) } : { shown: NO_CAPTAIN };
 }

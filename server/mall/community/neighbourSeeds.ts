@@ -9,10 +9,10 @@ import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
 import type { activities } from '../seeds/activities';
-import { untold } from '../../community/notice';
+import { withoutNotices } from '../../community/notice';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { rows, run, table } from '../../base/database';
-import { settle } from '../../base/payments';
+import { completePayment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { timeChange } from '@/resources/base/format';
 import { HOUR } from '@/resources/base/time';
@@ -81,7 +81,7 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
       const payment = submit(user, orderFormOf({ list: [entry] }), 'community');
       if (!at) return;
       alipayOrder(payment);
-      settle(payment, 'alipay');
+      completePayment(payment, 'alipay');
       run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), ordersOf(payment)[0]!.id);
     };
     const { known, all, target } = buyersWith(captain, activity, seed);
@@ -95,7 +95,7 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
   if (!isOver) return;
   run('UPDATE mall_activities SET ends = ? WHERE id = ?', ends, id);
   endActivity(id);
-  untold(() => arrive(id));
+  withoutNotices(() => arrive(id));
   // Buyers with two orders have picked up the first.
   for (const { order, clerk } of rows<{ order: number; clerk: number }>(
     `SELECT min(order_id) AS "order", captain AS clerk FROM mall_activity_orders

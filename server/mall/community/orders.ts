@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { ownCaptain } from './groupCaptains';
 import { notifyBuyers } from './course';
-import { shown } from '../orders/order';
-import { over, type OrderRow } from '../orderRecords';
+import { orderShownToBuyer } from '../orders/order';
+import { CLOSED_SQL, type OrderRow } from '../orderRecords';
 import { answer } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
 import { id, maybe, paging, text } from '../../base/shapes';
@@ -19,11 +19,11 @@ const states: Record<number, string> = {
   // Paid; the goods aren't at the pickup point yet.
   2: 'status = 1 AND waits = 1 AND cancel_status <> 1',
   // To pick up.
-  3: `status = 1 AND waits = 0 AND is_confirm = 0 AND NOT ${over}`,
+  3: `status = 1 AND waits = 0 AND is_confirm = 0 AND NOT ${CLOSED_SQL}`,
   // Picked up.
-  4: `is_confirm = 1 AND NOT ${over}`,
+  4: `is_confirm = 1 AND NOT ${CLOSED_SQL}`,
   // Closed.
-  6: over,
+  6: CLOSED_SQL,
 };
 
 type Values = (string | number)[];
@@ -36,7 +36,7 @@ function pageOf(where: string, values: Values, asked: PageAsked) {
      WHERE ${where} ORDER BY created_at DESC, mall_orders.id DESC`,
     ...values,
   );
-  return { list: list.map(shown), pagination: { ...pagination, pageSize: asked.size } };
+  return { list: list.map(orderShownToBuyer), pagination: { ...pagination, pageSize: asked.size } };
 }
 
 // `is_user` 1: the buyer's own orders; else those in the captain's group.

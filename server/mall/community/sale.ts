@@ -7,9 +7,9 @@ import { groupOfOrder, groupMeetsMinimum } from './course';
 import { sell } from '../orders/checkout';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
-import { callOffOrder } from '../orders/orderSteps';
+import { acceptCancellation } from '../orders/orderSteps';
 import { join } from '../plugins';
-import { all, type Buyer, type Sold } from '../sale';
+import { ALL_DISCOUNTS, type Buyer, type Sold } from '../sale';
 import { Refusal } from '../../base/answer';
 import { insert, row, run } from '../../base/database';
 import { id, list, maybe, text } from '../../base/shapes';
@@ -80,7 +80,7 @@ join({
       const captain = middleman_id ? `&middleman_id=${middleman_id}` : '';
       return `/plugins/community/goods/goods?goods_id=${goods}${captain}`;
     },
-    counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     offer(wanted, buyer) {
       const { activity_id, middleman_id } = readEntry(buyer);
       return wanted.map(({ attr, num }) => {
@@ -107,7 +107,7 @@ join({
         );
       },
     },
-    uses({ user, lines, entry }, order) {
+    reserve({ user, lines, entry }, order) {
       const { activity_id: activity, middleman_id: captain, goods_list } = readEntry({ entry });
       lines.forEach(({ goods, attr, num }, at) => {
         const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
@@ -120,7 +120,7 @@ join({
     // The order is in effect, but is only sent after the activity: `arrive` starts it.
     paid: () => 'stays',
     settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
-    says(order) {
+    orderFields(order) {
       const activity = activityOf(order);
       return {
         community: {
@@ -138,4 +138,4 @@ join({
 sell(sign);
 
 // Buyers can call an order off without the shop's consent, as long as nothing was sent.
-onOrder('callOff', (order) => void (order.sign === sign && callOffOrder(order.id)));
+onOrder('callOff', (order) => void (order.sign === sign && acceptCancellation(order.id)));

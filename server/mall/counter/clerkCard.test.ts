@@ -13,7 +13,7 @@ import {
   cardToUse,
   clerkCard,
   clerkCards,
-  writeOffCard,
+  redeemCard,
   type ClerkCard,
 } from '@/resources/mall/counter/clerkCard';
 import { codeMeaning } from '@/resources/mall/posters/poster';
@@ -38,7 +38,7 @@ async function shown(who: Person, cardId: number) {
   return { token, code: detail.data as { cardId: number; qr_code_id: number } };
 }
 const use = (who: Person, code: { cardId: number; qr_code_id: number }, number: string | number) =>
-  who.askMall(writeOffCard, { ...code, use_number: String(number) });
+  who.askMall(redeemCard, { ...code, use_number: String(number) });
 const left = (id: number) => row<{ uses: number }>('SELECT uses FROM mall_cards_held WHERE id = ?', id)!.uses;
 const found = async (who: Person, keyword: string, type: 0 | 1 = 0): Promise<ClerkCard[]> =>
   (await who.askMall(clerkCards, { type, keyword, page: 1 })).list;
@@ -111,7 +111,7 @@ test('when several clerks use the same card from their lists at once, it is used
   // A repeated request, as after a lost answer, counts as the same use.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10_000 });
   const asked = { ...listed, use_number: '2', key: 'lost' };
-  expect(await clerk.askMall(writeOffCard, asked)).toEqual(await clerk.askMall(writeOffCard, asked));
+  expect(await clerk.askMall(redeemCard, asked)).toEqual(await clerk.askMall(redeemCard, asked));
   expect(left(card)).toBe(2);
 });
 

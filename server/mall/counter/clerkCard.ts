@@ -19,14 +19,14 @@ import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import type { Call } from '@/resources/base/call';
 import { minuteText, timeChange } from '@/resources/base/format';
-import { CODE_LIVES, cardCode, type MallCard } from '@/resources/mall/people/card';
+import { CARD_CODE_TTL, cardCode, type MallCard } from '@/resources/mall/people/card';
 import type { Handover } from '@/resources/mall/counter/clerk';
 import {
-  BETWEEN_USES,
+  MIN_TIME_BETWEEN_USES,
   cardToUse,
   clerkCard,
   clerkCards,
-  writeOffCard,
+  redeemCard,
   type ClerkCard,
 } from '@/resources/mall/counter/clerkCard';
 
@@ -155,7 +155,7 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   const held = ownCard(user, asked.cardId);
   const why = whyUnusable(held);
   if (why) throw new Refusal(why);
-  const until = timeChange(Date.now() + CODE_LIVES);
+  const until = timeChange(Date.now() + CARD_CODE_TTL);
   run('DELETE FROM mall_card_codes WHERE until < ?', now());
   const qr_code_id = insert('mall_card_codes', { id: newNumber(), held: held.id, until });
   const data = { cardId: held.at_counter, qr_code_id };
@@ -186,13 +186,13 @@ answer(
 );
 
 const useForm = v.object({ cardId: id(), qr_code_id: id(), use_number: whole('核销次数须是大于0的整数', 1) });
-answer(writeOffCard, useForm, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
+answer(redeemCard, useForm, ({ asked: { cardId, qr_code_id: code, use_number }, user }) =>
   transaction(() => {
     const held = cardAtCounter(user, cardId);
     const store = counterFor(user, held);
     if (!store) throw new Refusal('无该门店核销权限', 403);
     if (code === NO_CODE) {
-      const since = timeChange(Date.now() - BETWEEN_USES);
+      const since = timeChange(Date.now() - MIN_TIME_BETWEEN_USES);
       if (row('SELECT 1 FROM mall_card_uses WHERE held = ? AND at > ?', held.id, since))
         throw new Refusal('该卡券刚刚核销过，请核对剩余次数');
     } else if (

@@ -21,12 +21,12 @@ import { storesNear } from '../goods/store';
 import { deliveriesOf, planDeliveries } from '../deliveries';
 import { handoversOf } from '../orders/handover';
 import { findOrder } from '../orderRecords';
-import { callOffOrder } from '../orders/orderSteps';
+import { acceptCancellation } from '../orders/orderSteps';
 import { payOnDelivery } from '@/resources/base/payment';
-import { affirmPay, handoverLook, handOverOrder, orderToHandOver } from '@/resources/mall/counter/clerk';
+import { affirmPay, handoverStatus, handOverOrder, orderToHandOver } from '@/resources/mall/counter/clerk';
 import { cancelOrder, pickupCode } from '@/resources/mall/orders/order';
 import { periodDetail } from '@/resources/mall/plugins/weeklyBuyGoods';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import { affirmPayFor, handOverFor, storeClerks, type Clerk } from '@/resources/office/clerk';
 
 type Person = ReturnType<typeof person>;
@@ -150,7 +150,7 @@ test('an order that can’t be handed over gives the same reason beforehand as i
      WHERE order_id = ?`,
     later,
   );
-  await me.askMall(callOff, { id: asked, ...unwanted });
+  await me.askMall(requestCancel, { id: asked, ...unwanted });
   planDeliveries(weekly, ['2020-01-04', '2099-01-11']);
   const says = async (id: number) => (await look(clerk, id)).detail.why_not;
   expect(await says(weekly)).toBe('');
@@ -165,8 +165,8 @@ test('an order that can’t be handed over gives the same reason beforehand as i
     expect([await says(id), await writeOff(clerk, id, '', 2)]).toEqual([why, why]);
 
   await me.askMall(cancelOrder, { id: unpaid });
-  callOffOrder(asked);
-  const tag = async (id: number) => handoverLook((await look(clerk, id)).detail)[0];
+  acceptCancellation(asked);
+  const tag = async (id: number) => handoverStatus((await look(clerk, id)).detail)[0];
   expect([await tag(unpaid), await tag(asked)]).toEqual(['已取消', '已退款']);
 });
 
@@ -183,12 +183,12 @@ test('nobody confirms the payment of their own order, neither at the counter nor
 test('an order that is cancelled while it is handed over ends in one state or the other', async () => {
   await me.ask('/local/office', { phone: me.phone });
   const id = await paid();
-  const answers = await Promise.all([me.askMall(callOff, { id, ...unwanted }), writeOff(clerk, id)]);
+  const answers = await Promise.all([me.askMall(requestCancel, { id, ...unwanted }), writeOff(clerk, id)]);
   expect([answers[1] === DONE, findOrder(id)!.is_send]).toEqual(
     findOrder(id)!.cancel_status ? [false, 0] : [true, 1],
   );
   const next = await paid();
-  await me.askMall(callOff, { id: next, ...unwanted });
+  await me.askMall(requestCancel, { id: next, ...unwanted });
   expect(await writeOff(clerk, next)).toBe('订单正在退款');
   expect((await look(clerk, next)).detail.refund).toBe('退款待审核');
 });

@@ -9,7 +9,7 @@ import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, maybe, text } from '../../base/shapes';
 import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
-import { isToPay } from '@/resources/mall/orders/order';
+import { isToPayAtCounter } from '@/resources/mall/orders/order';
 
 /**
  * Hands an order over in the name of a clerk, or refuses for a reason; `number` is the delivery, if the order has
@@ -18,7 +18,8 @@ import { isToPay } from '@/resources/mall/orders/order';
 export const handOverBy = (id: number, by: HandedBy, number = 0) =>
   transaction(() => {
     const order = findOrder(id)!;
-    const why = whyNotHandOver(order) ?? (isToPay(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
+    const why =
+      whyNotHandOver(order) ?? (isToPayAtCounter(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
     if (why) throw new Refusal(why);
     handOver(id, by);
     const which = number ? `第${number}期` : '';
@@ -32,7 +33,7 @@ export const handOverBy = (id: number, by: HandedBy, number = 0) =>
 /**
  * Confirms that the clerk `clerk` has collected the money for an order at the counter; `by` is the user who says so.
  */
-export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
+export const confirmPaymentBy = (id: number, clerk: number, by = clerk) =>
   transaction(() => {
     const order = findOrder(id)!;
     const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
@@ -42,7 +43,7 @@ export const takeMoneyBy = (id: number, clerk: number, by = clerk) =>
   });
 
 answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =>
-  takeMoneyBy(orderServedBy(user, asked.id).id, user.id),
+  confirmPaymentBy(orderServedBy(user, asked.id).id, user.id),
 );
 
 const handoverForm = v.object({

@@ -1,11 +1,11 @@
 import { recordCounterPayment } from '../orders/till';
-import { aside } from '../goods/stock';
+import { reservedStock } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import type { OrderRow } from '../orderRecords';
 import { join } from '../plugins';
-import { addSale, none, type Sale } from '../sale';
+import { addSale, NO_DISCOUNTS, type Sale } from '../sale';
 import { seedGoods } from '../seeds/fill';
 import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, table } from '../../base/database';
@@ -65,27 +65,27 @@ export function orderAtCounter(
   return submit(payer, orderFormOf({ list, total_price, name: '', mobile: '' }), sign);
 }
 
-join({ beside: 'mall_counter_goods' });
+join({ orderOnlyTable: 'mall_counter_goods' });
 
 /** Registers a way to pay at the counter, as a sale. */
 export function addCounterSale(sale: Omit<Sale, 'counts'>) {
   addSale({
     bill: NAME,
     isOnlyMoney: true,
-    brings: 'nothing',
+    rewards: 'nothing',
     without: ['returns', 'reviews'],
-    stock: aside,
+    stock: reservedStock,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
     replaces: ['on the shelf', 'opening hours'],
-    counts: { ...none, coupon: sale.coupons ? 'own' : false },
+    counts: { ...NO_DISCOUNTS, coupon: sale.coupons ? 'own' : false },
     offer(wanted, buyer) {
       const taken = paymentFrom(buyer);
       const options = taken && [{ attr_group_name: '门店', attr_name: storeOf(taken.store)!.name }];
       return wanted.map(() => taken && { cents: taken.cents, agreed: true, left: 1, options });
     },
     delivery: () => ({ ways: [], freight: 0, asks: false }),
-    keeps: (sold) => ({ taken: paymentFrom(sold) }),
-    says: () => ({}),
+    orderData: (sold) => ({ taken: paymentFrom(sold) }),
+    orderFields: () => ({}),
     paid(order) {
       const { store, clerk } = counterPaymentOf(order);
       recordCounterPayment(order.id, store, clerk);

@@ -16,10 +16,10 @@ import { centsText } from '@/resources/base/format';
 import {
   counterCoupons,
   counterOf,
-  offBy,
+  couponDiscount,
   payCounter,
   sumFault,
-  sumOf,
+  parseAmount,
 } from '@/resources/mall/counter/counterPay';
 
 /** Customers scan the store's code at a counter, and pay by themselves. */
@@ -29,7 +29,7 @@ const PAGE = '/plugins/scan_code/index/index';
 addCounterSale({
   sign,
   coupons: { appoint_type: 4, content: '仅限到店付款', page_url: PAGE },
-  says: () => ({ goods_type: sign }),
+  orderFields: () => ({ goods_type: sign }),
 });
 join({
   menu: () => [{ name: '扫码付款', picture: 'scan', page: PAGE, group: 'shops', place: 10 }],
@@ -83,7 +83,8 @@ function unpaidAndCoupons(account: number) {
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
-  const discount = (coupon: ReturnType<typeof couponForCheckout>) => offBy(coupon, sumOf(asked.price));
+  const discount = (coupon: ReturnType<typeof couponForCheckout>) =>
+    couponDiscount(coupon, parseAmount(asked.price));
   const { coupons } = unpaidAndCoupons(user.id);
   return {
     coupon_list: coupons.map(couponForCheckout).sort((one, other) => discount(other) - discount(one)),
@@ -95,7 +96,7 @@ answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) =>
   const { store, price: fixedCents } = counterWith(code);
   const fault = !fixedCents && sumFault(price);
   if (fault) throw new Refusal(fault);
-  const cents = fixedCents ?? sumOf(price);
+  const cents = fixedCents ?? parseAmount(price);
   return transaction(() => {
     const { unpaid, coupons } = unpaidAndCoupons(user.id);
     const coupon = coupons.find(({ id }) => id === chosen.user_coupon_id);

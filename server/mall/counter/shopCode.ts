@@ -7,7 +7,7 @@ import { isAdmin } from '../member';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { text, whole } from '../../base/shapes';
-import { shopCode, sumFault, sumOf } from '@/resources/mall/counter/counterPay';
+import { shopCode, sumFault, parseAmount } from '@/resources/mall/counter/counterPay';
 
 /** The code at the counter of a store: customers scan it to pay. It doesn't expire. */
 interface ShopCode {
@@ -47,7 +47,7 @@ answer(shopCode, codeRequest, ({ asked: { price, is_clerk_enter }, user, root })
   const place = placeOf(stores);
   const { store } = place;
   if (!store) return { place };
-  const code = shopCodeFor(store.id, sumOf(price) || null);
+  const code = shopCodeFor(store.id, parseAmount(price) || null);
   const file_path = codeFor(root, { path: 'plugins/scan_code/index/index', data: { code } });
   return { place, qr_code: { file_path, name: store.name } };
 });

@@ -19,15 +19,15 @@ import { balanceLogs } from '@/resources/mall/people/balance';
 import {
   counterCoupons,
   counterOf,
-  PAY_CODE_LIVES,
+  PAY_CODE_TTL,
   payCode,
   payCodeState,
   payCounter,
   payerOf,
   standAt,
-  takenBefore,
+  alreadyPaidText,
   takePayment,
-  type PaidThere,
+  type CounterPayment,
   type PayCode,
   type Payer,
 } from '@/resources/mall/counter/counterPay';
@@ -64,7 +64,7 @@ const newCode = async () => ((await me.askMall(payCode, undefined)) as PayCode).
 const take = (pay_code: string, price: string, who = clerk) => who.askMall(takePayment, { pay_code, price });
 /** The payment that the clerk is shown when scanning a used code. */
 const taken = async (pay_code: string) =>
-  ((await clerk.askMall(payerOf, { pay_code })) as Payer).taken as PaidThere;
+  ((await clerk.askMall(payerOf, { pay_code })) as Payer).taken as CounterPayment;
 const log = async () =>
   (await me.askMall(balanceLogs, { month: '2026-12' })).list.map(
     ({ desc, money }: { desc: string; money: string }) => `${desc} ${money}`,
@@ -81,7 +81,7 @@ test('a clerk takes a payment with a pay code once, and balance, log, order and 
     often(() => take(pay_code, '12.5', admin)),
   ]);
   expect(new Set(answers.flat().map((one) => one.price ?? one))).toEqual(
-    new Set(['12.50', takenBefore(await taken(pay_code)), '该付款码已使用，请顾客刷新后重新扫码']),
+    new Set(['12.50', alreadyPaidText(await taken(pay_code)), '该付款码已使用，请顾客刷新后重新扫码']),
   );
   expect(me.has()).toMatchObject({ money: 487_50, orders: 1 });
   expect((await log())[0]).toBe('到店付款 12.50');
@@ -149,7 +149,7 @@ test.each(['', '0', '-5', '0.001', '1e2', '99999999', 'abc'])(
 
 test('a code scanned in its last minute stays valid while the clerk enters the amount', async () => {
   const pay_code = await newCode();
-  vi.setSystemTime(Date.now() + PAY_CODE_LIVES - 1000);
+  vi.setSystemTime(Date.now() + PAY_CODE_TTL - 1000);
   await clerk.askMall(payerOf, { pay_code });
   vi.setSystemTime(Date.now() + 5000);
   // The customer's phone asks for the next code meanwhile.
@@ -167,7 +167,7 @@ test('only the latest code is valid, for a limited time, and only for its owner�
   expect(await take(first, '1')).toMatch('已失效');
   expect(await me.askMall(payCodeState, { pay_code: first })).toMatch('已失效');
   expect(await clerk.askMall(payCodeState, { pay_code: second })).toBe('付款码不存在');
-  vi.setSystemTime(Date.now() + PAY_CODE_LIVES);
+  vi.setSystemTime(Date.now() + PAY_CODE_TTL);
   expect(await take(second, '1')).toMatch('已失效');
 
   const pay_code = await newCode();

@@ -10,21 +10,21 @@ import { codeFor } from '../scene';
 import { onNewPassword, type AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, table, transaction } from '../../base/database';
-import { settle } from '../../base/payments';
+import { completePayment } from '../../base/payments';
 import { id, maybe, text } from '../../base/shapes';
-import { countWrong, endRest, isResting } from '../../base/password';
+import { countWrongTry, resetRateLimit, isRateLimited } from '../../base/password';
 import { centsText, minuteText, timeChange } from '@/resources/base/format';
 import {
-  PAY_CODE_HELD,
-  PAY_CODE_LIVES,
+  SCANNED_CODE_TTL,
+  PAY_CODE_TTL,
   payCode,
   payCodeState,
   payerOf,
   sumFault,
-  sumOf,
-  takenBefore,
+  parseAmount,
+  alreadyPaidText,
   takePayment,
-  type PaidThere,
+  type CounterPayment,
 } from '@/resources/mall/counter/counterPay';
 
 /** Users show a pay code at the counter, and a clerk takes the money from their balance. */
@@ -91,7 +91,7 @@ answer(payCode, ({ user, root }) =>
     let code: string;
     do code = String(randomInt(10 ** 11, 10 ** 12));
     while (findCode(code));
-    const until = now + PAY_CODE_LIVES;
+    const until = now + PAY_CODE_TTL;
     insert('mall_pay_codes', { code, account: user.id, until });
     return shownCode(root, { code, until });
   }),
@@ -103,7 +103,7 @@ const typedCode = v.pipe(
   v.transform((typed) => typed.replace(/\s/g, '')),
 );
 
-function paymentDetails(id: number): PaidThere {
+function paymentDetails(id: number): CounterPayment {
   const order = findOrder(id)!;
   return {
     price: centsText(order.total),
@@ -140,11 +140,11 @@ const rateLimitKey = (clerk: AccountRow) => `pay code ${clerk.id}`;
 function checkCode(clerk: AccountRow, typed: string) {
   const stores = storesServedBy(clerk);
   if (!stores.length) throw new Refusal('您不是核销员，不能收款', 403);
-  if (isResting(rateLimitKey(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
+  if (isRateLimited(rateLimitKey(clerk))) throw new Refusal('付款码错误次数过多，请十分钟后再试', 429);
   const code = findCode(typed);
   if (!code) {
     // Only codes of the right length count as guesses, not the barcode of some goods scanned by mistake.
-    if (/^\d{12}$/.test(typed)) countWrong(rateLimitKey(clerk));
+    if (/^\d{12}$/.test(typed)) countWrongTry(rateLimitKey(clerk));
     throw new Refusal('付款码不存在，请核对后重新输入', 404);
   }
   if (code.account === clerk.id) throw new Refusal('不能向自己收款', 403);
@@ -156,7 +156,7 @@ function checkCode(clerk: AccountRow, typed: string) {
 answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
   const { code, payer, stores } = checkCode(user, asked.pay_code);
   const alreadyPaid = code.order_id ? earlierPayment(user, code.order_id) : undefined;
-  const reservedUntil = Date.now() + PAY_CODE_HELD;
+  const reservedUntil = Date.now() + SCANNED_CODE_TTL;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
     reservedUntil,
@@ -171,20 +171,20 @@ answer(takePayment, paymentForm, ({ asked, user }) => {
   const { code, payer, stores } = checkCode(user, asked.pay_code);
   const fault = sumFault(asked.price);
   if (fault) throw new Refusal(fault);
-  const cents = sumOf(asked.price);
+  const cents = parseAmount(asked.price);
   // An earlier request may have arrived while its answer was lost: the clerk is told of that payment.
-  if (code.order_id) throw new Refusal(takenBefore(earlierPayment(user, code.order_id)));
+  if (code.order_id) throw new Refusal(alreadyPaidText(earlierPayment(user, code.order_id)));
   // The page sends the store that it shows: the clerk may have chosen another one since on another phone.
   const storeId = asked.store_id || placeOf(stores).store?.id;
   const store = stores.find(({ id }) => id === storeId);
   if (!store) throw new Refusal('请选择收款门店');
   const order = transaction(() => {
     const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });
-    settle(payment, 'balance');
+    completePayment(payment, 'balance');
     const [id] = JSON.parse(payment.reference) as [number];
     run('UPDATE mall_pay_codes SET order_id = ? WHERE code = ?', id, code.code);
     return id;
   });
-  endRest(rateLimitKey(user));
+  resetRateLimit(rateLimitKey(user));
   return paymentDetails(order);
 });

@@ -5,10 +5,10 @@ import './shareholders';
 import { applicationOf } from './agent';
 import { earnedBy } from './ledger';
 import { linesOf } from '../orderRecords';
-import { finishOrder, giveBackPieces } from '../orders/orderSteps';
+import { finishOrder, refundPieces } from '../orders/orderSteps';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { deliver, fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run } from '../../base/database';
 import { DAY } from '@/resources/base/time';
@@ -210,7 +210,7 @@ test('the shareholders of a level share a period’s bonus equally and once, als
   finish(await buyFor(buyer, HAIDIAN!, rice));
   const returned = await buyFor(buyer, HAIDIAN!);
   deliver(returned);
-  giveBackPieces(linesOf(returned)[0]!, 3);
+  refundPieces(linesOf(returned)[0]!, 3);
   finishOrder(returned);
   // Orders finished while the scheme is closed bring nothing; earlier ones are still shared out.
   await rule('0');
@@ -247,7 +247,7 @@ test('when two accounts become one, the better application counts, with one regi
   await neighbour.askMall(stockApply, { ...who, name: '林' });
   officeWorks();
   await me.askMall(stockApply, who);
-  joinAccounts(me.id, neighbour.id);
+  mergeAccounts(me.id, neighbour.id);
   officeWorks();
   expect(applicationOf('stock', neighbour.id)).toMatchObject({ status: 1 });
   expect(applicationOf('bonus', neighbour.id)).toMatchObject({ status: 1 });
@@ -265,7 +265,7 @@ test('an order on which two accounts have earned shows once when they become one
   await neighbour.askMall(mallUser, undefined, String(me.id));
   await buyer.askMall(mallUser, undefined, String(neighbour.id));
   await buyFor(buyer, XICHENG!);
-  joinAccounts(me.id, neighbour.id);
+  mergeAccounts(me.id, neighbour.id);
   expect((await neighbour.askMall(teamOrders, { keyword: '', status: 0, page: 1 })).list).toMatchObject([
     { bonus_price: '3.98' },
   ]);

@@ -2,14 +2,14 @@ import * as v from 'valibot';
 import { cashSetting } from './cashOut';
 import { distributorOf, isClosed } from './distributor';
 import { earnedBy } from './ledger';
-import { officeForAll } from '../simulatedOffice';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
+import { simulatedStepForAll } from '../simulatedOffice';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { phoneNumber, text } from '../../base/shapes';
 import { COUNTY } from '../../town/town';
 import { daysAgo } from '../../base/days';
-import { tellAnswer } from '../../community/notice';
+import { notifyOfDecision } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
 import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
 import { shareStatus } from '@/resources/mall/earning/distributor';
@@ -66,7 +66,7 @@ table(
 
 // When two accounts become one, an accepted record counts before one that waits, and that before a refused one. The
 // record of a region takes along the application for a larger one.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   run(
     `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
        SELECT 1 FROM mall_agents AS better WHERE account = ? AND better.earned_as = mine.earned_as
@@ -158,7 +158,7 @@ const answerTexts: Record<AppliedAs, [what: string, page: string]> = {
   up: ['升级代理区域', '/plugins/region/update/update'],
 };
 
-const review = officeForAll('mall agent answered', (id) => {
+const review = simulatedStepForAll('mall agent answered', (id) => {
   const application = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
   if (!application) return;
   const reason = refusalFor(application);
@@ -177,7 +177,7 @@ const review = officeForAll('mall agent answered', (id) => {
       application.account,
     );
   const [what, page] = answerTexts[application.earned_as];
-  tellAnswer(application.account, what, reason, page);
+  notifyOfDecision(application.account, what, reason, page);
 });
 
 /** The sums that a user has earned, in yuan; ledger.ts explains their stages. */

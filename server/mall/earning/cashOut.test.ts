@@ -2,12 +2,12 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { often } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
-import { changePassword, joinAccounts } from '../../base/accountRecords';
+import { changePassword, mergeAccounts } from '../../base/accountRecords';
 import { insert, openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
-import { keepPicture } from '../../base/upload';
-import { cashSetting, passCash, payCash, refuseCash } from './cashOut';
-import { earned, earnedBy } from './ledger';
+import { savePicture } from '../../base/upload';
+import { cashSetting, approveCash, payCash, refuseCash } from './cashOut';
+import { earnedPurse, earnedBy } from './ledger';
 import { DAY } from '@/resources/base/time';
 import {
   askForCash,
@@ -27,7 +27,7 @@ function earner(cents: number, as: EarnedAs = 'share') {
   const phone = `137${String(++phones).padStart(8, '0')}`;
   const { id, askMall, ask, heard } = person(phone);
   insert('outside_accounts', { provider: 'weixin', key: phone, account: id });
-  earned(as, 'free').change(id, cents, '商城订单');
+  earnedPurse(as, 'free').change(id, cents, '商城订单');
   return {
     id,
     phone,
@@ -163,9 +163,9 @@ test('users served by people wait for them, and each of their steps happens once
   const [two, one] = await me.records(0);
   payCash(one!.id);
   expect(me.has().paid).toBe(0);
-  for (let again = 0; again < 2; again++) [passCash, payCash].forEach((step) => step(one!.id));
+  for (let again = 0; again < 2; again++) [approveCash, payCash].forEach((step) => step(one!.id));
   refuseCash(one!.id, '已经打款');
-  passCash(two!.id);
+  approveCash(two!.id);
   refuseCash(two!.id, '账户异常');
   refuseCash(two!.id, '账户异常');
   expect(me.has()).toEqual({ pending: 0, free: 50_00, held: 0, paid: 30_00 });
@@ -176,7 +176,7 @@ test('the simulated office doesn’t change a person’s decision', async () => 
   const me = earner(80_00);
   await me.asks('30', { type: 'bank', name: '林晓梅', bank_name: '工商银行', mobile: '6222' });
   const [cash] = await me.records();
-  passCash(cash!.id);
+  approveCash(cash!.id);
   officeWorks(2);
   expect(me.has()).toEqual({ pending: 0, free: 50_00, held: 0, paid: 30_00 });
 });
@@ -185,7 +185,7 @@ test('two accounts that become one keep every cent, and their open cash-outs go 
   const [old, me] = [earner(80_00), earner(50_00)];
   await old.asks('30', { type: 'balance' });
   await me.asks('10', { type: 'balance' });
-  joinAccounts(old.id, me.id);
+  mergeAccounts(old.id, me.id);
   officeWorks(2);
   expect(me.has()).toEqual({ pending: 0, free: 90_00, held: 0, paid: 40_00 });
   expect(mallMoney.balance(me.id)).toBe(40_00);
@@ -195,7 +195,7 @@ test('two accounts that become one keep every cent, and their open cash-outs go 
 test('the office pays by hand to a complete payee, whom no other user can read', async () => {
   const [me, other] = [earner(80_00), earner(80_00)];
   const picture = new File([Buffer.from('\x89PNG\r\n\x1a\n0000', 'latin1')], 'code.png');
-  const qrcode = await keepPicture(picture);
+  const qrcode = await savePicture(picture);
   const byCode = { type: 'wechat', use_qrcode: 1 } as const;
   expect(await me.asks('1', { type: 'cash' as never })).toBe('请选择提现方式');
   expect(await me.asks('1', { type: 'wechat', name: '小梅' })).toBe('请输入微信号');

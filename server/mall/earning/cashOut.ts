@@ -1,15 +1,15 @@
 import * as v from 'valibot';
 import { earnedBy, moveEarned } from './ledger';
-import { office } from '../simulatedOffice';
-import { outsideOf } from '../../account/outsideLogin';
+import { simulatedStep } from '../simulatedOffice';
+import { outsideAccountOf } from '../../account/outsideLogin';
 import { onNewPassword } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import { mallMoney } from '../../base/payments';
 import { maybe, paging, text } from '../../base/shapes';
-import { uploadedPicture } from '../../base/upload';
-import { tell, words } from '../../community/notice';
+import { uploadedPicturePath } from '../../base/upload';
+import { notify, noticeHtml } from '../../community/notice';
 import type { PageAsked } from '@/resources/base/call';
 import { centsOf, centsText, dateText, timeChange } from '@/resources/base/format';
 import {
@@ -20,7 +20,7 @@ import {
   cashRecords,
   feeOf,
   joinDays,
-  nobody,
+  EMPTY_PAYEE,
   payeeFault,
   payeeFor,
   payWays,
@@ -78,7 +78,7 @@ table(
 const ways = Object.keys(payWays) as PayWay[];
 /** Automatic payouts need an account that is tied to WeChat or Alipay. */
 const waysFor = (account: number) =>
-  outsideOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
+  outsideAccountOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
 
 const dailyLimit = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
 
@@ -159,14 +159,14 @@ const changeStatus = (id: number, from: CashStatus[], status: CashStatus, reason
 
 /** Tells the user how their cash-out stands. */
 function notifyOwner({ account, earned_as, cents }: CashRow, then: string) {
-  const text = words`您申请提现的${centsText(cents)}元${then}。`;
-  tell(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
+  const text = noticeHtml`您申请提现的${centsText(cents)}元${then}。`;
+  notify(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
 }
 
 // The office's steps follow: `passCash`, `refuseCash` and `payCash`. Each answers whether it was still to be taken.
 
 /** Approves a cash-out. An automatic one is paid at once, others in a step of their own. */
-export const passCash = (id: number) =>
+export const approveCash = (id: number) =>
   transaction(() => {
     const approved = changeStatus(id, [TO_REVIEW], APPROVED);
     if (approved?.way === 'auto') payCash(id);
@@ -201,7 +201,7 @@ export const payCash = (id: number) =>
  * own. Refuses the cash-outs that the office hasn't approved yet, and has forms offer no earlier payee. If it was the
  * password of a shop, `as` limits this to what the shop has earned.
  */
-export function distrustPayees(account: number, as: Earning | '%' = '%') {
+export function dropPayees(account: number, as: Earning | '%' = '%') {
   run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, as);
   rows<Pick<CashRow, 'id'>>(
     `SELECT id FROM mall_cash
@@ -217,19 +217,19 @@ onNewPassword((account) => {
     `SELECT id FROM mall_cash WHERE account = ? AND status = ${TO_REVIEW} AND way = 'auto'`,
     account,
   ).forEach(({ id }) => refuseCash(id, '设置新密码后，微信和支付宝需要重新绑定'));
-  distrustPayees(account);
+  dropPayees(account);
 });
 
-const review = office('review cash', accountOf, (id) => {
+const review = simulatedStep('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
   // A person may have decided meanwhile.
   if (status !== TO_REVIEW) return;
   // For a bank, this is the number of the card.
   const { mobile } = JSON.parse(payee) as Payee;
   if (way === 'bank' && !/^\d{16,19}$/.test(mobile)) refuseCash(id, '银行卡号应为16到19位数字');
-  else passCash(id);
+  else approveCash(id);
 });
-const payLater = office('pay cash', accountOf, payCash);
+const payLater = simulatedStep('pay cash', accountOf, payCash);
 
 export const cashForm = v.object({
   price: text(12),
@@ -255,13 +255,13 @@ export function submitCash(
   const byCode = use_qrcode === '1' && type !== 'bank';
   const enteredPayee = {
     ...given,
-    qrcode: uploadedPicture(given.qrcode) ?? '',
+    qrcode: uploadedPicturePath(given.qrcode) ?? '',
     // Card numbers are often typed in groups of digits.
     mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
   };
   const missing = payeeFault(type, enteredPayee, byCode);
   if (missing) throw new Refusal(missing);
-  const payee = { ...nobody, ...payeeFor(type, enteredPayee, byCode) };
+  const payee = { ...EMPTY_PAYEE, ...payeeFor(type, enteredPayee, byCode) };
   transaction(() => review(holdCash(as, account, price, type, payee)));
   return CASH_SENT;
 }
@@ -305,7 +305,7 @@ export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageA
     account,
     as,
     date,
-    ...limitOf(asked),
+    ...limitAndOffset(asked),
   );
 
 const PAGE_SIZE = 10;
@@ -321,7 +321,7 @@ for (const [as, call] of Object.entries(cashRecords))
       as,
       status,
       status,
-      ...limitOf({ page, size: PAGE_SIZE }),
+      ...limitAndOffset({ page, size: PAGE_SIZE }),
     );
     return {
       list: joinDays(found.map((cash) => ({ date: cash.asked_at.slice(0, 10), list: [shownCash(cash)] }))),

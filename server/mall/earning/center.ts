@@ -4,7 +4,7 @@ import { applyAsDistributor, distributorOf, isClosed, shareSetting } from './dis
 import { brokerageOf } from './team';
 import { fulfilledTask, largest, REQUIRED_GOODS_SQL, requiredCategories, purchasesOf, spent } from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
-import { ownFiles } from '../ownFiles';
+import { keepUploadedFiles } from '../ownFiles';
 import { REFERRED_SQL } from '../people/referral';
 import { join } from '../plugins';
 import { shareAgreement as agreement } from '../seeds/shareAgreement';
@@ -112,7 +112,10 @@ answer(
     let entries = '[]';
     if (asksForm(setting)) {
       if (!answers?.length) throw new Refusal(FORM_MISSING);
-      const checked = checkForm(setting.form, ownFiles(setting.form, valuesFrom(setting.form, answers)));
+      const checked = checkForm(
+        setting.form,
+        keepUploadedFiles(setting.form, valuesFrom(setting.form, answers)),
+      );
       if (checked.first !== undefined) throw new Refusal(checked.faults.get(checked.first)!);
       if (!agree) throw new Refusal('请先查看分销协议并同意');
       if (!isMobile(mobile)) throw new Refusal('请输入正确的手机号码');

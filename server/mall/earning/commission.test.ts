@@ -1,8 +1,8 @@
 import { beforeAll, expect, test } from 'vitest';
 import { earnedBy } from './ledger';
 import './distributor';
-import { endRefund, agreeToRefund } from '../orders/refund';
-import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
+import { completeRefund, approveRefund } from '../orders/refund';
+import { acceptCancellation, finishOrder, handOver } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
 import {
   deliver,
@@ -15,7 +15,7 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { insert, openDatabase, run } from '../../base/database';
-import { callOff, applyForRefund } from '@/resources/mall/orders/refund';
+import { requestCancel, applyForRefund } from '@/resources/mall/orders/refund';
 import { mallUser } from '@/resources/account/mallUser';
 
 beforeAll(() => {
@@ -71,8 +71,8 @@ test('a refund takes back exactly its part of everybody’s commission', async (
     refund_price: '33.33',
     goods_status: '',
   } as never);
-  agreeToRefund(id);
-  endRefund(id);
+  approveRefund(id);
+  completeRefund(id);
   expect(shareOf(first).pending).toBe(Math.floor(59_99 * 0.07));
   expect(shareOf(third).pending).toBe(59);
 });
@@ -81,7 +81,7 @@ test('a cancelled order leaves no commission', async () => {
   const { buyer, first, third } = await chain();
   await buyer.pay(await buyer.order([buyer.shop(ours, 1)]));
   expect(shareOf(first).pending).toBeGreaterThan(0);
-  await buyer.askMall(callOff, { ...unwanted, id: buyer.last() });
-  callOffOrder(buyer.last());
+  await buyer.askMall(requestCancel, { ...unwanted, id: buyer.last() });
+  acceptCancellation(buyer.last());
   for (const one of [first, third]) expect(shareOf(one)).toEqual({ pending: 0, free: 0, held: 0, paid: 0 });
 });

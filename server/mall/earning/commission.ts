@@ -1,11 +1,11 @@
-import { earned, moveEarned } from './ledger';
+import { earnedPurse, moveEarned } from './ledger';
 import { shopOf } from '../goods/shops';
 import { onOrder } from '../orderEvents';
 import { linesOf, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import { keptLines } from '../refundRecords';
 import { saleOf } from '../sale';
 import { insert, rows, run, table } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import type { PageAsked } from '@/resources/base/call';
 import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
 import { merchantIncome } from '@/resources/mall/earning/rates';
@@ -56,7 +56,7 @@ const rules = new Map<EarnedAs, Rule>();
  * Registers the rule that finds the users who earn on an order of the mall's own goods, and their rates. It is applied
  * once, when the order is paid.
  */
-export const earnOn = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
+export const addEarningRule = (as: EarnedAs, rule: Rule) => void rules.set(as, rule);
 
 /** Cents that a user earns on some lines, or on the only one from which they earn (`onlyLine`). */
 const commissionOn = (
@@ -64,7 +64,7 @@ const commissionOn = (
   { rate, line: onlyLine }: Omit<Earner, 'account'>,
 ) =>
   sumOf(lines, ({ line, paid }) =>
-    (onlyLine && onlyLine !== line.id) || saleOf(line.sign).brings === 'nothing'
+    (onlyLine && onlyLine !== line.id) || saleOf(line.sign).rewards === 'nothing'
       ? 0
       : Math.floor((paid * rate) / 10_000),
   );
@@ -115,7 +115,7 @@ function adjustCommissions(order: OrderRow, why: string) {
       : commissionOn(lines, earner);
     if (now === cents) continue;
     run('UPDATE mall_commissions SET cents = ? WHERE id = ?', now, commission);
-    earned(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);
+    earnedPurse(earned_as, 'pending').change(account, now - cents, why, `order ${id}`);
   }
 }
 onOrder('refunded', (order) => adjustCommissions(order, '商城订单退款'));
@@ -135,5 +135,5 @@ export const incomesOf = (mch: number, { is_free, ...asked }: PageAsked & { is_f
      ORDER BY created_at DESC, mall_orders.id DESC LIMIT ? OFFSET ?`,
     mch,
     is_free,
-    ...limitOf(asked),
+    ...limitAndOffset(asked),
   );

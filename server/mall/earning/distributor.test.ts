@@ -2,13 +2,13 @@ import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import './center';
 import { distributorOf, removeDistributor } from './distributor';
 import { earnedBy } from './ledger';
-import { agreeToRefund, endRefund } from '../orders/refund';
+import { approveRefund, completeRefund } from '../orders/refund';
 import { handOver } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
 import { officeWorks } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallUser } from '@/resources/account/mallUser';
@@ -74,8 +74,8 @@ test('the payment that fulfils the first task invites its buyer; refunded ones d
     refund_price: '33.33',
     goods_status: '',
   } as never);
-  agreeToRefund(id);
-  endRefund(id);
+  approveRefund(id);
+  completeRefund(id);
   expect(await standing(other)).toMatchObject({ status: 3, totalOrderPrice: '0.00' });
 });
 
@@ -168,7 +168,7 @@ test.each([
     const people = phones.map(person);
     for (const [at, state] of [from, into].entries())
       await rule({ phone: phones[at]!, state: String(state) });
-    joinAccounts(people[0]!.id, people[1]!.id);
+    mergeAccounts(people[0]!.id, people[1]!.id);
     officeWorks();
     expect(distributorOf(people[1]!.id)?.status).toBe(becomes);
     expect(rows('SELECT * FROM mall_distributors WHERE account = ?', people[0]!.id)).toEqual([]);

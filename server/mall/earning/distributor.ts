@@ -1,16 +1,16 @@
 import * as v from 'valibot';
-import { earnOn } from './commission';
-import { officeForAll } from '../simulatedOffice';
+import { addEarningRule } from './commission';
+import { simulatedStepForAll } from '../simulatedOffice';
 import { referrersOf } from '../people/referral';
-import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { text, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
-import { tellAnswer } from '../../community/notice';
+import { notifyOfDecision } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import {
-  DISTRIBUTOR_SPENDS,
+  DISTRIBUTOR_MIN_SPENDING,
   shareStatus,
   type ShareSetting,
   type ShareWording,
@@ -64,8 +64,8 @@ export const isClosed = () => rule.share_condition === '0';
 export const shareSetting = (): ShareSetting => ({
   ...rule,
   new_become_condition: ['one_consume', 'total_consume', 'buy_goods'],
-  auto_share_val: String(DISTRIBUTOR_SPENDS.once),
-  total_consume: String(DISTRIBUTOR_SPENDS.altogether),
+  auto_share_val: String(DISTRIBUTOR_MIN_SPENDING.once),
+  total_consume: String(DISTRIBUTOR_MIN_SPENDING.altogether),
   is_show_share_level: 1,
   pic_url_home_head: '',
   pic_url_status: '/images/mall/share/status.png',
@@ -94,7 +94,7 @@ export function shareRates(account: number) {
 
 // The user who has invited the buyer earns at the first rate, the user who has invited that one at the second, and so
 // on. One who isn't a distributor earns nothing, but still counts as a level.
-earnOn('share', ({ account }) =>
+addEarningRule('share', ({ account }) =>
   referrersOf(account).flatMap((referrer, level) => {
     const rate = shareRates(referrer)[level];
     return rate ? { account: referrer, rate } : [];
@@ -118,11 +118,11 @@ export const acceptDistributor = officeStep(waiting, distributor);
 export const refuseDistributor = officeStep(waiting, refused);
 export const removeDistributor = officeStep(distributor, removed);
 
-const review = officeForAll('distributor', (account) => {
+const review = simulatedStepForAll('distributor', (account) => {
   const name = distributorOf(account)?.name ?? '';
   const reason = lettersOf(name).length > 1 ? '' : '姓名不完整，请填写真实姓名';
   const isAnswered = reason ? refuseDistributor(account, reason) : acceptDistributor(account);
-  if (isAnswered) tellAnswer(account, '成为分销商', reason, '/pages/share/index/index');
+  if (isAnswered) notifyOfDecision(account, '成为分销商', reason, '/pages/share/index/index');
 });
 
 type Application = Pick<DistributorRow, 'account' | 'name' | 'mobile' | 'form'>;
@@ -141,7 +141,7 @@ export const applyAsDistributor = (application: Application) =>
   });
 
 /** When two accounts become one, the better status counts. */
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   const [best, other] = rows<DistributorRow>(
     `SELECT * FROM mall_distributors WHERE account IN (?, ?)
      ORDER BY CASE status WHEN 1 THEN 1 WHEN 5 THEN 2 WHEN 0 THEN 3 ELSE 4 END, level DESC, account = ? DESC`,

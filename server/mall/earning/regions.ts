@@ -11,7 +11,7 @@ import {
   settingOf,
   standingOf,
 } from './agent';
-import { commissionsAs, earnOn } from './commission';
+import { commissionsAs, addEarningRule } from './commission';
 import { SPENT_SQL } from '../refundRecords';
 import { regionTree } from '../people/address';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -32,7 +32,7 @@ import { REGION_RATE } from '@/resources/mall/earning/rates';
 
 // An order brings something to the agents of its town, county, city and province. The code of a region begins with the
 // codes of all larger regions around it.
-earnOn('region', ({ region }) => {
+addEarningRule('region', ({ region }) => {
   const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
   return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
     account,

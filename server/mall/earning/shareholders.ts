@@ -2,12 +2,12 @@ import * as v from 'valibot';
 import { apply, applicationForm, earningAgents, settingOf, standingOf } from './agent';
 import { bonusBaseOf } from './commission';
 import { distributorOf, isClosed } from './distributor';
-import { earned } from './ledger';
+import { earnedPurse } from './ledger';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { mallPageOfRows } from '../../base/paging';
 import { paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
@@ -68,7 +68,7 @@ function beginPeriod(type: PeriodRow['type'], since: number) {
   // After a long stop of the servers, the period ends in the future: no order was finished during the stop.
   const end = endOf(type, Math.max(since, Date.now())).getTime();
   const id = insert('mall_periods', { type, start_time: timeChange(since), end_time: timeChange(end) });
-  dueIn(end - Date.now(), PERIOD_CLOSES, id);
+  scheduleJob(end - Date.now(), PERIOD_CLOSES, id);
 }
 
 function countOrder(order: OrderRow) {
@@ -83,19 +83,19 @@ const closePeriod = (end: number, next = runningPeriod().type) =>
   transaction(() => {
     const { id, cents, order_num } = runningPeriod();
     const endTime = timeChange(end);
-    cancelDue(PERIOD_CLOSES, id);
+    cancelJob(PERIOD_CLOSES, id);
     run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', endTime, id);
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
       const ofSameLevel = holders.filter((one) => one.level === level).length;
       const bonus = Math.floor((cents * SHAREHOLDER_RATE) / 100 / ofSameLevel);
       insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: bonus });
-      if (bonus) earned('stock', 'free').change(account, bonus, '股东分红', `period ${id}`, endTime);
+      if (bonus) earnedPurse('stock', 'free').change(account, bonus, '股东分红', `period ${id}`, endTime);
     }
     beginPeriod(next, end);
     return id;
   });
-onDue(PERIOD_CLOSES, (id) => {
+onJob(PERIOD_CLOSES, (id) => {
   const { id: runningId, end_time } = runningPeriod();
   if (runningId === Number(id)) closePeriod(timeOf(end_time));
 });

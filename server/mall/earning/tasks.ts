@@ -1,6 +1,6 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
 import { standIn } from '../goods/shelves';
-import { sold, sumOf } from '../orderRecords';
+import { SOLD_SQL, sumOf } from '../orderRecords';
 import { SPENT_SQL } from '../refundRecords';
 import { rows } from '../../base/database';
 import type { PayResult } from '@/resources/mall/orders/checkout';
@@ -41,7 +41,7 @@ export const purchasesOf = (account: number) =>
        SELECT 1 FROM mall_order_lines AS line WHERE order_id = mall_orders.id AND ${countingLinesSql()}
        AND paid > gone_paid + (SELECT coalesce(sum(price), 0) FROM mall_refunds WHERE line = line.id AND is_refund = 1)
      )) AS counts
-     FROM mall_orders WHERE account = ? AND ${sold} GROUP BY payment`,
+     FROM mall_orders WHERE account = ? AND ${SOLD_SQL} GROUP BY payment`,
     account,
   );
 

@@ -2,8 +2,8 @@ import { beforeAll, expect, test } from 'vitest';
 import './distributorLevel';
 import './teamCaptains';
 import '../plugins/exchange';
-import { agreeToRefund, endRefund } from '../orders/refund';
-import { callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
+import { approveRefund, completeRefund } from '../orders/refund';
+import { acceptCancellation, finishOrder, handOver } from '../orders/orderSteps';
 import { linesOf } from '../orderRecords';
 import {
   deliver,
@@ -17,14 +17,14 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { workFor } from '../../../tests/buyer';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { insert, openDatabase, row, run, transaction } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { mallUser } from '@/resources/account/mallUser';
 import { byBonus, teamMembers as captainsTeam } from '@/resources/mall/earning/agent';
 import { distributorLevels, levelUp, type LevelUp } from '@/resources/mall/earning/distributorLevel';
-import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel } from '@/resources/mall/orders/refund';
 import {
   brokerage,
   shareOrders,
@@ -112,11 +112,11 @@ test('returned goods disappear from the orders, the team and the sums; a complet
     refund_price: '33.33',
     goods_status: '',
   } as never);
-  agreeToRefund(id);
-  endRefund(id);
+  approveRefund(id);
+  completeRefund(id);
   await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
-  await neighbour.askMall(callOff, { ...unwanted, id: neighbour.last() });
-  callOffOrder(neighbour.last());
+  await neighbour.askMall(requestCancel, { ...unwanted, id: neighbour.last() });
+  acceptCancellation(neighbour.last());
 
   expect(await tabsOf(sharer)).toEqual([
     [
@@ -183,7 +183,7 @@ test('an order on which two accounts have earned shows once when they become one
   distribute(other.id);
   await follow(sharer, other);
   await neighbour.pay(await neighbour.order([neighbour.shop(ours, 1)]));
-  joinAccounts(other.id, sharer.id);
+  mergeAccounts(other.id, sharer.id);
   expect(await tabsOf(sharer)).toMatchObject([[['已付款', 0, '2.98']], [], [{}], []]);
   expect(await earnings(sharer)).toMatchObject({ order_money_un: '2.98', order_money: '41.33' });
 });

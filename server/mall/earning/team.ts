@@ -4,7 +4,7 @@ import { distributorOf, shareRates, shareWording } from './distributor';
 import { earnedBy } from './ledger';
 import { shopOf } from '../goods/shops';
 import { orderedGoods, type LineRow, type OrderRow } from '../orderRecords';
-import { hasStayed } from '../refundRecords';
+import { IS_KEPT_SQL } from '../refundRecords';
 import { REFERRED_SQL } from '../people/referral';
 import { sharedPoster } from '../posters/poster';
 import { salesWithoutRewards } from '../sale';
@@ -142,7 +142,7 @@ answer(
 const RECENT_LINES = 9;
 
 /** Condition in SQL for lines under the alias `sold`, with their orders: paid, not a gift, and not returned. */
-const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${hasStayed}`;
+const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${IS_KEPT_SQL}`;
 
 /** Answers a function for the latest purchases of each of some users: the newest first, the same goods once. */
 function latestPurchasesOf(people: number[]) {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { apply, applicationForm, earningAgents, settingOf, standingOf } from './agent';
-import { commissionsAs, earnOn } from './commission';
+import { commissionsAs, addEarningRule } from './commission';
 import { requireDistributor } from './team';
 import { SPENT_SQL } from '../refundRecords';
 import { referrersOf, REFERRED_SQL } from '../people/referral';
@@ -32,7 +32,7 @@ function levelOf(account: number) {
 }
 
 // The captains above a buyer earn on the order, up to three levels.
-earnOn('bonus', ({ account }) =>
+addEarningRule('bonus', ({ account }) =>
   earningAgents('bonus', 'account', referrersOf(account)).map((captain) => ({
     account: captain.account,
     rate: levelOf(captain.account).rate * 100,

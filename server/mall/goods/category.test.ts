@@ -10,7 +10,7 @@ import { askMall, person } from '../../../tests/person';
 import { openDatabase, rows } from '../../base/database';
 import {
   categoryList,
-  lowest,
+  lowestCategories,
   shopCategories,
   shopCategoryStyle,
   type Category,
@@ -37,7 +37,7 @@ test.each([
 ])('each category of shop %i leads to goods of that shop', async (mch, cat_style) => {
   expect(await askMall(shopCategoryStyle, { mch_id: String(mch) })).toEqual({ setting: { cat_style } });
   const tree = await treeOf(mch);
-  for (const category of tree.flatMap((one) => [one, ...one.child, ...lowest(one)])) {
+  for (const category of tree.flatMap((one) => [one, ...one.child, ...lowestCategories(one)])) {
     const goods = await behind(category);
     expect(goods.length, category.name).toBeGreaterThan(0);
     expect(goods.every(({ mch_id }) => mch_id === mch)).toBe(true);

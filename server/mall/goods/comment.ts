@@ -2,13 +2,13 @@ import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import '../orderRecords';
 import { commonComments, categoryComments, goodsComments, parcelComments } from './commentSeeds';
-import { findGoods, goodsToPick, type Counted } from './goods';
+import { findGoods, goodsToPick, type GoodsWithStock } from './goods';
 import { categoryNamesOf } from './shelves';
 import { waysOf } from './shops';
-import { masked } from '../member';
+import { maskedName } from '../member';
 import { answerAll } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import { id, paging, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import { dateText } from '@/resources/base/format';
@@ -52,7 +52,7 @@ table(
  * Adds made-up comments of neighbours on some goods. Authors, options and dates follow from the goods' ids, so that
  * each start with new records gives the same.
  */
-export function commentOn(some: Counted[]) {
+export function commentOn(some: GoodsWithStock[]) {
   const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
   for (const goods of some) {
     const specific =
@@ -116,7 +116,7 @@ export const findComments = (where: string, ...values: (string | number)[]) =>
 export const shownComment = ({ id, name, avatar, anonymous, ...comment }: CommentRow): MallComment => ({
   id,
   avatar: anonymous ? '' : (avatar ?? ''),
-  nickname: anonymous ? '匿名用户' : masked(name),
+  nickname: anonymous ? '匿名用户' : maskedName(name),
   time: shortDate(comment.at),
   attr_name: comment.options,
   content: comment.content,
@@ -140,7 +140,7 @@ answerAll(
       `goods = ? AND is_show = 1 AND ${tabs[status]![1]}
        ORDER BY is_top DESC, at DESC, mall_comments.id DESC LIMIT ? OFFSET ?`,
       goods_id,
-      ...limitOf({ page, size }),
+      ...limitAndOffset({ page, size }),
     ).map(shownComment),
   }),
 );

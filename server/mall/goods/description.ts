@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { plain } from '../../base/markup';
+import { escapeHtml } from '../../base/markup';
 import { list, maybe, oneOf, text } from '../../base/shapes';
 import { pictureHere } from '../../base/upload';
 import type { DetailBlock } from '@/resources/mall/goods/description';
@@ -32,7 +32,7 @@ export const richText = (blocks: DetailBlock[]) =>
   blocks
     .map(({ type, pic_url = '', text = '' }) => {
       if (type === 'line') return '<hr>';
-      if (type === 'img') return `<img src="${plain(pic_url).replaceAll('"', '&quot;')}">`;
-      return `<p style="white-space: pre-wrap">${plain(text)}</p>`;
+      if (type === 'img') return `<img src="${escapeHtml(pic_url).replaceAll('"', '&quot;')}">`;
+      return `<p style="white-space: pre-wrap">${escapeHtml(text)}</p>`;
     })
     .join('');

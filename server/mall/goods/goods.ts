@@ -5,7 +5,7 @@ import './shelves';
 import { isPartner, memberPricesOf } from '../member';
 import { boughtBy } from '../refundRecords';
 import { piecesHadElsewhere, marksFor } from '../plugins';
-import { offerOf, pageIn, saleOf, type Own } from '../sale';
+import { offerOf, pageIn, saleOf, type SaleData } from '../sale';
 import { fillShelves } from '../seeds/fill';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
@@ -97,7 +97,7 @@ interface AttrRow {
 
 /** The fixed texts of a goods page. */
 export type PageText = Pick<
-  Whole<GoodsDetail>,
+  CompleteGoods<GoodsDetail>,
   | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
   | ('param_name' | 'param_content' | 'express')
 > & { limit: string; detail: DetailBlock[] };
@@ -127,10 +127,10 @@ table(
 );
 
 /** Goods with the total stock and the lowest price of their kinds. */
-export type Counted = GoodsRow & { stock: number; cheapest: number };
+export type GoodsWithStock = GoodsRow & { stock: number; cheapest: number };
 
 const readGoods = (ids: number[], where = 'TRUE') =>
-  rows<Counted>(
+  rows<GoodsWithStock>(
     `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
      FROM json_each(?) AS found JOIN mall_goods ON mall_goods.id = found.value
        JOIN mall_attrs ON goods = mall_goods.id AND mall_attrs.gone IS NULL
@@ -148,7 +148,7 @@ const readListedGoods = (found: { id: number }[]) =>
  * Adds goods that exist only so that something can be ordered from a page of its own, such as a card (see `beside` of a
  * plugin).
  */
-export const addBeside = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
+export const addOrderOnlyGoods = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
   insert('mall_goods', goods);
 
 /**
@@ -181,7 +181,7 @@ export const goodsCalled = (start: string) => goodsOf(idCalled(start)!);
 /** The sale in which goods are shown, and the sale's own data on their line. */
 export interface SaleContext {
   sign: string;
-  own?: Own;
+  own?: SaleData;
   /** The sale's own fields of the order. */
   entry?: Record<string, unknown>;
   /** The id of a kind that the user already has in a cart or as a prize: it is included even if it was deleted. */
@@ -239,12 +239,12 @@ const noCard = { discount: '', is_vip_card_user: 0 } as const;
 /** Fields that only matter when a user chooses a kind, and that lists leave out. */
 type NotInLists<Goods> = Goods extends GoodsToPick ? never : 'is_finish_sell' | 'limit_buy' | 'goods_num';
 /** Goods with all fields that this server fills in; other servers may leave some out. */
-export type Whole<Goods extends MallGoods> = Goods &
+export type CompleteGoods<Goods extends MallGoods> = Goods &
   Required<Omit<Goods, keyof SaleMarks | 'form_goods' | 'extra_quick_share' | NotInLists<Goods>>>;
 
 /** Goods as lists show them to this user. In a sale, the price is that of the cheapest kind. */
 export const shownGoods = (
-  found: Counted[],
+  found: GoodsWithStock[],
   user?: AccountRow,
   sign = '',
   within: Omit<SaleContext, 'sign'> = {},
@@ -254,7 +254,7 @@ const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integ
 
 /** Like `shownGoods`, with the sale's `kinds` already known. */
 function shownWith(
-  found: Counted[],
+  found: GoodsWithStock[],
   user: AccountRow | undefined,
   { sign, entry }: SaleContext,
   kinds: ReturnType<typeof kindsOf>,
@@ -262,7 +262,7 @@ function shownWith(
   const [{ isMember, pays }, isPartnerOfMall, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const { counts } = sale;
   const pluginFieldsOf = marksFor(user);
-  return found.map((goods): Whole<MallGoods> => {
+  return found.map((goods): CompleteGoods<MallGoods> => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
     const offered = sign ? kinds.filter((kind) => kind.goods === id && kind.offer) : [];
     const [lowest] = offered.sort((one, other) => one.price - other.price || pointsOf(one) - pointsOf(other));
@@ -320,7 +320,11 @@ export function optionsOf(kind: number) {
 }
 
 /** Goods with all that the app needs to let this user choose a kind and a number: kinds, prices, stock and limits. */
-export function goodsToPick(goods: Counted, user?: AccountRow, within = ordinary): Whole<GoodsToPick> {
+export function goodsToPick(
+  goods: GoodsWithStock,
+  user?: AccountRow,
+  within = ordinary,
+): CompleteGoods<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
   const { counts, replaces = [] } = saleOf(within.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
@@ -396,7 +400,7 @@ answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }
           user.id,
         )
       : undefined;
-  const within = line && { sign: line.sign, own: JSON.parse(line.own) as Own };
+  const within = line && { sign: line.sign, own: JSON.parse(line.own) as SaleData };
   return goodsToPick(goodsOf(asked.id), user, within);
 });
 

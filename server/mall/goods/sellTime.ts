@@ -1,10 +1,10 @@
 import * as v from 'valibot';
 import { answer, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { id } from '../../base/shapes';
 import { clockText } from '@/resources/base/format';
-import { REMINDED_AHEAD, remindOf } from '@/resources/mall/goods/sellTime';
+import { REMINDER_LEAD_TIME, remindOf } from '@/resources/mall/goods/sellTime';
 
 /** In seconds. */
 const HOUR = 3600;
@@ -16,9 +16,9 @@ const DAY = 24 * HOUR;
  */
 export function planSale(goods: number, seconds: number) {
   run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + seconds * 1000, goods);
-  dueIn((seconds + DAY) * 1000, 'next lot', goods);
+  scheduleJob((seconds + DAY) * 1000, 'next lot', goods);
 }
-onDue('next lot', (goods) => planSale(Number(goods), HOUR));
+onJob('next lot', (goods) => planSale(Number(goods), HOUR));
 
 /** Users who want an SMS shortly before the sale of some goods begins. */
 table(
@@ -34,12 +34,12 @@ answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =
     if (!goods) throw new Refusal('商品不存在', 404);
     if (goods.sellAt <= Date.now()) throw new Refusal('该商品已经开售');
     run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', user.id, goods_id);
-    cancelDue('reminder', goods_id);
-    dueIn(goods.sellAt - REMINDED_AHEAD - Date.now(), 'reminder', goods_id);
+    cancelJob('reminder', goods_id);
+    scheduleJob(goods.sellAt - REMINDER_LEAD_TIME - Date.now(), 'reminder', goods_id);
   }),
 );
 
-onDue('reminder', (goods) => {
+onJob('reminder', (goods) => {
   const subscribers = rows<{ phone: string; name: string; sellAt: number }>(
     `SELECT phone, mall_goods.name, sellAt FROM reminders JOIN accounts ON accounts.id = account
      JOIN mall_goods ON mall_goods.id = goods WHERE goods = ? AND phone IS NOT NULL`,

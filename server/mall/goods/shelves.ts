@@ -76,7 +76,7 @@ export function addToCategories(goods: number, categories: number[]) {
  * Puts goods into these categories of the mall and of their shop, and takes them out of all others. Disabled categories
  * are refused, unless the goods are in them already.
  */
-export function placeIn(goods: number, categories: { mall: number[]; own: number[] }, mch: number) {
+export function setCategories(goods: number, categories: { mall: number[]; own: number[] }, mch: number) {
   const before = rows<{ id: number; mch: number }>(
     'SELECT id, mch FROM mall_categories JOIN mall_goods_categories ON id = category WHERE goods = ?',
     goods,

@@ -12,7 +12,7 @@ import { landmarks } from '../../town/town';
 import { demoPassword } from '../../base/password';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 import { openingAt, type Opening, type ShopRecord, type ShopStatus } from '@/resources/mall/pages/shop';
-import type { StoreFace } from '@/resources/mall/pages/storePage';
+import type { StoreProfile } from '@/resources/mall/pages/storePage';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
@@ -21,7 +21,7 @@ export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
 
 /** A shop's description of itself; its contacts are empty if it has none. */
 export type Face = Pick<
-  StoreFace,
+  StoreProfile,
   'cover_url' | 'description' | 'place' | 'service_mobile' | 'web_service_url' | 'wechat'
 >;
 
@@ -176,7 +176,7 @@ export function officeOf(shop: number) {
 }
 
 /** The condition in SQL for the goods or orders of an office; its parameter is the office's id. */
-export const ofOffice =
+export const OF_OFFICE_SQL =
   'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
 
 /** The address to which a buyer returns goods. */
@@ -196,13 +196,13 @@ export function returnAddressFor(shop: number, chosen = 0) {
 }
 
 /** The condition in SQL for goods that can be bought and are in stock. */
-export const inStock =
+export const IN_STOCK_SQL =
   'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL AND stock > 0)';
 
 /** Shops as lists show them, each with its best-selling goods. */
 export const shownShops = (found: Shop[], user?: AccountRow) =>
   found.map(({ mch_id, name, is_open }): ShopRecord => {
-    const goods = findGoods(`${inStock} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
+    const goods = findGoods(`${IN_STOCK_SQL} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
     return {
       mch_id,
       name,

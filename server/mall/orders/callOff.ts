@@ -1,16 +1,21 @@
 import * as v from 'valibot';
 import { deliveriesOf } from '../deliveries';
-import { shown } from './order';
+import { orderShownToBuyer } from './order';
 import { isWithout } from './orderPayment';
-import { orderOf, type OrderRow } from '../orderRecords';
-import { askToCallOff, keepOrder } from './orderSteps';
+import { ownOrder, type OrderRow } from '../orderRecords';
+import { requestCancellation, endCancellation } from './orderSteps';
 import { applicationFields, uploadedPaths } from './refund';
 import { saleOf } from '../sale';
 import { answer, Refusal } from '../../base/answer';
 import { transaction } from '../../base/database';
 import { id, text } from '../../base/shapes';
-import { canCallOff, sentNote } from '@/resources/mall/orders/order';
-import { callOff, causes, withdrawCallOff, type CallOff } from '@/resources/mall/orders/refund';
+import { canCancelForRefund, sentNote } from '@/resources/mall/orders/order';
+import {
+  requestCancel,
+  causes,
+  withdrawCancelRequest,
+  type CancelRequest,
+} from '@/resources/mall/orders/refund';
 import { saleEntry } from '@/resources/mall/sale';
 
 /** The message for a buyer who can't cancel the order. */
@@ -18,27 +23,28 @@ function refusalFor(order: OrderRow) {
   const { id, sign, status, cancel_status, is_send } = order;
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
-  if (isSettled?.(shown(order))) return saleOf(sign).settled!;
+  if (isSettled?.(orderShownToBuyer(order))) return saleOf(sign).settled!;
   const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
   if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
-  return sentNote(shown(order)) ?? '商品已发货，请收货后申请售后';
+  return sentNote(orderShownToBuyer(order)) ?? '商品已发货，请收货后申请售后';
 }
 
 answer(
-  callOff,
+  requestCancel,
   v.object({ ...applicationFields, cause: text(100, '请选择退款原因') }),
   ({ asked: { id, pic_list, ...why }, user }) =>
     transaction(() => {
       if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
-      const order = orderOf(user, id);
+      const order = ownOrder(user, id);
       // An earlier request may have arrived while its answer was lost: a repeated one isn't refused.
-      if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CallOff>).cause) return;
-      if (!canCallOff(shown(order)) || isWithout(id, 'callOff')) throw new Refusal(refusalFor(order));
-      askToCallOff(id, { ...why, image_list: uploadedPaths(pic_list) });
+      if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CancelRequest>).cause) return;
+      if (!canCancelForRefund(orderShownToBuyer(order)) || isWithout(id, 'callOff'))
+        throw new Refusal(refusalFor(order));
+      requestCancellation(id, { ...why, image_list: uploadedPaths(pic_list) });
     }),
 );
 
-answer(withdrawCallOff, v.object({ id: id() }), ({ asked, user }) => {
-  const { id, cancel_status } = orderOf(user, asked.id);
-  if (!keepOrder(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
+answer(withdrawCancelRequest, v.object({ id: id() }), ({ asked, user }) => {
+  const { id, cancel_status } = ownOrder(user, asked.id);
+  if (!endCancellation(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
 });

@@ -12,7 +12,7 @@ import {
 } from './checkoutLines';
 import { shopOf, waysOf, whyClosed } from '../goods/shops';
 import { saleOf } from '../sale';
-import { onJoin, type AccountRow } from '../../base/accountRecords';
+import { onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row, rows, run, table, transaction } from '../../base/database';
 import { id, list, maybe, whole } from '../../base/shapes';
@@ -26,7 +26,7 @@ import {
   type CartLine,
   type CartShop,
 } from '@/resources/mall/orders/cart';
-import { mostOf, priceOf, whyNot } from '@/resources/mall/goods/goods';
+import { maxQuantity, priceOf, whyCannotBuy } from '@/resources/mall/goods/goods';
 
 // A line that belongs to a sale has its name (`sign`) and the sale's own data (`own`), and is ordered in that sale.
 // Phones remember lines by their ids, so no id is used twice.
@@ -41,7 +41,7 @@ table(`CREATE TABLE mall_cart (
  * that tell lines apart.
  */
 export const joinPieces = (cart: string, keys: string) =>
-  onJoin((from, into) =>
+  onAccountsMerged((from, into) =>
     run(
       `INSERT INTO ${cart} (account, ${keys}, num) SELECT ?, ${keys}, num FROM ${cart} WHERE account = ?
        ON CONFLICT DO UPDATE SET num = num + excluded.num`,
@@ -89,7 +89,8 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number
   // The stock limits one kind; the number that a user can buy limits all kinds together.
   const forCart = true;
   const reason =
-    whyNot(goods, attr, num, forCart) ?? whyNot(goods, { stock: Infinity }, others + num, forCart);
+    whyCannotBuy(goods, attr, num, forCart) ??
+    whyCannotBuy(goods, { stock: Infinity }, others + num, forCart);
   if (reason) throw new Refusal(reason);
 }
 
@@ -195,7 +196,7 @@ function shownLines(user: AccountRow, found: CartRow[]) {
       attr_list: attr.attr_list,
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
       price: centsText(Math.round(costs[at]!.cents / num)),
-      stock: mostOf(pick, attr.stock),
+      stock: maxQuantity(pick, attr.stock),
       // The price of one piece, if it is bought without the others in the cart.
       alone: priceOf(pick, attr),
       ...saleOf(sign).marks?.(goods),

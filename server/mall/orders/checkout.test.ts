@@ -5,13 +5,13 @@ import '../plugins/workshop';
 import { giveCoupon } from '../people/coupon';
 import { giveMemberDays } from '../people/vipCardHolders';
 import { findGoods, pickable } from '../goods/goods';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { sell } from './checkout';
 import { paymentFor } from './orderPayment';
 import { closeOrder } from './orderSteps';
 import { findOrder, linesOf } from '../orderRecords';
 import { join } from '../plugins';
-import { all } from '../sale';
+import { ALL_DISCOUNTS } from '../sale';
 import { sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -236,7 +236,7 @@ test('with freight, a lower price for members or in a sale never costs more than
   const priced = async () =>
     (await me.preview([me.shop({ id, goods, mch }, 1, { send_type: 'express' })])).total_price;
   expect(await priced()).toBe('60.00');
-  giveLevel(me.id, 2);
+  raiseLevel(me.id, 2);
   // With 8 yuan for freight it would be 65.
   expect(await priced()).toBe('57.00');
   run('UPDATE mall_attrs SET price = 5500 WHERE id = ?', id);
@@ -408,7 +408,7 @@ test('a sale decides on delivery and when an order takes effect, also for lines 
   join({
     sale: {
       sign: 'group',
-      counts: all,
+      counts: ALL_DISCOUNTS,
       paid: () => 'waits',
       offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: Math.round(usual / 2) * num })),
       delivery: () => ({ ways: ['city', 'offline'], freight: 1_00 }),
@@ -439,7 +439,7 @@ test('a line of a sale is separate in the cart, and the sale tells why it can’
   join({
     sale: {
       sign: 'wholesale',
-      counts: all,
+      counts: ALL_DISCOUNTS,
       whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined),
     },
   });

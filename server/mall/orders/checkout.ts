@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { heldText, useCoupon } from '../people/coupon';
+import { heldCouponText, useCoupon } from '../people/coupon';
 import { orderForm, OUT_OF_RANGE, priceOrder, type OrderedForm, type Part } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
 import { itemsOf, readShopForm, shopItems } from './goodsForm';
@@ -8,7 +8,7 @@ import { paymentFor } from './orderPayment';
 import { sumOf } from '../orderRecords';
 import { closeLater } from './orderSteps';
 import { wayName } from '../goods/shops';
-import { shelf } from '../goods/stock';
+import { ordinaryStock } from '../goods/stock';
 import { saleOf } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, doOnce, Refusal } from '../../base/answer';
@@ -54,7 +54,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     total_original_price: centsText(line.original),
     discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
     form: asks ? itemsOf(line.goods) : undefined,
-    ...saleOf(line.sign).tells?.(line),
+    ...saleOf(line.sign).lineFields?.(line),
   });
   const mch_list = parts.map((part): PreviewShop => {
     const { shop, lines, priced, prepaid, coupon, points, ways, way, store } = part;
@@ -72,7 +72,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       ...(way === 'offline'
         ? { store, store_ids: part.stores.map(({ id }) => id).join() }
         : { address: address ?? undefined }),
-      coupon_text: coupon ? heldText(coupon) : '',
+      coupon_text: coupon ? heldCouponText(coupon) : '',
       integral: { num: points, price: centsText(points) },
       total_goods_original_price: centsText(original),
       member_deduction_price_count: centsText(original - priced.cost),
@@ -84,7 +84,10 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
       total_integral: sumOf(lines, (line) => line.integral),
-      ...Object.assign({}, ...bySale(part.sold).map(({ sale, sold }) => sale.previews?.(sold, goods_list))),
+      ...Object.assign(
+        {},
+        ...bySale(part.sold).map(({ sale, sold }) => sale.previewFields?.(sold, goods_list)),
+      ),
     };
   });
   return {
@@ -162,7 +165,7 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
     ...receiver,
     remark: form.remark,
     order_form: JSON.stringify(part.asks ? readShopForm(shop.mch_id, form.order_form).entries : []),
-    plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.keeps?.(sold)))),
+    plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.orderData?.(sold)))),
   });
   lines.forEach((line, at) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[at]!;
@@ -188,9 +191,9 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
     if (line.cart && !run(keepRest, line.num, line.cart, line.num).changes)
       run('DELETE FROM mall_cart WHERE id = ?', line.cart);
   });
-  for (const line of lines) (saleOf(line.sign).stock ?? shelf).take(line, order);
+  for (const line of lines) (saleOf(line.sign).stock ?? ordinaryStock).take(line, order);
   for (const { sale, sold: some } of sales) {
-    sale.uses?.(some, order);
+    sale.reserve?.(some, order);
     planDeliveries(order, sale.days?.(some) ?? []);
   }
   for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
@@ -213,7 +216,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     if (hasChanged(form.total_price, priced.total / 100) || hasChanged(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
     // The page has shown the first day of delivery by the phone's clock, which may be slow.
-    const days = firstDays(all.map((line) => saleOf(line.sign).tells?.(line) ?? {}));
+    const days = firstDays(all.map((line) => saleOf(line.sign).lineFields?.(line) ?? {}));
     if (days && form.days && form.days !== days) throw new Refusal(`${FIRST_DAY}有变动，请确认后再提交`);
     for (const { shop, form: entry, lines, asks } of priced.parts) {
       if (!asks) continue;

@@ -23,7 +23,7 @@ import { emptyOf, Refusal } from '../../base/answer';
 import { mallPoints } from '../../base/payments';
 import { id, list, maybe, text } from '../../base/shapes';
 import { inRange } from '../people/riderRange';
-import { price, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
+import { calculatePrice, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
 import type { StoreRecord } from '@/resources/mall/goods/store';
 import { MOST_LINES, type SendType } from '@/resources/mall/orders/checkout';
 
@@ -113,7 +113,7 @@ export function priceWith(
     const { coupon: rule } = counts[line]!;
     return coupon?.sale === saleOfCoupons(sign) && (typeof rule === 'function' ? rule(coupon) : rule);
   });
-  return price({
+  return calculatePrice({
     costs: costs.map(({ cents }) => cents),
     reduction: reductionFor(sold),
     coupon: off && { ...off, holds: (line) => Boolean(salesAllowCoupon[line]) && off.holds(line) },

@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { goodsOf, goodsToPick, type Counted, type GoodsRow, type Whole } from '../goods/goods';
+import { goodsOf, goodsToPick, type GoodsWithStock, type GoodsRow, type CompleteGoods } from '../goods/goods';
 import { readGoodsForm } from './goodsForm';
 import { shopOf, whyClosed } from '../goods/shops';
 import { memberPricesOf } from '../member';
 import { ownPriceOf } from '../plugins';
-import { saleOf, type Own, type Sold } from '../sale';
+import { saleOf, type SaleData, type Sold } from '../sale';
 import { sumOf } from '../orderRecords';
 import type { AccountRow } from '../../base/accountRecords';
 import { readJson, Refusal } from '../../base/answer';
@@ -12,15 +12,20 @@ import { row } from '../../base/database';
 import { id, list, maybe, oneOf, text, whole } from '../../base/shapes';
 import { centsOf, dateText, minuteText, timeChange } from '@/resources/base/format';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
-import { bookingOf, daysAfter, openDays, type PricedDays } from '@/resources/mall/goods/bookedDays';
-import { isMemberPrice, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
-import { eachOrAll } from '@/resources/mall/orders/pricing';
+import {
+  bookingOf,
+  daysAfterTap,
+  findAvailableDays,
+  type PricedDays,
+} from '@/resources/mall/goods/bookedDays';
+import { isMemberPrice, whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import { discountEachOrAll } from '@/resources/mall/orders/pricing';
 
 /** Pieces of one kind that a user orders, with their data from the records. */
 export interface Line {
   goods: GoodsRow;
   /** The goods as this user sees them, with their own prices and limits. */
-  pick: Whole<GoodsToPick>;
+  pick: CompleteGoods<GoodsToPick>;
   /** The kind. For bookings, price and stock are those of the chosen days. */
   attr: GoodsAttr;
   num: number;
@@ -28,7 +33,7 @@ export interface Line {
   cart: number;
   /** The name of the sale, and its own data on the line; empty for ordinary goods. */
   sign: string;
-  own: Own;
+  own: SaleData;
   /** The price of a piece outside of sales, in cents, without the user's discounts. */
   usual: number;
   /** The booked days, and how pages write them. */
@@ -92,9 +97,9 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   const { success, output } = v.safeParse(record(chosenDays), date);
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
-  const open = openDays(form, attr.date, dateText(new Date()));
+  const open = findAvailableDays(form, attr.date, dateText(new Date()));
   const isOpen = open.has(before) && open.has(after);
-  const days = isOpen ? (form.is_alone ? [before] : daysAfter(form, [before], after)) : [];
+  const days = isOpen ? (form.is_alone ? [before] : daysAfterTap(form, [before], after)) : [];
   const booking = bookingOf(form, open, days);
   if (!booking) throw new Refusal('所选日期已不可预约，请重新选择');
   const { price, stock } = booking;
@@ -108,12 +113,12 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
 }
 
 /** Caches the goods as a user sees them in a sale, for several lines of the same goods. */
-export type Picks = Map<string, Whole<GoodsToPick>>;
+export type Picks = Map<string, CompleteGoods<GoodsToPick>>;
 
 /** Builds a line with the goods as this user sees them in its sale. */
 export function lineOf(
   user: AccountRow,
-  goods: Counted,
+  goods: GoodsWithStock,
   kind: number,
   {
     entry,
@@ -132,7 +137,7 @@ export function lineOf(
 }
 
 /** Reads a sale's own data on a line; other fields are dropped. */
-function ownOf(sign: string, fields: unknown): Own {
+function ownOf(sign: string, fields: unknown): SaleData {
   const { own } = saleOf(sign);
   if (!own) return {};
   const { success, output } = v.safeParse(own, fields);
@@ -164,7 +169,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     );
     if (cart && !inCart) throw new Refusal('购物车有变动，请查看购物车或订单');
     const inSale = inCart
-      ? { sign: inCart.sign, own: JSON.parse(inCart.own) as Own }
+      ? { sign: inCart.sign, own: JSON.parse(inCart.own) as SaleData }
       : { sign: sale, own: ownOf(sale, entryLine) };
     const num = saleOf(inSale.sign).num?.({ user, entry }) ?? entryLine.num;
     const line = lineOf(user, goods, goods_attr_id, {
@@ -228,7 +233,7 @@ export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
     if (pick.sell_time) return '该商品尚未开售';
     // The stock is that of one kind, the limits for a user are those of all kinds together.
     const stock = num <= attr.stock ? Infinity : 0;
-    return whyNot(pick, { stock }, piecesOf(goods.id));
+    return whyCannotBuy(pick, { stock }, piecesOf(goods.id));
   });
 }
 
@@ -275,10 +280,10 @@ export function costsOf(sold: Sold) {
       const isFixed = options || (!offer && formPrice !== undefined);
       // The price of a booking is already the member's.
       const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
-      const usualMemberPrice = () => eachOrAll(original, num, (price) => pays(goods, price));
+      const usualMemberPrice = () => discountEachOrAll(original, num, (price) => pays(goods, price));
       const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
       const card = counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
-      const discounted = card ? eachOrAll(member, num, card.pays) : member;
+      const discounted = card ? discountEachOrAll(member, num, card.pays) : member;
       const discounts = [
         { name: '会员价', cents: member - original },
         ...(card ? [{ name: card.name, cents: discounted - member }] : []),

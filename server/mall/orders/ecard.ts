@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
 import { onOrder } from '../orderEvents';
-import { linesOf, orderOf } from '../orderRecords';
+import { linesOf, ownOrder } from '../orderRecords';
 import { answer } from '../../base/answer';
 import { insert, rows, table } from '../../base/database';
 import { id } from '../../base/shapes';
@@ -36,7 +36,7 @@ export const codesOf = (order: number) =>
   ]);
 
 answer(ecardGuide, v.object({ order_id: id() }), ({ asked, user }) => {
-  orderOf(user, asked.order_id);
+  ownOrder(user, asked.order_id);
   return {
     content: numbered(
       '到店或在商家的页面上出示卡号和卡密即可使用。',

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { ownFiles } from '../ownFiles';
+import { keepUploadedFiles } from '../ownFiles';
 import { findGoods, type GoodsRow } from '../goods/goods';
 import { orderedGoods, sumOf, type LineRow } from '../orderRecords';
 import { orderToRead } from './readers';
@@ -12,7 +12,7 @@ import type { PricedDays } from '@/resources/mall/goods/bookedDays';
 import type { PreviewLine } from '@/resources/mall/orders/checkout';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resources/mall/pages/formField';
-import { fillIn, type FormRule } from '@/resources/mall/pages/formRules';
+import { evaluateForm, type FormRule } from '@/resources/mall/pages/formRules';
 import { goodsForm, lineForm, type FormSubmission } from '@/resources/mall/pages/submission';
 
 table(
@@ -56,8 +56,8 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
     const { key, label, value } = Object(entry) as FormEntry;
     return { key: String(key), label: String(label), value };
   });
-  const values = ownFiles(items, valuesFrom(items, entries));
-  const { values: filled, hidden, result } = fillIn(items, rules, values, price);
+  const values = keepUploadedFiles(items, valuesFrom(items, entries));
+  const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
   const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };

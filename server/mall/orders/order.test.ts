@@ -9,7 +9,7 @@ import { findOrder, linesOf, type LineRow } from '../orderRecords';
 import { couponsOf } from '../people/coupon';
 import { confirmForBuyer, sendLines } from './orderSteps';
 import { join } from '../plugins';
-import { all } from '../sale';
+import { ALL_DISCOUNTS } from '../sale';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -45,11 +45,11 @@ import { confirmPeriod } from '@/resources/mall/plugins/weeklyBuy';
 import { payOnDelivery } from '@/resources/base/payment';
 import {
   applyForRefund,
-  callOff,
+  requestCancel,
   refundable,
   refundDetail,
   sendBack,
-  withdrawCallOff,
+  withdrawCancelRequest,
   withdrawRefund,
 } from '@/resources/mall/orders/refund';
 
@@ -78,7 +78,9 @@ test('two lines are sent in two parcels, received together, and finished seven d
     is_send: 0,
     detailExpress: [{ goods_num: 1 }],
   });
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe(
+    '商品已发货，请收货后申请售后',
+  );
   officeWorks();
   expect(await me.detail()).toMatchObject({ status_text: '待收货', is_send: 1, is_confirm: 0 });
   expect((await me.detail()).detailExpressRelation).toHaveLength(2);
@@ -164,7 +166,7 @@ test('cash on delivery counts as paid once the courier confirms it, and such an 
 
   const before = me.has();
   await order();
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(await me.detail()).toMatchObject({ status_text: '已关闭', new_status: 2, is_pay: 0 });
   expect(me.has()).toEqual({ ...before, orders: 3 });
@@ -174,7 +176,7 @@ test('the time that a shop takes to cancel an order doesn’t shorten the validi
   run('UPDATE mall_coupons_taken SET until = ? WHERE id = ?', timeChange(Date.now() + DAY), me.coupon);
   await me.pay(await me.order([me.shop(ours, 3, { user_coupon_id: me.coupon })]));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(Date.now() - DAY), me.last());
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   sleep(3 * DAY);
   const [coupon] = couponsOf(me.id);
   expect(Math.abs(timeOf(coupon!.until) - Date.now() - DAY)).toBeLessThan(MINUTE);
@@ -206,7 +208,9 @@ test('codes are sent once they are paid, and can’t be returned', async () => {
   });
   expect((await me.detail()).type_data?.ecard).toHaveLength(2);
   expect(await me.askMall(refundable, { id: linesOf(me.last())[0]!.id })).toBe('该商品现在不能申请售后');
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请收货后申请售后');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe(
+    '商品已发货，请收货后申请售后',
+  );
 
   // Ordered along with goods that are sent, codes are sent with these.
   const entry = me.shop(stock('江畔影院观影券', 39_00), 1);
@@ -221,19 +225,24 @@ test('codes are sent once they are paid, and can’t be returned', async () => {
 test('an order waits until its sale starts it, and returns all that it has taken when cancelled', async () => {
   const given: number[] = [];
   join({
-    sale: { sign: 'group', counts: all, paid: () => 'waits', frees: (order) => void given.push(order) },
+    sale: {
+      sign: 'group',
+      counts: ALL_DISCOUNTS,
+      paid: () => 'waits',
+      release: (order) => void given.push(order),
+    },
   });
   sell('group');
   await me.pay(await me.order([me.shop(ours, 1)], {}, 'group'));
   officeWorks(2);
   expect(await me.detail()).toMatchObject({ status: 0, is_pay: 1, status_text: '已付款', detailExpress: [] });
-  for (const call of [callOff, cancelOrder, confirmOrder, payOneOrder] as Call<object, unknown>[])
+  for (const call of [requestCancel, cancelOrder, confirmOrder, payOneOrder] as Call<object, unknown>[])
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
   // The group is full.
   startOrder(me.last());
   const { ours: pieces, money } = me.has();
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(given).toEqual([me.last()]);
   expect(me.has()).toMatchObject({ ours: pieces + 1, money: money + findOrder(me.last())!.total });
@@ -261,10 +270,10 @@ test('other users can’t read or change an order, its parcels, codes or refund 
         cancelOrder,
         confirmOrder,
         pickupCode,
-        withdrawCallOff,
+        withdrawCancelRequest,
       ].map((call) => [call, { id }] as [Call<never, unknown>, object]),
     ),
-    [callOff, { id: picked, ...unwanted }],
+    [requestCancel, { id: picked, ...unwanted }],
     [confirmPeriod, { order_id: sent, week_number: 1 }],
     [parcelsOf, { order_id: sent }],
     [ecardGuide, { order_id: sent }],
@@ -304,7 +313,7 @@ test('booked days are free again once their order is cancelled or refunded', asy
     expect([await days(), left(home), me.has().money]).toEqual([before, 3, money]);
   await me.pay(await me.order([entry], {}, 'form_order'));
   expect(await days()).not.toEqual(before);
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   await isAsBefore();
 

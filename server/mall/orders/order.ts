@@ -3,15 +3,15 @@ import { codesOf } from './ecard';
 import { orderServedBy } from './clerks';
 import { goodsOf } from '../goods/goods';
 import { handoversOf, whyNotHandOver, whyNotToday } from './handover';
-import { onOrder, tell } from '../orderEvents';
+import { onOrder, emitOrderEvent } from '../orderEvents';
 import { dueOf, isWithout, paymentInfo, paymentFor } from './orderPayment';
-import { saleOf, type SaidOfOrder } from '../sale';
+import { saleOf, type OrderFields } from '../sale';
 import {
-  isOver,
+  isOrderClosed,
   linesOf,
   orderedGoods,
-  orderOf,
-  over,
+  ownOrder,
+  CLOSED_SQL,
   pointsLeftIn,
   refundedFor,
   sendCodes,
@@ -29,7 +29,7 @@ import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import { codeFor, invalidateCode } from '../scene';
 import type { AccountRow } from '../../base/accountRecords';
-import { answer, Refusal, type Given } from '../../base/answer';
+import { answer, Refusal, type RequestContext } from '../../base/answer';
 import { row } from '../../base/database';
 import { pageOfRows } from '../../base/paging';
 import { settings } from '../../base/settings';
@@ -50,12 +50,12 @@ import {
   type Parcel,
 } from '@/resources/mall/orders/order';
 import { parcelsOf } from '@/resources/mall/orders/parcel';
-import { causes, type CallOff } from '@/resources/mall/orders/refund';
+import { causes, type CancelRequest } from '@/resources/mall/orders/refund';
 
 /** The state of an order in words. `isBooked`: its goods are booked for a day. `isPartlySent`: a parcel was sent. */
 function statusText(order: OrderRow, isBooked: boolean, isPartlySent: boolean) {
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
-  if (isOver(order)) return '已关闭';
+  if (isOrderClosed(order)) return '已关闭';
   if (cancel_status) return '退款待审核';
   if (!status) return is_pay ? '已付款' : '待付款';
   if (is_confirm) return is_pay ? '已完成' : '货款待确认';
@@ -105,8 +105,8 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
 }
 
 /** The sale's fields of an order: as the sale computes them now, or else as the order has stored them. */
-const saleFieldsOf = (order: OrderRow): SaidOfOrder =>
-  saleOf(order.sign).says?.(order) ?? JSON.parse(order.plugin_data);
+const saleFieldsOf = (order: OrderRow): OrderFields =>
+  saleOf(order.sign).orderFields?.(order) ?? JSON.parse(order.plugin_data);
 
 /** Cents that the buyer gets back by cancelling the order; for a cancelled one, the cents refunded. */
 function refundOnCancel({ id, is_pay, cancel_status, total }: OrderRow, lines: LineRow[]) {
@@ -115,7 +115,7 @@ function refundOnCancel({ id, is_pay, cancel_status, total }: OrderRow, lines: L
 }
 
 /** An order as its buyer sees it. */
-export function shown(order: OrderRow): OrderInFull {
+export function orderShownToBuyer(order: OrderRow): OrderInFull {
   const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
   const lines = linesOf(id);
   const detail = lines.map((line) => lineForBuyer(order, line));
@@ -137,7 +137,7 @@ export function shown(order: OrderRow): OrderInFull {
     created_at: order.created_at,
     status: order.status,
     status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
-    new_status: isOver(order) ? 2 : 0,
+    new_status: isOrderClosed(order) ? 2 : 0,
     is_pay,
     pay_type: order.pay_type,
     send_type: sendCodes[send_type],
@@ -149,7 +149,9 @@ export function shown(order: OrderRow): OrderInFull {
     cancel_status,
     action_status: {
       is_show_comment:
-        is_confirm && is_pay && !order.commented && !isOver(order) && !isWithout(id, 'reviews') ? 1 : 0,
+        is_confirm && is_pay && !order.commented && !isOrderClosed(order) && !isWithout(id, 'reviews')
+          ? 1
+          : 0,
     },
     sign: order.sign,
     goods_type,
@@ -198,14 +200,14 @@ export function shown(order: OrderRow): OrderInFull {
       mobile: '',
       image_list: [],
       merchant_remark: '',
-      ...(JSON.parse(order.cancel_data) as Partial<CallOff>),
+      ...(JSON.parse(order.cancel_data) as Partial<CancelRequest>),
     },
   };
 }
 
 /** An order as all others see it, without codes and gift numbers: whoever knows these can use them. */
-export function shownToOthers(order: OrderRow): OrderInFull {
-  const record = shown(order);
+export function orderShownToOthers(order: OrderRow): OrderInFull {
+  const record = orderShownToBuyer(order);
   return {
     ...record,
     type_data: { ecard: [] },
@@ -220,7 +222,7 @@ const UNNAMED = 1e9;
 /** An order as the clerks of its store see it, with its handovers. */
 export function orderShownToClerk(order: OrderRow): ClerkOrder {
   const handed = handoversOf(order.id);
-  const record = shownToOthers(order);
+  const record = orderShownToOthers(order);
   return {
     ...record,
     // Clerks don't need the buyer's address.
@@ -247,12 +249,12 @@ const tabs = [
   UNPAID_SQL,
   // To send. An order for pickup is here as long as its sale still has to start it (`waits`).
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
-   AND NOT ${over}`,
+   AND NOT ${CLOSED_SQL}`,
   // To receive, or to pick up.
   `status = 1 AND is_confirm = 0 AND (is_send = 1 OR (send_type = 'offline' AND NOT waits))
-   AND NOT ${over}`,
+   AND NOT ${CLOSED_SQL}`,
   // Done.
-  `(is_confirm = 1 OR is_sale = 1) AND NOT ${over}`,
+  `(is_confirm = 1 OR is_sale = 1) AND NOT ${CLOSED_SQL}`,
 ];
 
 /** The number of a user's orders in a tab. */
@@ -296,7 +298,7 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
     );
   return paged<OrderRow>(
     `SELECT * FROM mall_orders WHERE ${isFound} AND ${tabs[status]} ORDER BY created_at DESC, id DESC`,
-    shown,
+    orderShownToBuyer,
   );
 });
 
@@ -306,16 +308,17 @@ answer(
   orderDetail,
   v.object({ id: id(), action_type: maybe(id()) }),
   ({ asked: { id, action_type }, user }) => ({
-    detail: action_type === 1 ? orderShownToClerk(orderServedBy(user, id)) : shown(orderOf(user, id)),
+    detail:
+      action_type === 1 ? orderShownToClerk(orderServedBy(user, id)) : orderShownToBuyer(ownOrder(user, id)),
   }),
 );
 
 answer(parcelsOf, v.object({ order_id: id() }), ({ asked, user }) => ({
-  order: shownToOthers(orderToRead(user, asked.order_id)),
+  order: orderShownToOthers(orderToRead(user, asked.order_id)),
 }));
 
 answer(payOneOrder, byId, ({ asked, user }) => {
-  const order = orderOf(user, asked.id);
+  const order = ownOrder(user, asked.id);
   const { id, status, is_pay, pay_type, cancel_status } = order;
   if (cancel_status) throw new Refusal('订单已关闭');
   if (status || is_pay || pay_type === 2) throw new Refusal('订单已支付');
@@ -323,12 +326,12 @@ answer(payOneOrder, byId, ({ asked, user }) => {
 });
 
 answer(cancelOrder, byId, ({ asked, user }) => {
-  const { id, cancel_status } = orderOf(user, asked.id);
+  const { id, cancel_status } = ownOrder(user, asked.id);
   // The order may be cancelled already, by a request whose answer was lost: a repeated one isn't refused.
   if (!closeOrder(id, '已取消') && cancel_status !== 1) throw new Refusal('订单已支付，无法取消');
 });
 
-answer(confirmOrder, byId, ({ asked, user }) => receiveOrder(orderOf(user, asked.id)));
+answer(confirmOrder, byId, ({ asked, user }) => receiveOrder(ownOrder(user, asked.id)));
 
 /** The page on which a clerk hands an order over. The code that the buyer shows opens it. */
 const handoverPage = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
@@ -340,11 +343,11 @@ onOrder('callOff', dropCode);
 onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
 
 /** The picture of the code that the buyer shows at the counter to get the order. */
-export function showCode({ asked, user, root }: Given<AccountRow> & { asked: { id: number } }) {
-  const order = orderOf(user, asked.id);
+export function showCode({ asked, user, root }: RequestContext<AccountRow> & { asked: { id: number } }) {
+  const order = ownOrder(user, asked.id);
   const why = whyNotHandOver(order);
   if (why) throw new Refusal(why);
-  tell('codeShown', order.id);
+  emitOrderEvent('codeShown', order.id);
   return { file_path: codeFor(root, handoverPage(order.id)) };
 }
 answer(pickupCode, byId, showCode);

@@ -5,7 +5,7 @@ import { chancesOf, orderChances } from '../people/gameChances';
 import { reduceCharge, couponGiven, hasLostCoupon, releaseCharge } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
-import { tell } from '../orderEvents';
+import { emitOrderEvent } from '../orderEvents';
 import {
   countSold,
   findOrder,
@@ -22,8 +22,8 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answer, local, Refusal } from '../../base/answer';
 import { insert, row, rows, run } from '../../base/database';
 import {
-  atCounter,
-  beforePaid,
+  addCounterCheck,
+  addPaymentCheck,
   mallMoney,
   mallPoints,
   newPayment,
@@ -31,7 +31,7 @@ import {
   paymentOf,
   refund,
   type Payment,
-  type Road,
+  type PaymentChannel,
 } from '../../base/payments';
 import { id, text, whole } from '../../base/shapes';
 import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
@@ -65,7 +65,7 @@ export function paymentFor(account: number, orders: number[], amount: number) {
     lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
   const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
   // 'huodao': in cash.
-  const roads: Road[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
+  const roads: PaymentChannel[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
   return newPayment({ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) });
 }
 
@@ -86,7 +86,7 @@ export const submitted = v.object({ token: text() });
  * The payment for the orders that a user has just placed; empty until it is ready. `saleFields` adds a sale's own
  * fields to it.
  */
-export function paymentTold(
+export function submittedPayment(
   user: AccountRow,
   { token }: Submitted,
   saleFields?: (orders: OrderRow[]) => object,
@@ -97,7 +97,7 @@ export function paymentTold(
   if (Date.now() < timeOf(orders[0]!.created_at) + payDataDelay) return {};
   return { ...paymentInfo(payment.id, orders), ...salePage(orders), ...saleFields?.(orders) };
 }
-answer(payData, submitted, ({ asked, user }) => paymentTold(user, asked));
+answer(payData, submitted, ({ asked, user }) => submittedPayment(user, asked));
 
 export const ordersOf = ({ reference }: Pick<Payment, 'reference'>) =>
   (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
@@ -116,7 +116,7 @@ function resultPage(payment: number, orders: OrderRow[]) {
 export const paymentInfo = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
 
 /** The numbers for `pay_type` of the payment channels; all others count as "online". */
-const payTypes: Partial<Record<Road, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
+const payTypes: Partial<Record<PaymentChannel, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
 export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign }) => sign))].map(saleOf);
 
@@ -127,7 +127,7 @@ export const isWithout = (order: number, action: NonNullable<Sale['without']>[nu
 /** Whether an order was paid, or is to be paid in cash on delivery. Such an order may take effect later (`status`). */
 const isAccepted = ({ status, is_pay, pay_type }: OrderRow) => status || is_pay || pay_type === 2;
 
-beforePaid(KIND, (payment) => {
+addPaymentCheck(KIND, (payment) => {
   const orders = ordersOf(payment);
   for (const order of orders) {
     if (isAccepted(order)) continue;
@@ -146,7 +146,7 @@ beforePaid(KIND, (payment) => {
   if (sumOf(orders, dueOf) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
 
-atCounter(KIND, (payment) => ordersOf(payment).every(({ send_type }) => send_type === 'offline'));
+addCounterCheck(KIND, (payment) => ordersOf(payment).every(({ send_type }) => send_type === 'offline'));
 
 onPaid(KIND, (payment) => {
   const is_pay = Number(payment.road !== 'huodao');
@@ -161,7 +161,7 @@ onPaid(KIND, (payment) => {
       id,
     );
     for (const line of linesOf(id)) countSold(line, line.num);
-    if (is_pay) tell('paid', id);
+    if (is_pay) emitOrderEvent('paid', id);
     // Sales that start their orders later answer "waits" or "stays": see `paid` of a `Sale`.
     const delays = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
     if (!delays.length) startOrder(id);
@@ -174,7 +174,7 @@ export function startOrder(id: number) {
   const isWaiting = 'waits = 1 AND cancel_status <> 1';
   if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${isWaiting}`, id).changes) return;
   // If the buyer has asked to cancel the order, the shop has to answer that first.
-  if (!findOrder(id)!.cancel_status) tell('toSend', id);
+  if (!findOrder(id)!.cancel_status) emitOrderEvent('toSend', id);
 }
 
 /**
@@ -215,7 +215,7 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
  * (`cents`): that can include an earlier charge for a coupon which was taken back. Has to be called within the
  * transaction of its cause.
  */
-export function payBack(
+export function refundLines(
   order: OrderRow,
   lines: LineRow[],
   cents: number,

@@ -10,20 +10,20 @@ import { storesNear } from '../goods/store';
 import { pageIn } from '../sale';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
-import { mallMoney, newPayment, type Road } from '../../base/payments';
+import { mallMoney, newPayment, type PaymentChannel } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { communities } from '../../town/places';
 import { COUNTY } from '../../town/town';
 import { dayIn, daysAgo } from '../../base/days';
 import { centsOf, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import { bookingOf, dayOn, daysFrom, openDays } from '@/resources/mall/goods/bookedDays';
+import { bookingOf, addDays, datesBetween, findAvailableDays } from '@/resources/mall/goods/bookedDays';
 import type { SendType } from '@/resources/mall/orders/checkout';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
-import { price } from '@/resources/mall/orders/pricing';
+import { calculatePrice } from '@/resources/mall/orders/pricing';
 
 /** The stages of an order, and its fields in each. */
 const stages = {
@@ -49,7 +49,7 @@ export interface OrderSeed {
   way?: SendType | '';
   /** The store for pickup, if it isn't the shop's first. */
   store?: number;
-  road?: Road;
+  road?: PaymentChannel;
   /** In cents: what comes off by coupon and points, and the freight. */
   coupon?: number;
   points?: number;
@@ -70,7 +70,7 @@ export interface OrderSeed {
 
 const byShop = { send_type: 2, express: '', express_no: '' } as const;
 const refunded = { ended: 1, status: 2, is_send: 1 } as const;
-const back = { express: companies[1]!, express_no: 'SQ20418837205' };
+const back = { express: courierCompanies[1]!, express_no: 'SQ20418837205' };
 const embroidery = (name: string): FormEntry[] => [
   { key: 'text', label: '绣上的名字', value: name },
   { key: 'radio', label: '绣线颜色', value: '米白' },
@@ -194,7 +194,7 @@ const bought: OrderSeed[] = [
           is_confirm: 1,
           ...back,
           cause: '香味拿错了，想换成玫瑰的',
-          merchant_express: companies[0]!,
+          merchant_express: courierCompanies[0]!,
           merchant_express_no: 'YL615520934718',
         },
       ],
@@ -215,9 +215,9 @@ const bought: OrderSeed[] = [
 
 /** The first nights in a row on which a room is free. */
 function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights: number) {
-  const open = openDays(form!, date, dayIn(9));
+  const open = findAvailableDays(form!, date, dayIn(9));
   for (const first of open.keys()) {
-    const days = daysFrom(first, dayOn(first, nights));
+    const days = datesBetween(first, addDays(first, nights));
     const booking = bookingOf(form!, open, days);
     if (booking) return { ...booking, days: days.slice(0, -1), day: `${first} 至 ${days.at(-1)}` };
   }
@@ -244,7 +244,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     return { goods: goods!, pick, attr, num, stay, cost };
   });
   const isCode = sign === 'exchange_claim';
-  const priced = price({
+  const priced = calculatePrice({
     costs: lines.map(({ cost }) => (isCode ? 0 : cost)),
     ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
     points,
@@ -346,7 +346,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       order,
       places.map((at) => ids[at]!),
       {
-        express: companies[0]!,
+        express: courierCompanies[0]!,
         express_no: waybill(),
         sent: at + DAY / 8,
         pace: DAY / 12,

@@ -1,11 +1,11 @@
 import { releaseDays } from '../goods/bookedDays';
-import { shelf } from '../goods/stock';
+import { ordinaryStock } from '../goods/stock';
 import { returnCoupon } from '../people/coupon';
 import { recordCounterPayment } from './till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveEarlierDeliveries } from '../deliveries';
 import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
-import { onOrder, tell } from '../orderEvents';
-import { dueOf, isWithout, payBack, salesOf } from './orderPayment';
+import { onOrder, emitOrderEvent } from '../orderEvents';
+import { dueOf, isWithout, refundLines, salesOf } from './orderPayment';
 import {
   countSold,
   findOrder,
@@ -15,7 +15,7 @@ import {
   pointsLeftIn,
   pointsTaken,
   shareOfFirst,
-  sold,
+  SOLD_SQL,
   sumOf,
   UNPAID_SQL,
   type LineRow,
@@ -33,18 +33,18 @@ import {
   type ParcelRow,
 } from './parcel';
 import { activeRefundOf } from '../refundRecords';
-import { addReturned, remarkOn, tellBuyer, notifyBuyer, type Returned } from './returned';
+import { addReturned, cancelRemark, notifyBuyerOfReturned, notifyBuyer, type Returned } from './returned';
 import { saleOf } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run, transaction, update } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { scheduleJob, onJob } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { minuteText, timeChange, timeOf } from '@/resources/base/format';
-import { shares } from '@/resources/base/shares';
+import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
-import { isToPay } from '@/resources/mall/orders/order';
-import type { CallOff } from '@/resources/mall/orders/refund';
+import { isToPayAtCounter } from '@/resources/mall/orders/order';
+import type { CancelRequest } from '@/resources/mall/orders/refund';
 
 /**
  * The steps of an order, for buyers, offices and the clock alike. Each step runs once, however often it is requested,
@@ -57,7 +57,7 @@ const updateIf = (id: number, changes: string, from: string, ...values: (string 
 
 /** Returns pieces of a line to the stock. */
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
-  num && (saleOf(line.sign).stock ?? shelf).giveBack(line, num);
+  num && (saleOf(line.sign).stock ?? ordinaryStock).giveBack(line, num);
 
 /**
  * Why an order is closed; undefined if the buyer has cancelled it before paying, or the time to pay has run out. With a
@@ -77,7 +77,7 @@ function returnGoodsAndPoints(id: number, closed?: CloseReason) {
   const { account, created_at, cancel_asked_at } = order;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
-  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).frees?.(id, closed === 'by shop');
+  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).release?.(id, closed === 'by shop');
   releaseDays(id);
   returnCoupon(id, closed === 'as asked' ? cancel_asked_at : closed && created_at);
   const points = pointsLeftIn(order, lines);
@@ -89,13 +89,13 @@ function returnGoodsAndPoints(id: number, closed?: CloseReason) {
 export const closeOrder = (id: number, why = '未付款，已关闭', closed?: CloseReason) =>
   transaction(() => {
     if (!updateIf(id, 'cancel_status = 1', UNPAID_SQL)) return false;
-    tellBuyer(id, why, { cents: 0, points: returnGoodsAndPoints(id, closed) });
+    notifyBuyerOfReturned(id, why, { cents: 0, points: returnGoodsAndPoints(id, closed) });
     return true;
   });
 
 const CLOSES = 'mall order closes';
-export const closeLater = (order: number) => dueIn(settings.orderClose, CLOSES, order);
-onDue(CLOSES, (order) => void closeOrder(Number(order)));
+export const closeLater = (order: number) => scheduleJob(settings.orderClose, CLOSES, order);
+onJob(CLOSES, (order) => void closeOrder(Number(order)));
 
 /** Condition in SQL for orders that are in effect, and that the buyer doesn't want to cancel. */
 const ACTIVE_SQL = 'status = 1 AND waits = 0 AND cancel_status = 0';
@@ -114,7 +114,7 @@ export const changeParcel = (id: number, parcel: number, changes: Partial<NewPar
 /** If the buyer of an order for pickup has named an address, changes it to an order that is sent there. */
 function sendInsteadOfPickup(id: number) {
   const isForPickup = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${ACTIVE_SQL}`;
-  if (updateIf(id, `send_type = 'express', store = NULL`, isForPickup)) tell('toSend', id);
+  if (updateIf(id, `send_type = 'express', store = NULL`, isForPickup)) emitOrderEvent('toSend', id);
 }
 
 /** Sends some lines in one parcel. The order, or its next delivery, counts as sent once all its lines are. */
@@ -144,8 +144,8 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
  * the last one.
  */
 function completeSending(id: number, parcel: ParcelRow) {
-  dueIn(arrivalAt(parcel) + settings.afterSales - Date.now(), AUTO_RECEIVES, id);
-  tell('sent', id);
+  scheduleJob(arrivalAt(parcel) + settings.afterSales - Date.now(), AUTO_RECEIVES, id);
+  emitOrderEvent('sent', id);
 }
 
 const now = () => timeChange(Date.now());
@@ -158,7 +158,7 @@ export const confirmCounterPayment = (id: number, clerk: number | null = null) =
   transaction(() => {
     if (!updateIf(id, 'is_pay = 1', `send_type = 'offline' AND ${UNSENT_CASH_SQL}`)) return false;
     recordCounterPayment(id, findOrder(id)!.store!, clerk);
-    tell('paid', id);
+    emitOrderEvent('paid', id);
     return true;
   });
 
@@ -170,13 +170,13 @@ export const confirmCashOnDelivery = (id: number) =>
   transaction(() => {
     const isOwed = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
     if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', isOwed, now())) return;
-    dueIn(settings.afterSales, findOrder(id)!.is_confirm ? FINISHES : AUTO_RECEIVES, id);
-    tell('paid', id);
+    scheduleJob(settings.afterSales, findOrder(id)!.is_confirm ? FINISHES : AUTO_RECEIVES, id);
+    emitOrderEvent('paid', id);
   });
 
 function completeReceipt(id: number) {
-  dueIn(settings.afterSales, FINISHES, id);
-  tell('received', id);
+  scheduleJob(settings.afterSales, FINISHES, id);
+  emitOrderEvent('received', id);
 }
 
 /**
@@ -189,7 +189,7 @@ export const handOver = (id: number, by?: HandedBy) =>
     const order = findOrder(id)!;
     if (order.send_type && whyNotHandOver(order)) return false;
     // Clerks confirm the buyer's cash in a step before this one; the simulated office does so here.
-    if (isToPay(order) && (by || !confirmCounterPayment(id))) return false;
+    if (isToPayAtCounter(order) && (by || !confirmCounterPayment(id))) return false;
     const isToHandOver = `is_send = 0 AND send_type IN ('offline', '') AND ${ACTIVE_SQL}`;
     const delivery = nextDelivery(id);
     if (delivery) {
@@ -202,7 +202,7 @@ export const handOver = (id: number, by?: HandedBy) =>
     }
     if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', isToHandOver, now())) return false;
     if (!delivery) noteHandover(order, 0, by);
-    tell('sent', id);
+    emitOrderEvent('sent', id);
     completeReceipt(id);
     return true;
   });
@@ -245,7 +245,7 @@ export function tellReceived(id: number, part = '') {
  * that wasn't paid: the buyer may have refused the goods.
  */
 const AUTO_RECEIVES = 'mall order has come';
-onDue(AUTO_RECEIVES, (order) => {
+onJob(AUTO_RECEIVES, (order) => {
   const { id, is_send, is_confirm, cancel_status, pay_type, is_pay } = findOrder(Number(order))!;
   const isUnpaid = pay_type === 2 && !is_pay;
   if (is_send && !is_confirm && cancel_status !== 1 && !isUnpaid) receiveOrder({ id, is_confirm });
@@ -271,19 +271,19 @@ export const endDeliveries = (id: number) =>
   transaction(() => {
     run('DELETE FROM mall_deliveries WHERE order_id = ? AND is_send = 0', id);
     updateIf(id, 'is_send = 1', `is_send = 0 AND ${ACTIVE_SQL}`);
-    tell('sent', id);
+    emitOrderEvent('sent', id);
     if (deliveriesOf(id).at(-1)!.is_confirm) receiveOrder(findOrder(id)!);
-    else dueIn(settings.afterSales, AUTO_RECEIVES, id);
+    else scheduleJob(settings.afterSales, AUTO_RECEIVES, id);
   });
 
 /** Finishes an order: from then on nothing can be returned. Waits as long as a refund application is open. */
 export const finishOrder = (id: number) =>
   transaction(() => {
     if (row('SELECT 1 FROM mall_refunds WHERE order_id = ? AND ended = 0', id)) return;
-    if (updateIf(id, 'is_sale = 1', `is_sale = 0 AND ${sold}`)) tell('finished', id);
+    if (updateIf(id, 'is_sale = 1', `is_sale = 0 AND ${SOLD_SQL}`)) emitOrderEvent('finished', id);
   });
 
-const finishesBySale = (id: number) => salesOf(id).some(({ finishes }) => finishes);
+const finishesBySale = (id: number) => salesOf(id).some(({ finishesItself: finishes }) => finishes);
 
 /** Whether the after-sales period of an order is over. Never for a sale that finishes its orders itself. */
 export function isAfterSalesOver(id: number) {
@@ -320,21 +320,22 @@ export function extendAfterSales(id: number, since: number) {
   const withADayLeft = now + DAY - settings.afterSales;
   const from = Math.min(Math.max(extended, withADayLeft), now);
   if (updateIf(id, 'received_at = ?', 'is_sale = 0', timeChange(from)))
-    dueIn(from + settings.afterSales - now, FINISHES, id);
+    scheduleJob(from + settings.afterSales - now, FINISHES, id);
 }
 /** Begins the after-sales period anew, for a piece that was sent in exchange. */
 export function restartAfterSales(id: number) {
-  if (updateIf(id, 'received_at = ?', 'is_confirm = 1', now())) dueIn(settings.afterSales, FINISHES, id);
+  if (updateIf(id, 'received_at = ?', 'is_confirm = 1', now()))
+    scheduleJob(settings.afterSales, FINISHES, id);
 }
 const FINISHES = 'mall order finishes';
-onDue(FINISHES, (order) => finishInTime(Number(order)));
+onJob(FINISHES, (order) => finishInTime(Number(order)));
 
 /** Stores the buyer's request to cancel a paid order. The caller has checked that they may. */
-export const askToCallOff = (id: number, why: CallOff) =>
+export const requestCancellation = (id: number, why: CancelRequest) =>
   transaction(() => {
     const sql = 'UPDATE mall_orders SET cancel_status = 2, cancel_data = ?, cancel_asked_at = ? WHERE id = ?';
     run(sql, JSON.stringify(why), now(), id);
-    tell('callOff', id);
+    emitOrderEvent('callOff', id);
   });
 
 /**
@@ -348,8 +349,8 @@ function refundAndClose(id: number, from: string, closed?: CloseReason): Returne
   const points = returnGoodsAndPoints(id, closed);
   for (const line of lines) countSold(line, line.gone - line.num);
   const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const { cents, deducted } = payBack(order, lines, left, `order ${id}`, 1, closed === 'by shop');
-  tell('refunded', id);
+  const { cents, deducted } = refundLines(order, lines, left, `order ${id}`, 1, closed === 'by shop');
+  emitOrderEvent('refunded', id);
   return { cents, points, deducted };
 }
 
@@ -363,13 +364,13 @@ export const saveRemark = (id: number, merchant_remark: string) =>
 function tellCancelled(id: number, why: string, returned?: Returned) {
   if (!returned) return;
   const { cents, points, deducted } = returned;
-  if (cents || points || deducted) tellBuyer(id, why, returned);
+  if (cents || points || deducted) notifyBuyerOfReturned(id, why, returned);
   // Nothing was paid, as with cash on delivery. If a deposit was paid, the sale itself tells what becomes of it.
   else if (!paidFor(id)) notifyBuyer(id, why);
 }
 
 /** The shop agrees to cancel an order at the buyer's request. */
-export const callOffOrder = (id: number, merchant_remark = '') =>
+export const acceptCancellation = (id: number, merchant_remark = '') =>
   transaction(() => {
     tellCancelled(id, '已按您的申请取消', refundAndClose(id, 'cancel_status = 2', 'as asked'));
     if (merchant_remark) saveRemark(id, merchant_remark);
@@ -401,15 +402,15 @@ export const dropOrder = (id: number, reasonOfMall?: string) =>
     const closed = reasonOfMall ? 'by shop' : 'dropped';
     const returned = refundAndClose(id, 'waits = 1 AND cancel_status <> 1', closed);
     if (!returned) return;
-    saveRemark(id, remarkOn(why, returned));
-    tellBuyer(id, why, returned);
+    saveRemark(id, cancelRemark(why, returned));
+    notifyBuyerOfReturned(id, why, returned);
   });
 
 /**
  * Refunds some pieces of a line without an application, each with its share of money and points. Answers what was
  * returned; the caller tells the buyer, once for all lines. `byShop`: the shop refunds them by itself.
  */
-export const giveBackPieces = ({ id, order_id }: LineRow, num: number, byShop = false) =>
+export const refundPieces = ({ id, order_id }: LineRow, num: number, byShop = false) =>
   transaction((): Returned => {
     const order = findOrder(order_id)!;
     if (!order.is_pay || order.cancel_status === 1) throw new Refusal('该订单无法退款');
@@ -431,8 +432,8 @@ export const giveBackPieces = ({ id, order_id }: LineRow, num: number, byShop = 
     if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
     const part = num / (line.num - gone);
-    const { cents, deducted } = payBack(order, [line], refund, `line ${id} from ${gone}`, part, byShop);
-    tell('refunded', order_id);
+    const { cents, deducted } = refundLines(order, [line], refund, `line ${id} from ${gone}`, part, byShop);
+    emitOrderEvent('refunded', order_id);
     // With the last pieces, the freight and the coupon are returned, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
     const rest = isLast
@@ -446,11 +447,11 @@ export const cancelRest = (id: number, merchant_remark: string) =>
   transaction(() => {
     const rest = linesToSend(id);
     const names = rest.map((line) => orderedGoods(line).name).join('、');
-    const returned = addReturned(rest.map((line) => giveBackPieces(line, line.num - line.gone, true)));
+    const returned = addReturned(rest.map((line) => refundPieces(line, line.num - line.gone, true)));
     if (!rest.length || !updateIf(id, 'is_send = 1', `is_send = 0 AND ${ACTIVE_SQL}`))
       throw new Refusal('商品已发货');
     saveRemark(id, `“${names}”已取消：${merchant_remark}`);
-    tellBuyer(id, `已由商家取消（${merchant_remark}）`, returned, names);
+    notifyBuyerOfReturned(id, `已由商家取消（${merchant_remark}）`, returned, names);
     completeSending(id, parcelsIn(id).at(-1)!);
   });
 
@@ -467,7 +468,7 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
     // The new price is split over the lines like the old one. If that was 0, it is split by their usual prices.
     const weights = lines.map(({ paid, cost, num }) => (goodsBefore ? paid : cost || num));
-    shares(goods, weights).forEach((paid, at) =>
+    splitByCost(goods, weights).forEach((paid, at) =>
       run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[at]!.id),
     );
     // For cash on delivery the payment exists already.
@@ -480,19 +481,19 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
       payment,
     );
     // The new price may already be covered by a deposit.
-    if (!dueOf(findOrder(id)!) && updateIf(id, 'is_pay = 1', UNSENT_CASH_SQL)) tell('paid', id);
+    if (!dueOf(findOrder(id)!) && updateIf(id, 'is_pay = 1', UNSENT_CASH_SQL)) emitOrderEvent('paid', id);
   });
 
 /**
  * Ends a request to cancel an order, which then goes on: the buyer has withdrawn it, or the shop refuses for the reason
  * `merchant_remark`.
  */
-export const keepOrder = (id: number, merchant_remark = '') =>
+export const endCancellation = (id: number, merchant_remark = '') =>
   transaction(() => {
     const { waits: isWaitingForSale } = findOrder(id)!;
     const cancelData = merchant_remark ? withRemark(id, merchant_remark) : '{}';
     if (!updateIf(id, 'cancel_status = 0, cancel_data = ?', 'cancel_status = 2', cancelData)) return false;
     if (merchant_remark) notifyBuyer(id, `的取消申请被拒绝（${merchant_remark}），订单继续有效`);
-    if (!isWaitingForSale) tell('toSend', id);
+    if (!isWaitingForSale) emitOrderEvent('toSend', id);
     return true;
   });

@@ -10,7 +10,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, text } from '../../base/shapes';
 import { DISTRICT } from '../../town/town';
-import { passed, type Station, type Travel } from '../../town/travel';
+import { reachedStations, type Station, type Travel } from '../../town/travel';
 import { clockText, minuteText, timeChange } from '@/resources/base/format';
 import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/parcel';
 
@@ -174,7 +174,7 @@ function traceOf(parcel: ParcelRow): Trace {
     ? stationsToShop
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
   const arrival: Station = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
-  const list = passed(way, { ...parcel, received: arrivalOf(parcel) }, arrival);
+  const list = reachedStations(way, { ...parcel, received: arrivalOf(parcel) }, arrival);
   return {
     status_text: list[0]?.status ?? '',
     list: list.map(({ at, text: desc }, index) => ({

@@ -1,16 +1,16 @@
 import '../../community/neighbourSeeds';
 import { findGoods, goodsToPick } from '../goods/goods';
-import { masked } from '../member';
+import { maskedName } from '../member';
 import { submit } from './checkout';
 import { orderFormOf } from './checkoutForm';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { rows, run, table } from '../../base/database';
-import { settle } from '../../base/payments';
+import { completePayment } from '../../base/payments';
 import { agoText, timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 import { recentPurchases } from '@/resources/mall/goods/goods';
-import { givenAway } from '@/resources/mall/sale';
+import { giftSales } from '@/resources/mall/sale';
 
 /** The number of purchases shown. */
 const SHOWN = 8;
@@ -30,7 +30,7 @@ table('', () => {
     const line = { id, goods_attr_id: attr.find(({ stock }) => stock)!.id, num: 1 };
     const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
     const contact = { name: buyer.name, mobile: `1380000${1000 + at}` };
-    settle(submit(buyer, orderFormOf({ ...form, ...contact }), ''), 'wxpay');
+    completePayment(submit(buyer, orderFormOf({ ...form, ...contact }), ''), 'wxpay');
     run(
       'UPDATE mall_orders SET created_at = ? WHERE account = ?',
       timeChange(Date.now() - (at * 47 + 3) * MINUTE),
@@ -51,11 +51,11 @@ answerAll(recentPurchases, () =>
      WHERE status = 1 AND cancel_status <> 1 AND (cost OR mall_order_lines.integral)
        AND mall_orders.sign NOT IN (SELECT value FROM json_each(?))
      GROUP BY mall_orders.id ORDER BY created_at DESC, mall_orders.id DESC LIMIT ?`,
-    JSON.stringify(givenAway),
+    JSON.stringify(giftSales),
     SHOWN,
   ).map(({ name, avatar, at, goods }) => ({
     avatar: avatar ?? '',
     time_str: agoText(at),
-    content: `${masked(name)}购买了${goods}`,
+    content: `${maskedName(name)}购买了${goods}`,
   })),
 );

@@ -3,7 +3,7 @@ import './orderSeeds';
 import '../plugins/fullReduce';
 import '../plugins/workshop';
 import { linesOf } from '../orderRecords';
-import { agreeToRefund, refuseRefund } from './refund';
+import { approveRefund, refuseRefund } from './refund';
 import { boughtBy } from '../refundRecords';
 import { giveCoupon } from '../people/coupon';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -26,15 +26,15 @@ import { settings } from '../../base/settings';
 import { minuteText, timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
-import { canCallOff, confirmOrder, orderList, type MallOrder } from '@/resources/mall/orders/order';
+import { canCancelForRefund, confirmOrder, orderList, type MallOrder } from '@/resources/mall/orders/order';
 import { payOnDelivery, preparePayment } from '@/resources/base/payment';
 import {
   applyForRefund,
-  callOff,
+  requestCancel,
   refundable,
   refundDetail,
   sendBack,
-  withdrawCallOff,
+  withdrawCancelRequest,
   withdrawRefund,
   type RefundForm,
   type RefundRecord,
@@ -137,7 +137,7 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
     const paid = (await Promise.all(me.orders().map((id) => me.detail(id)))).map(
       (order) => order.total_pay_price,
     );
-    for (const id of me.orders()) await often(() => me.askMall(callOff, { id, ...unwanted }));
+    for (const id of me.orders()) await often(() => me.askMall(requestCancel, { id, ...unwanted }));
     officeWorks(2);
     expect(me.has()).toEqual({ ...before, orders: 2 });
     expect(paid).toEqual(['44.99', '120.00']);
@@ -145,8 +145,8 @@ test.each<[Road]>([['balance'], ['alipay'], ['huodao']])(
     for (const id of me.orders()) {
       expect(await me.detail(id)).toMatchObject({ new_status: 2, detailExpress: [] });
       // A repeated request, as after a lost answer, isn't refused.
-      expect(await me.askMall(callOff, { id, ...unwanted })).toBe('');
-      expect(await me.askMall(withdrawCallOff, { id })).toBe('商家已同意退款，无法撤销');
+      expect(await me.askMall(requestCancel, { id, ...unwanted })).toBe('');
+      expect(await me.askMall(withdrawCancelRequest, { id })).toBe('商家已同意退款，无法撤销');
     }
   },
 );
@@ -163,12 +163,12 @@ test('a line that was only paid with points returns these', async () => {
 
 test('nothing is sent while the buyer asks to cancel an order, and it goes on if that is refused or withdrawn', async () => {
   await me.pay(await me.order([me.shop(ours, 1)]));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
-  await often(() => me.askMall(withdrawCallOff, { id: me.last() }));
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+  await often(() => me.askMall(withdrawCancelRequest, { id: me.last() }));
   expect(await me.detail()).toMatchObject({ cancel_status: 0, cancel_data: { cause: '' } });
   // The buyer asks again, without a reason, just before the parcel is sent.
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + settings.operatorDelay });
-  await me.askMall(callOff, { id: me.last(), ...unwanted, cause: '其他' });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted, cause: '其他' });
   sleep(settings.operatorDelay / 2);
   expect(await me.detail()).toMatchObject({ status_text: '退款待审核', detailExpress: [] });
   sleep(settings.operatorDelay / 2);
@@ -176,7 +176,9 @@ test('nothing is sent while the buyer asks to cancel an order, and it goes on if
   expect(await me.detail()).toMatchObject({ cancel_status: 0, detailExpress: [], cancel_data: refused });
   officeWorks();
   expect(await me.detail()).toMatchObject({ is_send: 1, cancel_status: 0 });
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('商品已发货，请在订单里申请售后');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe(
+    '商品已发货，请在订单里申请售后',
+  );
 });
 
 test('rewards are taken back in proportion to a refund, and deducted from it if they are spent', async () => {
@@ -323,7 +325,7 @@ test('a return that isn’t sent in time is closed, stays on the order’s page,
   deliver(me.last());
   const line = linesOf(me.last())[0]!.id;
   const refund = await apply(line, { type: 1 });
-  agreeToRefund(refund);
+  approveRefund(refund);
   sleep(settings.afterSales);
   const why = '没有在期限内寄回商品并填写快递单号';
   expect(await shownRefund(refund)).toMatchObject({ status_text: '已关闭', hint_text: why });
@@ -334,7 +336,7 @@ test('a return that isn’t sent in time is closed, stays on the order’s page,
   });
   // The goods may be on their way without a number: after each closed return, a day is left to apply again.
   const next = await apply(line, { type: 1 });
-  agreeToRefund(next);
+  approveRefund(next);
   sleep(2 * settings.afterSales);
   expect(await shownRefund(next)).toMatchObject({ status_text: '已关闭' });
   expect(await me.detail()).toMatchObject({ is_sale: 0 });
@@ -403,7 +405,7 @@ test('a prize is returned with the order for which it was used', async () => {
   const { prize_id } = await me.askMall(samplePrize, undefined);
   const before = me.has();
   await me.pay(await me.order([me.shop(ours, 1, { prize_id })], {}, 'workshop'));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(await me.submit([me.shop(ours, 1, { prize_id })], {}, 'workshop')).toHaveProperty('token');
@@ -418,8 +420,8 @@ test('the sums of the demo orders add up, and each of them can be refunded', asy
     const paid = order.detail.reduce((sum, line) => sum + Math.round(Number(line.total_price) * 100), 0);
     const freight = Math.round(Number(order.express_price) * 100);
     expect([order.order_no, (paid + freight) / 100]).toEqual([order.order_no, Number(order.total_pay_price)]);
-    const answer = await resident.askMall(callOff, { id: order.id, ...unwanted });
-    expect([order.order_no, !answer]).toEqual([order.order_no, canCallOff(order)]);
+    const answer = await resident.askMall(requestCancel, { id: order.id, ...unwanted });
+    expect([order.order_no, !answer]).toEqual([order.order_no, canCancelForRefund(order)]);
     for (const line of order.detail)
       // Goods that cost nothing can only be exchanged.
       if (line.is_show_apply_refund && Number(line.total_price))

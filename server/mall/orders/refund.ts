@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
-import { tell } from '../orderEvents';
-import { isWithout, payBack } from './orderPayment';
+import { emitOrderEvent } from '../orderEvents';
+import { isWithout, refundLines } from './orderPayment';
 import {
   countSold,
   findOrder,
   linesOf,
   orderedGoods,
-  orderOf,
+  ownOrder,
   pointsTaken,
   sendCodes,
   shareOfFirst,
@@ -37,22 +37,22 @@ import {
   returnableDeliveries,
   type RefundRow,
 } from '../refundRecords';
-import { tellBuyer, notifyBuyer } from './returned';
+import { notifyBuyerOfReturned, notifyBuyer } from './returned';
 import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, run, transaction, update } from '../../base/database';
-import { dueIn, onDue, timeUntil } from '../../base/due';
+import { scheduleJob, onJob, timeUntilJob } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, list, text, whole } from '../../base/shapes';
 import { uploadedPath } from '../../base/upload';
 import { phoneReg } from '@/resources/base/checks';
-import { backText, toComeBackText } from '@/resources/mall/orders/order';
+import { refundDoneText, refundPendingText } from '@/resources/mall/orders/order';
 import { centsOf, centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import type { GoodsType } from '@/resources/mall/goods/goods';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 import {
   amountFault,
   applyForRefund,
@@ -101,7 +101,7 @@ function returnableShare(line: LineRow) {
   return all ? returnable / all : 1;
 }
 /** The most cents that can be refunded for a line. */
-export const mostFor = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
+export const maxRefundOf = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
 
 /** Points that are returned with a refund of `price` cents. */
 function pointsFor(line: LineRow, price: number) {
@@ -113,7 +113,7 @@ function pointsFor(line: LineRow, price: number) {
 function refundedText(refund: RefundRow) {
   const { pay_type } = findOrder(refund.order_id)!;
   const points = pointsFor(lineOfRefund(refund), refund.price);
-  return [refund.refunded && backText({ pay_type }), points && `${points}积分已退回`]
+  return [refund.refunded && refundDoneText({ pay_type }), points && `${points}积分已退回`]
     .filter(Boolean)
     .join('，');
 }
@@ -130,12 +130,12 @@ function returnHint({ order_id }: RefundRow) {
  * Whether the office has received goods to be exchanged before the buyer has entered the number of their parcel. Such
  * an application is marked as sent back by `receiveReturn`.
  */
-export const isTakenIn = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
+export const isAwaitingExchange = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
   type === EXCHANGE && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
 
 /** Until when the buyer has to send the goods back: "2026-12-24 08:05前"; empty if there is no limit. */
 function sendBackDeadline({ id }: RefundRow) {
-  const left = timeUntil(RETURN_LAPSES, id);
+  const left = timeUntilJob(RETURN_LAPSES, id);
   return left ? `${minuteText(timeChange(Date.now() + left))}前` : '';
 }
 
@@ -152,10 +152,10 @@ export function stateOf(refund: RefundRow): [status_text: string, hint_text: str
   }
   if (is_refund) return ['退款成功', refundedText(refund)];
   if (type === EXCHANGE && is_confirm) return ['换货成功', '商家已为您更换商品'];
-  if (isTakenIn(refund)) return ['待商家发货', '商家已收到商品，会尽快寄出换货商品'];
+  if (isAwaitingExchange(refund)) return ['待商家发货', '商家已收到商品，会尽快寄出换货商品'];
   return type !== REFUND_ONLY && !is_confirm
     ? ['待商家收货', returnHint(refund)]
-    : ['待退款', toComeBackText(findOrder(refund.order_id)!)];
+    : ['待退款', refundPendingText(findOrder(refund.order_id)!)];
 }
 
 export function shownRefund(refund: RefundRow): RefundRecord {
@@ -206,7 +206,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
 /** A line of the user's own order, with the order. */
 function ownLine(user: AccountRow, id: number) {
   const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
-  return { order: orderOf(user, line?.order_id ?? 0), line: line! };
+  return { order: ownOrder(user, line?.order_id ?? 0), line: line! };
 }
 
 function refuseUnlessRefundable({ order, line }: ReturnType<typeof ownLine>) {
@@ -234,8 +234,8 @@ answer(refundable, byId, ({ asked, user }) => {
       goods_info,
       page_url: goods_info.page_url,
       plugin_data: {},
-      refund_price_text: centsText(mostFor(found.line)),
-      refund_points: pointsFor(found.line, mostFor(found.line)),
+      refund_price_text: centsText(maxRefundOf(found.line)),
+      refund_points: pointsFor(found.line, maxRefundOf(found.line)),
       goods_status_list: goodsStates,
       cause_list: causes,
     },
@@ -272,7 +272,7 @@ answer(applyForRefund, form, ({ asked: { id: lineId, refund_price, ...asked }, u
     if (type !== EXCHANGE && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
     if (type === REFUND_ONLY && !goodsStates.includes(asked.goods_status))
       throw new Refusal('请选择货物状态');
-    const most = mostFor(found.line);
+    const most = maxRefundOf(found.line);
     // Goods that were paid with points alone have no amount, but their points can be returned.
     if (type !== EXCHANGE && !most && !pointsFor(found.line, 0))
       throw new Refusal('该商品没有可退的金额，请选择换货');
@@ -292,7 +292,7 @@ answer(applyForRefund, form, ({ asked: { id: lineId, refund_price, ...asked }, u
       pic_list: JSON.stringify(uploadedPaths(asked.pic_list)),
       asked_at: timeChange(Date.now()),
     });
-    tell('refund', found.order.id, refund);
+    emitOrderEvent('refund', found.order.id, refund);
     return { id: refund };
   }),
 );
@@ -341,7 +341,7 @@ answer(withdrawRefund, byId, ({ asked: { id }, user }) =>
   }),
 );
 
-answer(couriers, () => ({ list: companies.map((name) => ({ name })) }));
+answer(couriers, () => ({ list: courierCompanies.map((name) => ({ name })) }));
 
 const parcel = v.object({
   id: id(),
@@ -351,7 +351,7 @@ const parcel = v.object({
 answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   transaction(() => {
     const { order_id, express_no: known } = ownRefund(user, id);
-    if (!companies.includes(express)) throw new Refusal('请选择快递公司');
+    if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
     // Buyers easily enter the number of the parcel in which the goods came, as its label is still on the box.
     if (hasBrought(order_id, express_no)) throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
     if (!updateIf(id, TO_SEND_BACK_SQL, { is_send: 1, express, express_no })) {
@@ -360,7 +360,7 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
       throw new Refusal('该申请现在不能填写快递单号');
     }
     addParcel(order_id, [], { refund: id, express, express_no, back: 1 });
-    tell('refund', order_id, id);
+    emitOrderEvent('refund', order_id, id);
   }),
 );
 
@@ -377,7 +377,7 @@ function notifyApplicant(refund: RefundRow, how: string) {
  */
 
 /** Approves an application. The buyer sends goods back to the office's `address`, if they came by post. */
-export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } = {}) =>
+export const approveRefund = (id: number, { address = 0, merchant_remark = '' } = {}) =>
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
     const { send_type, mch } = findOrder(order_id)!;
@@ -385,8 +385,8 @@ export const agreeToRefund = (id: number, { address = 0, merchant_remark = '' } 
     const back_to = isToSendBack ? JSON.stringify(returnAddressFor(mch, address)) : '';
     const changes = { status: APPROVED, is_send: isToSendBack ? 0 : 1, back_to, merchant_remark } as const;
     if (!updateIf(id, PENDING_SQL, changes)) return false;
-    if (isToSendBack) dueIn(settings.afterSales, RETURN_LAPSES, id);
-    else tell('refund', order_id, id);
+    if (isToSendBack) scheduleJob(settings.afterSales, RETURN_LAPSES, id);
+    else emitOrderEvent('refund', order_id, id);
     // For a refund without a return, the buyer is only told when the money comes.
     if (type !== REFUND_ONLY) notifyOfApproval(findRefund(id)!);
     return true;
@@ -411,7 +411,7 @@ function closeAndNotify(id: number, from: string, status: typeof REFUSED | typeo
 
 /** Closes an approved return after a while if the buyer doesn't send the goods back. */
 const RETURN_LAPSES = 'mall return lapses';
-onDue(
+onJob(
   RETURN_LAPSES,
   (id) => void closeAndNotify(Number(id), TO_SEND_BACK_SQL, CLOSED, '没有在期限内寄回商品并填写快递单号'),
 );
@@ -438,7 +438,7 @@ export const receiveReturn = (id: number) =>
       updateIf(id, isToReturn, { is_send: 1, is_confirm: 1 }) || updateIf(id, isToExchange, { is_send: 1 });
     if (!hasChanged) return false;
     receiveParcels(order_id, id);
-    tell('refund', order_id, id);
+    emitOrderEvent('refund', order_id, id);
     return true;
   });
 
@@ -477,12 +477,13 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
  * Completes an approved application once it is the office's turn: exchanges the piece, or receives the goods and
  * refunds the money.
  */
-export const endRefund = (id: number) =>
+export const completeRefund = (id: number) =>
   transaction(() => {
     const { type, order_id, is_send } = findRefund(id)!;
     if (!is_send) return;
     const isSent = findOrder(order_id)!.send_type === 'express';
-    if (type === EXCHANGE) exchangePiece(id, isSent ? { express: companies[0]!, express_no: waybill() } : {});
+    if (type === EXCHANGE)
+      exchangePiece(id, isSent ? { express: courierCompanies[0]!, express_no: waybill() } : {});
     else {
       receiveReturn(id);
       payRefund(id);
@@ -493,7 +494,7 @@ export const endRefund = (id: number) =>
  * The number of pieces returned: applications don't tell it, so it follows from the cents that the buyer `asked` for.
  */
 function piecesFor(line: LineRow, asked: number) {
-  const [pieces, mostCents] = [line.num - line.gone, mostFor(line)];
+  const [pieces, mostCents] = [line.num - line.gone, maxRefundOf(line)];
   return mostCents ? Math.max(1, Math.round((pieces * asked) / mostCents)) : pieces;
 }
 
@@ -505,7 +506,7 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
   const part = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
-  const { refunded, cents, deducted } = payBack(order, [line], price, `refund ${id}`, part);
+  const { refunded, cents, deducted } = refundLines(order, [line], price, `refund ${id}`, part);
   const pieces = type === RETURN ? piecesFor(line, asked) : 0;
   run('UPDATE mall_refunds SET refunded = ?, pieces = ? WHERE id = ?', refunded, pieces, id);
   if (pieces) {
@@ -513,6 +514,11 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
     countSold(line, -pieces);
   }
   closeReturned(order.id);
-  tell('refunded', order.id);
-  tellBuyer(order.id, `退款成功（${cause}）`, { cents, points, deducted }, orderedGoods(line).name);
+  emitOrderEvent('refunded', order.id);
+  notifyBuyerOfReturned(
+    order.id,
+    `退款成功（${cause}）`,
+    { cents, points, deducted },
+    orderedGoods(line).name,
+  );
 }

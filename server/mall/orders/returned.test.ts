@@ -1,12 +1,12 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { callOffOrder, closeByShop } from './orderSteps';
+import { acceptCancellation, closeByShop } from './orderSteps';
 import { sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { payOnDelivery } from '@/resources/base/payment';
 import { cancelOrder } from '@/resources/mall/orders/order';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);
@@ -37,8 +37,8 @@ test.each<
     'paid, and called off by its buyer',
     paid,
     async () => {
-      await me.askMall(callOff, { id: me.last(), ...unwanted });
-      callOffOrder(me.last());
+      await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+      acceptCancellation(me.last());
     },
     0,
     '已按您的申请取消，66.66元已退回',

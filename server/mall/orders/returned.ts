@@ -1,6 +1,6 @@
 import { findOrder, goodsSummary, type OrderRow } from '../orderRecords';
 import { run } from '../../base/database';
-import { tell, words } from '../../community/notice';
+import { notify, noticeHtml } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
 
 /** What a buyer gets back at once: cents, and the mall's points. */
@@ -30,14 +30,14 @@ const sumText = ({ cents, points }: Returned) =>
  * Tells a user what was returned to them and why, if anything was, with a link to `page`. Send one such notice for all
  * that is returned together, within the transaction of its cause.
  */
-export function tellReturned(account: number, why: string, returned: Returned, page: string) {
+export function notifyOfReturned(account: number, why: string, returned: Returned, page: string) {
   const [sum, { deducted }] = [sumText(returned), returned];
   const facts = [
     sum && `${sum}已退回`,
     deducted && `${centsText(deducted)}元抵扣了已用掉或送出的赠品`,
   ].filter(Boolean);
   if (facts.length)
-    tell(account, 'system', `${words`${why}，${facts.join('，')}。`}<a href="${page}">查看详情</a>`);
+    notify(account, 'system', `${noticeHtml`${why}，${facts.join('，')}。`}<a href="${page}">查看详情</a>`);
 }
 
 const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;
@@ -46,9 +46,14 @@ const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-deta
  * Tells a buyer what was returned for an order, or for some goods in it. The text `why` follows their name, as in
  * "未成团".
  */
-export function tellBuyer(id: number, why: string, returned = nothing, goods = goodsSummary([id])) {
+export function notifyBuyerOfReturned(
+  id: number,
+  why: string,
+  returned = nothing,
+  goods = goodsSummary([id]),
+) {
   const order = findOrder(id)!;
-  tellReturned(order.account, `您的订单“${goods}”${why}`, returned, pageOf(order));
+  notifyOfReturned(order.account, `您的订单“${goods}”${why}`, returned, pageOf(order));
 }
 
 /** Tells a buyer how an order stands, with a link to `page`. The text `how` follows the name of the goods. */
@@ -58,14 +63,14 @@ export function notifyBuyer(
   page = pageOf(findOrder(id)!),
   goods = goodsSummary([id]),
 ) {
-  const text = words`您的订单“${goods}”${how}。`;
-  tell(findOrder(id)!.account, 'system', `${text}<a href="${page}">查看详情</a>`);
+  const text = noticeHtml`您的订单“${goods}”${how}。`;
+  notify(findOrder(id)!.account, 'system', `${text}<a href="${page}">查看详情</a>`);
 }
 
 /** Dates the notices of a made-up order back to `at`. */
-export const toldBefore = (id: number, at: number) =>
+export const backdateNotices = (id: number, at: number) =>
   run('UPDATE notices SET at = ? WHERE instr(content, ?)', timeChange(at), pageOf(findOrder(id)!));
 
 /** The shop's remark on a cancelled order: "未成团，款项已退回" */
-export const remarkOn = (why: string, { cents, points }: Returned) =>
+export const cancelRemark = (why: string, { cents, points }: Returned) =>
   cents || points ? `${why}，${cents ? '款项' : '积分'}已退回` : why;

@@ -1,10 +1,10 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './review';
 import { linesOf } from '../orderRecords';
-import { cancelRest, giveBackPieces, sendLines } from './orderSteps';
+import { cancelRest, refundPieces, sendLines } from './orderSteps';
 import { deliver, fillShelves, newBuyer, often, ours, stock, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
-import { keepPicture } from '../../base/upload';
+import { savePicture } from '../../base/upload';
 import {
   linesToReview,
   mallComments,
@@ -68,7 +68,7 @@ test.each(['is_confirm = 0', 'cancel_status = 1', 'is_pay = 0'])(
 
 test('the grade becomes stars, pictures from elsewhere are dropped, and the name can be hidden', async () => {
   const png = Buffer.from('89504e470d0a1a0a0000000d49484452000000010000000108060000001f15c489', 'hex');
-  const own = await keepPicture(new File([png], 'photo.png'));
+  const own = await savePicture(new File([png], 'photo.png'));
   const pic_list = [`http://vorn.test${own}`, 'https://elsewhere.test/track.png', '/uploads/gone.png'];
   await send([{ ...review, pic_list, grade_level: 2, is_anonymous: true }]);
   expect(row('SELECT stars FROM mall_comments')).toEqual({ stars: 3 });
@@ -99,7 +99,7 @@ test('returned goods can be reviewed with the rest', async () => {
   await me.pay(await me.order([entry]));
   id = me.last();
   deliver(id);
-  giveBackPieces(linesOf(id)[0]!, 1);
+  refundPieces(linesOf(id)[0]!, 1);
   expect(await send(linesToReview(await me.detail(id)).map(reviewOf))).toBe('');
   expect(row('SELECT count(*) AS said FROM mall_comments')).toEqual({ said: 2 });
 });

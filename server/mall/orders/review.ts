@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../goods/comment';
-import { shown } from './order';
-import { linesOf, orderedGoods, orderOf } from '../orderRecords';
+import { orderShownToBuyer } from './order';
+import { linesOf, orderedGoods, ownOrder } from '../orderRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, rows, run, transaction } from '../../base/database';
 import { id, list, text, whole } from '../../base/shapes';
@@ -14,7 +14,7 @@ import {
   reviewOrder,
   whyNoReview,
 } from '@/resources/mall/goods/comment';
-import { kindOf } from '@/resources/mall/goods/goods';
+import { optionNames } from '@/resources/mall/goods/goods';
 
 const review = v.pipe(
   v.object({
@@ -45,9 +45,9 @@ const storedReviews = (order: number) =>
 
 answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({ asked, user }) =>
   transaction(() => {
-    const order = orderOf(user, asked.order_id);
+    const order = ownOrder(user, asked.order_id);
     const reviews = asked.appraiseData.sort((one, other) => one.line - other.line);
-    const record = shown(order);
+    const record = orderShownToBuyer(order);
     const reason = whyNoReview(record);
     // The same reviews may be stored already, by a request whose answer was lost: a repeated one isn't refused.
     if (reason && order.commented && JSON.stringify(storedReviews(order.id)) === JSON.stringify(reviews))
@@ -64,7 +64,7 @@ answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({
         ...reviews[at]!,
         goods: line.goods,
         account: user.id,
-        options: kindOf(orderedGoods(line)),
+        options: optionNames(orderedGoods(line)),
         at: timeChange(Date.now()),
       }),
     );

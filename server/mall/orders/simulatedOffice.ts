@@ -3,25 +3,25 @@ import { nextDelivery, type DeliveryRow } from '../deliveries';
 import { onOrder } from '../orderEvents';
 import { findOrder, type OrderRow } from '../orderRecords';
 import {
-  callOffOrder,
+  acceptCancellation,
   finishOrder,
   handOver,
-  keepOrder,
+  endCancellation,
   sendLines,
   confirmCashOnDelivery,
 } from './orderSteps';
 import { arrivalAt, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
-import { agreeToRefund, endRefund, findRefund, refuseRefund } from './refund';
+import { approveRefund, completeRefund, findRefund, refuseRefund } from './refund';
 import { APPROVED } from '../refundRecords';
 import { officeOf } from '../goods/shops';
 import { captainCanLogIn } from '../goods/store';
-import { office } from '../simulatedOffice';
+import { simulatedStep } from '../simulatedOffice';
 import { local, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { text } from '../../base/shapes';
 import { dateText, timeChange, timeOf } from '@/resources/base/format';
-import { companies } from '@/resources/mall/orders/parcel';
-import type { CallOff } from '@/resources/mall/orders/refund';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
+import type { CancelRequest } from '@/resources/mall/orders/refund';
 
 const buyerOf = (order: number) => findOrder(order)!.account;
 const officeIdOf = (order: number) => officeOf(findOrder(order)!.mch);
@@ -29,7 +29,8 @@ const officeIdOf = (order: number) => officeOf(findOrder(order)!.mch);
  * Declares a step of an order that the simulated office takes for its shop. Answers the function that schedules the
  * step: `sendOrder(id, day)` has the order sent after the office's usual delay, and not before `day`.
  */
-const orderStep = (step: string, take: (id: number) => void) => office(step, buyerOf, take, officeIdOf);
+const orderStep = (step: string, take: (id: number) => void) =>
+  simulatedStep(step, buyerOf, take, officeIdOf);
 
 /** The mall's own riders. */
 export const riders = [
@@ -60,7 +61,7 @@ const riderParcels: NewParcel[] = [
 const parcelFor = (id: number): NewParcel =>
   findOrder(id)!.send_type === 'city'
     ? riderParcels[id % riderParcels.length]!
-    : { express: companies[0]!, express_no: waybill() };
+    : { express: courierCompanies[0]!, express_no: waybill() };
 
 const isDayToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 
@@ -120,24 +121,24 @@ onOrder('codeShown', ({ id, store }) => {
 
 /** Why the simulated office refuses a request: so developers can try refusals, too. */
 const VAGUE = '退款原因为“其他”，但没有说明具体情况';
-const isVague = ({ cause, remark }: Pick<CallOff, 'cause' | 'remark'>) => cause === '其他' && !remark;
+const isVague = ({ cause, remark }: Pick<CancelRequest, 'cause' | 'remark'>) => cause === '其他' && !remark;
 
 const answerCancellation = orderStep('mall order is called off', (id) => {
-  const why = JSON.parse(findOrder(id)!.cancel_data) as CallOff;
-  if (isVague(why)) keepOrder(id, VAGUE);
-  else callOffOrder(id);
+  const why = JSON.parse(findOrder(id)!.cancel_data) as CancelRequest;
+  if (isVague(why)) endCancellation(id, VAGUE);
+  else acceptCancellation(id);
 });
 onOrder('callOff', ({ id }) => answerCancellation(id));
 
 const orderOfRefund = (id: number) => findRefund(id)!.order_id;
-const processRefund = office(
+const processRefund = simulatedStep(
   'mall refund moves on',
   (id) => buyerOf(orderOfRefund(id)),
   (id) => {
     const refund = findRefund(id)!;
-    if (refund.status === APPROVED) endRefund(id);
+    if (refund.status === APPROVED) completeRefund(id);
     else if (isVague(refund)) refuseRefund(id, VAGUE);
-    else agreeToRefund(id);
+    else approveRefund(id);
   },
   (id) => officeIdOf(orderOfRefund(id)),
 );

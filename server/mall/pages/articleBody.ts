@@ -1,6 +1,6 @@
 import { findGoods, shownGoods } from '../goods/goods';
 import type { AccountRow } from '../../base/accountRecords';
-import { plain } from '../../base/markup';
+import { escapeHtml } from '../../base/markup';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
@@ -49,8 +49,8 @@ export function bodyOf(text: string, pictures: string[], mch?: number) {
       content += other
         ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
         : `<img src="${one}">`;
-    } else if (line.startsWith('#')) content += `<h2>${plain(line.slice(2))}</h2>`;
-    else content += `<p>${plain(line).replace(/\[(.+?)\]\((.+?)\)/g, '<a href="$2">$1</a>')}</p>`;
+    } else if (line.startsWith('#')) content += `<h2>${escapeHtml(line.slice(2))}</h2>`;
+    else content += `<p>${escapeHtml(line).replace(/\[(.+?)\]\((.+?)\)/g, '<a href="$2">$1</a>')}</p>`;
   }
   endContent();
   return parts;

@@ -13,7 +13,7 @@ import { levelOf, memberLevels } from '../member';
 import { BAKING } from '../seeds/cards';
 import { COURSE, DONATION, forms, OPINION, ROOM, TRIP } from '../seeds/forms';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { lastCode } from '../../base/smsCode';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
@@ -104,7 +104,7 @@ test.each(['one of them', 'both'])(
     const [points, cards] = [mallPoints.balance(other.id), cardsHeld(other.id)];
     if (who === 'both') await send(OPINION, opinion);
     await send(OPINION, opinion, {}, other);
-    joinAccounts(other.id, me.id);
+    mergeAccounts(other.id, me.id);
     const once = [before[0]! + points + 50, before[1]! + cards + 1];
     expect(thanks()).toEqual(once);
     await send(OPINION, opinion);

@@ -1,22 +1,22 @@
-import { addBeside } from '../goods/goods';
+import { addOrderOnlyGoods } from '../goods/goods';
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { payOut, rewardFor, undoReward, type Reward } from '../people/rewards';
+import { payReward, rewardFor, undoReward, type Reward } from '../people/rewards';
 import { forms } from '../seeds/forms';
 import { themeNow } from './config';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
 import { memberLevels } from '../member';
-import { ownFiles } from '../ownFiles';
+import { keepUploadedFiles } from '../ownFiles';
 import { findOrder } from '../orderRecords';
 import { sent } from '../seeds/sentForms';
 import { templates } from '../seeds/mallPages';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
-import { sendCode, takeCode } from '../../base/smsCode';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
+import { sendCode, consumeSmsCode } from '../../base/smsCode';
 import { answer, doOnce, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
-import { limitOf } from '../../base/paging';
+import { scheduleJob, onJob } from '../../base/due';
+import { limitAndOffset } from '../../base/paging';
 import { settings } from '../../base/settings';
 import { id, list, maybe, paging, phoneNumber, text } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
@@ -33,12 +33,12 @@ import {
   daysIn,
   formCents,
   isLimited,
-  moneyTyped,
+  parseTypedPrice,
   optionOf,
   stockOf,
   type FormButton,
 } from '@/resources/mall/pages/formPrice';
-import { fillIn } from '@/resources/mall/pages/formRules';
+import { evaluateForm } from '@/resources/mall/pages/formRules';
 import { gameNames, games } from '@/resources/mall/plugins/prizeGames';
 import {
   formResult,
@@ -98,7 +98,7 @@ table(
       stocks.forEach(({ stock_num }, choice) =>
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
       );
-      const goods = addBeside({
+      const goods = addOrderOnlyGoods({
         name,
         unit: button.goods_unit,
         cover: `/images/mall/goods/${cover}.png`,
@@ -218,7 +218,7 @@ function chosenOption(
   const num = isOn(button.has_stock) ? Number(Object(buttonValue).num) : 1;
   if (!Number.isInteger(num) || num < 1 || num > 9999) throw new Refusal('数量有误');
   if (num > stockOf(button, choice)) throw new Refusal('库存不足');
-  const changed = moneyTyped(price);
+  const changed = parseTypedPrice(price);
   if (changed && !isOn(button.pay_update)) throw new Refusal('价格不能修改');
   const days = daysIn(button, entries);
   if (num > stockOf(button, choice, days)) throw new Refusal('所选日期已约满，请改选其他日期');
@@ -268,7 +268,7 @@ function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submission
     // Free options are taken from the stock now, paid ones with their order.
     if (isOn(button.is_pay) && !takeOptions(findSubmission(submission)!, pieces))
       throw new Refusal('库存不足');
-    count(submission);
+    confirmSubmission(submission);
   }
   return { form_id: submission, is_pay: cents ? (1 as const) : (0 as const) };
 }
@@ -297,7 +297,7 @@ function checkCodes(answers: Pick<FormEntry, 'key' | 'value'>[]) {
   for (const { key, value } of answers) {
     const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
     const onlyCheck = true;
-    const wrong = mobile && takeCode(smsCodeKey(String(mobile)), String(check), onlyCheck);
+    const wrong = mobile && consumeSmsCode(smsCodeKey(String(mobile)), String(check), onlyCheck);
     if (wrong) throw new Refusal(wrong);
   }
 }
@@ -311,7 +311,7 @@ function confirmNumber(user: AccountRow, form: number, { mobile, id, check }: Ph
     form,
     mobile,
   );
-  const wrong = known ? takeCode(smsCodeKey(mobile), check) : '请重新获取验证码';
+  const wrong = known ? consumeSmsCode(smsCodeKey(mobile), check) : '请重新获取验证码';
   if (wrong) throw new Refusal(wrong);
 }
 
@@ -322,7 +322,7 @@ function checkAnswers(
   items: FormItem[],
   answers: Pick<FormEntry, 'key' | 'label' | 'value'>[],
 ) {
-  const { values, hidden } = fillIn(items, [], ownFiles(items, valuesFrom(items, answers)));
+  const { values, hidden } = evaluateForm(items, [], keepUploadedFiles(items, valuesFrom(items, answers)));
   const { entries, faults, first } = checkForm(items, values, { hidden });
   if (first !== undefined) throw new Refusal(faults.get(first)!);
   for (const { key, value } of entries)
@@ -358,7 +358,7 @@ const hasRewardBefore = ({ form, cents }: SubmissionRow, account: number) =>
   );
 
 // When two accounts become one, a reward that both got is taken back once. Their balances are already joined here.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   for (const sent of rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
     from,
@@ -375,19 +375,19 @@ const OFFICE_REPLIES = 'mall form is answered';
  * Makes a submission count: it shows in lists, and brings its reward. Has to be called within the transaction of its
  * cause.
  */
-export function count(id: number) {
+export function confirmSubmission(id: number) {
   if (!run('UPDATE mall_submissions SET counts = 1 WHERE id = ? AND counts = 0', id).changes) return;
   const submission = findSubmission(id)!;
   const { reward } = forms[submission.form]!;
   if (
     reward &&
     !hasRewardBefore(submission, submission.account) &&
-    payOut(submission.account, causeOf(submission), '表单赠送', reward)
+    payReward(submission.account, causeOf(submission), '表单赠送', reward)
   )
     run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);
-  dueIn(settings.operatorDelay, OFFICE_REPLIES, id);
+  scheduleJob(settings.operatorDelay, OFFICE_REPLIES, id);
 }
-onDue(OFFICE_REPLIES, (id) => {
+onJob(OFFICE_REPLIES, (id) => {
   const { reply = '' } = forms[findSubmission(Number(id))!.form]!;
   run('UPDATE mall_submissions SET reply = ? WHERE id = ?', reply, Number(id));
 });
@@ -448,7 +448,7 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   list: rows<SubmissionRow>(
     'SELECT * FROM mall_submissions WHERE account = ? AND counts = 1 ORDER BY created_at DESC, id DESC LIMIT ? OFFSET ?',
     user.id,
-    ...limitOf({ page, size: PAGE_SIZE }),
+    ...limitAndOffset({ page, size: PAGE_SIZE }),
   ).map((submission) => ({
     id: submission.id,
     form_list_name: forms[submission.form]!.name,

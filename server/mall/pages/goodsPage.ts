@@ -4,7 +4,7 @@ import { couponGiven, couponsFor } from '../people/coupon';
 import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { richText } from '../goods/description';
-import { goodsOf, goodsToPick, type PageText, type Whole, type SaleContext } from '../goods/goods';
+import { goodsOf, goodsToPick, type PageText, type CompleteGoods, type SaleContext } from '../goods/goods';
 import { freeDeliveryReason, saleNotesOf } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
@@ -14,7 +14,7 @@ import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { id, maybe, text, unread } from '../../base/shapes';
 import { goodsDetail, type GoodsDetail } from '@/resources/mall/goods/goods';
-import { short } from '@/resources/mall/goods/price';
+import { withoutCents } from '@/resources/mall/goods/price';
 import type { Sign } from '@/resources/mall/sale';
 
 /**
@@ -25,7 +25,7 @@ export function goodsPageOf(
   id: number,
   user?: AccountRow,
   within: SaleContext = { sign: '' },
-): Whole<GoodsDetail> {
+): CompleteGoods<GoodsDetail> {
   const { sign } = within;
   const goods = goodsOf(id);
   // The paid member card and options sold by forms have pages of their own.
@@ -42,7 +42,7 @@ export function goodsPageOf(
     goods_marketing: { limit, ...waysText(goods, user && freeDeliveryReason(user, [goods])) },
     goods_marketing_award: {
       integral: integral ? String(integral) : '',
-      balance: balance ? short(balance / 100) : '',
+      balance: balance ? withoutCents(balance / 100) : '',
       coupon: coupons.map((id) => couponGiven(id).name),
       card: cards.map((id) => cardOffer(id).name),
     },

@@ -7,7 +7,7 @@ import { isPartner } from '../member';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
 import { transaction } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import { id, list, paging, unread, whole } from '../../base/shapes';
 import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/mall/pages/quick';
 
@@ -28,7 +28,7 @@ answerAll(quickIndex, ({ user }) => ({
 answerAll(quickGoods, v.object({ ...paging, cat_id: id(), is_sell_well: unread }), ({ asked, user }) => {
   const found = findGoods(
     `${orderableIn(asked.cat_id, user)} ORDER BY id LIMIT ? OFFSET ?`,
-    ...limitOf(asked),
+    ...limitAndOffset(asked),
   );
   return {
     list: found.map((goods): QuickGoods => {

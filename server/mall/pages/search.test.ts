@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest';
-import { findGoods, type Counted } from '../goods/goods';
+import { findGoods, type GoodsWithStock } from '../goods/goods';
 import './search';
 import { categoriesOf } from '../goods/shelves';
 import { askMall } from '../../../tests/person';
@@ -19,14 +19,14 @@ const find = async (filter: GoodsFilter, page = 1, size = 1000): Promise<MallGoo
 const ids = (list: { id: number }[]) => list.map(({ id }) => id);
 
 const coupon = (which: string) => row<{ id: number }>(`SELECT id FROM mall_coupons WHERE ${which}`)!.id;
-const inCategory = (name: string) => (goods: Counted) =>
+const inCategory = (name: string) => (goods: GoodsWithStock) =>
   row(`SELECT 1 FROM mall_categories WHERE name = ? AND id IN (${categoriesOf(goods).join()})`, name);
-const promoted = (goods: Counted) =>
+const promoted = (goods: GoodsWithStock) =>
   goods.type === 'goods' &&
   !goods.negotiable &&
   (inCategory('冬日暖物')(goods) || inCategory('厨房好物')(goods));
 
-test.each<[string, () => GoodsFilter, (goods: Counted) => unknown]>([
+test.each<[string, () => GoodsFilter, (goods: GoodsWithStock) => unknown]>([
   ['a word', () => ({ keyword: '苹果' }), ({ name }) => name.includes('苹果')],
   ['spaces around it', () => ({ keyword: ' 苹果  ' }), ({ name }) => name.includes('苹果')],
   ['words in any order', () => ({ keyword: '夏　100%棉' }), ({ id }) => id === 3],

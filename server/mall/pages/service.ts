@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { shopOf } from '../goods/shops';
 import { shopChats } from '../seeds/shopChats';
 import { answerAll, ownServer } from '../../base/answer';
-import { plain } from '../../base/markup';
+import { escapeHtml } from '../../base/markup';
 import { id } from '../../base/shapes';
 import { readDocument, webPage } from '../../base/webPages';
 import { customerService } from '@/resources/mall/pages/service';
@@ -18,10 +18,10 @@ function chatOf(shop: number) {
   if (!chat) return undefined;
   const questions = chat.questions.map(
     ([asked, told], at) =>
-      `<details${at ? '' : ' open'}><summary>${plain(asked)}</summary><p>${plain(told)}</p></details>`,
+      `<details${at ? '' : ' open'}><summary>${escapeHtml(asked)}</summary><p>${escapeHtml(told)}</p></details>`,
   );
-  return `<h1>${plain(shopOf(shop).name)}</h1><p class="date">${chat.hours}</p>
-    <p class="said">${plain(chat.greeting)}</p>${questions.join('')}`;
+  return `<h1>${escapeHtml(shopOf(shop).name)}</h1><p class="date">${chat.hours}</p>
+    <p class="said">${escapeHtml(chat.greeting)}</p>${questions.join('')}`;
 }
 
 ownServer.get('/service/chat', (c) =>

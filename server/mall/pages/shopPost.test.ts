@@ -3,7 +3,7 @@ import '../seeds/shopGoods';
 import '../../base/payments';
 import '../../storefront/goods';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { shopPosts as seeds } from '../seeds/shopPosts';
 import { codeMeaning, type Poster } from '@/resources/mall/posters/poster';
@@ -72,7 +72,7 @@ test('a reader counts once, also when they come again or had two accounts', asyn
   await alsoMe!.askMall(shopPost, asked);
   await other!.askMall(shopPost, asked);
   expect(await readers()).toBe(before + 3);
-  joinAccounts(alsoMe!.id, me!.id);
+  mergeAccounts(alsoMe!.id, me!.id);
   expect(await readers()).toBe(before + 2);
 });
 

@@ -8,7 +8,7 @@ import { shopPosts as seeds } from '../seeds/shopPosts';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { limitOf } from '../../base/paging';
+import { limitAndOffset } from '../../base/paging';
 import { id, paging, text } from '../../base/shapes';
 import {
   postPoster,
@@ -128,7 +128,7 @@ answerAll(
       mch_id,
       tag_id,
       keyword,
-      ...limitOf({ page, size }),
+      ...limitAndOffset({ page, size }),
     );
     return { list: shownPosts(found, user) };
   },

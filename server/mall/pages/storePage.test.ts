@@ -13,17 +13,17 @@ import { goodsList } from '@/resources/mall/goods/goods';
 import { mallStatus } from '@/resources/mall/pages/shop';
 import {
   followStore,
-  leaveStore,
+  unfollowStore,
   storeBar,
   storePage,
-  type StoreFace,
+  type StoreProfile,
 } from '@/resources/mall/pages/storePage';
 import { pageTemplate, settingsOf, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
 
 beforeAll(openDatabase);
 
 const [GRAIN, FLOWERS, FRUIT] = [1, 2, 3];
-const ask = (mch_id: unknown, token = ''): Promise<{ data: DiyItem[]; mch: StoreFace }> =>
+const ask = (mch_id: unknown, token = ''): Promise<{ data: DiyItem[]; mch: StoreProfile }> =>
   askMall(storePage, { mch_id: mch_id as string }, token);
 const setShop = async (said: string) => (await ownServer.request(`/local/shop?${said}`)).json();
 
@@ -77,7 +77,7 @@ test('a user follows a shop once, however often the request is sent', async () =
   expect([followers(), await state(me), await state(neighbour)]).toEqual([before + 1, 1, 0]);
   expect((await me.askMall(favouriteShops, { page: 1, size: 10 })).list).toMatchObject([{ mch_id: FRUIT }]);
   for (const who of [neighbour, me, me])
-    expect(await who.askMall(leaveStore, { mch_id: FRUIT })).toBe('已取消关注');
+    expect(await who.askMall(unfollowStore, { mch_id: FRUIT })).toBe('已取消关注');
   expect([followers(), await state(me)]).toEqual([before, 0]);
 });
 

@@ -2,18 +2,18 @@ import * as v from 'valibot';
 import { isFollowed } from '../people/favourite';
 import { findGoods, shownGoods } from '../goods/goods';
 import { categoriesOwnedBy, standIn } from '../goods/shelves';
-import { inStock, shopToVisit, type Shop } from '../goods/shops';
+import { IN_STOCK_SQL, shopToVisit, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { firstPage, storePages } from '../seeds/storePages';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll } from '../../base/answer';
 import { id } from '../../base/shapes';
 import { hoursText } from '@/resources/mall/pages/shop';
-import { storeBar, storePage, type StoreFace } from '@/resources/mall/pages/storePage';
+import { storeBar, storePage, type StoreProfile } from '@/resources/mall/pages/storePage';
 import type { GoodsModule } from '@/resources/mall/pages/template';
 
 /** The data of a shop for the pages about it. */
-export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreFace {
+export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreProfile {
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
@@ -41,7 +41,7 @@ export interface Shelves {
 function shelvesOf(shop: number, user?: AccountRow): Shelves {
   const bestOf = (where: string, most: number) =>
     shownGoods(
-      findGoods(`${inStock} AND mch = ? AND ${where} ORDER BY sold DESC, id LIMIT ?`, shop, most),
+      findGoods(`${IN_STOCK_SQL} AND mch = ? AND ${where} ORDER BY sold DESC, id LIMIT ?`, shop, most),
       user,
     );
   return {

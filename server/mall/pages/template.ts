@@ -6,7 +6,7 @@ import { findGoods, shownGoods } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { dealEntries, moduleOf } from '../plugins';
 import { templates, type Template, type Wishes } from '../seeds/mallPages';
-import { inStock, shops, shopsToVisit, shownShops } from '../goods/shops';
+import { IN_STOCK_SQL, shops, shopsToVisit, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
 import type { AccountRow } from '../../base/accountRecords';
@@ -30,14 +30,14 @@ interface Reader {
 
 function bestSelling(names: string[], user?: AccountRow) {
   const where = standIn(...names.map((name) => categoryNamed(name)));
-  return shownGoods(findGoods(`${inStock} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
+  return shownGoods(findGoods(`${IN_STOCK_SQL} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
 /** The goods of a sale, for a part of the page. */
 function saleModule(sign: Sign, user?: AccountRow) {
   const content = moduleOf(sign, 10);
   if (!content) return { list: [] };
-  const { goods, end, says: fieldsOf, times: headlineTimes } = content;
+  const { goods, end, goodsFields: fieldsOf, times: headlineTimes } = content;
   const list = shownGoods(goods, user, sign).map((one, index): MallGoods => ({
     ...one,
     is_level: 0,

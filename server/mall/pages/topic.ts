@@ -6,7 +6,7 @@ import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { mallPageOf, limitOf } from '../../base/paging';
+import { mallPageOf, limitAndOffset } from '../../base/paging';
 import { id, maybe, oneOf, paging, sizedPaging, text } from '../../base/shapes';
 import { favouriteTopics } from '@/resources/mall/people/favourite';
 import {
@@ -134,7 +134,7 @@ answerAll(
   ({ asked: { page, size, keyword, tag_id }, user }) => {
     const where =
       'instr(title, ?1) AND (?2 = 0 OR tag = ?2) ORDER BY first DESC, mall_topics.id LIMIT ?3 OFFSET ?4';
-    return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitOf({ page, size })), user) };
+    return { list: shownTopics(findTopics(where, keyword, tag_id, ...limitAndOffset({ page, size })), user) };
   },
 );
 

@@ -3,7 +3,7 @@ import './upload';
 import { accountByPhone, demo, newSession } from '../../base/accountRecords';
 import { mallServer, ownServer } from '../../base/answer';
 import { openDatabase } from '../../base/database';
-import { keepFile } from '@/resources/base/upload';
+import { uploadFile } from '@/resources/base/upload';
 
 beforeAll(openDatabase);
 
@@ -19,7 +19,7 @@ async function upload(start: Buffer<ArrayBuffer>, size = 100) {
   body.set('file', new File([start, new Uint8Array(size - start.length)], 'holiday.mp4'));
   body.set('id', '');
   const headers = { 'X-Access-Token': newSession(accountByPhone(demo.resident)!.id) };
-  const answer = await mallServer.request(`/web/index.php?r=${keepFile.path}`, {
+  const answer = await mallServer.request(`/web/index.php?r=${uploadFile.path}`, {
     method: 'POST',
     headers,
     body,

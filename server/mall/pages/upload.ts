@@ -1,9 +1,9 @@
 import * as v from 'valibot';
 import { answer } from '../../base/answer';
 import { file, unread } from '../../base/shapes';
-import { keepMedia } from '../../base/upload';
-import { keepFile } from '@/resources/base/upload';
+import { saveMedia } from '../../base/upload';
+import { uploadFile } from '@/resources/base/upload';
 
-answer(keepFile, v.object({ file, id: unread }), async ({ asked, root }) => ({
-  url: root + (await keepMedia(asked.file)),
+answer(uploadFile, v.object({ file, id: unread }), async ({ asked, root }) => ({
+  url: root + (await saveMedia(asked.file)),
 }));

@@ -6,14 +6,14 @@ import { countFootprints } from '../people/foot';
 import { identityOf, isAdmin } from '../member';
 import { referrerOf } from '../people/referral';
 import { userInfoFromPlugins } from '../plugins';
-import { outsideOf } from '../../account/outsideLogin';
+import { outsideAccountOf } from '../../account/outsideLogin';
 import { answer } from '../../base/answer';
 import { hasPayPassword, mallMoney, mallPoints } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { centsText } from '@/resources/base/format';
 
 answer(mallUser, ({ user }) => ({
-  platform: outsideOf(user)?.provider ?? '',
+  platform: outsideAccountOf(user)?.provider ?? '',
   options: { user_id: user.id },
   cart_nums: piecesOf(user.id),
   nickname: user.name,

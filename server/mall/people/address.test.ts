@@ -1,7 +1,7 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import { addressOf } from './address';
 import { person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase } from '../../base/database';
 import { communities } from '../../town/places';
 import {
@@ -63,7 +63,7 @@ test('when two accounts become one, one default address remains', async () => {
   const home = await save(plain);
   me = person('13688888888');
   for (const address of [plain, plain]) await save(address);
-  joinAccounts(me.id, other.id);
+  mergeAccounts(me.id, other.id);
   me = other;
   expect([await defaults(), (await book(0)).list.length]).toEqual([[home], 3]);
 });

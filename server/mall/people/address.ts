@@ -1,14 +1,14 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as v from 'valibot';
-import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, update } from '../../base/database';
 import { id, maybe, phoneNumber, text, unread } from '../../base/shapes';
 import { communities, readPosition } from '../../town/places';
 import { COUNTY, type Position } from '../../town/town';
 import { inRange } from './riderRange';
-import { withDoor } from '@/resources/account/address';
+import { joinAddress } from '@/resources/account/address';
 import { countyAt, regionText, type Region } from '@/resources/base/region';
 import {
   destroyShippingAddress,
@@ -45,7 +45,7 @@ table(
 );
 
 // Of two accounts that become one, the remaining one keeps its default address.
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `UPDATE mall_addresses SET is_default = 0 WHERE account = ?
        AND EXISTS (SELECT 1 FROM mall_addresses WHERE account = ? AND is_default)`,
@@ -97,7 +97,7 @@ interface Entry {
 }
 
 /** The codes of a county and the regions above it, and the full address: their names followed by `detail`. */
-export function inCounty(district_id: number, detail: string) {
+export function withRegion(district_id: number, detail: string) {
   const county = countyAt(regionTree(), district_id);
   if (!county.length) throw new Refusal('请选择所在地区');
   const [province_id, city_id] = county.map(({ code }) => Number(code)) as [number, number];
@@ -109,7 +109,7 @@ function saveAddress(account: number, id: number, { name, mobile, district_id, d
   const place = entry.type === 1 ? readPosition({ ...entry }) : undefined;
   const location = (place && entry.location) || '';
   if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
-  const { address, ...codes } = inCounty(district_id, place ? location : detail);
+  const { address, ...codes } = withRegion(district_id, place ? location : detail);
   const record = {
     name,
     mobile,
@@ -117,7 +117,7 @@ function saveAddress(account: number, id: number, { name, mobile, district_id, d
     detail,
     location,
     type: Number(Boolean(place)),
-    address: place ? withDoor(address, detail) : address,
+    address: place ? joinAddress(address, detail) : address,
     latitude: place?.latitude ?? null,
     longitude: place?.longitude ?? null,
   };

@@ -5,13 +5,13 @@ import { BAKING, LAUNDRY, STUDY, TEA } from '../seeds/cards';
 import { officeWorks } from '../../../tests/buyer';
 import { newBuyer, often, stock, unwanted } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { cardCode, cardDetail, cardList, givenCard, type MallCard } from '@/resources/mall/people/card';
 import { goodsDetail } from '@/resources/mall/goods/goods';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let phones = 0;
 const next = () => person(`1370000${String(++phones).padStart(4, '0')}`);
@@ -87,7 +87,7 @@ test('when two accounts become one, a card given from one to the other shows onc
   const friend = next();
   const [{ id }, other] = [await take(giveCard(me.id, TEA), friend), giveCard(me.id, BAKING)];
   await take(other, next());
-  joinAccounts(me.id, friend.id);
+  mergeAccounts(me.id, friend.id);
   expect((await cards(friend)).map((card) => [card.id, Boolean(card.receive_id)])).toEqual([
     [id, false],
     [other, true],
@@ -124,7 +124,7 @@ test('cards that came with goods are taken back with them; one that was given aw
   const { id } = await take(tea.id, friend);
   run('UPDATE mall_cards_held SET uses = uses - 2 WHERE id = ?', id);
 
-  await buyer.askMall(callOff, { id: buyer.last(), ...unwanted });
+  await buyer.askMall(requestCancel, { id: buyer.last(), ...unwanted });
   officeWorks();
   expect(await cards(friend)).toMatchObject([{ id, surplus_number: 3, is_may_use: 1 }]);
   expect((await cards(buyer)).map(({ id }) => id).sort()).toEqual([other, tea.id].sort());

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { sumOf } from '../orderRecords';
 import * as seeds from '../seeds/cards';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOf } from '../../base/paging';
@@ -97,7 +97,7 @@ table(
 );
 
 // A card given from one account to the other of the same user shows once.
-onJoin((...both) =>
+onAccountsMerged((...both) =>
   run(
     `UPDATE mall_cards_held SET until = '' WHERE account IN (?, ?) AND given_to IN (?, ?)`,
     ...both,

@@ -4,7 +4,7 @@ import { giveCard } from './card';
 import { couponsFor, couponsOf, giveCoupon } from './coupon';
 import { findGoods } from '../goods/goods';
 import { categoriesOf } from '../goods/shelves';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { newBuyer, stock } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
 import { openDatabase, row, rows, run } from '../../base/database';
@@ -64,9 +64,9 @@ test('each type of coupon has its own call, and coupons for members need the lev
   const tryAll = async (coupon_id = 0) =>
     Promise.all(roads.map(async (road) => (await buyer.askMall(road, { coupon_id })).rest ?? 'no'));
   expect(await tryAll(ofLevel)).toEqual(['no', 'no', 'no']);
-  giveLevel(buyer.id, 1);
+  raiseLevel(buyer.id, 1);
   expect(await tryAll(ofLevel)).toEqual(['no', 'no', 'no']);
-  giveLevel(buyer.id, 2);
+  raiseLevel(buyer.id, 2);
   expect(await tryAll(ofLevel)).toEqual(['no', 'no', 0]);
   expect(await tryAll(onlyGiven)).toEqual(['no', 'no', 'no']);
   expect(await buyer.askMall(receiveLevelCoupon, { coupon_id: offered! })).toBe('该优惠券不限会员等级');
@@ -104,7 +104,7 @@ test('a user’s coupons are listed in the right tab, and other users can’t se
 test('a coupon for members only applies while its holder has the level, and says so', async () => {
   const buyer = await newBuyer();
   const goods = stock('彩虹风筝', 200_00);
-  giveLevel(buyer.id, 2);
+  raiseLevel(buyer.id, 2);
   const held = giveCoupon(buyer.id, kind('level = 2'));
   const entry = buyer.shop(goods, 1, { user_coupon_id: held });
   const listed = async (is_cant_use_list: 0 | 1) =>
@@ -117,7 +117,7 @@ test('a coupon for members only applies while its holder has the level, and says
 
 test('a discount takes off its limit at most', async () => {
   const buyer = await newBuyer();
-  giveLevel(buyer.id, 3);
+  raiseLevel(buyer.id, 3);
   const goods = stock('彩虹风筝', 500_00);
   const held = giveCoupon(buyer.id, kind(`name = '会员折扣券'`));
   const off = async (num: number) =>

@@ -378,7 +378,7 @@ export const couponForCheckout = (held: HeldCoupon): UsableCoupon => ({
 });
 
 /** "满79减10" */
-export const heldText = (coupon: Pick<CouponRow, 'type' | 'off' | 'least'>) =>
+export const heldCouponText = (coupon: Pick<CouponRow, 'type' | 'off' | 'least'>) =>
   couponText({ type: coupon.type, ...offText(coupon), min_price: centsText(coupon.least) });
 
 /** All kinds of coupons, or one, with the number left to be given out. Those that were taken back don't count. */

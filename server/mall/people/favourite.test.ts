@@ -3,7 +3,7 @@ import './favourite';
 import '../pages/topic';
 import '../pages/user';
 import { findGoods } from '../goods/goods';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
@@ -46,7 +46,7 @@ test('favourites show how goods have changed since they were added', async () =>
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', few!.id);
   run('UPDATE mall_attrs SET stock = 2 WHERE id = (SELECT min(id) FROM mall_attrs WHERE goods = ?)', few!.id);
   run('UPDATE mall_goods SET shelved = 0 WHERE id = ?', gone!.id);
-  giveLevel(me.id, 1);
+  raiseLevel(me.id, 1);
   // Adding the goods again keeps the price of the first day.
   await keep(me, cheaper!.id);
   const now = await states();

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, shownGoods, type Counted, type Whole } from '../goods/goods';
+import { findGoods, goodsOf, shownGoods, type GoodsWithStock, type CompleteGoods } from '../goods/goods';
 import { standIn } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
@@ -18,7 +18,7 @@ import {
   type FavouriteGoods,
 } from '@/resources/mall/people/favourite';
 import type { MallGoods } from '@/resources/mall/goods/goods';
-import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
+import { followStore, unfollowStore } from '@/resources/mall/pages/storePage';
 
 // `price` is what the user would have paid when they added the goods, in cents.
 table(
@@ -73,10 +73,11 @@ export const countFavourites = (account: number) =>
   )!.count;
 
 /** The user's price in yuan. */
-const priceFor = ({ is_level, level_price, price }: Whole<MallGoods>) => (is_level ? level_price : price);
+const priceFor = ({ is_level, level_price, price }: CompleteGoods<MallGoods>) =>
+  is_level ? level_price : price;
 
 /** Adds goods to a user's favourites with their present price; if they are there already, the earlier price stays. */
-function addFavourite(user: AccountRow, goods: Counted, at = Date.now(), less = 0) {
+function addFavourite(user: AccountRow, goods: GoodsWithStock, at = Date.now(), less = 0) {
   const price = centsOf(priceFor(shownGoods([goods], user)[0]!)) + less;
   run('INSERT OR IGNORE INTO mall_favourites VALUES (?, ?, ?, ?)', user.id, goods.id, price, at);
 }
@@ -90,7 +91,7 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
 });
 
 /** 0: as before. 1: cheaper, by `less` cents. 2: only a few are left. 3: not for sale any more. */
-function stateOf({ onShelf, type, stock }: Counted, less: number) {
+function stateOf({ onShelf, type, stock }: GoodsWithStock, less: number) {
   if (!onShelf) return 3;
   if (less > 0) return 1;
   // The stock of bookings counts for each day, so it says nothing here.
@@ -161,7 +162,7 @@ answer(followStore, v.object({ mch_id: id() }), ({ asked, user }) => {
   return '关注成功';
 });
 
-answer(leaveStore, v.object({ mch_id: id() }), ({ asked, user }) => {
+answer(unfollowStore, v.object({ mch_id: id() }), ({ asked, user }) => {
   run('DELETE FROM mall_shop_favourites WHERE account = ? AND mch = ?', user.id, asked.mch_id);
   return '已取消关注';
 });

@@ -13,7 +13,7 @@ import {
   type FootprintDay,
 } from '@/resources/mall/people/foot';
 import { goodsDetail } from '@/resources/mall/goods/goods';
-import { applyForRefund, callOff } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 beforeAll(openDatabase);
@@ -96,7 +96,7 @@ test('a user is compared with all buyers', async () => {
     await who.pay(await who.order([who.shop(ours, at + 1)]));
   }
   expect(await Promise.all([me, ...others].map(share))).toEqual([0, 0, 1 / 3, 2 / 3]);
-  await others[2]!.askMall(callOff, { id: others[2]!.last(), ...unwanted });
+  await others[2]!.askMall(requestCancel, { id: others[2]!.last(), ...unwanted });
   officeWorks();
   expect(await share(others[1]!)).toBe(1 / 2);
 });

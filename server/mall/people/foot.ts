@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from '../goods/goods';
-import { sold, sumOf } from '../orderRecords';
+import { SOLD_SQL, sumOf } from '../orderRecords';
 import { SPENT_SQL } from '../refundRecords';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
@@ -130,7 +130,7 @@ const SPENT_ORDERS = `
     (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
       FROM mall_order_lines AS line LEFT JOIN mall_refunds AS refund ON refund.line = line.id AND is_refund = 1
       WHERE line.order_id = mall_orders.id AND refund.price IS NOT line.paid) AS pieces
-  FROM mall_orders WHERE ${sold}`;
+  FROM mall_orders WHERE ${SOLD_SQL}`;
 
 /** What a user has bought in the mall so far. */
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {

@@ -62,7 +62,7 @@ export const dropUnusedChances = (cause: string) =>
  * Reduces the chances of a cause to `kept`, after a refund. Chances that were already used count against later ones:
  * else a user could buy, play and return the goods without end.
  */
-export const takeChances = (cause: string, kept = 0) =>
+export const reduceChances = (cause: string, kept = 0) =>
   run(
     'UPDATE mall_chances SET num = num - given + ?, given = ? WHERE cause = ? AND given > ?',
     kept,

@@ -22,7 +22,7 @@ import { payFromBalance, payOnDelivery, preparePayment } from '@/resources/base/
 import { pointsLog, type PointsChange } from '@/resources/mall/people/pointsLog';
 import {
   balanceRecharge,
-  RECHARGE_BRINGS,
+  RECHARGE_BONUS,
   rechargePresets,
   type RechargePreset,
 } from '@/resources/mall/people/recharge';
@@ -86,7 +86,7 @@ test('no recharge brings more than owners pay the mall for spending it in their 
     const { balance = 0, integral = 0, coupons, cards } = JSON.parse(reward) as Reward;
     const given = balance + integral + worth('off', 'mall_coupons', coupons);
     expect(given + worth('uses * worth', 'mall_cards', cards)).toBeLessThanOrEqual(
-      (amount * RECHARGE_BRINGS) / 1000,
+      (amount * RECHARGE_BONUS) / 1000,
     );
   }
 });

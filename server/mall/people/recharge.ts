@@ -3,7 +3,7 @@ import { rechargeGame, setting } from './balance';
 import { cardOffer } from './card';
 import { couponRecord } from './coupon';
 import { memberLevels } from '../member';
-import { payOut, type Reward } from './rewards';
+import { payReward, type Reward } from './rewards';
 import { SOY_MILK } from '../seeds/cards';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
@@ -120,5 +120,5 @@ answer(
 
 onPaid(KIND, ({ account, amount, title, no, reference }) => {
   mallMoney.change(account, amount, title, no);
-  payOut(account, `recharge ${no}`, '充值赠送', JSON.parse(reference) as Reward);
+  payReward(account, `recharge ${no}`, '充值赠送', JSON.parse(reference) as Reward);
 });

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { referrersOf, REFERRED_SQL, referrerOf } from './referral';
 import { fillShelves, newBuyer, ours } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallUser } from '@/resources/account/mallUser';
 
@@ -68,8 +68,8 @@ test('three levels are found above a user, the nearest first, and three below', 
 
 test('a link still works after its sharer’s account has become one with another', async () => {
   const [sharer, known, last, neighbour] = [newPerson(), newPerson(), newPerson(), newPerson()];
-  joinAccounts(sharer.id, known.id);
-  joinAccounts(known.id, last.id);
+  mergeAccounts(sharer.id, known.id);
+  mergeAccounts(known.id, last.id);
   expect(await open(last, sharer)).toBeUndefined();
   expect(await open(neighbour, sharer)).toBe(last.id);
 });
@@ -87,7 +87,7 @@ test.each([
   'when accounts become one, referrals never form a circle: %s',
   async (_, from, into, aboveLast, aboveOne) => {
     const people = await chain(5);
-    joinAccounts(people[from]!.id, people[into]!.id);
+    mergeAccounts(people[from]!.id, people[into]!.id);
     const above = (at: number) =>
       referrersOf(people[at]!.id, 100).map((id) => people.findIndex((one) => one.id === id));
     expect([above(4), above(into)]).toEqual([aboveLast, aboveOne]);
@@ -97,10 +97,10 @@ test.each([
 test('when accounts become one, the referrer stays, unless the remaining account had bought before', async () => {
   const [[sharer, first], [, second], buyer] = [await chain(2), await chain(2), await newBuyer()];
   const fresh = newPerson();
-  joinAccounts(first.id, fresh.id);
+  mergeAccounts(first.id, fresh.id);
   expect(referrerOf(fresh.id)?.id).toBe(sharer.id);
   run('UPDATE mall_attrs SET stock = 3 WHERE id = ?', ours.id);
   await buyer.pay(await buyer.order([buyer.shop(ours, 1)]));
-  joinAccounts(second.id, buyer.id);
+  mergeAccounts(second.id, buyer.id);
   expect(referrerOf(buyer.id)).toBeUndefined();
 });

@@ -1,5 +1,5 @@
-import { onJoin, type AccountRow } from '../../base/accountRecords';
-import { onShared } from '../../base/answer';
+import { onAccountsMerged, type AccountRow } from '../../base/accountRecords';
+import { onSharedLink } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
@@ -58,7 +58,7 @@ const hasBought = (account: number) =>
   );
 
 // Phones send the id of the user whose link was opened with nearly every call, so most of these change nothing.
-onShared(({ id: account }, sharer) => {
+onSharedLink(({ id: account }, sharer) => {
   if (row('SELECT 1 FROM mall_referrals WHERE account = ?', account) || hasBought(account)) return;
   const referrer = row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', sharer)?.id;
   if (!referrer || referrer === account || isBelow(referrer, account)) return;
@@ -69,7 +69,7 @@ onShared(({ id: account }, sharer) => {
  * When two accounts become one: if one was brought by the other, directly or not, its referral is deleted, as it would
  * form a circle. If the remaining account has already bought something, it gets no referrer from the other one.
  */
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   const removed = isBelow(into, from) ? into : isBelow(from, into) || hasBought(into) ? from : 0;
   run('DELETE FROM mall_referrals WHERE account = ?', removed);
 });

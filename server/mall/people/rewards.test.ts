@@ -4,7 +4,7 @@ import { couponsOf } from './coupon';
 import { LAUNDRY } from '../seeds/cards';
 import { linesOf } from '../orderRecords';
 import { closeByShop, dropOrder, handOver } from '../orders/orderSteps';
-import { agreeToRefund, endRefund } from '../orders/refund';
+import { approveRefund, completeRefund } from '../orders/refund';
 import { newBuyer, stock, unwanted, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
@@ -31,8 +31,8 @@ async function giveBack({ id, paid }: Line, less = 0) {
   const refund_price = ((paid - less) / 100).toFixed(2);
   const asked = { id, type: 3, goods_status: '已收到货', refund_price, ...unwanted } as const;
   const refund = (await me.askMall(applyForRefund, asked)).id;
-  agreeToRefund(refund);
-  endRefund(refund);
+  approveRefund(refund);
+  completeRefund(refund);
 }
 
 /** The buyer's balance and points together, in cents. */

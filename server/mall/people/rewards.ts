@@ -1,8 +1,8 @@
 import { cardKinds, giveCard, takeBackCards } from './card';
-import { dropUnusedChances, giveChances, orderChances, takeChances } from './gameChances';
+import { dropUnusedChances, giveChances, orderChances, reduceChances } from './gameChances';
 import { couponKinds, giveCoupon, takeBackCoupons } from './coupon';
 import { goodsOf } from '../goods/goods';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { giveMemberDays } from './vipCardHolders';
 import { onOrder } from '../orderEvents';
 import { linesOf, pointsTaken, sumOf, type LineRow, type OrderRow } from '../orderRecords';
@@ -11,7 +11,7 @@ import { shopOf, type Shop } from '../goods/shops';
 import { saleOf } from '../sale';
 import { insert, row, run, table, transaction } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { RECHARGE_BRINGS } from '@/resources/mall/people/recharge';
+import { RECHARGE_BONUS } from '@/resources/mall/people/recharge';
 import { games, type Game } from '@/resources/mall/plugins/prizeGames';
 
 /** What a user gets for a purchase, a form or a recharge. */
@@ -48,7 +48,7 @@ const ownerOf = (cause: string) =>
  * Pays out a reward, once for each cause, and answers whether it did. Has to be called within the transaction of its
  * cause.
  */
-export const payOut = (account: number, cause: string, why: string, reward: Reward) =>
+export const payReward = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
     const { integral, balance, coupons = [], cards = [], level, memberDays, chances = {} } = reward;
     const played = games.filter((game) => chances[game]);
@@ -60,7 +60,7 @@ export const payOut = (account: number, cause: string, why: string, reward: Rewa
     if (balance) mallMoney.change(account, balance, why, cause);
     for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
     for (const card of cards) giveCard(account, card, cause);
-    if (level) giveLevel(account, level);
+    if (level) raiseLevel(account, level);
     if (memberDays) giveMemberDays(account, memberDays, cause);
     for (const game of played) giveChances(account, game, chances[game]!, cause);
     return true;
@@ -116,7 +116,7 @@ export const rewardsFor = (order: number) =>
  * Whether a line brings rewards. Goods that can pay for other orders don't: a user could buy them again and again, and
  * gain each time.
  */
-const isRewarded = ({ sign }: LineRow) => !saleOf(sign).brings;
+const isRewarded = ({ sign }: LineRow) => !saleOf(sign).rewards;
 
 /**
  * The largest reward for a line, in cents; only shops with an owner have a limit. The mall keeps a share of their
@@ -132,7 +132,7 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
-  const rateForRecharge = paid && (RECHARGE_BRINGS * total) / (total - freight);
+  const rateForRecharge = paid && (RECHARGE_BONUS * total) / (total - freight);
   return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
 }
 
@@ -158,7 +158,7 @@ onOrder('paid', (order) => {
     );
     return { gift_points, gift_balance };
   });
-  payOut(account, causeOf(id), '购物赠送', {
+  payReward(account, causeOf(id), '购物赠送', {
     integral: sumOf(gifts, ({ gift_points }) => gift_points),
     balance: sumOf(gifts, ({ gift_balance }) => gift_balance),
     // Chances can't be limited to the mall's share, so goods of shops with an owner bring none.
@@ -173,7 +173,7 @@ onOrder('paid', (order) => {
   });
   for (const goods of goodsIn(lines)) {
     const { coupons, cards } = awardOf(goods);
-    payOut(account, causeWith(id, goods), '购物赠送', { coupons, cards });
+    payReward(account, causeWith(id, goods), '购物赠送', { coupons, cards });
   }
 });
 
@@ -214,7 +214,7 @@ export function takeBackRewards(
     [mallMoney, sumOf(takenBack, ({ balance }) => balance)],
   ] as const;
   const paidForRewarded = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
-  takeChances(causeOf(id), orderChances.left(paidForRewarded));
+  reduceChances(causeOf(id), orderChances.left(paidForRewarded));
   const onceRewards = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + pointsTaken(line) : 0));

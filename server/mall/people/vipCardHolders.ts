@@ -1,4 +1,4 @@
-import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
@@ -50,7 +50,7 @@ export function giveMemberDays(account: number, days: number, cause = '') {
 }
 
 // When two accounts become one, their periods follow one another.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   if (!memberCardOf(into)) return;
   for (const { id, begins, until } of memberTerms(from)) {
     const left = timeOf(until) - Math.max(timeOf(begins), Date.now());

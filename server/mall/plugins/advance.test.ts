@@ -12,12 +12,12 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { mallMoney, mallPoints, paymentOf, settle } from '../../base/payments';
+import { mallMoney, mallPoints, paymentOf, completePayment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { findOrder, linesOf } from '../orderRecords';
-import { closeByShop, confirmForBuyer, keepOrder, sendLines } from '../orders/orderSteps';
-import { giveLevel } from '../member';
+import { closeByShop, confirmForBuyer, endCancellation, sendLines } from '../orders/orderSteps';
+import { raiseLevel } from '../member';
 import { dateText, minuteText, timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { payOnDelivery } from '@/resources/base/payment';
@@ -30,12 +30,12 @@ import {
   depositPayment,
   orderInAdvance,
   payDeposit,
-  stepsOf,
+  paymentsOf,
   type AdvanceDetail,
   type AdvanceOrder,
   type AdvanceState,
 } from '@/resources/mall/plugins/advance';
-import { applyForRefund, callOff, type RefundForm } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel, type RefundForm } from '@/resources/mall/orders/refund';
 
 const pickup = { send_type: 'offline' };
 
@@ -80,7 +80,7 @@ async function order(name: string, num = 1, who = me) {
 }
 async function payByPhone(id: number) {
   alipayOrder(paymentOf(id)!);
-  settle(paymentOf(id)!, 'alipay');
+  completePayment(paymentOf(id)!, 'alipay');
 }
 /** Lets time pass until the end of the round's deposits, and `days` more. */
 const sleepUntilEnd = ({ advanceGoods }: AdvanceDetail, days = 0) =>
@@ -94,7 +94,11 @@ async function restForm(kind: Kind, num: number, more = {}, who = me) {
 test('a deposit of 10 takes 30 off a price of 168, and a cancelled order returns deposit and rest', async () => {
   const before = me.has();
   const { detail, kind, payment } = await order('防滑短靴', 2);
-  expect(stepsOf(detail, detail.attr[0]!, 2)).toEqual({ deposit: '20.00', swell: '60.00', rest: '276.00' });
+  expect(paymentsOf(detail, detail.attr[0]!, 2)).toEqual({
+    deposit: '20.00',
+    swell: '60.00',
+    rest: '276.00',
+  });
   expect(paymentOf(payment)).toMatchObject({ amount: 20_00, roads: 'balance,alipay,wxpay' });
   await payByPhone(payment);
   expect(await latest()).toMatchObject({ status_num: 2, deposit: '20.00', tail_money: '276.00' });
@@ -117,7 +121,7 @@ test('a deposit of 10 takes 30 off a price of 168, and a cancelled order returns
   expect(await latest()).toMatchObject({ status_num: 4, order_id: me.last(), rest_time: 0 });
   expect(await me.detail()).toMatchObject({ total_pay_price: '286.00', sign: 'advance' });
 
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(left(kind)).toBe(5);
@@ -238,7 +242,7 @@ test('the limits of the goods apply to deposits, not to the rest, and cancelled 
     return me.askMall(orderInAdvance, form(now.kind, now.detail, 2));
   };
   expect(await again()).toBe('每人限购2双');
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(await again()).toHaveProperty('token');
   limit(0, 0);
@@ -309,7 +313,7 @@ test('with cash on delivery the deadline for the rest doesn’t apply', async ()
   sleepUntilEnd(next, next.advanceGoods.pay_limit);
   const money = mallMoney.balance(me.id);
   expect(advance.orders!.loses!(await me.detail())).toBe('已过支付尾款的期限，取消后定金10.00元不退');
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
   expect(advance.orders!.loses!(await me.detail())).toBeUndefined();
@@ -331,8 +335,8 @@ test.each([
     if (cash) {
       await me.askMall(payOnDelivery, { id: due });
       // The buyer has asked to call it off, and the shop has refused: the later cancellation is still the shop's own.
-      await me.askMall(callOff, { id: me.last(), ...unwanted });
-      keepOrder(me.last(), '已经装车');
+      await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+      endCancellation(me.last(), '已经装车');
     }
     if (isLate) sleepUntilEnd(detail, detail.advanceGoods.pay_limit);
     closeByShop(me.last(), '没货了');
@@ -346,7 +350,7 @@ test.each([
   [
     'called off before it is sent',
     async () => {
-      await me.askMall(callOff, { id: me.last(), ...unwanted });
+      await me.askMall(requestCancel, { id: me.last(), ...unwanted });
       officeWorks();
     },
   ],
@@ -392,7 +396,7 @@ test.each([
       const due = await me.order(await restForm(kind, 1), {}, 'advance');
       await me.askMall(payOnDelivery, { id: due });
       const loses = advance.orders!.loses!(await me.detail());
-      await me.askMall(callOff, { id: me.last(), ...unwanted });
+      await me.askMall(requestCancel, { id: me.last(), ...unwanted });
       return loses;
     };
     sleepUntilEnd(detail, last + days - 0.01);
@@ -425,8 +429,8 @@ test('if the buyer refuses the parcel after the deadline, the rest can be ordere
     });
     // The buyer asks to call the order off, but the shop sends it.
     sleep(DAY / 10);
-    await me.askMall(callOff, { id: me.last(), ...unwanted });
-    keepOrder(me.last(), '已经装车');
+    await me.askMall(requestCancel, { id: me.last(), ...unwanted });
+    endCancellation(me.last(), '已经装车');
     sendLines(me.last(), [linesOf(me.last())[0]!.id], {});
     sleepUntilEnd(detail, last + days);
     closeByShop(me.last(), '没人在家');
@@ -448,11 +452,11 @@ test('if the buyer refuses the parcel after the deadline, the rest can be ordere
 test('members pay the rest that the page has shown, and no discount takes the price below the deposit', async () => {
   await order('羊羔绒短外套', 2);
   expect((await latest()).tail_money).toBe('378.00');
-  giveLevel(me.id, 2);
+  raiseLevel(me.id, 2);
   const { detail, kind, payment } = await order('羊羔绒短外套', 2);
   await me.pay(payment);
   // 95 % of 239.00, less 50.00, twice.
-  expect(stepsOf(detail, detail.attr[0]!, 2).rest).toBe('354.10');
+  expect(paymentsOf(detail, detail.attr[0]!, 2).rest).toBe('354.10');
   sleepUntilEnd(detail);
   expect((await latest()).tail_money).toBe('354.10');
   expect((await me.preview(await restForm(kind, 2), {}, 'advance')).total_price).toBe('354.10');
@@ -467,7 +471,7 @@ test('members pay the rest that the page has shown, and no discount takes the pr
   run('UPDATE mall_advance_kinds SET deposit = 10000, swell = 23000 WHERE attr = ?', kind.id);
   const next = await order('羊羔绒短外套');
   await me.pay(next.payment);
-  expect(stepsOf(next.detail, next.detail.attr[0]!).rest).toBe('0.00');
+  expect(paymentsOf(next.detail, next.detail.attr[0]!).rest).toBe('0.00');
   sleepUntilEnd(next.detail);
   await me.pay(await me.order(await restForm(kind, 1), {}, 'advance'));
   expect(await latest()).toMatchObject({ status_num: 4, deposit: '100.00', tail_money: '0.00' });

@@ -30,27 +30,27 @@ import {
   offeredIn,
   pageOfGoods,
   shownGoods,
-  type Counted,
+  type GoodsWithStock,
   type GoodsRow,
 } from '../goods/goods';
 import { shopOf } from '../goods/shops';
 import { goodsPageOf } from '../pages/goodsPage';
-import { putAside, putBack } from '../goods/stock';
+import { takePieces, returnToStock } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { onOrder } from '../orderEvents';
-import { shown } from '../orders/order';
-import { findOrder, orderOf, over, type OrderRow } from '../orderRecords';
+import { orderShownToBuyer } from '../orders/order';
+import { findOrder, ownOrder, CLOSED_SQL, type OrderRow } from '../orderRecords';
 import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import {
   addSale,
-  all,
+  ALL_DISCOUNTS,
   saleOf,
   type Buyer,
   type Offer,
-  type SaidOfOrder,
+  type OrderFields,
   type Sold,
   type Wanted,
 } from '../sale';
@@ -59,12 +59,12 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { beforePaid, newPayment, onPaid, settle, type Payment } from '../../base/payments';
+import { addPaymentCheck, newPayment, onPaid, completePayment, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { id, maybe, paging, text, whole } from '../../base/shapes';
 import { centsOf, centsText, timeChange, timeOf } from '@/resources/base/format';
-import { kindOf, whyNot, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
+import { optionNames, whyCannotBuy, type GoodsAttr, type MallGoods } from '@/resources/mall/goods/goods';
 import { detailOf } from '@/resources/mall/orders/order';
 import {
   advanceBanner,
@@ -91,7 +91,7 @@ const sign = 'advance';
  * queries that call the pre-order `ordered`.
  */
 const CURRENT_STATUS = `iif(
-  ordered.status = ${REST_PAID} AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${over}),
+  ordered.status = ${REST_PAID} AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND ${CLOSED_SQL}),
   ${CLOSED}, ordered.status
 )`;
 
@@ -173,7 +173,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/advance/detail/detail?id=${goods}`,
-    counts: { ...all, card: false },
+    counts: { ...ALL_DISCOUNTS, card: false },
     // Pre-sales begin before the goods' own start of sale. The rest can be paid even if the goods have left the shelf
     // since.
     replaces: ['on the shelf', 'start of sale', 'most'],
@@ -184,7 +184,7 @@ join({
       return [{ payment: payment!, cents: deposit * num }];
     },
     // The checkout shows the full price, and what the deposit is worth beyond its amount as a discount.
-    previews(sold, goods_list) {
+    previewFields(sold, goods_list) {
       const { price, num } = ownPreorder(sold)!;
       const fullPrice = price * num;
       const lines = goods_list.map((line) => {
@@ -203,16 +203,16 @@ join({
     stock: {
       take() {},
       giveBack({ order_id, attr }, num) {
-        if (preorderOf(order_id)?.status === REST_PAID) putBack(attr, num);
+        if (preorderOf(order_id)?.status === REST_PAID) returnToStock(attr, num);
       },
     },
-    uses(sold, order) {
+    reserve(sold, order) {
       const isOrderable = `id = ? AND status = ${REST_DUE} AND order_id IS NULL`;
       const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${isOrderable}`;
       if (!run(sql, order, ownPreorder(sold)!.id).changes)
         throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
-    frees(order, byShop) {
+    release(order, byShop) {
       const preorder = preorderOf(order);
       if (preorder?.status !== REST_DUE) return;
       const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
@@ -228,8 +228,8 @@ join({
       if (isLate(current)) endPreorder(current, { at: isPaidInCash ? Date.now() : undefined });
       else if (isPaidInCash) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
-    says({ id, plugin_data }) {
-      const saleData = JSON.parse(plugin_data) as SaidOfOrder;
+    orderFields({ id, plugin_data }) {
+      const saleData = JSON.parse(plugin_data) as OrderFields;
       const preorder = preorderOf(id);
       if (preorder?.status !== REST_DUE) return saleData;
       const rest_until = isLate(preorder) ? undefined : deadlineText(preorder);
@@ -266,7 +266,7 @@ const isOpen = ({ ends }: Round) => ends > Date.now();
 const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
   newPayment({ account, kind: DEPOSIT, title: '预售定金', amount: deposit * num, reference: String(id) });
 
-beforePaid(DEPOSIT, ({ reference }) => {
+addPaymentCheck(DEPOSIT, ({ reference }) => {
   const order = findPreorder(Number(reference))!;
   const [{ status }, round] = [order, findRound(order.round)!];
   if (status === CLOSED || (status === DEPOSIT_DUE && !isOpen(round))) throw new Refusal('预售订单已关闭');
@@ -281,13 +281,13 @@ onPaid(DEPOSIT, ({ id, reference }) => {
 
 /** Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. */
 function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
-  putAside(attr.id, num);
+  takePieces(attr.id, num);
   const order = insert('mall_advance_orders', {
     account: user.id,
     round: round.id,
     attr: attr.id,
     num,
-    kind: kindOf(attr),
+    kind: optionNames(attr),
     ...termsOf(attr.id)!,
     status: DEPOSIT_DUE,
     created_at: timeChange(at),
@@ -302,7 +302,7 @@ function placePreorder(user: AccountRow, round: Round, kind: number, num: number
   const pick = goodsToPick(goods, user, { sign });
   const attr = pick.attr.length === 1 && !kind ? pick.attr[0] : pick.attr.find(({ id }) => id === kind);
   if (!attr) throw new Refusal('请先选规格');
-  const reason = whyNot(pick, attr, num);
+  const reason = whyCannotBuy(pick, attr, num);
   if (reason) throw new Refusal(reason);
   return transaction(() => addPreorder(user, round, attr, num));
 }
@@ -378,7 +378,7 @@ function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance
   const contact = { name: user.name, mobile: user.phone };
   const rest = submit(user, orderFormOf({ list: [entry], ...contact }), sign);
   alipayOrder(rest);
-  settle(rest, 'alipay');
+  completePayment(rest, 'alipay');
   run(
     'UPDATE mall_orders SET created_at = ? WHERE id = ?',
     timeChange(round.ends + DAY),
@@ -398,7 +398,7 @@ const onSale = () =>
 const soonest = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
 
 /** Goods as lists show them: with the price and the deposit of their cheapest kind. */
-const shownPresales = (found: Counted[], user?: AccountRow) =>
+const shownPresales = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): MallGoods => {
     const kinds = rows<{ id: number }>(
       'SELECT id FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id',
@@ -530,5 +530,5 @@ answer(advanceOrders, orderFilter, ({ asked: { status_num, keyword, page, size }
 
 // The order for the rest reads like any order of the mall.
 answer(detailOf(sign), v.object({ id: id() }), ({ asked, user }) => ({
-  detail: shown(orderOf(user, asked.id)),
+  detail: orderShownToBuyer(ownOrder(user, asked.id)),
 }));

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
 import { shopOf } from '../goods/shops';
-import { putBack } from '../goods/stock';
+import { returnToStock } from '../goods/stock';
 import { closeOrder } from '../orders/orderSteps';
-import { tellReturned } from '../orders/returned';
-import { tell, words } from '../../community/notice';
+import { notifyOfReturned } from '../orders/returned';
+import { notify, noticeHtml } from '../../community/notice';
 import { local, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { refund } from '../../base/payments';
 import { id } from '../../base/shapes';
 import { centsText, minuteText, timeChange, timeOf } from '@/resources/base/format';
@@ -128,10 +128,10 @@ const LATE_AFTER_EXTENSION = 'rest of one order is late';
 
 /** Closes a pre-order whose deposit wasn't paid in time. */
 function close({ id, attr, num }: PreorderRow) {
-  if (changeStatus(id, CLOSED, DEPOSIT_DUE)) putBack(attr, num);
+  if (changeStatus(id, CLOSED, DEPOSIT_DUE)) returnToStock(attr, num);
 }
-onDue(CLOSES, (order) => close(findPreorder(Number(order))!));
-export const closeLater = (delay: number, order: number) => dueIn(delay, CLOSES, order);
+onJob(CLOSES, (order) => close(findPreorder(Number(order))!));
+export const closeLater = (delay: number, order: number) => scheduleJob(delay, CLOSES, order);
 
 const ORDERS = '/plugins/advance/order/order';
 const goodsIn = ({ round }: PreorderRow) => goodsOf(findRound(round)!.goods);
@@ -147,17 +147,17 @@ export function endPreorder(order: PreorderRow, { calledOff = false, at = restDe
   const { shut, name } = shopOf(goodsIn(order).mch);
   const isRefunded = shut || calledOff;
   if (!changeStatus(id, isRefunded ? CLOSED : FORFEITED, REST_DUE, 'order_id IS NULL')) return;
-  putBack(attr, num);
+  returnToStock(attr, num);
   const cents = deposit * num;
   if (isRefunded) {
     refund(payment!, cents, `advance ${id}`);
     const why = shut
       ? `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`
       : `商家取消了您预订的“${nameOf(order)}”`;
-    tellReturned(account, why, { cents, points: 0 }, ORDERS);
+    notifyOfReturned(account, why, { cents, points: 0 }, ORDERS);
   } else {
-    const notice = words`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
-    tell(account, 'system', `${notice}<a href="${ORDERS}">查看详情</a>`, undefined, at);
+    const notice = noticeHtml`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
+    notify(account, 'system', `${notice}<a href="${ORDERS}">查看详情</a>`, undefined, at);
   }
 }
 
@@ -177,7 +177,7 @@ export function extendDeadline(order: PreorderRow, actedAt: string): PreorderRow
   const isInTime = timeOf(actedAt) < roundDeadline(findRound(order.round)!);
   if (!isInTime || until <= restDeadline(order) || shopOf(goodsIn(order).mch).shut) return order;
   run('UPDATE mall_advance_orders SET until = ? WHERE id = ?', until, order.id);
-  dueIn(DAY, LATE_AFTER_EXTENSION, order.id);
+  scheduleJob(DAY, LATE_AFTER_EXTENSION, order.id);
   return { ...order, until };
 }
 
@@ -185,8 +185,8 @@ export function extendDeadline(order: PreorderRow, actedAt: string): PreorderRow
 export function notifyRestDue(order: PreorderRow, why: string) {
   const last = deadlineText(order);
   const deadline = last && `，请在${last}前付清，过期定金不退`;
-  const notice = words`您预订的“${nameOf(order)}”${why}${deadline}。`;
-  tell(order.account, 'system', `${notice}<a href="${ORDERS}">去支付尾款</a>`);
+  const notice = noticeHtml`您预订的“${nameOf(order)}”${why}${deadline}。`;
+  notify(order.account, 'system', `${notice}<a href="${ORDERS}">去支付尾款</a>`);
 }
 
 /** Starts a round: deposits for its goods can be paid until `ends`. */
@@ -196,8 +196,8 @@ export function openRound(round: Omit<Round, 'id'>) {
 function scheduleDeadlines(id: number) {
   const round = findRound(id)!;
   const last = roundDeadline(round);
-  dueIn(round.ends - Date.now(), ENDS, id);
-  if (last < Infinity) dueIn(last - Date.now(), LATE, id);
+  scheduleJob(round.ends - Date.now(), ENDS, id);
+  if (last < Infinity) scheduleJob(last - Date.now(), LATE, id);
 }
 
 /** Ends the deposits for some goods now, as their shop could: `curl -d goods=5 …/local/deposits-end` */
@@ -207,7 +207,7 @@ local(
   ({ goods }) => {
     const round = latestRoundOf(goods);
     if (!round) throw new Refusal('该商品没有参加预售', 404);
-    for (const kind of [ENDS, LATE]) cancelDue(kind, round.id);
+    for (const kind of [ENDS, LATE]) cancelJob(kind, round.id);
     run('UPDATE mall_advance_rounds SET ends = ? WHERE id = ?', Date.now(), round.id);
     scheduleDeadlines(round.id);
   },
@@ -221,7 +221,7 @@ const preordersIn = (round: string, status: AdvanceState) =>
     status,
   );
 
-onDue(ENDS, (round) => {
+onJob(ENDS, (round) => {
   preordersIn(round, DEPOSIT_DUE).forEach(close);
   // If the server was off until after the deadline for the rest, the buyers aren't asked to pay it.
   for (const order of preordersIn(round, DEPOSIT_PAID))
@@ -239,5 +239,5 @@ function endIfLate(order: PreorderRow) {
   if (order.order_id) closeOrder(order.order_id);
   endPreorder(order);
 }
-onDue(LATE, (round) => preordersIn(round, REST_DUE).forEach(endIfLate));
-onDue(LATE_AFTER_EXTENSION, (order) => endIfLate(findPreorder(Number(order))!));
+onJob(LATE, (round) => preordersIn(round, REST_DUE).forEach(endIfLate));
+onJob(LATE_AFTER_EXTENSION, (order) => endIfLate(findPreorder(Number(order))!));

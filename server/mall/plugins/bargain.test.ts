@@ -11,16 +11,16 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
+import { accountByPhone, demo, mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { orderFormOf } from '../orders/checkoutForm';
 import type { Call } from '@/resources/base/call';
 import { DAY } from '@/resources/base/time';
 import { callsOf } from '@/resources/mall/orders/checkout';
 import {
-  AT_FLOOR,
+  LOWEST_PRICE_REACHED,
   bargainDetail,
   bargainGoods,
   bargainProgress,
@@ -30,12 +30,12 @@ import {
   myBargains,
   startBargain,
   startedBargain,
-  TOLD_AHEAD,
+  BARGAIN_NOTICE_TIME,
   type BargainGoods,
   type BargainProgress,
   type MyBargain,
 } from '@/resources/mall/plugins/bargain';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import type { Ticket } from '@/resources/mall/ticket';
 
 /** Goods that three cuts take from 29.00 down to the floor of 9.90. */
@@ -96,7 +96,7 @@ test('three users cut a price to the floor, each once, and the buyer pays what i
     price -= Math.round(Number(info.price) * 100);
   }
   expect(price).toBe(9_90);
-  expect(await cut(late, bargain)).toBe(AT_FLOOR);
+  expect(await cut(late, bargain)).toBe(LOWEST_PRICE_REACHED);
   // Visitors see the bargain as well; `is_mine` is 1 for its owner alone.
   expect(await look(bargain)).toMatchObject({
     is_mine: 0,
@@ -149,7 +149,7 @@ test('an unpaid order that closes frees the bargain and its piece, a paid one us
 
   await me.pay(await me.order(entry(bargain), {}, 'bargain'));
   expect(Number((await me.detail()).total_pay_price)).toBeLessThan(Number(now_price));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect([left(kite), (await page()).bargain_info]).toEqual([3, undefined]);
   expect(await mine()).toMatchObject([{ status: 1, is_closed: 1, order_id: me.last() }]);
@@ -180,11 +180,11 @@ test('when two accounts are merged, all cuts count, and one of two bargains for 
   for (const who of [me, one, two]) await cut(who, bargain);
   const { now_price } = await look(bargain);
   const other = await begin(one);
-  joinAccounts(one.id, two.id);
+  mergeAccounts(one.id, two.id);
   expect(await look(bargain)).toMatchObject({ now_price, total_people: 2 });
   expect(await cut(two, bargain)).toBe(HAS_CUT);
 
-  joinAccounts(two.id, me.id);
+  mergeAccounts(two.id, me.id);
   expect(await look(bargain, me)).toMatchObject({ now_price, total_people: 1, status: 0 });
   expect(await look(other, me)).toMatchObject({ is_mine: 1, status: 2 });
   expect(await begin()).toBe(bargain);
@@ -197,7 +197,7 @@ test('when two accounts are merged, all cuts count, and one of two bargains for 
 test('coupons and points apply to the price reached; member prices, the member card and the mall’s promotion don’t', async () => {
   run('UPDATE mall_attrs SET price = 20000 WHERE id = ?', kite.id);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, kite.goods);
-  giveLevel(me.id, 3);
+  raiseLevel(me.id, 3);
   const bargain = await begin();
   await cut(me, bargain);
   const { now_price } = await look(bargain);
@@ -232,7 +232,7 @@ test('the owner is reminded once before a bargain ends, unless they have bought 
   await cut(me, bargain);
   const { now_price } = await look(bargain);
   await friend.pay(await friend.order(entry(bought, 1, {}, friend), {}, 'bargain'));
-  sleep(DAY - TOLD_AHEAD - 1000);
+  sleep(DAY - BARGAIN_NOTICE_TIME - 1000);
   expect(me.heard()).toEqual([]);
   sleep(1001);
   sleep(DAY);

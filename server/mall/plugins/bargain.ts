@@ -16,23 +16,23 @@ import { pictureOf } from '../orders/checkoutLines';
 import { newNumber } from '../people/card';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { hasStayed } from '../refundRecords';
-import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { IS_KEPT_SQL } from '../refundRecords';
+import { ALL_DISCOUNTS, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { begunBargains, cuttable } from '../seeds/bargain';
-import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
+import { runWithTicket, ticket, resultOfTicket } from '../tickets';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
-import { limitOf, mallPageOf } from '../../base/paging';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
+import { limitAndOffset, mallPageOf } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
 import { numbered } from '../../base/markup';
-import { tell, words } from '../../community/notice';
+import { notify, noticeHtml } from '../../community/notice';
 import { centsOf, centsText, dateText, minuteText, timeChange } from '@/resources/base/format';
 import { DAY, HOUR } from '@/resources/base/time';
-import { kindOf, whyNot } from '@/resources/mall/goods/goods';
+import { optionNames, whyCannotBuy } from '@/resources/mall/goods/goods';
 import {
-  AT_FLOOR,
+  LOWEST_PRICE_REACHED,
   bargainBanner,
   bargainDetail,
   bargainGoods,
@@ -40,14 +40,14 @@ import {
   bargainSetting,
   cutMade,
   cutPrice,
-  CUTS,
+  CUTS_PER_PAGE,
   HAS_CUT,
   HELPS_A_DAY,
   myBargains,
   nextCut,
   startBargain,
   startedBargain,
-  TOLD_AHEAD,
+  BARGAIN_NOTICE_TIME,
   whyClosed,
   type BargainProgress,
   type BargainStatus,
@@ -192,7 +192,7 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
   const { bought } = row<{ bought: number }>(
     `SELECT count(*) AS bought FROM mall_bargains JOIN mall_orders ON mall_orders.id = mall_bargains.order_id
        JOIN mall_order_lines AS sold ON sold.order_id = mall_orders.id
-     WHERE mall_bargains.account = ? AND mall_bargains.goods = ? AND ${hasStayed}`,
+     WHERE mall_bargains.account = ? AND mall_bargains.goods = ? AND ${IS_KEPT_SQL}`,
     user?.id ?? 0,
     id,
   )!;
@@ -243,17 +243,17 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
-    counts: { ...all, member: false, card: false, reduction: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     replaces: ['least', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNotOrder,
-    uses(sold, order) {
+    reserve(sold, order) {
       const sql = 'UPDATE mall_bargains SET order_id = ? WHERE id = ? AND order_id IS NULL';
       if (!run(sql, order, bargainIn(sold)!.id).changes) throw new Refusal('该砍价已购买');
     },
     // Closing an unpaid order lets its buyer go on with the bargain. After a payment, or with cash on delivery, it is
     // used up.
-    frees: (order) =>
+    release: (order) =>
       void run(
         `UPDATE mall_bargains SET order_id = NULL
          WHERE order_id = ? AND EXISTS (SELECT 1 FROM mall_orders WHERE id = order_id AND is_pay = 0 AND pay_type <> 2)`,
@@ -287,26 +287,26 @@ function beginBargain(user: AccountRow, goods: number) {
   const { pick, kind } = pickFor(goods, terms, user);
   const { status, rest_number, text } = pick.limit_buy;
   if (status === 1 && rest_number < 1) throw limitRefusal(text, '您已经买到了最多的数量，去看看别的商品吧');
-  const reason = kind.stock ? whyNot(pick, kind, 1) : '已售罄';
+  const reason = kind.stock ? whyCannotBuy(pick, kind, 1) : '已售罄';
   if (reason) throw new Refusal(reason);
   const ends = Math.min(Date.now() + terms.hours * HOUR, end);
-  const untilReminder = ends - TOLD_AHEAD - Date.now();
+  const untilReminder = ends - BARGAIN_NOTICE_TIME - Date.now();
   return transaction(() => {
     const bargain = addBargain(user.id, terms, ends);
-    if (untilReminder > 0) dueIn(untilReminder, ENDS_SOON, bargain);
+    if (untilReminder > 0) scheduleJob(untilReminder, ENDS_SOON, bargain);
     return bargain;
   });
 }
 
 const ENDS_SOON = 'bargain ends soon';
-onDue(ENDS_SOON, (id) => {
+onJob(ENDS_SOON, (id) => {
   const bargain = findBargain(Number(id));
   // The bargain may have ended while the server was off.
   if (whyNotBuy(bargain) || statusOf(bargain)) return;
   const { account, goods, now, ends } = bargain;
   const [name, endTime, price] = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)];
-  const notice = words`“${name}”的砍价将在${endTime}结束，现在是${price}元。`;
-  tell(
+  const notice = noticeHtml`“${name}”的砍价将在${endTime}结束，现在是${price}元。`;
+  notify(
     account,
     'system',
     `${notice}<a href="/plugins/bargain/activity/activity?id=${bargain.id}">去看看</a>`,
@@ -325,9 +325,9 @@ function addBargain(
 
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {
   const bargain_order_id = beginBargain(user, goods_id);
-  return giveTicket(user, () => ({ bargain_order_id }));
+  return runWithTicket(user, () => ({ bargain_order_id }));
 });
-answer(startedBargain, ticket, ({ asked, user }) => toldBy(user, asked));
+answer(startedBargain, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 
 const hasCut = (user: AccountRow, { id }: BargainRow) =>
   Boolean(row('SELECT 1 FROM mall_bargain_cuts WHERE bargain = ? AND account = ?', id, user.id));
@@ -362,8 +362,8 @@ function addCut(account: number, { id: bargain, now, floor, people, cuts }: Barg
 answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order_id }, user }) => {
   const bargain = findBargain(bargain_order_id);
   checkCut(user, bargain);
-  return giveTicket(user, (): CutMade => {
-    if (bargain.now <= bargain.floor) throw new Refusal(AT_FLOOR);
+  return runWithTicket(user, (): CutMade => {
+    if (bargain.now <= bargain.floor) throw new Refusal(LOWEST_PRICE_REACHED);
     const price = centsText(addCut(user.id, bargain));
     return {
       info: { user_id: user.id, price },
@@ -371,15 +371,15 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
     };
   });
 });
-answer(cutMade, ticket, ({ asked, user }) => toldBy(user, asked));
+answer(cutMade, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 
 /** Ends a bargain now, before its time. */
 function endBargain(bargain: number) {
   run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), bargain);
-  cancelDue(GOES_ON, bargain);
+  cancelJob(GOES_ON, bargain);
 }
 
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   // If both accounts have cut the price of the same bargain, the two cuts become one, and it takes one friend less.
   for (const { id, bargain, cents } of rows<{ id: number; bargain: number; cents: number }>(
     'SELECT id, bargain, cents FROM mall_bargain_cuts WHERE account = ?',
@@ -426,7 +426,7 @@ answerAll(
       app_share_pic: pick.cover_pic,
       goods_name: pick.name,
       select_attr_group: kind.attr_list
-        .filter((option) => kindOf({ attr_list: [option] }))
+        .filter((option) => optionNames({ attr_list: [option] }))
         .map(({ attr_id, attr_group_name, attr_name }) => ({ id: attr_id, attr_group_name, attr_name })),
       price: centsText(price),
       min_price: centsText(floor),
@@ -440,7 +440,7 @@ answerAll(
          FROM mall_bargain_cuts JOIN accounts ON accounts.id = account
          WHERE bargain = ? ORDER BY mall_bargain_cuts.id DESC LIMIT ? OFFSET ?`,
         bargain.id,
-        ...limitOf({ page: asked.page, size: CUTS }),
+        ...limitAndOffset({ page: asked.page, size: CUTS_PER_PAGE }),
       ).map(({ cents, ...cut }) => ({ ...cut, price: centsText(cents) })),
     };
   },
@@ -457,7 +457,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
       goods_attr_id: kind.id,
       name: pick.name,
       cover_pic: pictureOf(pick, kind) || pick.cover_pic,
-      attr_name: kindOf(kind),
+      attr_name: optionNames(kind),
       price: centsText(price),
       now_price: centsText(now),
       min_price: centsText(floor),
@@ -551,9 +551,9 @@ answerAll(bargainSetting, () => ({
 const GOES_ON = 'demo bargain goes on';
 function extend(bargain: number, time: number) {
   run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now() + time, bargain);
-  dueIn(time, GOES_ON, bargain);
+  scheduleJob(time, GOES_ON, bargain);
 }
-onDue(GOES_ON, (bargain) => {
+onJob(GOES_ON, (bargain) => {
   const { id, goods, order_id, unpaid } = findBargain(Number(bargain));
   // An unpaid order may be closed, and the bargain then goes on.
   if (!order_id || unpaid) extend(id, termsOf(goods)!.hours * HOUR);

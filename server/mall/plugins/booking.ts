@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type GoodsWithStock } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { waysText } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
@@ -7,7 +7,7 @@ import { sell } from '../orders/checkout';
 import { showCode } from '../orders/order';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all } from '../sale';
+import { ALL_DISCOUNTS } from '../sale';
 import { bookingSeeds, type BookingSeed } from '../seeds/booking';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -45,7 +45,7 @@ function addSeed(category: number, { goods: name, less, stores = [] }: BookingSe
 const discountFor = (goods: number) =>
   row<{ less: number }>('SELECT less FROM mall_booking_goods WHERE goods = ?', goods)?.less;
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods)');
-const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user, sign);
+const shown = (found: GoodsWithStock[], user?: AccountRow) => shownGoods(found, user, sign);
 
 join({
   deals: { name: '预约', picture: 'booking', page: '/plugins/book/index/index', place: 230 },
@@ -53,7 +53,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/book/goods/goods?goods_id=${goods}`,
-    counts: { ...all, card: false },
+    counts: { ...ALL_DISCOUNTS, card: false },
     offer: (wanted) =>
       wanted.map(({ goods, usual, num }) => {
         const discount = discountFor(goods.id);

@@ -1,9 +1,9 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, goodsToPick, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, goodsToPick, type GoodsWithStock } from '../goods/goods';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf } from '../orderRecords';
 import { join } from '../plugins';
-import { all, pageIn, type Buyer, type Sold } from '../sale';
+import { ALL_DISCOUNTS, pageIn, type Buyer, type Sold } from '../sale';
 import { bundles } from '../seeds/composition';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -58,10 +58,10 @@ const goodsIn = ({ id }: Bundle) =>
     id,
   );
 
-const isAvailable = ({ onShelf, stock }: Counted) => Boolean(onShelf && stock);
+const isAvailable = ({ onShelf, stock }: GoodsWithStock) => Boolean(onShelf && stock);
 
 /** Whether a bundle can be bought: a fixed one with all its goods, else the host with at least one other. */
-function canBeBought({ type }: Bundle, goods: Counted[]) {
+function canBeBought({ type }: Bundle, goods: GoodsWithStock[]) {
   const [host, ...others] = goods.map(isAvailable);
   return host && (type === FIXED ? others.every(Boolean) : others.some(Boolean));
 }
@@ -135,7 +135,7 @@ join({
   sale: {
     sign,
     pageOf: (goods, mch) => pageIn('', goods, mch),
-    counts: { ...all, member: false, card: false, reduction: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     replaces: ['least'],
     whyNot,
     offer(wanted, buyer) {
@@ -146,17 +146,17 @@ join({
         return usual > off ? { cents: (usual - off) * num } : undefined;
       });
     },
-    previews({ lines, entry }, goods_list) {
+    previewFields({ lines, entry }, goods_list) {
       const total = sumOf(goods_list, ({ total_original_price: price }) => centsOf(price));
       const usual = sumOf(lines, ({ usual, num }) => usual * num);
       const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
       return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };
     },
     // An order can have several bundles: `size` is the number of lines of each.
-    keeps: ({ lines, entry }) => ({
+    orderData: ({ lines, entry }) => ({
       bundles: [{ type: bundleOf({ entry })!.type, size: lines.length }],
     }),
-    says({ id, plugin_data }) {
+    orderFields({ id, plugin_data }) {
       const lines = linesOf(id);
       const { bundles } = JSON.parse(plugin_data) as Required<SaleOfOrder>;
       return {

@@ -2,16 +2,16 @@ import { sell } from '../orders/checkout';
 import { offerCoupons } from '../orders/checkoutChoices';
 import {
   boughtWith,
-  count,
+  confirmSubmission,
   definitionOf,
   findSubmission,
   pageOf,
   takeOptions,
   type SubmissionRow,
 } from '../pages/form';
-import { aside } from '../goods/stock';
+import { reservedStock } from '../goods/stock';
 import { join } from '../plugins';
-import { all, type Buyer } from '../sale';
+import { ALL_DISCOUNTS, type Buyer } from '../sale';
 import { Refusal } from '../../base/answer';
 import { row, run } from '../../base/database';
 import { timeOf } from '@/resources/base/format';
@@ -38,7 +38,7 @@ const buttonOf = (form: number) =>
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
 
 join({
-  beside: 'mall_form_goods',
+  orderOnlyTable: 'mall_form_goods',
   // The goods that stand for a form have no page of their own: links lead to the page with the form.
   marks: () => (goods) => {
     const form = goods.onShelf ? undefined : formOf(goods.id);
@@ -48,7 +48,7 @@ join({
     sign: 'diy',
     num: (buyer) => submissionIn(buyer)?.pieces,
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],
-    counts: { ...all, member: false, card: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false },
     without: ['returns', 'reviews'],
     whyNot(sold) {
       const submission = submissionIn(sold);
@@ -72,20 +72,20 @@ join({
       );
     },
     delivery: () => ({ ways: [], freight: 0 }),
-    uses(sold, order) {
+    reserve(sold, order) {
       const submission = submissionIn(sold)!;
       if (!takeOptions(submission, submission.pieces)) throw new Refusal('库存不足');
       run('UPDATE mall_submissions SET order_id = ? WHERE id = ?', order, submission.id);
     },
-    frees(order) {
+    release(order) {
       const submission = submissionOf(order);
       takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
     // The stock is that of the form's options, which `uses` takes.
-    stock: aside,
-    paid: ({ id }) => void count(submissionOf(id).id),
-    keeps: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
+    stock: reservedStock,
+    paid: ({ id }) => void confirmSubmission(submissionOf(id).id),
+    orderData: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
     resultPage: (payment) => `/plugins/diy/form-success?token=${payment}`,
   },
 });

@@ -5,18 +5,18 @@ import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
 import { findGoods, goodsOf, pickable } from '../goods/goods';
-import { tellDeleted } from '../plugins';
+import { reportDeletedGoods } from '../plugins';
 import { giveCoupon } from '../people/coupon';
 import { memberCardOf } from '../people/vipCardHolders';
 import { closeOrder } from '../orders/orderSteps';
 import { giftCardSeeds } from '../seeds/giftCards';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
 import { DAY, MINUTE } from '@/resources/base/time';
 import { goodsList } from '@/resources/mall/goods/goods';
 import { usableCoupons } from '@/resources/mall/orders/checkout';
 import { givenCard } from '@/resources/mall/people/card';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import {
   claimFromCode,
   codeContents,
@@ -78,7 +78,7 @@ test('a gift card gets one code when it is paid, which only its buyer can see', 
   });
   expect(bought.exchange_code!.code).toMatch(/^[2-9A-Z]{4}(-[2-9A-Z]{4}){2}$/);
   expect(me.has()).toMatchObject({ money: before.money - 68_00, points: before.points });
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe('该订单无法申请退款');
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe('该订单无法申请退款');
   expect(await me.askMall(ownGiftCards, { page: 1, size: 10 })).toMatchObject({
     list: [{ code: bought.exchange_code!.code, status: 'unused' }],
   });
@@ -200,7 +200,7 @@ test('goods are reserved when the code is redeemed, and only its user can order 
   const again = await order(code, token, pot);
   const { id } = row<{ id: number }>('SELECT id FROM payments WHERE no = ?', again.token)!;
   await friend.pay(id);
-  await friend.askMall(callOff, { id: friend.last(), ...unwanted });
+  await friend.askMall(requestCancel, { id: friend.last(), ...unwanted });
   officeWorks(2);
   expect((await look(code)).list[0]).toMatchObject({ is_send: 0 });
   expect(left(kind)).toBe(pieces - 1);
@@ -248,7 +248,7 @@ test('after five wrong codes a user is blocked for a while, even if they have se
 test('codes and rewards move along when two accounts are merged', async () => {
   const code = await buy('街坊早餐');
   await redeem(code);
-  joinAccounts(friend.id, me.id);
+  mergeAccounts(friend.id, me.id);
   const [card, money] = (await look(code, me)).list;
   const before = me.has().money;
   await claim(code, money!, me);
@@ -313,7 +313,7 @@ test('cards aren’t sold while their goods are sold out, and are paid back if t
   // The last pieces of deleted goods are kept for cards that were sold before.
   setStock(1);
   run('UPDATE mall_goods SET gone = 1 WHERE id = ?', goods);
-  tellDeleted(goodsOf(goods));
+  reportDeletedGoods(goodsOf(goods));
   expect(me.has().money).toBeLessThan(before);
   expect(await me.submit([me.shop(card, 1)], {}, 'exchange')).toMatch(/已售罄$/);
   await redeem(used);

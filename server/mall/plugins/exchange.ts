@@ -26,7 +26,7 @@ import { linesOf } from '../orderRecords';
 import { join } from '../plugins';
 import { drawPosters, sharedPoster } from '../posters/poster';
 import { prizeSale } from './prizeSale';
-import { none } from '../sale';
+import { NO_DISCOUNTS } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { mallPageOfRows } from '../../base/paging';
@@ -47,7 +47,7 @@ import {
   ownReward,
   redeemCode,
   redeemedCodes,
-  writtenCode,
+  formatCode,
   type CodeContents,
 } from '@/resources/mall/plugins/exchangeCodes';
 
@@ -59,7 +59,7 @@ const sign = 'exchange';
 const LIST = '/plugins/exchange/list/list';
 
 join({
-  beside: 'mall_gift_cards',
+  orderOnlyTable: 'mall_gift_cards',
   deals: { name: '礼品卡', picture: 'gift-card', page: LIST, place: 170 },
   menu: () => [
     { name: '兑换中心', picture: 'exchange', page: '/plugins/exchange/index/index', group: 'own', place: 25 },
@@ -78,9 +78,9 @@ join({
     sign,
     pageOf,
     replaces: ['on the shelf'],
-    counts: { ...none, coupon: 'own' },
+    counts: { ...NO_DISCOUNTS, coupon: 'own' },
     coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST },
-    brings: 'nothing',
+    rewards: 'nothing',
     soldAs: ({ code }) => (code ? 'exchange_claim' : undefined),
     // Each order buys one card, which has one code.
     num: () => 1,
@@ -94,11 +94,11 @@ join({
     whyNotPay: ({ id }) =>
       canBeSold(giftCardOf(linesOf(id)[0]!.goods)!) ? undefined : '礼品卡里的商品已售罄',
     paid: ({ id, account }) => void addGiftCard(linesOf(id)[0]!.goods, account, id),
-    frees: (order) => void expireCode(order),
+    release: (order) => void expireCode(order),
     without: ['callOff', 'returns', 'reviews'],
-    says({ id }) {
+    orderFields({ id }) {
       const found = codeOfOrder(id);
-      return found ? { exchange_code: { code: writtenCode(found.code) } } : {};
+      return found ? { exchange_code: { code: formatCode(found.code) } } : {};
     },
   },
 });
@@ -113,7 +113,7 @@ function pageOf(goods: number) {
 join({
   sale: {
     ...prizeSale('exchange_claim', 'mall_code_rewards', rewardInOrder),
-    keeps: ({ entry }) => ({ exchange_code: { code: writtenCode(rewardInOrder(entry)!.code) } }),
+    orderData: ({ entry }) => ({ exchange_code: { code: formatCode(rewardInOrder(entry)!.code) } }),
   },
 });
 sell('exchange_claim');
@@ -135,7 +135,7 @@ answerAll(exchangeSetting, () => ({
 
 /** What is in a code, and what this user has claimed of it. */
 const shownCode = (code: CodeRow, user?: AccountRow): CodeContents => ({
-  code: writtenCode(code.code),
+  code: formatCode(code.code),
   exchange: code.account ? 1 : 0,
   mode: code.pick,
   r_raffled_at: minuteText(code.redeemed_at),
@@ -181,7 +181,7 @@ answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
     // The number of rewards that aren't claimed yet.
     const last_num = rewardsOf(code).filter((reward) => !reward.claimed && !reward.order_id).length;
     return {
-      code: writtenCode(code.code),
+      code: formatCode(code.code),
       r_raffled_at: minuteText(code.redeemed_at),
       last_num,
       status: last_num ? (2 as const) : (1 as const),
@@ -194,7 +194,7 @@ answer(ownGiftCards, v.object(sizedPaging), ({ asked, user }) => {
   const { list: found, pagination } = codesOf(user, ['buyer', 'created_at'], asked);
   const list = found.map((code) => {
     const { name, cover: cover_pic } = goodsOf(code.goods!);
-    const shownFields = { code: writtenCode(code.code), created_at: minuteText(code.created_at) };
+    const shownFields = { code: formatCode(code.code), created_at: minuteText(code.created_at) };
     return { ...shownFields, name, cover_pic, status: statusOf(code) };
   });
   return { list, pagination };
@@ -236,7 +236,7 @@ answerAll(giftCard, v.object({ code }), ({ asked, user }) => {
   const { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic } = cardPage(found.goods);
   return {
     goods_attr: { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic },
-    code: writtenCode(found.code),
+    code: formatCode(found.code),
     status: statusOf(found),
     end_time: minuteText(found.until),
     is_mine: found.account && found.account === user?.id ? (1 as const) : (0 as const),
@@ -254,6 +254,6 @@ answer(giftCardPoster, v.object({ code }), ({ asked, user, root }) => {
     price: '扫码兑换',
     note: `${found.until.slice(0, 10)} 前有效`,
   };
-  const page = { path: 'plugins/exchange/gift/gift', data: { code: writtenCode(found.code) } };
+  const page = { path: 'plugins/exchange/gift/gift', data: { code: formatCode(found.code) } };
   return sharedPoster(root, user, poster, page);
 });

@@ -1,25 +1,25 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
-import { putAside } from '../goods/stock';
-import { findOrder, isOver, linesOf, type LineRow } from '../orderRecords';
+import { takePieces } from '../goods/stock';
+import { findOrder, isOrderClosed, linesOf, type LineRow } from '../orderRecords';
 import { closeByShop } from '../orders/orderSteps';
 import { cardOffer, cardsFrom } from '../people/card';
 import { couponRecord, couponsFrom } from '../people/coupon';
-import { payOut, type Reward } from '../people/rewards';
+import { payReward, type Reward } from '../people/rewards';
 import type { Prize } from './prizeSale';
 import { seedGoods } from '../seeds/fill';
 import { boughtCards, giftCardSeeds, type Held } from '../seeds/giftCards';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { countWrong, isResting } from '../../base/password';
+import { countWrongTry, isRateLimited } from '../../base/password';
 import { centsText, timeChange } from '@/resources/base/format';
 import { DAY, MINUTE } from '@/resources/base/time';
 import {
   CODE_DAYS,
-  plainCode,
-  writtenCode,
+  normalizeCode,
+  formatCode,
   type CodeReward,
   type CodeRewardKind,
   type GiftCardStatus,
@@ -157,22 +157,22 @@ const VISITORS_LIMIT = 100;
  * rollback would undo the count.
  */
 export function findCode(typed: string, user?: AccountRow) {
-  const found = codeBy('code', plainCode(typed));
+  const found = codeBy('code', normalizeCode(typed));
   // Visitors with a right code aren't limited, as one of them could use up the tries of all. Users always reach their
   // own codes.
   if (found && (!user || [found.account, found.buyer].includes(user.id))) return found;
   const rateLimitKey = user ? `code ${user.id}` : visitorsKey();
-  if (user && isResting(rateLimitKey)) throw new Refusal('兑换码错误次数过多。请十分钟后再试', 429);
+  if (user && isRateLimited(rateLimitKey)) throw new Refusal('兑换码错误次数过多。请十分钟后再试', 429);
   // After a login each user has a count of their own.
-  if (!user && isResting(rateLimitKey, VISITORS_LIMIT)) throw new Refusal('请先登录', 401);
+  if (!user && isRateLimited(rateLimitKey, VISITORS_LIMIT)) throw new Refusal('请先登录', 401);
   if (found) return found;
-  countWrong(rateLimitKey);
+  countWrongTry(rateLimitKey);
   throw new Refusal('兑换码不存在。请检查后重新输入', 404);
 }
 
 const isLate = ({ until }: CodeRow) => until <= timeChange(Date.now());
 
-const isPaidBack = ({ order_id }: CodeRow) => Boolean(order_id && isOver(findOrder(order_id)!));
+const isPaidBack = ({ order_id }: CodeRow) => Boolean(order_id && isOrderClosed(findOrder(order_id)!));
 
 export function statusOf(code: CodeRow): GiftCardStatus {
   if (code.account) return 'used';
@@ -268,7 +268,7 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
             ? `${name}：已下架，不能兑换了`
             : `${name}：暂时缺货。兑换码仍然有效，请过几天再来兑换`,
         );
-      putAside(what, num);
+      takePieces(what, num);
     }
     run(
       'UPDATE mall_codes SET account = ?, redeemed_at = ? WHERE id = ?',
@@ -300,13 +300,13 @@ export const claim = (typed: string, reward: number, user: AccountRow) =>
       `SELECT mall_code_rewards.* FROM mall_code_rewards JOIN mall_codes ON mall_codes.id = mall_code_rewards.code
        WHERE mall_code_rewards.id = ? AND mall_codes.code = ? AND mall_code_rewards.account = ?`,
       reward,
-      plainCode(typed),
+      normalizeCode(typed),
       user.id,
     );
     if (!found) throw new Refusal('礼品不存在', 404);
     if (isClaimed(found)) throw new Refusal('该礼品已领取');
     if (found.type !== 'goods') {
-      payOut(user.id, causeOf(reward), '兑换码兑换', payouts[found.type](found));
+      payReward(user.id, causeOf(reward), '兑换码兑换', payouts[found.type](found));
       run('UPDATE mall_code_rewards SET claimed = 1 WHERE id = ?', reward);
       return '';
     }
@@ -324,7 +324,7 @@ export function rewardState(reward: number, { id: account }: AccountRow) {
   );
   if (!found) throw new Refusal('礼品不存在', 404);
   const is_send = isClaimed(found) ? (1 as const) : (0 as const);
-  return { code: writtenCode(codeBy('id', found.code)!.code), is_send, shipping: '免运费' };
+  return { code: formatCode(codeBy('id', found.code)!.code), is_send, shipping: '免运费' };
 }
 
 /** The reward that an order form names by its `code` and `token`. */
@@ -334,7 +334,7 @@ export const rewardInOrder = ({ code, token }: Record<string, unknown>) =>
      FROM mall_code_rewards AS reward JOIN mall_codes ON mall_codes.id = reward.code
      WHERE token = ? AND mall_codes.code = ?`,
     String(token),
-    plainCode(String(code)),
+    normalizeCode(String(code)),
   );
 
 /** A reward as pages show it, without its state. */
@@ -461,7 +461,7 @@ function seed() {
   );
   if (!order) return;
   const [{ attr, num }] = linesOf(order.id) as [LineRow];
-  const code = addCode([{ type: 'goods', what: attr, num }], { code: plainCode('LLSC-8842-6107') });
+  const code = addCode([{ type: 'goods', what: attr, num }], { code: normalizeCode('LLSC-8842-6107') });
   redeemedBefore(code, resident, order.created_at);
   run('UPDATE mall_code_rewards SET order_id = ? WHERE code = ?', order.id, code.id);
 }

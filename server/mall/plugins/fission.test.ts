@@ -12,7 +12,7 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { settings } from '../../base/settings';
 import { positionOf } from '../../town/town';
@@ -20,7 +20,7 @@ import { closeOrder } from '../orders/orderSteps';
 import { timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { payData, type OrderShopForm } from '@/resources/mall/orders/checkout';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import {
   claimReward,
   contactReport,
@@ -147,7 +147,7 @@ test('only the winner can order won goods, once, and free of charge and freight'
   await me.pay(payment);
   expect((await log())[0]!.type).toBe(1);
   // After the order was called off, the prize can be ordered again.
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks(2);
   expect((await log())[0]!.type).toBe(0);
   expect([left(kind), me.has().money]).toEqual([pieces, before.money]);
@@ -226,7 +226,7 @@ test('after a merge of two accounts the user has each reward once, and other win
   const before = me.has();
   const otherMoney = other.has().money;
   await claim(6, other);
-  joinAccounts(other.id, me.id);
+  mergeAccounts(other.id, me.id);
   expect(me.has().money).toBe(before.money + otherMoney);
   expect((await log()).map(({ status }) => status).sort()).toEqual(['balance', 'cash', 'goods']);
   // The reward that was ordered is kept.

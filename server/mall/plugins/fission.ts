@@ -24,8 +24,8 @@ import {
   type WonReward,
 } from './fissionRewards';
 import { sell } from '../orders/checkout';
-import { masked } from '../member';
-import { office } from '../simulatedOffice';
+import { maskedName } from '../member';
+import { simulatedStep } from '../simulatedOffice';
 import { join } from '../plugins';
 import { sharedPoster, sharerOf } from '../posters/poster';
 import { prizeSale } from './prizeSale';
@@ -37,14 +37,14 @@ import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { agoText, minuteText } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
-import { short } from '@/resources/mall/goods/price';
+import { withoutCents } from '@/resources/mall/goods/price';
 import {
   claimReward,
   contactReport,
   inviteActivity,
   invitePoster,
   inviteSetting,
-  promised,
+  maxCashReward,
   recentRewards,
   rewardLog,
   rewardName,
@@ -80,7 +80,7 @@ const friendsOf = (activity: number, account: number) =>
 function inviterOf(activity: number, inviter: number) {
   const found = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
   if (!found || participantIn(activity, inviter)) return found && sharerOf(found);
-  return sharerOf({ ...found, name: masked(found.name), headerimg: null });
+  return sharerOf({ ...found, name: maskedName(found.name), headerimg: null });
 }
 
 /** Lets a user take part in an activity, once; `inviterId` is the user whose link they have opened. */
@@ -215,7 +215,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 });
 
 /** The simulated customer service hands over a reward that isn't ordered, such as cash. */
-const handOver = office(
+const handOver = simulatedStep(
   'fission reward',
   (id) => findWon(id)?.account ?? 0,
   (id) => {
@@ -241,7 +241,7 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
     says: '送你一个红包',
     goods_name: activity.name,
     pics: ['/images/mall/fission/share.png'],
-    price: first.status === 'cash' ? `¥${short(promised(first))}` : rewardName(first),
+    price: first.status === 'cash' ? `¥${withoutCents(maxCashReward(first))}` : rewardName(first),
     note: first.max_number ? '最高可得' : '打开就能领',
   };
   const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };
@@ -257,7 +257,7 @@ answerAll(recentRewards, () =>
   ).map((won) => ({
     avatar: sharerOf(won).avatar,
     time_str: agoText(won.at),
-    content: `${masked(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
+    content: `${maskedName(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
   })),
 );
 
@@ -277,12 +277,12 @@ join({
   deals: { name: '邀请有礼', picture: sign, page: '/plugins/fission/index/index', place: 140 },
   sale: {
     ...prizes,
-    uses(sold, order) {
+    reserve(sold, order) {
       reservePiece(wonGoods(sold.entry)!);
-      prizes.uses!(sold, order);
+      prizes.reserve!(sold, order);
       run('UPDATE fission_won SET aside = 0 WHERE order_id = ?', order);
     },
-    frees(order) {
+    release(order) {
       const won = row<WonReward>('SELECT * FROM fission_won WHERE order_id = ?', order);
       run('UPDATE fission_won SET order_id = NULL WHERE order_id = ?', order);
       if (won && !isLate(won)) reservePiece(won);

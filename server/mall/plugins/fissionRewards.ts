@@ -1,18 +1,18 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
 import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
-import { putAside, putBack } from '../goods/stock';
+import { takePieces, returnToStock } from '../goods/stock';
 import { cardOffer, cardsFrom } from '../people/card';
 import { couponRecord } from '../people/coupon';
-import { payOut, undoReward } from '../people/rewards';
+import { payReward, undoReward } from '../people/rewards';
 import { friendsGot, over, running, type Prize } from '../seeds/fission';
-import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
+import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { scheduleJob, onJob } from '../../base/due';
 import { centsText, timeChange } from '@/resources/base/format';
 import { DAY, MINUTE } from '@/resources/base/time';
 import { couponText } from '@/resources/mall/people/coupon';
-import { CLAIMED_WITHIN, type InviteReward, type RewardKind } from '@/resources/mall/plugins/fission';
+import { CLAIM_PERIOD, type InviteReward, type RewardKind } from '@/resources/mall/plugins/fission';
 
 /** An invitation activity (邀请有礼). When it ends, the next one with the same rewards begins. */
 export interface Activity {
@@ -112,14 +112,14 @@ export const isOrdered = ({ kind, people }: PrizeRow) => kind === 'goods' && peo
 // When an activity ends, a new one with the same rewards begins.
 const ENDS = 'fission activity ends';
 function openActivity({ name, number, days }: Pick<Activity, 'name' | 'number' | 'days'>) {
-  dueIn(
+  scheduleJob(
     days * DAY,
     ENDS,
     insert('fission_activities', { name, number, days, ends: Date.now() + days * DAY }),
   );
   return row<Activity>('SELECT * FROM fission_activities ORDER BY id DESC')!;
 }
-onDue(ENDS, (ended) => {
+onJob(ENDS, (ended) => {
   const { id } = openActivity(findActivity(Number(ended))!);
   for (const { id: _ended, ...prize } of prizesOf(Number(ended)))
     insert('fission_prizes', { ...prize, activity: id });
@@ -133,7 +133,7 @@ export function addReward(account: number, prize: PrizeRow) {
   const { kind, least, most, what } = prize;
   // Random amounts are multiples of 10 cents.
   const amount = most > least ? randomInt(least / 10, most / 10 + 1) * 10 : least;
-  const until = findActivity(prize.activity)!.ends + CLAIMED_WITHIN;
+  const until = findActivity(prize.activity)!.ends + CLAIM_PERIOD;
   const hasToBeClaimed = kind === 'cash' || kind === 'goods';
   const id = insert('fission_won', {
     account,
@@ -144,7 +144,7 @@ export function addReward(account: number, prize: PrizeRow) {
     done: Number(!hasToBeClaimed),
   });
   if (kind === 'goods') reserveUntil(until, id);
-  payOut(account, causeOf(id), '邀请有礼', {
+  payReward(account, causeOf(id), '邀请有礼', {
     ...(kind === 'integral' && { integral: amount }),
     ...(kind === 'balance' && { balance: amount }),
     ...(kind === 'coupon' && { coupons: [what] }),
@@ -162,8 +162,8 @@ export function addParticipant(activity: number, account: number, inviter: numbe
 
 // Every four days a simulated neighbour takes part: the page always shows a recent reward.
 const NEIGHBOUR_ENTERS = 'fission neighbour comes';
-const awaitNeighbour = () => dueIn(4 * DAY, NEIGHBOUR_ENTERS, '');
-onDue(NEIGHBOUR_ENTERS, () => {
+const awaitNeighbour = () => scheduleJob(4 * DAY, NEIGHBOUR_ENTERS, '');
+onJob(NEIGHBOUR_ENTERS, () => {
   const { id: activity } = currentActivity();
   const neighbour = row<{ id: number }>(
     `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL
@@ -181,30 +181,30 @@ export const isAvailable = ({ aside, prize }: WonReward) =>
 /** Reserves a piece for the winner. If the goods are sold out, the reward stays valid, and can be claimed later. */
 export function reservePiece(won: WonReward) {
   if (won.aside || !isAvailable(won)) return;
-  putAside(findPrize(won.prize).what, 1);
+  takePieces(findPrize(won.prize).what, 1);
   run('UPDATE fission_won SET aside = 1 WHERE id = ?', won.id);
 }
 
 /** Puts a reserved piece back into the stock. */
 function releasePiece({ id, prize }: WonReward) {
   if (run('UPDATE fission_won SET aside = 0 WHERE id = ? AND aside = 1', id).changes)
-    putBack(findPrize(prize).what, 1);
+    returnToStock(findPrize(prize).what, 1);
 }
 
 const LATE = 'fission reward late';
 /** Reserves the goods of a reward until its deadline. */
 function reserveUntil(until: number, id: number) {
   reservePiece(findWon(id)!);
-  dueIn(until - Date.now(), LATE, id);
+  scheduleJob(until - Date.now(), LATE, id);
 }
-onDue(LATE, (id) => {
+onJob(LATE, (id) => {
   const won = findWon(Number(id));
   if (won) releasePiece(won);
 });
 
 // When two accounts are merged that have both won a reward, one is deleted: the one that wasn't ordered or handed over
 // yet.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   for (const won of rows<WonReward>('SELECT * FROM fission_won WHERE account = ?', from)) {
     const other = wonBy(into, won.prize);
     if (!other) continue;
@@ -300,7 +300,7 @@ function seed() {
     const ends = Date.now() + day * DAY;
     const activity = insert('fission_activities', { name, number, days: 10, ends });
     insert('fission_people', { activity, account: resident.id, inviter: null });
-    const until = ends + CLAIMED_WITHIN;
+    const until = ends + CLAIM_PERIOD;
     addPrizes(activity, prizes).forEach((prize, at) => {
       const isUnclaimed = open.includes(prize.kind);
       const id = insert('fission_won', {

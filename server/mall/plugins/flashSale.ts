@@ -118,7 +118,7 @@ join({
     return {
       goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
-      says: ({ id }) => ({ ...discountOf(round, id), sales: rounds.soldIn(round, id) }),
+      goodsFields: ({ id }) => ({ ...discountOf(round, id), sales: rounds.soldIn(round, id) }),
       times: { activity: { end_at }, next_activity: { start_at: end_at } },
     };
   },

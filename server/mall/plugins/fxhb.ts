@@ -4,8 +4,8 @@ import { findGoods, shownGoods } from '../goods/goods';
 import { newNumber } from '../people/card';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
-import { giveTicket, ticket, toldBy } from '../tickets';
-import { accountByPhone, demo, onJoin, type AccountRow } from '../../base/accountRecords';
+import { runWithTicket, ticket, resultOfTicket } from '../tickets';
+import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { id } from '../../base/shapes';
@@ -13,7 +13,7 @@ import { numbered } from '../../base/markup';
 import { centsText, dateText, timeChange } from '@/resources/base/format';
 import { HOUR } from '@/resources/base/time';
 import {
-  divide,
+  divideRandomly,
   joinPacket,
   NEW_PACKET,
   packetConfig,
@@ -157,7 +157,7 @@ const openPacketOf = (user: AccountRow) => packetBy(user, IS_OPEN, Date.now());
 const unseenResultFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
 
 // When two accounts in the same open packet are merged, the person counts once. Divided packets stay as they are.
-onJoin((...both) =>
+onAccountsMerged((...both) =>
   run(
     `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = '')
        AND id NOT IN (SELECT min(id) FROM mall_packet_people WHERE account IN (?, ?) GROUP BY packet)`,
@@ -172,7 +172,8 @@ function joinOpenPacket(packet: PacketRow, user: AccountRow) {
   const status = statusOf(packet);
   if (status) throw new Refusal(status === 1 ? '很遗憾，该红包已被瓜分完了' : '超过规定时间，该红包不能拆了');
   addPerson(packet.id, user.id);
-  if (peopleOf(packet.id).length === packet.people) payShares(packet.id, divide(packet.total, packet.people));
+  if (peopleOf(packet.id).length === packet.people)
+    payShares(packet.id, divideRandomly(packet.total, packet.people));
 }
 
 join({
@@ -204,12 +205,12 @@ answerAll(packetConfig, byPacket, ({ asked: { user_activity_id }, user }) => {
 });
 
 answer(joinPacket, byPacket, ({ asked: { user_activity_id }, user }) =>
-  giveTicket(user, () => {
+  runWithTicket(user, () => {
     if (user_activity_id) joinOpenPacket(packetOf(user_activity_id), user);
     return { user_activity_id: user_activity_id || (openPacketOf(user) ?? startPacket(user)) };
   }),
 );
-answer(packetJoined, ticket, ({ asked, user }) => toldBy(user, asked));
+answer(packetJoined, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 
 answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packet => {
   const packet = packetOf(user_activity_id);

@@ -4,7 +4,7 @@ import './giftClaim';
 import { findOrder, linesOf } from '../orderRecords';
 import { join as joinMall } from '../plugins';
 import '../orders/recentPurchases';
-import { askToCallOff, callOffOrder, closeOrder } from '../orders/orderSteps';
+import { requestCancellation, acceptCancellation, closeOrder } from '../orders/orderSteps';
 import { referrerOf } from '../people/referral';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
@@ -18,9 +18,9 @@ import {
   type Kind,
   type MallBuyer,
 } from '../../../tests/mallBuyer';
-import { accountByPhone, joinAccounts } from '../../base/accountRecords';
+import { accountByPhone, mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { paymentOf, settle } from '../../base/payments';
+import { paymentOf, completePayment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
 import { timeChange, timeOf } from '@/resources/base/format';
@@ -42,14 +42,14 @@ import {
   sentGift,
   sentGifts,
   sharedGift,
-  turnGift,
+  passOnGift,
   wonGift,
   wonGifts,
   type GiftChoice,
   type SharedGift,
   type TakenGift,
 } from '@/resources/mall/plugins/gift';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let giver: MallBuyer, ann: MallBuyer, ben: MallBuyer;
 beforeAll(openDatabase);
@@ -124,7 +124,7 @@ test.each(['balance', 'alipay'] as const)(
     const told = await orderGift(direct, paying as object);
     const { id, gift_id } = await giver.askMall(giftPayment, told);
     alipayOrder(paymentOf(id)!);
-    settle(paymentOf(id)!, road);
+    completePayment(paymentOf(id)!, road);
     const { total, integral } = orderOf(gift_id);
     expect(left(ours)).toBe(0);
 
@@ -298,7 +298,7 @@ test('a share that is passed on goes to the first user who takes it, even if the
   const [winner, loser] = (await see(ann, gift)).status ? [ann, ben] : [ben, ann];
   const id = winner === ann ? ids[0] : ids[1];
   // Passing it on again answers the same number: links already sent stay valid.
-  const [{ turn_no }, ...again] = await often(() => winner.askMall(turnGift, { id }));
+  const [{ turn_no }, ...again] = await often(() => winner.askMall(passOnGift, { id }));
   expect(new Set(again.map((one) => one.turn_no))).toEqual(new Set([turn_no]));
   expect(await see(loser, gift, turn_no)).toMatchObject({ is_join: 0, is_over: 0 });
   // The owner keeps the share until another user takes it.
@@ -330,7 +330,7 @@ test('two friends who pass a share to and fro extend its deadline by one day at 
   sleep(settings.giftBack - DAY / 2);
   let [from, to] = [ann, ben];
   for (let times = 0; times < 3; times++) {
-    const { turn_no } = await from.askMall(turnGift, { id });
+    const { turn_no } = await from.askMall(passOnGift, { id });
     ({ id } = await join(to, gift, turn_no));
     [from, to] = [to, from];
     sleep(DAY / 4);
@@ -343,13 +343,13 @@ test('two friends who pass a share to and fro extend its deadline by one day at 
 test('a share that was claimed can’t be passed on any more', async () => {
   const gift = await send(direct);
   const { id } = await join(ann, gift);
-  const { turn_no } = await ann.askMall(turnGift, { id });
+  const { turn_no } = await ann.askMall(passOnGift, { id });
   await claim(ann, id);
   expect(await join(ben, gift, turn_no)).toBe('礼物已被领取');
-  expect(await ann.askMall(turnGift, { id })).toMatch('礼物已提交领取');
+  expect(await ann.askMall(passOnGift, { id })).toMatch('礼物已提交领取');
 
   // The link of a share that was taken over still shows that piece.
-  const { turn_no: next } = await ben.askMall(turnGift, { id: (await join(ben, gift)).id });
+  const { turn_no: next } = await ben.askMall(passOnGift, { id: (await join(ben, gift)).id });
   await join(await newBuyer(), gift, next);
   const { list, is_over } = await see(ann, gift, next);
   expect([list.sendOrder[0]!.detail, is_over]).toEqual([[expect.objectContaining({ num: 1 })], 1]);
@@ -414,8 +414,8 @@ test('after a claim’s order was closed, unpaid or by the shop, the share can b
   expect(await stateOf(ann)).toEqual(['待填写地址']);
   const money = ann.has().money;
   const order = await claim(ann, id);
-  askToCallOff(order as number, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
-  callOffOrder(order as number);
+  requestCancellation(order as number, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
+  acceptCancellation(order as number);
   expect([ann.has().money, left(ours), await stateOf(ann)]).toEqual([money, 2, ['待填写地址']]);
   await claim(ann, id, { send_type: 'offline' });
   expect(await stateOf(ann)).toEqual(['待自提']);
@@ -441,10 +441,10 @@ test('merged accounts take part in a draw once, and not at all if one of them is
   const other = await newBuyer();
   const gift = await send(drawFor(3), { num: 1 });
   for (const one of [ann, other]) await join(one, gift);
-  joinAccounts(other.id, ann.id);
+  mergeAccounts(other.id, ann.id);
   await join(ben, gift);
   expect([await stateOf(ann), await stateOf(ben)]).toEqual([['待开奖'], ['待开奖']]);
-  joinAccounts(ben.id, giver.id);
+  mergeAccounts(ben.id, giver.id);
   expect(await stateOf(giver)).toEqual([]);
   for (const one of [await newBuyer(), await newBuyer()]) await join(one, gift);
   expect(await see(ann, gift)).toMatchObject({ is_join: 1, open_status: 1 });
@@ -461,7 +461,7 @@ test('an unpaid gift can be cancelled, a paid one can’t', async () => {
 
   const paid = await send(direct);
   expect(await giver.askMall(cancelGift, { gift_id: paid })).toEqual({ is_pay: 1 });
-  expect(await giver.askMall(callOff, { id: giver.last(), ...unwanted })).toBe('该订单无法申请退款');
+  expect(await giver.askMall(requestCancel, { id: giver.last(), ...unwanted })).toBe('该订单无法申请退款');
   expect(closeOrder(giver.last())).toBe(false);
   expect(await join(ann, paid)).toEqual({ id: expect.any(Number) });
 });
@@ -481,7 +481,7 @@ test('users can’t read, claim or pass on the shares of others, and the giver d
   const { id } = await join(ann, gift);
   await join(ben, gift);
   expect(await ben.askMall(joinedGift, { user_order_id: id })).toBe('礼物不存在');
-  expect(await ben.askMall(turnGift, { id })).toBe('礼物不存在');
+  expect(await ben.askMall(passOnGift, { id })).toBe('礼物不存在');
   expect(await claim(ben, id)).toBe('礼物不存在');
   expect(await ben.askMall(sentGift, { gift_id: gift })).toBe('礼物不存在');
   await claim(ann, id);

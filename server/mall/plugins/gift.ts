@@ -23,27 +23,27 @@ import { withoutFormula } from '../orders/goodsForm';
 import { goodsPageOf } from '../pages/goodsPage';
 import { goodsFilter, searchGoods } from '../pages/search';
 import { sell } from '../orders/checkout';
-import { ordersOf, paymentTold, submitted } from '../orders/orderPayment';
+import { ordersOf, submittedPayment, submitted } from '../orders/orderPayment';
 import { findOrder, sumOf } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { heldIn } from '../refundRecords';
+import { soldInSale } from '../refundRecords';
 import { giftThemeNow } from '../pages/config';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
-import { all, type Offer, type Sold, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type Offer, type Sold, type Wanted } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { paymentOf } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { id, maybe, oneOf, text, whole } from '../../base/shapes';
-import { uploadedSound } from '../../base/upload';
+import { uploadedSoundPath } from '../../base/upload';
 import { numbered } from '../../base/markup';
 import { timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { themeOf } from '@/resources/mall/pages/config';
 import {
-  BLESSING_LETTERS,
+  MAX_BLESSING_LENGTH,
   cancelGift,
   giftConfig,
   giftGoods,
@@ -53,7 +53,7 @@ import {
   giftPoster,
   joinGift,
   sharedGift,
-  turnGift,
+  passOnGift,
   whyNotOpened,
 } from '@/resources/mall/plugins/gift';
 
@@ -78,7 +78,7 @@ function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | und
   if (!isGift(goods.id)) return;
   if (!goods.most) return { cents: usual * num };
   const alreadyGiven = user
-    ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], (pieces) => pieces)
+    ? sumOf([...soldInSale(sign, {}, goods.id, user.id).values()], (pieces) => pieces)
     : 0;
   return { cents: usual * num, limit: { most: goods.most, rest: Math.max(0, goods.most - alreadyGiven) } };
 }
@@ -88,7 +88,7 @@ const giftFields = v.object({
   open_type: maybe(whole('请选择怎么分', 0, 1)),
   open_num: maybe(id()),
   open_time: maybe(text(19)),
-  bless_word: maybe(text(BLESSING_LETTERS)),
+  bless_word: maybe(text(MAX_BLESSING_LENGTH)),
   bless_music: maybe(text(500)),
 });
 /**
@@ -116,19 +116,19 @@ join({
   list: { name: sign, where: canBeGiven },
   sale: {
     sign,
-    counts: { ...all, atDoor: false },
+    counts: { ...ALL_DISCOUNTS, atDoor: false },
     replaces: ['most'],
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
     whyNot(sold) {
       const { bless_music, ...choice } = entryOf(sold);
-      if (bless_music && !uploadedSound(bless_music)) return '录音没有上传成功，请重新录制';
+      if (bless_music && !uploadedSoundPath(bless_music)) return '录音没有上传成功，请重新录制';
       return whyNotOpened(choice);
     },
     // The receiver gives the address, and answers the goods' forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
-    uses(sold, order_id) {
+    reserve(sold, order_id) {
       const { bless_music, ...entry } = entryOf(sold);
-      const voice = uploadedSound(bless_music) ?? '';
+      const voice = uploadedSoundPath(bless_music) ?? '';
       createGift({ ...entry, bless_music: voice, account: sold.user.id, order_id });
     },
     whyNotPay: ({ id }) => whyNotOpened(giftOfOrder(id)!),
@@ -137,8 +137,8 @@ join({
       return 'stays';
     },
     without: ['closeByShop', 'returns', 'reviews'],
-    finishes: true,
-    says(order) {
+    finishesItself: true,
+    orderFields(order) {
       const gift = giftOfOrder(order.id);
       if (!gift) return {};
       const isInEffect = order.status && !order.cancel_status;
@@ -207,7 +207,7 @@ answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 answer(giftPayment, submitted, ({ asked, user }) =>
-  paymentTold(user, asked, ([order]) => ({ gift_id: giftOfOrder(order!.id)?.id })),
+  submittedPayment(user, asked, ([order]) => ({ gift_id: giftOfOrder(order!.id)?.id })),
 );
 
 answer(cancelGift, v.object({ gift_id: id() }), ({ asked, user }) => {
@@ -267,7 +267,7 @@ answer(joinGift, link, ({ asked: { gift_id, turn_no }, user }) => {
   return { id: turn_no ? takeOver(gift, turn_no, user) : takePart(gift, user) };
 });
 
-answer(turnGift, v.object({ id: id() }), ({ asked, user }) => ({ turn_no: passOn(user, asked.id) }));
+answer(passOnGift, v.object({ id: id() }), ({ asked, user }) => ({ turn_no: passOn(user, asked.id) }));
 
 answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const gift = linkedGift(gift_id);

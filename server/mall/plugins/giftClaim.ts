@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { markClaimed, claimable, piecesOf, releaseClaim } from './giftShares';
-import { aside } from '../goods/stock';
+import { reservedStock } from '../goods/stock';
 import { preview, submit } from '../orders/checkout';
 import { orderForm, type OrderedForm } from '../orders/checkoutForm';
 import { lineForm, record, shopForm } from '../orders/checkoutLines';
@@ -23,10 +23,10 @@ addSale(
     sign: 'gift',
     ...giveaway,
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
-    stock: aside,
+    stock: reservedStock,
     delivery: (sold) => ({ freight: (usual) => usual(usualPrice(sold)) }),
-    uses: ({ entry }, order) => void markClaimed(Number(entry.user_order_id), order),
-    frees: releaseClaim,
+    reserve: ({ entry }, order) => void markClaimed(Number(entry.user_order_id), order),
+    release: releaseClaim,
     without: ['closeByShop'],
   },
   CLAIM,

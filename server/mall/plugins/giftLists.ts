@@ -16,7 +16,7 @@ import {
   type TakeRow,
 } from './giftShares';
 import { optionsOf } from '../goods/goods';
-import { shown } from '../orders/order';
+import { orderShownToBuyer } from '../orders/order';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow, type OrderRow } from '../orderRecords';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
@@ -25,7 +25,7 @@ import { mallPageOfRows } from '../../base/paging';
 import { id, paging } from '../../base/shapes';
 import type { PageAsked } from '@/resources/base/call';
 import { centsText } from '@/resources/base/format';
-import { kindOf } from '@/resources/mall/goods/goods';
+import { optionNames } from '@/resources/mall/goods/goods';
 import {
   joinedGift,
   joinedGifts,
@@ -52,7 +52,7 @@ function shownLine({ line, num }: { line: LineRow; num: number }) {
     goods_id: line.goods,
     goods_attr_id: line.attr,
     name,
-    attr: kindOf({ attr_list }),
+    attr: optionNames({ attr_list }),
     num,
     cover_pic,
     goods: { goodsWarehouse: { name, cover_pic: pic_url } },
@@ -235,7 +235,7 @@ for (const call of [wonGift, joinedGift])
       detail: {
         ...taken,
         created_at: take.created_at,
-        ...(order && { order: shown(order) }),
+        ...(order && { order: orderShownToBuyer(order) }),
         detail: detail.map((line) => ({ ...line, goods_info: chosenOf(line) })),
       },
       template_message_captain: ['gift-parcel'],

@@ -19,24 +19,24 @@ import { ordersOf } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
 import { waybill } from '../orders/parcel';
-import { toldBefore } from '../orders/returned';
+import { backdateNotices } from '../orders/returned';
 import { gifts, type GiftSeed } from '../seeds/gifts';
 import type { AccountRow } from '../../base/accountRecords';
 import { row, run, table } from '../../base/database';
-import { settle, type Payment } from '../../base/payments';
+import { completePayment, type Payment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { settings } from '../../base/settings';
-import { untold } from '../../community/notice';
+import { withoutNotices } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 
 const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
 
 /** Settles a payment as if it had been made `at` that time; answers its order. */
 function payAt(payment: Payment, at: number): OrderRow {
   alipayOrder(payment);
-  settle(payment, 'alipay');
+  completePayment(payment, 'alipay');
   run('UPDATE payments SET paid_at = ? WHERE id = ?', at, payment.id);
   const [order] = ordersOf(payment);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), order!.id);
@@ -58,7 +58,7 @@ function claimAt(user: AccountRow, take: number, at: number, step: string) {
   if (step === 'paid') return;
   if (!isAtHome) return void handOver(id);
   const lines = linesOf(id).map((line) => line.id);
-  const parcel = { express: companies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 };
+  const parcel = { express: courierCompanies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 };
   sendLines(id, lines, parcel);
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
@@ -92,7 +92,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   });
   if (!people) taken.forEach(({ take }) => giveShare(sharesOf(gift.id).find(hasNoOwner)!, take));
   else if (taken.length === people)
-    untold(() =>
+    withoutNotices(() =>
       drawWinners(
         gift,
         taken.map(({ take }) => ({ id: take })),
@@ -101,7 +101,7 @@ function add({ from, words, goods, days, whole, people = 0, takes, back, id }: G
   for (const { user, step, take } of taken)
     if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);
   if (back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
-  toldBefore(order.id, Math.min(Date.now(), at + settings.giftBack));
+  backdateNotices(order.id, Math.min(Date.now(), at + settings.giftBack));
 }
 
 // Deletes the deadlines of the seeds' gifts: they stay as they are until a user acts, also weeks later.

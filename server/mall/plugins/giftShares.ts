@@ -2,14 +2,14 @@ import { randomBytes } from 'node:crypto';
 import { newNumber } from '../people/card';
 import { onOrder } from '../orderEvents';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow } from '../orderRecords';
-import { finishOrder, giveBackPieces, saveRemark } from '../orders/orderSteps';
-import { addReturned, remarkOn, tellBuyer } from '../orders/returned';
-import { onJoin, type AccountRow } from '../../base/accountRecords';
+import { finishOrder, refundPieces, saveRemark } from '../orders/orderSteps';
+import { addReturned, cancelRemark, notifyBuyerOfReturned } from '../orders/returned';
+import { onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue, timeUntil } from '../../base/due';
+import { cancelJob, scheduleJob, onJob, timeUntilJob } from '../../base/due';
 import { settings } from '../../base/settings';
-import { tell, words } from '../../community/notice';
+import { notify, noticeHtml } from '../../community/notice';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { claimText, type GiftChoice } from '@/resources/mall/plugins/gift';
@@ -95,7 +95,7 @@ table(`CREATE TABLE mall_gifts (
   CREATE INDEX mall_gift_takes_by ON mall_gift_takes (order_id);`);
 
 // When two accounts are merged before a draw, the user takes part once, and not at all if one of them is the giver.
-onJoin((from, into) =>
+onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_gift_takes WHERE share IS NULL AND account IN (?1, ?2)
      AND gift IN (SELECT id FROM mall_gifts WHERE NOT drawn)
@@ -149,8 +149,8 @@ const LAPSES = 'mall gift lapses';
 /** Opens a gift once it is paid: from then on users can take part. */
 export function openGift({ id, type, open_time }: GiftRow) {
   run('UPDATE mall_gifts SET paid_at = ? WHERE id = ?', timeChange(Date.now()), id);
-  if (type === 'time_open') dueIn(timeOf(open_time) - Date.now(), DRAWS, id);
-  else dueIn(settings.giftBack, GOES_BACK, id);
+  if (type === 'time_open') scheduleJob(timeOf(open_time) - Date.now(), DRAWS, id);
+  else scheduleJob(settings.giftBack, GOES_BACK, id);
 }
 
 const untakenText = (pieces: number) => `有${pieces}件没有人领取`;
@@ -163,9 +163,9 @@ export function returnShares(gift: GiftRow, shares: ShareRow[]) {
     .map((line) => ({ line, num: sumOf(shares, (share) => piecesInShare(line, share)) }))
     .filter(({ num }) => num);
   if (returnedLines.length) {
-    const returned = addReturned(returnedLines.map(({ line, num }) => giveBackPieces(line, num)));
-    tellBuyer(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), returned);
-    saveRemark(order_id, remarkOn(untakenText(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
+    const returned = addReturned(returnedLines.map(({ line, num }) => refundPieces(line, num)));
+    notifyBuyerOfReturned(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), returned);
+    saveRemark(order_id, cancelRemark(untakenText(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
   }
   finishIfComplete(gift);
 }
@@ -187,10 +187,10 @@ onOrder('received', ({ id }) => {
 
 /** Sets the deadline for claiming a share to `time` milliseconds from now. */
 function setClaimDeadline(take: number, time = settings.giftBack) {
-  cancelDue(LAPSES, take);
-  dueIn(time, LAPSES, take);
+  cancelJob(LAPSES, take);
+  scheduleJob(time, LAPSES, take);
 }
-onDue(LAPSES, (takeId) => {
+onJob(LAPSES, (takeId) => {
   const take = findTake(Number(takeId))!;
   const share = shareHeldBy(take);
   if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
@@ -198,7 +198,7 @@ onDue(LAPSES, (takeId) => {
 
 /** The deadline for claiming a share; undefined if there is none. */
 export function claimUntil(take: number) {
-  const left = timeUntil(LAPSES, take);
+  const left = timeUntilJob(LAPSES, take);
   return left ? timeChange(Date.now() + left) : undefined;
 }
 
@@ -207,7 +207,7 @@ export function claimUntil(take: number) {
  * but only once: else the share could be passed on for ever, and the giver would never get the money back.
  */
 function claimTimeLeft({ id, is_late }: TakeRow) {
-  const [left, day] = [timeUntil(LAPSES, id), Math.min(DAY, settings.giftBack)];
+  const [left, day] = [timeUntilJob(LAPSES, id), Math.min(DAY, settings.giftBack)];
   return is_late || left >= day ? { time: left, is_late } : { time: day, is_late: 1 as const };
 }
 
@@ -221,9 +221,9 @@ export function giveShare(share: ShareRow, take: number, time?: number) {
 /** Tells a user that they have won a share, and until when they have to claim it. */
 function notifyWinner(gift: GiftRow, share: ShareRow, take: number) {
   const won = nameOf(piecesOf(gift, share).map(({ line }) => orderedGoods(line)));
-  const notice = words`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
+  const notice = noticeHtml`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
   const page = `/plugins/gift/detail/detail?gift_id=${take}&status=1`;
-  tell(findTake(take)!.account, 'system', `${notice}<a href="${page}">填写地址</a>`);
+  notify(findTake(take)!.account, 'system', `${notice}<a href="${page}">填写地址</a>`);
 }
 
 const inRandomOrder = (gift: number) =>
@@ -241,9 +241,9 @@ export function drawWinners(gift: GiftRow, people = inRandomOrder(gift.id)) {
   });
   returnShares(gift, shares.slice(people.length));
 }
-onDue(DRAWS, (gift) => drawWinners(findGift(Number(gift))!));
+onJob(DRAWS, (gift) => drawWinners(findGift(Number(gift))!));
 
-onDue(GOES_BACK, (giftId) => {
+onJob(GOES_BACK, (giftId) => {
   const gift = findGift(Number(giftId))!;
   returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
 });

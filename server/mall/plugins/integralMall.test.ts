@@ -1,15 +1,15 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './integralMallCoupons';
 import { findGoods } from '../goods/goods';
-import { orderOf } from '../orderRecords';
-import { callOffOrder, closeOrder, handOver } from '../orders/orderSteps';
-import { agreeToRefund, endRefund } from '../orders/refund';
+import { ownOrder } from '../orderRecords';
+import { acceptCancellation, closeOrder, handOver } from '../orders/orderSteps';
+import { approveRefund, completeRefund } from '../orders/refund';
 import { couponsOf } from '../people/coupon';
 import { askMall } from '../../../tests/person';
 import { newBuyer, often, type Kind, type MallBuyer } from '../../../tests/mallBuyer';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney, mallPoints } from '../../base/payments';
-import { callOff, applyForRefund } from '@/resources/mall/orders/refund';
+import { requestCancel, applyForRefund } from '@/resources/mall/orders/refund';
 import {
   exchangeCoupon,
   pointsCoupons,
@@ -17,7 +17,7 @@ import {
   pointsGoodsDetail,
   pointsIndex,
 } from '@/resources/mall/plugins/integralMallIndex';
-import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
+import { HOT_CATEGORY, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 const sale = 'integral_mall';
 const refund = { cause: '不想要了', remark: '', mobile: '', pic_list: [] };
@@ -62,8 +62,8 @@ test('an order takes the points and the money that the page shows, and returns b
   await me.pay(await me.order(list, {}, sale));
   expect(has()).toEqual([100, 442_00, 3, 1]);
   expect((await me.detail()).detail[0]!.goods_info).toMatchObject({ custom_currency: ['200积分'] });
-  await me.askMall(callOff, { id: me.last(), ...refund });
-  await often(async () => callOffOrder(me.last()));
+  await me.askMall(requestCancel, { id: me.last(), ...refund });
+  await often(async () => acceptCancellation(me.last()));
   expect(has()).toEqual([500, 500_00, 3, 3]);
 });
 
@@ -81,8 +81,8 @@ test('goods for points alone have no other costs; a form sent twice creates one 
   const { id } = (await me.detail()).detail[0]!;
   const asked = { id, type: 3, goods_status: '已收到货', refund_price: '0.00', ...refund } as const;
   const application = (await me.askMall(applyForRefund, asked)).id;
-  agreeToRefund(application);
-  endRefund(application);
+  approveRefund(application);
+  completeRefund(application);
   expect(has().slice(0, 2)).toEqual([500, 500_00]);
 });
 
@@ -141,7 +141,7 @@ test('visitors see all goods by category, and the popular ones', async () => {
     (await askMall(pointsGoods, { cat_id, page: 1, size: 100 })).list;
   const all = await list(0);
   expect(all).toHaveLength(36);
-  expect((await list(HOT)).map(({ id }) => id)).toEqual(all.slice(0, 8).map(({ id }) => id));
+  expect((await list(HOT_CATEGORY)).map(({ id }) => id)).toEqual(all.slice(0, 8).map(({ id }) => id));
   const parts = await Promise.all([2, 3, 4, 5, 6].map(list));
   expect(parts.flat()).toHaveLength(36);
   // Lists show the price of the cheapest kind.
@@ -154,7 +154,7 @@ test('visitors see all goods by category, and the popular ones', async () => {
 test('users see only their own exchanges', async () => {
   await me.pay(await me.order([me.shop(plain, 1)], {}, sale));
   const { list } = await me.askMall(pointsExchanges, { type: 1, page: 1 });
-  expect(list).toMatchObject([{ id: orderOf(me, me.last()).id, detail: [{ num: 1 }] }]);
+  expect(list).toMatchObject([{ id: ownOrder(me, me.last()).id, detail: [{ num: 1 }] }]);
   const other = await newBuyer();
   expect((await other.askMall(pointsExchanges, { type: 1, page: 1 })).list).toEqual([]);
 });

@@ -6,14 +6,14 @@ import {
   offeredIn,
   pageOfGoods,
   shownGoods,
-  type Counted,
+  type GoodsWithStock,
 } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { linesOf, orderedGoods, sumOf, type OrderRow } from '../orderRecords';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { none, type Offer, type Sold, type Wanted } from '../sale';
+import { NO_DISCOUNTS, type Offer, type Sold, type Wanted } from '../sale';
 import { addToShelves } from '../seeds/fill';
 import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
 import type { AccountRow } from '../../base/accountRecords';
@@ -32,7 +32,7 @@ import {
   pointsIndex,
   type GoodsExchange,
 } from '@/resources/mall/plugins/integralMallIndex';
-import { HOT, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
+import { HOT_CATEGORY, pointsGoods, type PointsGoods } from '@/resources/mall/goods/pointsGoods';
 
 /** The mall's points shop (积分商城): goods that are paid with the mall's points, some with money on top. */
 const sign = 'integral_mall';
@@ -65,7 +65,7 @@ table(
 );
 
 /** The id of a category by its place in the seeds; the id `HOT` is for popular goods of all categories. */
-const categoryId = (place: number) => place + HOT + 1;
+const categoryId = (place: number) => place + HOT_CATEGORY + 1;
 
 const costOf = (attr: number) =>
   row<{ points: number; price: number }>('SELECT points, price FROM mall_points_kinds WHERE attr = ?', attr);
@@ -96,11 +96,11 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/integral_mall/goods/goods?goods_id=${goods}`,
-    counts: none,
+    counts: NO_DISCOUNTS,
     offer: (wanted) => wanted.map(offerFor),
     whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
     delivery: () => ({ freight: 0 }),
-    keeps: (sold) => ({ exchange_count: pointsFor(sold), price_name: '积分' }),
+    orderData: (sold) => ({ exchange_count: pointsFor(sold), price_name: '积分' }),
   },
 });
 sell(sign);
@@ -127,7 +127,7 @@ answerAll(pointsCategories, () => ({
 }));
 
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_points_goods)');
-const shownFor = (found: Counted[], user?: AccountRow) =>
+const shownFor = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): PointsGoods => ({
     ...goods,
     integralMallGoods: { integral_num: goods.integral! },
@@ -139,9 +139,9 @@ answerAll(pointsGoods, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, u
   const { list, pagination } = pageOfGoods(
     asked,
     `${onSale()} AND id IN (
-       SELECT goods FROM mall_points_goods WHERE ${cat_id === HOT ? 'hot = 1' : '? IN (0, category)'}
+       SELECT goods FROM mall_points_goods WHERE ${cat_id === HOT_CATEGORY ? 'hot = 1' : '? IN (0, category)'}
      ) ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
-    ...(cat_id === HOT ? [] : [cat_id]),
+    ...(cat_id === HOT_CATEGORY ? [] : [cat_id]),
   );
   return { list: shownFor(list, user), pagination };
 });

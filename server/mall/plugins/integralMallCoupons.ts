@@ -7,7 +7,7 @@ import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table, transaction } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { beforePaid, mallPoints, newPayment, onPaid } from '../../base/payments';
+import { addPaymentCheck, mallPoints, newPayment, onPaid } from '../../base/payments';
 import { id, paging, whole } from '../../base/shapes';
 import { daysAgo } from '../../base/days';
 import { centsOf, centsText, timeChange } from '@/resources/base/format';
@@ -120,7 +120,7 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 const chosenIn = (reference: string) => JSON.parse(reference) as Pick<Offer, 'coupon' | 'points'>;
-beforePaid(KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
+addPaymentCheck(KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
 onPaid(KIND, ({ account, reference, amount }) =>
   exchange({ account, ...chosenIn(reference), price: amount }),
 );

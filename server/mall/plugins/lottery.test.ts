@@ -1,7 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './lottery';
 import './lotterySeeds';
-import { closeDraw, drawWinners, addEntry as enterAs, neighboursEnter, plan } from './lotteryDraws';
+import { closeDraw, drawWinners, addEntry as enterAs, neighboursEnter, createDraw } from './lotteryDraws';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import {
   fillShelves,
@@ -14,13 +14,13 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { demo, joinAccounts } from '../../base/accountRecords';
+import { demo, mergeAccounts } from '../../base/accountRecords';
 import { insert, openDatabase, row, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
 import { DAY, MINUTE } from '@/resources/base/time';
 import type { OrderShopForm } from '@/resources/mall/orders/checkout';
 import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 import {
   drawEntry,
   drawIndex,
@@ -57,9 +57,9 @@ afterEach(() => {
 
 const opened: number[] = [];
 /** Opens a draw for a kite, which ends in a minute. */
-function open(more: Partial<Parameters<typeof plan>[0]> = {}) {
+function open(more: Partial<Parameters<typeof createDraw>[0]> = {}) {
   const times = { starts: Date.now(), ends: Date.now() + MINUTE, days: 0, place: 0 };
-  const id = plan({ ...times, attr: ours.id, stock: 1, points: 30, ...more });
+  const id = createDraw({ ...times, attr: ours.id, stock: 1, points: 30, ...more });
   opened.push(id);
   return id;
 }
@@ -193,7 +193,7 @@ test('only the winner can order a prize, once, free of charge, and no other good
   expect(left(ours)).toBe(before.ours);
   const form = { ...me.shop(ours, 1), ...orderOfPrize(won)[0] } as OrderShopForm;
   await me.pay(await me.order([form], {}, 'lottery'));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks(2);
   expect((await own(draw)).list.status).toBe(3);
   expect(left(ours)).toBe(before.ours);
@@ -225,7 +225,7 @@ test('after a merge of two accounts the user takes part once, and wins once', as
   expect(left(ours)).toBe(0);
   const { list: ordered } = await own(over, other);
   await order(ordered, other);
-  joinAccounts(other.id, me.id);
+  mergeAccounts(other.id, me.id);
   // Both together had 1000 points. The running draw has cost 30, the ended one 30 for each.
   expect(me.has().points).toBe(910);
   expect(await codes(running, me)).toMatchObject({ num: 0, own: [{}] });
@@ -261,7 +261,7 @@ test('over many draws only prizes of real users are missing from the stock, not 
   }
   expect(won()).toBeGreaterThan(0);
   expect(me.has().points).toBe(500 - 30 * draws);
-  joinAccounts(other, me.id);
+  mergeAccounts(other, me.id);
   expect(left(ours)).toBe(99 - won());
 });
 

@@ -6,7 +6,7 @@ import {
   findDraw,
   findEntry,
   enterWithPoints,
-  plan,
+  createDraw,
   states,
   type DrawRow,
   type EntryRow,
@@ -336,5 +336,5 @@ local('/local/lottery', operatorRequest, ({ id, goods, seconds, in: delay, stock
   if (!attr) throw new Refusal('没有这件商品');
   const starts = Date.now() + delay * 1000;
   const times = { starts, ends: starts + (seconds || 60) * 1000, days: 0, place: 0 };
-  return { id: plan({ ...times, attr: attr.id, stock: stock || 1, points }) };
+  return { id: createDraw({ ...times, attr: attr.id, stock: stock || 1, points }) };
 });

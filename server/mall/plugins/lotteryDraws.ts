@@ -1,16 +1,16 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
 import { goodsCalled, goodsOf, pickable } from '../goods/goods';
-import { putAside, putBack } from '../goods/stock';
-import { tellReturned } from '../orders/returned';
+import { takePieces, returnToStock } from '../goods/stock';
+import { notifyOfReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
-import { outsideOf } from '../../account/outsideLogin';
-import { accountByPhone, demo, onJoin } from '../../base/accountRecords';
+import { outsideAccountOf } from '../../account/outsideLogin';
+import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { mallPoints } from '../../base/payments';
-import { tell, words } from '../../community/notice';
+import { notify, noticeHtml } from '../../community/notice';
 
 /** The states of a draw; `closed`: the operator has ended it early. */
 export const states = { coming: 0, runs: 1, drawn: 2, closed: 3 } as const;
@@ -153,10 +153,10 @@ const kindOf = (attr: number) =>
   )!;
 
 /** Creates a draw, which begins and ends by itself; answers its id. */
-export const plan = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
+export const createDraw = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
   transaction(() => {
     const id = insert('lotteries', { ...draw, goods: kindOf(draw.attr).goods });
-    if (draw.starts > Date.now()) dueIn(draw.starts - Date.now(), BEGINS, id);
+    if (draw.starts > Date.now()) scheduleJob(draw.starts - Date.now(), BEGINS, id);
     else beginDraw(id);
     return id;
   });
@@ -172,7 +172,7 @@ function beginDraw(id: number) {
   // If the server was off during a draw of a series, it is held now.
   const ends = draw.days && draw.ends <= Date.now() ? midnight(Date.now(), draw.days) : draw.ends;
   if (stock) {
-    putAside(attr, stock);
+    takePieces(attr, stock);
     run(
       'UPDATE lotteries SET goods = ?, attr = ?, stock = ?, ends = ? WHERE id = ?',
       goods,
@@ -181,12 +181,12 @@ function beginDraw(id: number) {
       ends,
       id,
     );
-    dueIn(ends - Date.now(), ENDS, id);
+    scheduleJob(ends - Date.now(), ENDS, id);
     if (draw.days) neighboursEnter(draw);
   }
   if (draw.days) createNextDraw(draw, ends);
 }
-onDue(BEGINS, (id) => beginDraw(Number(id)));
+onJob(BEGINS, (id) => beginDraw(Number(id)));
 
 /** The midnight after `days` days, of which the day of `from` is the first; 0: the midnight before `from`. */
 export const midnight = (from: number, days: number) => new Date(from).setHours(24 * days, 0, 0, 0);
@@ -197,7 +197,7 @@ const seriesOf = ({ days }: Pick<DrawRow, 'days'>) => series.find((one) => one.d
 export function createNextDraw({ days, place }: Pick<DrawRow, 'days' | 'place'>, starts: number) {
   const { points, stock } = seriesOf({ days });
   const terms = { points, stock, days, place: place + 1, starts, ends: midnight(starts, days) };
-  return plan({ ...terms, attr: prizeAt(terms) });
+  return createDraw({ ...terms, attr: prizeAt(terms) });
 }
 
 /** The kind of goods to win in the draw at this place of a series. Prizes take turns; sold-out ones are skipped. */
@@ -228,7 +228,7 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
 
 /** Whether an account is a simulated neighbour: they can't log in, and never order what they win. */
 const isSimulated = (id: number) =>
-  !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideOf({ id });
+  !row('SELECT 1 FROM accounts WHERE id = ? AND phone IS NOT NULL', id) && !outsideAccountOf({ id });
 
 /** Notifies all participants of a draw of its result. */
 function notifyAll({ id, goods }: DrawRow) {
@@ -237,9 +237,9 @@ function notifyAll({ id, goods }: DrawRow) {
   for (const { account, won } of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id)) {
     if (isSimulated(account)) continue;
     const notice = won
-      ? `${words`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
-      : `${words`“${name}”已开奖，很遗憾，您没有抽中。`}<a href="${page}">查看详情</a>`;
-    tell(account, 'system', notice);
+      ? `${noticeHtml`恭喜您，在抽奖中抽中了“${name}”。`}<a href="${page}">领取奖品</a>`
+      : `${noticeHtml`“${name}”已开奖，很遗憾，您没有抽中。`}<a href="${page}">查看详情</a>`;
+    notify(account, 'system', notice);
   }
 }
 
@@ -262,17 +262,17 @@ export function drawWinners(id: number) {
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
   notifyAll(draw);
   const reserved = [...winners.keys()].filter((account) => !isSimulated(account)).length;
-  if (reserved < draw.stock) putBack(draw.attr, draw.stock - reserved);
+  if (reserved < draw.stock) returnToStock(draw.attr, draw.stock - reserved);
 }
-onDue(ENDS, (id) => drawWinners(Number(id)));
+onJob(ENDS, (id) => drawWinners(Number(id)));
 
 /** Lets a running draw end in `delay` milliseconds. */
 export const endDrawIn = (id: number, delay: number) =>
   transaction(() => {
     if (findDraw(id).state !== states.runs) return;
-    cancelDue(ENDS, id);
+    cancelJob(ENDS, id);
     run('UPDATE lotteries SET ends = ? WHERE id = ?', Date.now() + delay, id);
-    dueIn(delay, ENDS, id);
+    scheduleJob(delay, ENDS, id);
   });
 
 function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: string) {
@@ -280,7 +280,7 @@ function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: str
   mallPoints.change(account, paid, `${why}退回`, causeOf(id));
   const page = `/plugins/lottery/detail/detail?lottery_id=${lottery}`;
   const { name } = goodsOf(findDraw(lottery).goods);
-  tellReturned(account, `“${name}”${why}`, { cents: 0, points: paid }, page);
+  notifyOfReturned(account, `“${name}”${why}`, { cents: 0, points: paid }, page);
 }
 
 /**
@@ -291,17 +291,17 @@ export const closeDraw = (id: number) =>
   transaction(() => {
     const draw = findDraw(id);
     if (draw.state > states.runs || !changeState(draw, states.closed)) return;
-    cancelDue(BEGINS, id);
-    cancelDue(ENDS, id);
+    cancelJob(BEGINS, id);
+    cancelJob(ENDS, id);
     if (draw.state === states.coming) return void (draw.days && createNextDraw(draw, draw.starts));
-    putBack(draw.attr, draw.stock);
+    returnToStock(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭');
   });
 
 // When two accounts in the same draw are merged, one entry is deleted: not the one that was ordered, else not the one
 // that has won. If the draw still runs, its points are paid back. Two ordered prizes both stay.
-onJoin((from, into) => {
+onAccountsMerged((from, into) => {
   for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE account = ?`, from)) {
     const other = entryIn(entry.lottery, into);
     if (!other || (entry.order_id && other.order_id)) continue;
@@ -315,7 +315,7 @@ onJoin((from, into) => {
         from,
       );
     }
-    if (duplicate.won) putBack(duplicate.attr, 1);
+    if (duplicate.won) returnToStock(duplicate.attr, 1);
     run('DELETE FROM lottery_entries WHERE id = ?', duplicate.id);
   }
 });

@@ -10,7 +10,7 @@ import {
   prizeAt,
   states,
 } from './lotteryDraws';
-import { putAside } from '../goods/stock';
+import { takePieces } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
@@ -18,8 +18,8 @@ import { handOver } from '../orders/orderSteps';
 import { PAST, series, wonBefore } from '../seeds/lottery';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
-import { settle } from '../../base/payments';
-import { untold } from '../../community/notice';
+import { completePayment } from '../../base/payments';
+import { withoutNotices } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
@@ -33,7 +33,7 @@ function addPastDraw(days: number, wins: boolean) {
   const place = PAST - days;
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
-  putAside(attr, stock);
+  takePieces(attr, stock);
   const starts = midnight(Date.now() - days * DAY, 0);
   const id = insert('lotteries', {
     goods,
@@ -49,11 +49,11 @@ function addPastDraw(days: number, wins: boolean) {
   if (wins) {
     addEntry(id, resident);
     addEntry(id, neighbour());
-    untold(() => drawWinners(id));
+    withoutNotices(() => drawWinners(id));
   }
   neighboursEnter({ id, days: 1, place });
   if (wins) return id;
-  untold(() => drawWinners(id));
+  withoutNotices(() => drawWinners(id));
   addEntry(id, resident);
   return id;
 }
@@ -68,7 +68,7 @@ function pickUpPrize(lottery: number, at: number) {
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
   const form = { list: [{ ...entry, goods_list }], name: user.name, mobile: user.phone };
   const payment = submit(user, orderFormOf(form), 'lottery');
-  settle(payment, 'balance');
+  completePayment(payment, 'balance');
   const [order] = ordersOf(payment);
   handOver(order!.id);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), order!.id);

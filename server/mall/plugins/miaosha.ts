@@ -66,7 +66,7 @@ join({
     return {
       goods: rounds.goodsOf(round, { page: 1, size: most }).list,
       end: new Date(round.end),
-      says: ({ id }) => ({ sales: rounds.soldIn(round, id) }),
+      goodsFields: ({ id }) => ({ sales: rounds.soldIn(round, id) }),
       times: { open_date: dateText(new Date()), open_time: round.turn, date_time: round.end / 1000 },
     };
   },

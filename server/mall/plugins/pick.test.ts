@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pick';
-import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
+import { accountByPhone, demo, mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, rows, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { settings } from '../../base/settings';
@@ -226,7 +226,7 @@ test('when two accounts are merged, their carts are joined', async () => {
   await add(gloves, 1);
   await add(gloves, 2, {}, second);
   await add(kite, 2, {}, second);
-  joinAccounts(second.id, me.id);
+  mergeAccounts(second.id, me.id);
   const { list } = await cart();
   expect(list.map(({ attr_id, num }) => [attr_id, num]).sort()).toEqual(
     [

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, goodsToPick, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, goodsToPick, shownGoods, type GoodsWithStock } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { searchGoods } from '../pages/search';
 import { joinPieces, pieces } from '../orders/cart';
@@ -8,18 +8,18 @@ import { pictureOf } from '../orders/checkoutLines';
 import { sumOf } from '../orderRecords';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all, type Offer, type Sold, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type Offer, type Sold, type Wanted } from '../sale';
 import { pickPlans, putAside } from '../seeds/pick';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { scheduleJob, onJob } from '../../base/due';
 import { id, list, maybe, paging, text } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import { centsText } from '@/resources/base/format';
-import { shares } from '@/resources/base/shares';
+import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
-import { whyNot as whyNotGoods, type MallGoods } from '@/resources/mall/goods/goods';
+import { whyCannotBuy as whyNotGoods, type MallGoods } from '@/resources/mall/goods/goods';
 import {
   addToPicks,
   deletePicks,
@@ -28,7 +28,7 @@ import {
   pickCart,
   pickGoods,
   pickIndex,
-  stillNeed,
+  missingForSet,
   type PickLine,
 } from '@/resources/mall/plugins/pick';
 
@@ -75,10 +75,10 @@ function begin(from: number) {
   const missed = Math.max(0, Math.floor((Date.now() - from) / PICK_LASTS));
   const ends = from + (missed + 1) * PICK_LASTS;
   const activity = insert('mall_picks', { ends });
-  dueIn(ends - Date.now(), ENDS, activity);
+  scheduleJob(ends - Date.now(), ENDS, activity);
   return activity;
 }
-onDue(ENDS, (id) =>
+onJob(ENDS, (id) =>
   begin(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
 );
 
@@ -111,7 +111,7 @@ function offersFor(wanted: Wanted[]): (Offer | undefined)[] {
   if (!activity) return wanted.map(() => undefined);
   const usual = wanted.map(({ usual, num }) => usual * num);
   const sets = sumOf(wanted, ({ num }) => num) / activity.num;
-  const costs = Number.isInteger(sets) ? shares(sets * activity.price * 100, usual) : usual;
+  const costs = Number.isInteger(sets) ? splitByCost(sets * activity.price * 100, usual) : usual;
   return wanted.map(({ goods }, at) =>
     isIn(activity, goods.id) ? { cents: costs[at]!, ends: new Date(activity.ends) } : undefined,
   );
@@ -144,7 +144,7 @@ function whyNot({ user, lines, entry }: Sold) {
     cart.some(({ id, attr }) => id === cartLineOf(line) && attr === line.attr.id);
   if (new Set(lines.map(cartLineOf)).size < lines.length || !lines.every(isInCart))
     return '凑单有变动，请返回凑单页查看';
-  const missing = stillNeed(
+  const missing = missingForSet(
     sumOf(lines, ({ num }) => num),
     activity.num,
   );
@@ -161,14 +161,14 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
-    counts: { ...all, member: false, card: false, reduction: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     own: v.pipe(
       v.object({ cart_id: maybe(id()) }),
       v.transform(({ cart_id }) => ({ line: cart_id })),
     ),
     offer: offersFor,
     whyNot,
-    uses({ lines }) {
+    reserve({ lines }) {
       for (const line of lines) {
         // The buyer may have added more on another phone: these stay in the cart.
         const { changes } = run(
@@ -186,7 +186,7 @@ sell(sign);
 drawPosters(sign);
 
 /** Goods as lists show them. Their unit is 件, a piece, as sets are counted in pieces. */
-function shownPicks(found: Counted[], user?: AccountRow) {
+function shownPicks(found: GoodsWithStock[], user?: AccountRow) {
   const activity = running();
   return shownGoods(found, user, sign).map((goods, at): MallGoods => ({
     ...goods,

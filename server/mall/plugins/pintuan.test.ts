@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './pintuan';
-import { accountByPhone, demo, joinAccounts } from '../../base/accountRecords';
+import { accountByPhone, demo, mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { mallMoney, paymentOf, settle } from '../../base/payments';
+import { mallMoney, paymentOf, completePayment } from '../../base/payments';
 import { settings } from '../../base/settings';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, ours, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
@@ -24,7 +24,7 @@ import {
 } from '@/resources/mall/plugins/pintuan';
 import { groupOrders } from '@/resources/mall/plugins/pintuanOrders';
 import { postersIn } from '@/resources/mall/posters/poster';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer, friend: MallBuyer, late: MallBuyer;
 beforeAll(openDatabase);
@@ -70,7 +70,7 @@ test('a group of two opens with its first payment and is full with the second; a
 
   officeWorks(2);
   expect(await me.detail()).toMatchObject({ status: 0, is_send: 0, status_text: '拼团中' });
-  for (const call of [callOff, cancelOrder])
+  for (const call of [requestCancel, cancelOrder])
     expect(await me.askMall(call, { id: me.last(), ...unwanted })).toEqual(expect.any(String));
 
   const payments = [await order(friend, id), await order(late, id)] as const;
@@ -78,7 +78,7 @@ test('a group of two opens with its first payment and is full with the second; a
   const before = balances();
   const told = await Promise.all([friend.pay(payments[0]), late.pay(payments[1])]);
   expect(told[1]).toEqual(refusedWith(id));
-  expect(() => settle(paymentOf(payments[1])!, 'alipay')).toThrow('该团已满员，您可以一键开团');
+  expect(() => completePayment(paymentOf(payments[1])!, 'alipay')).toThrow('该团已满员，您可以一键开团');
   expect(balances()).toEqual([before[0]! - 30_00, before[1]]);
   expect(stateOf(await look(id, late))).toEqual([2, 0, 0]);
   officeWorks();
@@ -102,7 +102,7 @@ test('joining a group is refused if it is full, missing, for other goods, or joi
   const twice = [await order(friend, id), await order(friend, id)] as const;
   await friend.pay(twice[0]);
   expect(await friend.pay(twice[1])).toEqual(refusedWith(id));
-  expect(() => settle(paymentOf(twice[1])!, 'alipay')).toThrow('您已经在这个团里了');
+  expect(() => completePayment(paymentOf(twice[1])!, 'alipay')).toThrow('您已经在这个团里了');
   expect(await refusal(late, id)).toBe('该团已满员，您可以一键开团');
 });
 
@@ -170,7 +170,7 @@ test('after a merge of two accounts the buyer counts once in a group, and both o
   await me.pay(await order(me));
   const id = groupOf(me);
   await friend.pay(await order(friend, id));
-  joinAccounts(friend.id, me.id);
+  mergeAccounts(friend.id, me.id);
   expect(stateOf(await look(id))).toEqual([1, 2, 1]);
   await late.pay(await order(late, id));
   expect(stateOf(await look(id))).toEqual([1, 1, 1]);
@@ -183,7 +183,7 @@ test('after a merge of two accounts the buyer counts once in a group, and both o
 test('an order that is called off after the group is full doesn’t affect the others', async () => {
   await me.pay(await order(me));
   await friend.pay(await order(friend, groupOf(me)));
-  await me.askMall(callOff, { id: me.last(), ...unwanted });
+  await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect(findOrder(me.last())!.cancel_status).toBe(1);
   expect(findOrder(friend.last())).toMatchObject({ cancel_status: 0, is_send: 1 });

@@ -30,24 +30,24 @@ import {
   offeredIn,
   pageOfGoods,
   shownGoods,
-  type Counted,
+  type GoodsWithStock,
 } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell, submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
-import { shown } from '../orders/order';
-import { toldBefore } from '../orders/returned';
+import { orderShownToBuyer } from '../orders/order';
+import { backdateNotices } from '../orders/returned';
 import { sumOf, type OrderRow } from '../orderRecords';
-import { heldIn } from '../refundRecords';
+import { soldInSale } from '../refundRecords';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type Buyer, type Offer, type Sold, type Wanted } from '../sale';
 import { groupSeeds, orderedInGroups, type GroupSeed } from '../seeds/pintuan';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
 import { mallPageOfRows } from '../../base/paging';
-import { paymentOf, settle } from '../../base/payments';
+import { paymentOf, completePayment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, maybe, paging, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
@@ -81,7 +81,7 @@ function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefi
   const kind = row<{ price: number }>('SELECT price FROM mall_group_kinds WHERE attr = ?', attr);
   if (!kind) return;
   const { starts } = timesOf(termsOf(goods.id)!);
-  const bought = user ? sumOf([...heldIn(sign, {}, goods.id, user.id).values()], Number) : 0;
+  const bought = user ? sumOf([...soldInSale(sign, {}, goods.id, user.id).values()], Number) : 0;
   return {
     cents: kind.price * num,
     limit: { most: goods.most, rest: Math.max(0, goods.most - bought) },
@@ -126,20 +126,20 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
-    counts: { ...all, member: false, card: false, reduction: false, atDoor: false },
+    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
-    uses({ user, lines, entry }, order) {
+    reserve({ user, lines, entry }, order) {
       requestSeat({ id: order, account: user.id }, lines[0]!.goods.id, groupIdIn({ entry }));
     },
-    frees: leaveSeat,
+    release: leaveSeat,
     whyNotPay({ id, account }) {
       const group = groupOf(id);
       return group?.status ? whyNotJoin(group, account) : undefined;
     },
     paid: ({ id }) => (takeSeat(id) ? 'waits' : undefined),
-    says({ id, waits, cancel_status }) {
+    orderFields({ id, waits, cancel_status }) {
       const group = groupOf(id);
       const isOpen = waits && !cancel_status;
       return { pintuan_group_id: group?.status ? group.id : 0, ...(isOpen && { status_text: '拼团中' }) };
@@ -161,7 +161,7 @@ drawPosters(sign, {
 
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods)');
 
-function shownInGroups(found: Counted[], user?: AccountRow) {
+function shownInGroups(found: GoodsWithStock[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods) => {
     const { people, sold } = termsOf(goods.id)!;
     return { ...goods, people_num: people, sales: sold };
@@ -204,9 +204,9 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   const group = groupOf(order)!;
   seatNeighbours(group.id, neighbours);
   alipayOrder(payment);
-  settle(payment, 'alipay');
+  completePayment(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, FAILED);
-  toldBefore(order, Date.now() - (days - 1) * DAY);
+  backdateNotices(order, Date.now() - (days - 1) * DAY);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
 }
 
@@ -351,5 +351,5 @@ answer(groupOrders, orderFilter, ({ asked: { pintuan_status: status, page, size 
     `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC`,
     user.id,
   );
-  return { list: list.map(shown), pagination };
+  return { list: list.map(orderShownToBuyer), pagination };
 });

@@ -2,7 +2,7 @@ import { startOrder } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { closeOrder, dropOrder } from '../orders/orderSteps';
 import { insert, row, rows, run, table } from '../../base/database';
-import { dueIn, onDue } from '../../base/due';
+import { scheduleJob, onJob } from '../../base/due';
 import { HOUR } from '@/resources/base/time';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
@@ -109,7 +109,7 @@ const ENDS = 'mall group ends';
 /** Opens a group for `time` milliseconds. */
 function openGroup({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR) {
   run('UPDATE mall_groups SET status = 1, ends = ? WHERE id = ?', Date.now() + time, id);
-  dueIn(time, ENDS, id);
+  scheduleJob(time, ENDS, id);
 }
 
 /** Adds `count` simulated neighbours to a group; they have no orders. */
@@ -159,7 +159,7 @@ export function endGroup(group: GroupRow, status: typeof FULL | typeof FAILED, w
   closeLateOrders(group.id);
   if (group.next && !why) openNeighboursGroup(group.goods, group.next);
 }
-onDue(ENDS, (group) => endGroup(findGroup(Number(group))!, FAILED));
+onJob(ENDS, (group) => endGroup(findGroup(Number(group))!, FAILED));
 
 /** The number of open groups for some goods. */
 export const countOpenGroups = (goods: number) =>

@@ -12,11 +12,11 @@ import {
   type MallBuyer,
 } from '../../../tests/mallBuyer';
 import { askMall, person } from '../../../tests/person';
-import { demo, joinAccounts } from '../../base/accountRecords';
+import { demo, mergeAccounts } from '../../base/accountRecords';
 import { openDatabase, row, run } from '../../base/database';
 import { mallMoney } from '../../base/payments';
 import { closeOrder, handOver } from '../orders/orderSteps';
-import { agreeToRefund, endRefund } from '../orders/refund';
+import { approveRefund, completeRefund } from '../orders/refund';
 import { chancesOf, giveChances, orderChances } from '../people/gameChances';
 import { saleOf } from '../sale';
 import { gamePrizes } from '../seeds/games';
@@ -24,7 +24,7 @@ import {
   drawPrize,
   gameIndex,
   games,
-  isHad,
+  isReceived,
   orderOfPrize,
   prizesWon,
   type Draw,
@@ -79,7 +79,7 @@ test('balance, points and coupons are paid out at once', async () => {
   expect(me.has()).toMatchObject({ money: money + 1_00, points: points + 50, coupons: coupons + 1 });
   const won = await prizes('pond');
   expect(won.map(({ name }) => name)).toEqual(['10元优惠券', '50积分', '1元余额']);
-  expect(won.every((prize) => isHad('pond', prize) && !prize.goods)).toBe(true);
+  expect(won.every((prize) => isReceived('pond', prize) && !prize.goods)).toBe(true);
 });
 
 const order = (game: Game, won: PrizeLog, who = me, change: object = {}) => {
@@ -101,7 +101,7 @@ test.each([
   const kind = stock(name, 9_90);
   const { won } = await drawPrizeNamed(game, name);
   expect(left(kind)).toBe(2);
-  expect(isHad(game, won!)).toBe(false);
+  expect(isReceived(game, won!)).toBe(false);
 
   expect(await order(game, won!, await newBuyer())).toBe('奖品不存在');
   expect(await order(game === 'pond' ? 'scratch' : 'pond', won!)).toBe('奖品不存在');
@@ -116,11 +116,11 @@ test.each([
   expect(row('SELECT total FROM mall_orders WHERE id = ?', me.last())).toEqual({ total: 0 });
   expect(me.has()).toEqual({ ...before, orders: 1 });
   expect(left(kind)).toBe(2);
-  expect(isHad(game, (await prizes(game))[0]!)).toBe(true);
+  expect(isReceived(game, (await prizes(game))[0]!)).toBe(true);
 
   closeOrder(me.last());
   expect(left(kind)).toBe(2);
-  expect(isHad(game, (await prizes(game))[0]!)).toBe(false);
+  expect(isReceived(game, (await prizes(game))[0]!)).toBe(false);
   expect(await order(game, won!)).toEqual(expect.any(Object));
 });
 
@@ -150,8 +150,8 @@ async function returnGoods(cents: number) {
     ...unwanted,
   };
   const refund = (await me.askMall(applyForRefund, asked as never)).id;
-  agreeToRefund(refund);
-  endRefund(refund);
+  approveRefund(refund);
+  completeRefund(refund);
 }
 /** The game for which orders bring chances. */
 const { game: played } = orderChances;
@@ -189,9 +189,9 @@ test.each(games)('the odds of the %s game add up to 1000', (game) => {
 });
 
 test('sales that bring nothing, such as gift cards, bring no chances', async () => {
-  saleOf('').brings = 'nothing';
+  saleOf('').rewards = 'nothing';
   await buy(stock('彩虹风筝', 100_00));
-  delete saleOf('').brings;
+  delete saleOf('').rewards;
   expect(chancesOf(me.id, played)).toBe(0);
 });
 
@@ -199,7 +199,7 @@ test('when two accounts are merged, chances and prizes are added up', async () =
   const other = await newBuyer();
   giveChances(other.id, 'pond', 2);
   await drawPrizeNamed('pond', '1元余额');
-  joinAccounts(me.id, other.id);
+  mergeAccounts(me.id, other.id);
   expect([chancesOf(other.id, 'pond'), (await prizes('pond', other)).length]).toEqual([2, 1]);
 });
 
@@ -212,7 +212,7 @@ test('visitors see the games, and the demo resident has prizes and chances in bo
     expect(await askMall(drawPrize[game], undefined)).toBe('请先登录');
     expect(((await resident.askMall(gameIndex[game], undefined)) as GameTold).num).toBe(3);
     const goods = (await prizes(game, resident)).filter((prize) => prize.goods);
-    expect(goods.some((prize) => !isHad(game, prize))).toBe(true);
+    expect(goods.some((prize) => !isReceived(game, prize))).toBe(true);
   }
   expect([(await prizes('pond', resident)).length, (await prizes('pond', resident, 2)).length]).toEqual([
     20, 5,

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { goodsCalled, optionsOf, pickable } from '../goods/goods';
-import { putAside } from '../goods/stock';
+import { takePieces } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
@@ -10,7 +10,7 @@ import { finishOrder, handOver } from '../orders/orderSteps';
 import { pageOf } from '../pages/form';
 import { chancesOf, giveChances, orderChances, useChance } from '../people/gameChances';
 import { rechargesWith } from '../people/recharge';
-import { payOut } from '../people/rewards';
+import { payReward } from '../people/rewards';
 import { join } from '../plugins';
 import { prizeSale } from './prizeSale';
 import { forms } from '../seeds/forms';
@@ -18,8 +18,8 @@ import { gamePrizes, wonBefore, type GamePrize } from '../seeds/games';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
-import { limitOf } from '../../base/paging';
-import { settle } from '../../base/payments';
+import { limitAndOffset } from '../../base/paging';
+import { completePayment } from '../../base/payments';
 import { oneOf, pagesOf, phoneNumber, whole } from '../../base/shapes';
 import { numbered } from '../../base/markup';
 import type { PageAsked } from '@/resources/base/call';
@@ -30,7 +30,7 @@ import {
   gameIndex,
   gameNames,
   games,
-  hadStatus,
+  receivedStatus,
   prizesWon,
   prizeTypes,
   type Draw,
@@ -103,7 +103,7 @@ function drawPlace(game: Game) {
 function record(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   const goods = goodsIn(prize);
   const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
-  if (attr) putAside(attr, 1);
+  if (attr) takePieces(attr, 1);
   const won = { account, game, name: prize.name, type: typeOf(prize), attr, at: timeChange(at) };
   return findWon(game, insert('mall_prizes_won', won))!;
 }
@@ -111,7 +111,7 @@ function record(account: number, game: Game, prize: GamePrize, at = Date.now()) 
 /** Records a prize and pays it out. Runs in the transaction of the draw. */
 function awardPrize(account: number, game: Game, prize: GamePrize) {
   const won = record(account, game, prize);
-  payOut(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
+  payReward(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
     integral: prize.integral,
     balance: (prize.balance ?? 0) * 100,
     coupons: prize.coupon ? [couponIn(prize)!.id] : [],
@@ -128,7 +128,7 @@ function shownPrize({ id, game, name, type, attr, at, order_id }: Won): PrizeLog
     type,
     created_at: minuteText(at),
     // The number for "received" differs between the games; the one for "to be ordered" is one lower.
-    status: hadStatus[game] - Number(isGoods && !order_id),
+    status: receivedStatus[game] - Number(isGoods && !order_id),
     goods: isGoods ? goodsOfKind(attr) : null,
   };
 }
@@ -197,7 +197,7 @@ const prizesOf = (account: number, game: Game, asked: PageAsked) =>
     'SELECT * FROM mall_prizes_won WHERE account = ? AND game = ? ORDER BY at DESC, id DESC LIMIT ? OFFSET ?',
     account,
     game,
-    ...limitOf(asked),
+    ...limitAndOffset(asked),
   ).map(shownPrize);
 
 for (const game of games) {
@@ -246,7 +246,7 @@ function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
   };
   const contact = { name: user.name, mobile: user.phone };
   const payment = submit(user, orderFormOf({ list: [entry], ...contact }), game);
-  settle(payment, 'balance');
+  completePayment(payment, 'balance');
   const [order] = ordersOf(payment);
   handOver(order!.id);
   finishOrder(order!.id);

@@ -1,11 +1,11 @@
-import { putAside, shelf } from '../goods/stock';
+import { takePieces, ordinaryStock } from '../goods/stock';
 import { linesOf } from '../orderRecords';
-import { none, pageIn, type Buyer, type Sale } from '../sale';
+import { NO_DISCOUNTS, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
 /** Shared by sales that give goods away: none of the goods' usual limits apply, and no discounts. */
 export const giveaway: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
-  counts: none,
+  counts: NO_DISCOUNTS,
   replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
   pageOf: (goods, mch) => pageIn('', goods, mch),
 };
@@ -42,7 +42,7 @@ export function prizeSale<P extends Prize>(
     delivery: () => ({ freight: 0 }),
     // The pieces are reserved already, so that an order takes none. If it is closed, `giveBack` returns them to the
     // stock, and `frees` reserves them again for the winner.
-    stock: { ...shelf, take() {} },
+    stock: { ...ordinaryStock, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,
     offer(wanted, buyer) {
       const prize = prizeOf(buyer);
@@ -58,11 +58,11 @@ export function prizeSale<P extends Prize>(
       if (sold.lines.length > 1 || line!.num !== (prize.num ?? 1)) return '商品和奖品不一致';
       return whyNot?.(prize);
     },
-    uses: (sold, order) =>
+    reserve: (sold, order) =>
       void run(`UPDATE ${table} SET order_id = ? WHERE id = ?`, order, prizeOf(sold)!.id),
-    frees(order) {
+    release(order) {
       run(`UPDATE ${table} SET order_id = NULL WHERE order_id = ?`, order);
-      for (const { attr, num, gone } of linesOf(order)) if (num > gone) putAside(attr, num - gone);
+      for (const { attr, num, gone } of linesOf(order)) if (num > gone) takePieces(attr, num - gone);
     },
   };
 }

@@ -16,7 +16,7 @@ import {
 import { officeWorks } from '../../../tests/buyer';
 import { openDatabase, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
-import { giveLevel } from '../member';
+import { raiseLevel } from '../member';
 import { timeOf } from '@/resources/base/format';
 import { DAY, HOUR } from '@/resources/base/time';
 import { addToMallCart } from '@/resources/mall/orders/cart';
@@ -220,7 +220,7 @@ test('the ordinary goods page names the cheapest running sale that has pieces', 
 test('page and order agree: member prices apply, the member card doesn’t', async () => {
   offer('miaosha', 9, 2);
   run(`UPDATE mall_goods SET member = 1, vip = '9.5' WHERE id = ?`, ours.goods);
-  giveLevel(me.id, 5);
+  raiseLevel(me.id, 5);
   const { detail } = await page();
   expect(detail).toMatchObject({ level_show: 1, price_member_min: '20.50', sign: 'miaosha' });
   expect(detail.vip_card_appoint.discount).toBe('');
@@ -251,7 +251,7 @@ test('each hour has goods that are nearly sold out, sold out, with a member pric
   expect(list.filter(({ status }: Hour) => status === 1)).toMatchObject([{ open_time: 9, type: 1 }]);
   const partner = friend;
   run('INSERT INTO mall_members (account, partner) VALUES (?, 1)', partner.id);
-  giveLevel(partner.id, 1);
+  raiseLevel(partner.id, 1);
   for (const { open_time, type } of list as Hour[]) {
     const { list } = await partner.askMall(hourGoods, { open_time, type, page: 1 });
     const has = (of: (goods: HourGoods) => unknown) => (list as HourGoods[]).some((one) => of(one));

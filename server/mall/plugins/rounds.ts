@@ -1,10 +1,10 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, pageOfGoods, shownGoods, type GoodsWithStock } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart } from '../orders/cart';
-import { heldIn } from '../refundRecords';
+import { soldInSale } from '../refundRecords';
 import { sumOf } from '../orderRecords';
-import { all, type Own, type Sale, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type SaleData, type Sale, type Wanted } from '../sale';
 import type { AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, rows, table, transaction } from '../../base/database';
@@ -49,8 +49,8 @@ export const shelfForRounds = () =>
 export const planRound = (
   sign: string,
   turn: number,
-  goodsOfRound: Counted[],
-  terms: (goods: Counted, kind: number) => object = () => ({}),
+  goodsOfRound: GoodsWithStock[],
+  terms: (goods: GoodsWithStock, kind: number) => object = () => ({}),
 ) =>
   goodsOfRound.forEach((goods, at) =>
     rows<{ id: number; stock: number }>(
@@ -102,10 +102,10 @@ interface RoundRules {
 }
 
 /** For each of these sales: shows some goods as they are in its current round. */
-const runningSales: ((goods: Counted) => MallGoods & Round)[] = [];
+const runningSales: ((goods: GoodsWithStock) => MallGoods & Round)[] = [];
 
 /** The goods as the cheapest of these sales has them now; undefined if none sells them for less than usual. */
-export const cheapestNow = (goods: Counted) =>
+export const cheapestNow = (goods: GoodsWithStock) =>
   runningSales
     .map((shown) => shown(goods))
     .filter(({ goods_stock, price, original_price }) => goods_stock && Number(price) < Number(original_price))
@@ -116,7 +116,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   const now = () => at(Date.now());
   const isOver = ({ end }: Round) => end <= Date.now();
   /** The data by which a line names its round. */
-  const ownOf = ({ start: round }: Round): Own => ({ round });
+  const ownOf = ({ start: round }: Round): SaleData => ({ round });
 
   /** The current round and those that follow, until the programme begins again. */
   function coming() {
@@ -147,15 +147,15 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
     partsWhere('turn = ? AND mall_rounds.goods = ?', turn, goods);
 
   /** The round that a line names; pages name none, and get the next one with the goods. */
-  const roundOf = ({ id }: Pick<Counted, 'id'>, own: Own) =>
+  const roundOf = ({ id }: Pick<GoodsWithStock, 'id'>, own: SaleData) =>
     own.round === undefined ? nextOf(id) : at(Number(own.round));
 
   function offerFor({ goods, attr, num, usual, own }: Wanted, user?: AccountRow) {
     const round = roundOf(goods, own);
     const part = round && !isOver(round) && partsOf(round, goods.id).find((one) => one.attr === attr);
     if (!part) return;
-    const sold = heldIn(sign, ownOf(round), goods.id);
-    const bought = user ? sumOf([...heldIn(sign, ownOf(round), goods.id, user.id).values()], Number) : 0;
+    const sold = soldInSale(sign, ownOf(round), goods.id);
+    const bought = user ? sumOf([...soldInSale(sign, ownOf(round), goods.id, user.id).values()], Number) : 0;
     return {
       cents: price(usual, part.terms) * num,
       left: Math.max(0, part.pieces - part.gone - (sold.get(attr) ?? 0)),
@@ -167,7 +167,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
 
   const sale: Sale = {
     sign,
-    counts: { ...all, card: false },
+    counts: { ...ALL_DISCOUNTS, card: false },
     replaces: ['most'],
     // Goods that are bought directly, not from the cart, are sold in the current round.
     own: v.pipe(
@@ -175,12 +175,12 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
       v.transform(() => ownOf(now())),
     ),
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
-    uses({ lines }) {
+    reserve({ lines }) {
       // `offer` checks each line alone, and an order can have two lines of the same kind. Their pieces are counted by
       // now.
       for (const { goods, attr, own } of lines) {
         const part = partsOf(roundOf(goods, own)!, goods.id).find((one) => one.attr === attr.id)!;
-        if (part.gone + heldIn(sign, own, goods.id).get(attr.id)! > part.pieces)
+        if (part.gone + soldInSale(sign, own, goods.id).get(attr.id)! > part.pieces)
           throw new Refusal(`${goods.name}：库存不足`);
       }
     },
@@ -214,7 +214,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
     /** The number of pieces of some goods that are sold in a round. */
     soldIn: (round: Round, goods: number) =>
       sumOf(partsOf(round, goods), ({ gone }) => gone) +
-      sumOf([...heldIn(sign, ownOf(round), goods).values()], Number),
+      sumOf([...soldInSale(sign, ownOf(round), goods).values()], Number),
 
     /** The page of some goods in the current round, or in their next one. */
     pageOf(id: number, user?: AccountRow): Page {

@@ -3,7 +3,7 @@ import './vipCard';
 import { sleep } from '../../../tests/buyer';
 import { fillShelves, newBuyer, often, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { joinAccounts } from '../../base/accountRecords';
+import { mergeAccounts } from '../../base/accountRecords';
 import { ownServer } from '../../base/answer';
 import { openDatabase, rows, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
@@ -26,7 +26,7 @@ import {
   type CardHolder,
   type CardOption,
 } from '@/resources/mall/plugins/vipCardDetail';
-import { callOff } from '@/resources/mall/orders/refund';
+import { requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 let year: CardOption, month: CardOption;
@@ -84,7 +84,13 @@ test('an unpaid card can be closed, a paid one can’t be called off', async () 
   expect([await cardOf(), me.has().money]).toEqual([null, 500_00]);
   await buy(month);
   expect(
-    await me.askMall(callOff, { id: me.last(), cause: '不想要了', remark: '', mobile: '', pic_list: [] }),
+    await me.askMall(requestCancel, {
+      id: me.last(),
+      cause: '不想要了',
+      remark: '',
+      mobile: '',
+      pic_list: [],
+    }),
   ).toEqual(expect.any(String));
   expect(daysLeft()).toBeCloseTo(30, 3);
   const { status_text, detail } = await me.detail();
@@ -120,11 +126,11 @@ test('when two accounts are merged, their cards are valid one after the other', 
   await buy(month, other);
   await buy(month, other);
   sleep(10 * DAY);
-  joinAccounts(other.id, me.id);
+  mergeAccounts(other.id, me.id);
   expect(daysLeft()).toBeCloseTo(365 - 10 + 60 - 10, 2);
   expect((await cardOf()).order).toHaveLength(3);
   const third = await newBuyer();
-  joinAccounts(me.id, third.id);
+  mergeAccounts(me.id, third.id);
   expect(daysLeft(third)).toBeCloseTo(405, 2);
 });
 

@@ -1,17 +1,24 @@
 import * as v from 'valibot';
-import { addBeside, findGoods, pageOfGoods, shownGoods, type Counted, type GoodsRow } from '../goods/goods';
+import {
+  addOrderOnlyGoods,
+  findGoods,
+  pageOfGoods,
+  shownGoods,
+  type GoodsWithStock,
+  type GoodsRow,
+} from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
-import { aside } from '../goods/stock';
+import { reservedStock } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { linesOf } from '../orderRecords';
 import { cardOffer } from '../people/card';
 import { couponGiven } from '../people/coupon';
 import { memberCardOf, memberTerms } from '../people/vipCardHolders';
-import { payOut, type Reward } from '../people/rewards';
+import { payReward, type Reward } from '../people/rewards';
 import { join } from '../plugins';
 import { sharedPoster } from '../posters/poster';
-import { none } from '../sale';
+import { NO_DISCOUNTS } from '../sale';
 import { cardCategories, cardCoupons, memberCards } from '../seeds/vipCard';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, local, Refusal } from '../../base/answer';
@@ -78,7 +85,7 @@ table(
       attr_name: title,
       pic_url: '',
     }));
-    const goods = addBeside({
+    const goods = addOrderOnlyGoods({
       name: NAME,
       unit: '张',
       cover: `${PICTURES}/cover.png`,
@@ -142,7 +149,7 @@ const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
   vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
 join({
-  beside: 'mall_member_card_kinds',
+  orderOnlyTable: 'mall_member_card_kinds',
   config: {
     vip_card: {
       get permission() {
@@ -151,7 +158,7 @@ join({
       setting: { form: { background: '#ffffff', top_bottom_padding: 20, buy_bg: '', renew_bg: '' } },
     },
   },
-  person: (user) => ({ is_vip_card_user: hasCard(user) }),
+  userFields: (user) => ({ is_vip_card_user: hasCard(user) }),
   ownPrice(user, goods) {
     const rate = rateOf(goods);
     return rate && hasCard(user)
@@ -175,17 +182,17 @@ join({
     sign,
     pageOf: () => PAGE,
     replaces: ['on the shelf'],
-    counts: none,
+    counts: NO_DISCOUNTS,
     // The card makes later purchases cheaper: buying it brings commission, and nothing else.
-    brings: 'commission',
+    rewards: 'commission',
     without: ['callOff', 'returns', 'reviews'],
     offer: (wanted) =>
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),
     delivery: () => ({ ways: [], freight: 0, asks: false }),
-    stock: aside,
+    stock: reservedStock,
     paid({ id, account }) {
       const { days: memberDays, gifts } = kindOf(linesOf(id)[0]!.attr)!;
-      payOut(account, causeOf(id), `开通${NAME}`, { memberDays, ...(JSON.parse(gifts) as Reward) });
+      payReward(account, causeOf(id), `开通${NAME}`, { memberDays, ...(JSON.parse(gifts) as Reward) });
     },
     resultPage: () => PAGE,
   },
@@ -295,7 +302,7 @@ answerAll(heldCard, ({ user }) => {
 });
 
 const COVERED = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
-const shown = (found: Counted[], user?: AccountRow) => shownGoods(found, user);
+const shown = (found: GoodsWithStock[], user?: AccountRow) => shownGoods(found, user);
 
 answerAll(cardRight, ({ user }) => {
   refuseClosed();

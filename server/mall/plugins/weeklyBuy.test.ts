@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import './weeklyBuy';
 import { openDatabase, row, rows, run } from '../../base/database';
-import { wait } from '../../base/due';
+import { runDueJobs } from '../../base/due';
 import { settings } from '../../base/settings';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { officeWorks, sleep } from '../../../tests/buyer';
@@ -20,7 +20,7 @@ import { deliveriesOf } from '../deliveries';
 import { sendNext } from '../orders/simulatedOffice';
 import { handOver } from '../orders/orderSteps';
 import { findOrder, linesOf } from '../orderRecords';
-import { agreeToRefund, endRefund, refuseRefund } from '../orders/refund';
+import { approveRefund, completeRefund, refuseRefund } from '../orders/refund';
 import { DAY } from '@/resources/base/time';
 import { orderDetail, pickupCode } from '@/resources/mall/orders/order';
 import { confirmPeriod, weeklyOf } from '@/resources/mall/plugins/weeklyBuy';
@@ -32,7 +32,7 @@ import {
   type WeeklyDetail,
 } from '@/resources/mall/plugins/weeklyBuyGoods';
 import { periodForOffice, type PeriodInFull } from '@/resources/mall/orders/period';
-import { applyForRefund, callOff, refundable, type Refundable } from '@/resources/mall/orders/refund';
+import { applyForRefund, requestCancel, refundable, type Refundable } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer;
 let flowers: Kind;
@@ -176,10 +176,10 @@ test('periods that were received too long ago can’t be refunded with the last 
   expect(await ask('119.61')).toBe('最多可退款119.60元');
   await ask('119.60');
   const { id } = row<{ id: number }>('SELECT id FROM mall_refunds WHERE line = ?', line!.id)!;
-  agreeToRefund(id);
+  approveRefund(id);
   run('UPDATE mall_refunds SET is_send = 1 WHERE id = ?', id);
   sleep(settings.afterSales);
-  endRefund(id);
+  completeRefund(id);
   expect([me.has().money, left(flowers)]).toEqual([money - 119_60, 5]);
 });
 
@@ -202,7 +202,7 @@ test('an order can be called off before the first period is sent, and not after 
   await buy();
   expect(sold()).toBe(soldBefore + 1);
   await postpone(1, 'delay');
-  await often(() => me.askMall(callOff, { id: me.last(), ...unwanted }) as Promise<unknown>);
+  await often(() => me.askMall(requestCancel, { id: me.last(), ...unwanted }) as Promise<unknown>);
   expect(await postpone(2, 'delay')).toBe('该订单现在不能顺延');
   officeWorks();
   expect({ ...me.has(), flowers: left(flowers) }).toEqual(before);
@@ -213,7 +213,7 @@ test('an order can be called off before the first period is sent, and not after 
 
   await buy();
   sleepUntil('2027-01-16');
-  expect(await me.askMall(callOff, { id: me.last(), ...unwanted })).toBe(
+  expect(await me.askMall(requestCancel, { id: me.last(), ...unwanted })).toBe(
     '已开始按期送出。收到的有问题，请联系在线客服',
   );
 });
@@ -239,7 +239,7 @@ test('if people run the office, a period that they don’t send on its day is pu
   sleepUntil('2027-01-10');
   expect([statesOf(), days().at(-1)]).toEqual(['444----', '02-06']);
   run('DELETE FROM mall_served');
-  wait();
+  runDueJobs();
 });
 
 test('periods for pickup are handed over at the store, each from its day on', async () => {

@@ -26,11 +26,11 @@ import {
   offeredIn,
   pageOfGoods,
   shownGoods,
-  type Counted,
+  type GoodsWithStock,
   type GoodsRow,
 } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
-import { putAside, putBack } from '../goods/stock';
+import { takePieces, returnToStock } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import type { Line } from '../orders/checkoutLines';
@@ -39,23 +39,23 @@ import { sendNext } from '../orders/simulatedOffice';
 import { findOrder, linesOf } from '../orderRecords';
 import { returnableDeliveries } from '../refundRecords';
 import '../people/address';
-import { takeChances } from '../people/gameChances';
+import { reduceChances } from '../people/gameChances';
 import { memberPricesOf } from '../member';
 import { causeOf } from '../people/rewards';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all, type Buyer, type Offer, type Own, type Sold, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type Buyer, type Offer, type SaleData, type Sold, type Wanted } from '../sale';
 import { addToShelves } from '../seeds/fill';
 import { orderedByPeriods, weekly, weeklySeeds, type WeeklySeed } from '../seeds/weekly';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table } from '../../base/database';
-import { settle } from '../../base/payments';
+import { completePayment } from '../../base/payments';
 import { alipayOrder } from '../../base/provider';
 import { id, maybe, paging, whole } from '../../base/shapes';
 import { centsOf, centsText, dayText, timeOf } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
-import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { addDays } from '@/resources/mall/goods/bookedDays';
 import { FIRST_DAY } from '@/resources/mall/orders/checkout';
 import {
   weeklyDetail,
@@ -125,7 +125,7 @@ const priceIn = ({ id }: Group, attr: number) =>
   )?.price;
 
 /** The buyer's choices, which a line carries; both are missing when pages ask for a price. */
-interface Chosen extends Own {
+interface Chosen extends SaleData {
   /** The day of the week or month for the deliveries. */
   week_key: number;
   group_id: number;
@@ -229,7 +229,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
     own: v.object({ week_key: maybe(whole('请选择配送日期', 1, 31)), group_id: maybe(id()) }),
-    counts: { ...all, card: false, reduction: false, atDoor: false },
+    counts: { ...ALL_DISCOUNTS, card: false, reduction: false, atDoor: false },
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
@@ -244,19 +244,19 @@ join({
     },
     stock: {
       take(line) {
-        putAside(line.attr.id, line.num * groupOf(line).number, line.goods.name);
+        takePieces(line.attr.id, line.num * groupOf(line).number, line.goods.name);
       },
       giveBack(line, num) {
-        putBack(line.attr, num * returnableDeliveries(line).returnable);
+        returnToStock(line.attr, num * returnableDeliveries(line).returnable);
       },
     },
     days: (sold) => deliveryDaysOf(planFor(sold)),
     paid: ({ id }) => countSold(id, 1),
-    frees(order) {
+    release(order) {
       // Unpaid orders weren't counted.
       if (findOrder(order)!.is_pay) countSold(order, -1);
     },
-    tells(line) {
+    lineFields(line) {
       const { number } = groupOf(line);
       const first = firstDelivery(rhythmOf(termsOf(line.goods.id)!), chosenIn(line).week_key, today());
       return {
@@ -267,9 +267,9 @@ join({
         ],
       };
     },
-    keeps: (sold) => ({ ...planFor(sold) }),
-    says: deliveryFieldsOf,
-    saysToOffice: (order, { extra }) => ({
+    orderData: (sold) => ({ ...planFor(sold) }),
+    orderFields: deliveryFieldsOf,
+    officeFields: (order, { extra }) => ({
       extra: { weekly_buy: { ...extra!.weekly_buy!, now_express: currentPeriod(order) } },
     }),
     periods: {
@@ -284,7 +284,7 @@ drawPosters(sign);
 
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_weekly_goods)');
 
-function shownByPeriods(found: Counted[], user?: AccountRow) {
+function shownByPeriods(found: GoodsWithStock[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods) => {
     const terms = termsOf(goods.id)!;
     return {
@@ -396,9 +396,9 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const group = groupsOf(goods.id).find((one) => one.number === number)!;
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
   const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, orderedAgo: number) =>
-    firstDelivery(rhythm, week_key, dayOn(today(), -orderedAgo));
+    firstDelivery(rhythm, week_key, addDays(today(), -orderedAgo));
   // The buyer has chosen the day of the week or month that yesterday was: so a period was delivered yesterday.
-  const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === dayOn(today(), -1))!;
+  const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === addDays(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
   const form = orderFormOf({
@@ -407,8 +407,8 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const payment = submit(user, form, sign);
   const [order] = JSON.parse(payment.reference) as [number];
   alipayOrder(payment);
-  settle(payment, 'alipay');
-  takeChances(causeOf(order));
+  completePayment(payment, 'alipay');
+  reduceChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(ordered), order);
   if (!sent) return;
   // The checkout has planned the deliveries from today on; they begin when the order was placed.

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import {
-  canBePutOff,
+  canPostpone,
   deliveryAfter,
   deliveryDays,
   firstDelivery,
@@ -8,27 +8,35 @@ import {
   type Rhythm,
 } from '@/resources/mall/plugins/weeklyBuyDays';
 import { officeOf } from '../goods/shops';
-import { putBack as returnToShelf } from '../goods/stock';
+import { returnToStock as returnToShelf } from '../goods/stock';
 import { storeOf } from '../goods/store';
-import { deliveriesOf, nextDelivery, putBack, putOff, type DeliveryRow } from '../deliveries';
+import { deliveriesOf, nextDelivery, undoPutOff, putOffDelivery, type DeliveryRow } from '../deliveries';
 import { handoversOf } from '../orders/handover';
 import { sendNext } from '../orders/simulatedOffice';
-import { onOrder, tell } from '../orderEvents';
-import { findOrder, isOver, linesOf, orderedGoods, orderOf, sendCodes, type OrderRow } from '../orderRecords';
+import { onOrder, emitOrderEvent } from '../orderEvents';
+import {
+  findOrder,
+  isOrderClosed,
+  linesOf,
+  orderedGoods,
+  ownOrder,
+  sendCodes,
+  type OrderRow,
+} from '../orderRecords';
 import { closeByShop, endDeliveries, receiveDelivery, saveRemark } from '../orders/orderSteps';
 import { orderToRead } from '../orders/readers';
-import { payBack } from '../orders/orderPayment';
+import { refundLines } from '../orders/orderPayment';
 import { parcelsOfDelivery } from '../orders/parcel';
-import { tellBuyer } from '../orders/returned';
+import { notifyBuyerOfReturned } from '../orders/returned';
 import { isSimulated } from '../simulatedOffice';
-import type { SaidOfOrder } from '../sale';
+import type { OrderFields } from '../sale';
 import { answer, local, Refusal } from '../../base/answer';
 import { run, transaction } from '../../base/database';
-import { cancelDue, dueIn, onDue } from '../../base/due';
+import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { id, oneOf } from '../../base/shapes';
 import { timeChange, timeOf } from '@/resources/base/format';
-import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { addDays } from '@/resources/mall/goods/bookedDays';
 import {
   periodForOffice,
   type CurrentPeriod,
@@ -76,7 +84,7 @@ const isPassed = ({ order_id, number }: DeliveryRow) =>
  * - 4: yes, as the shop has missed its day.
  */
 const delayOf = (delivery: DeliveryRow) =>
-  delivery.is_delay === 1 && (!canBePutOff(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
+  delivery.is_delay === 1 && (!canPostpone(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
 
 /** The parcel of a delivery, or its handover at a store; undefined if it wasn't sent yet. */
 function expressOf(
@@ -134,7 +142,7 @@ function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
 }
 
 /** The deliveries of an order with their states, as fields for its page. */
-export function deliveryFieldsOf(order: OrderRow): SaidOfOrder {
+export function deliveryFieldsOf(order: OrderRow): OrderFields {
   const { weekly_buy } = planOf(order).extra;
   const deliveries = deliveriesOf(order.id);
   const latest = deliveries.findLast(({ is_send }) => is_send) ?? deliveries[0]!;
@@ -210,7 +218,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
     },
     order: {
       is_sale: order.is_sale,
-      new_status: isOver(order) ? 2 : 0,
+      new_status: isOrderClosed(order) ? 2 : 0,
       waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
@@ -220,7 +228,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
 
 const period = { order_id: id(), week_number: id() };
 answer(periodDetail, v.object(period), ({ asked, user }) =>
-  shownPeriod(orderOf(user, asked.order_id), asked.week_number),
+  shownPeriod(ownOrder(user, asked.order_id), asked.week_number),
 );
 answer(periodForOffice, v.object(period), ({ asked, user }) =>
   shownPeriod(orderToRead(user, asked.order_id), asked.week_number),
@@ -229,7 +237,7 @@ answer(periodForOffice, v.object(period), ({ asked, user }) =>
 answer(
   confirmPeriod,
   v.object(period),
-  ({ asked, user }) => void receiveDelivery(orderOf(user, asked.order_id), asked.week_number),
+  ({ asked, user }) => void receiveDelivery(ownOrder(user, asked.order_id), asked.week_number),
 );
 
 /**
@@ -238,7 +246,7 @@ answer(
  */
 function postpone(order: OrderRow, delivery: DeliveryRow, is_delay: 1 | 4) {
   const { rhythm, week_key } = planOf(order);
-  putOff(delivery, is_delay, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
+  putOffDelivery(delivery, is_delay, deliveryAfter(rhythm, week_key, deliveriesOf(order.id).at(-1)!.day));
 }
 
 /**
@@ -253,13 +261,13 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel', b
     if (Boolean(is_delay) === (operate === 'delay')) return;
     if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
     if (is_send) throw new Refusal('该期商品已发货，不能顺延');
-    if (!canBePutOff(day) && (is_delay || !byShop))
+    if (!canPostpone(day) && (is_delay || !byShop))
       throw new Refusal(is_delay ? '已过配送日，不能取消顺延' : '请在配送日前一天及以前顺延');
     if (is_delay && isPassed(delivery)) throw new Refusal('后面的一期已发货，不能取消顺延');
-    if (is_delay) putBack(delivery);
+    if (is_delay) undoPutOff(delivery);
     else postpone(order, delivery, 1);
     // The next period to send is another one now, and the shop has to know its day.
-    tell('toSend', id);
+    emitOrderEvent('toSend', id);
   });
 
 /**
@@ -305,7 +313,7 @@ export const stopDeliveries = (id: number) =>
     returnToShelf(line.attr, line.num * left);
     const points = unsentPoints + unsentIntegral;
     if (points) mallPoints.change(order.account, points, '停止配送退回', `order ${id}`);
-    const returned = payBack(
+    const returned = refundLines(
       findOrder(id)!,
       [line],
       unsentPaid + unsentFreight,
@@ -313,27 +321,27 @@ export const stopDeliveries = (id: number) =>
       left / all,
       true,
     );
-    tellBuyer(id, why, { ...returned, points });
+    notifyBuyerOfReturned(id, why, { ...returned, points });
     saveRemark(id, remark);
     endDeliveries(id);
-    tell('refunded', id);
+    emitOrderEvent('refunded', id);
   });
 
 const delayForm = v.object({ ...period, operate: oneOf(['delay', 'cancel']) });
 answer(delayPeriod, delayForm, ({ asked: { order_id, week_number, operate }, user }) =>
-  delay(orderOf(user, order_id).id, week_number, operate),
+  delay(ownOrder(user, order_id).id, week_number, operate),
 );
 
 const MISSED = 'mall period is missed';
 /** Checks at the end of the next period's day whether it was sent: a shop's staff can miss it. */
 function checkLater(order: number) {
-  cancelDue(MISSED, order);
+  cancelJob(MISSED, order);
   const next = nextDelivery(order);
   if (!next) return;
   const day = next.day > today() ? next.day : today();
-  dueIn(timeOf(dayOn(day, 1)) - Date.now(), MISSED, order);
+  scheduleJob(timeOf(addDays(day, 1)) - Date.now(), MISSED, order);
 }
-onDue(MISSED, (orderId) => {
+onJob(MISSED, (orderId) => {
   const order = findOrder(Number(orderId))!;
   if (order.cancel_status) return;
   // Buyers pick up when they like, and the simulated office catches up by itself.

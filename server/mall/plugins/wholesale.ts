@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type Counted } from '../goods/goods';
+import { findGoods, goodsOf, offeredIn, pageOfGoods, shownGoods, type GoodsWithStock } from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart, pieces } from '../orders/cart';
 import { sell } from '../orders/checkout';
@@ -7,7 +7,7 @@ import { sumOf } from '../orderRecords';
 import { memberPricesOf } from '../member';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
-import { all, type Buyer, type Offer, type Wanted } from '../sale';
+import { ALL_DISCOUNTS, type Buyer, type Offer, type Wanted } from '../sale';
 import { wholesaleSeeds } from '../seeds/wholesale';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -117,7 +117,7 @@ function atSmallestOrder<T extends { id: number }>(goods: T, ...prices: (keyof T
   return { ...goods, ...Object.fromEntries(changed) };
 }
 const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
-const shown = (found: Counted[], user?: AccountRow) =>
+const shown = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods) => atSmallestOrder(goods, 'price', 'level_price'));
 
 join({
@@ -130,7 +130,7 @@ join({
   sale: {
     sign,
     offer,
-    counts: { ...all, card: false },
+    counts: { ...ALL_DISCOUNTS, card: false },
     marks: ({ id }) => ({ wholesaleGoods: termsOf(id) }),
   },
 });

@@ -3,7 +3,7 @@ import { insert, row, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { sell } from '../orders/checkout';
 import { join } from '../plugins';
-import { all, type Sold } from '../sale';
+import { ALL_DISCOUNTS, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 
 /** A made-up sale of the workshop (src/workshop), for trying the checkout page: a prize buys one piece of any goods. */
@@ -24,20 +24,20 @@ if (settings.widgets) {
     sale: {
       sign,
       replaces: ['most'],
-      counts: { ...all, member: false, card: false },
+      counts: { ...ALL_DISCOUNTS, member: false, card: false },
       whyNot(sold) {
         if (!prizeOf(sold)) return GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
       },
       offer: (wanted) => wanted.map(() => ({ cents: 9_90, integral: 100 })),
-      uses(sold, order) {
+      reserve(sold, order) {
         const prize = prizeOf(sold);
         // An order with goods of several shops may have used the prize for another shop's part.
         if (!prize) throw new Refusal(GONE);
         run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prize.id);
       },
-      frees: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
-      keeps: () => ({ exchange_count: 100, price_name: '积分' }),
+      release: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
+      orderData: () => ({ exchange_count: 100, price_name: '积分' }),
       page: '/workshop/widgets/widgets',
     },
   });

@@ -23,7 +23,7 @@ import {
   type PosterInfo,
 } from '@/resources/mall/posters/poster';
 import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
-import { askedFor, priceContent, yuanText } from '@/resources/mall/goods/price';
+import { chosenPriceText, priceContent, yuanText } from '@/resources/mall/goods/price';
 import { saleEntry } from '@/resources/mall/sale';
 
 export const posterColours = [
@@ -76,7 +76,7 @@ function posterInfo(
     ...sharerOf(user),
     goods_name: goods.name,
     pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
-    price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : askedFor(goods),
+    price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : chosenPriceText(goods),
     original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
     qrcode_url: codeBy(user, root, page),

@@ -1,12 +1,12 @@
 import './periods';
 import { holdCash, payCash, refuseCash } from '../earning/cashOut';
-import { earned, earnedBy } from '../earning/ledger';
+import { earnedPurse, earnedBy } from '../earning/ledger';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { run, table } from '../../base/database';
 import { daysAgo } from '../../base/days';
-import { untold } from '../../community/notice';
+import { withoutNotices } from '../../community/notice';
 import { centsText } from '@/resources/base/format';
-import { nobody, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
+import { EMPTY_PAYEE, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
 /** Past cash-outs: days ago, and the percentage of the free earnings at that time. */
@@ -20,11 +20,11 @@ const past: [days: number, percent: number, way: PayWay, status: CashStatus][] =
 ];
 
 const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<PayWay, Payee> => ({
-  wechat: { ...nobody, name, mobile: `wx-${mobile.slice(-6)}` },
-  alipay: { ...nobody, name, mobile },
-  bank: { ...nobody, name, mobile: '6222021234567890123', bank_name: '工商银行和平路支行' },
-  auto: nobody,
-  balance: nobody,
+  wechat: { ...EMPTY_PAYEE, name, mobile: `wx-${mobile.slice(-6)}` },
+  alipay: { ...EMPTY_PAYEE, name, mobile },
+  bank: { ...EMPTY_PAYEE, name, mobile: '6222021234567890123', bank_name: '工商银行和平路支行' },
+  auto: EMPTY_PAYEE,
+  balance: EMPTY_PAYEE,
 });
 
 /** Adds a past cash-out in its present status. */
@@ -36,7 +36,7 @@ export function askedBefore(
   const id = holdCash(as, person.id, centsText(cents), way, payeesOf(person)[way]);
   const asked = daysAgo(days);
   run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
-  untold(() => {
+  withoutNotices(() => {
     if (status === 2) payCash(id);
     if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
   });
@@ -47,7 +47,7 @@ table('', () => {
   const { id, name, phone } = accountByPhone(demo.resident)!;
   const person = { id, name, mobile: phone! };
   for (const captain of [id, accountByPhone(demo.owner)!.id])
-    earned('community', 'free').change(captain, 186_40, '以前的团购');
+    earnedPurse('community', 'free').change(captain, 186_40, '以前的团购');
   for (const as of ['share', 'bonus', 'region', 'stock', 'community'] as const)
     for (const [at, [days, percent, way, status]] of past.entries()) {
       const cents = Math.min(400_00, Math.floor((earnedBy(as, id).free * percent) / 100));

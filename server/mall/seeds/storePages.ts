@@ -5,7 +5,7 @@ import {
   barPages,
   type BarIcon,
   type StoreBar,
-  type StoreFace,
+  type StoreProfile,
   type StoreHead,
 } from '@/resources/mall/pages/storePage';
 import type { DiyItem } from '@/resources/mall/pages/template';
@@ -13,7 +13,7 @@ import type { DiyItem } from '@/resources/mall/pages/template';
 /** A merchant's home page, and the tab bar of all the shop's pages. */
 interface StorePage {
   bar: StoreBar;
-  parts(shelves: Shelves, face: StoreFace): DiyItem[];
+  parts(shelves: Shelves, face: StoreProfile): DiyItem[];
 }
 
 const picture = (name: string) => `/images/mall/shops/${name}.png`;

@@ -2,10 +2,10 @@ import '../earning/agent';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
-import { askToCallOff, callOffOrder, finishOrder, handOver } from '../orders/orderSteps';
+import { requestCancellation, acceptCancellation, finishOrder, handOver } from '../orders/orderSteps';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
-import { mallMoney, settle } from '../../base/payments';
+import { mallMoney, completePayment } from '../../base/payments';
 import { daysAgo } from '../../base/days';
 import { centsOf } from '@/resources/base/format';
 import { distributorRates } from '@/resources/mall/earning/rates';
@@ -80,11 +80,11 @@ export function buy(
   if (stage === 'unpaid') return;
   if (stage === 'returned') {
     mallMoney.change(buyer.id, payment.amount, '余额充值');
-    settle(payment, 'balance');
-    askToCallOff(id, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
-    return callOffOrder(id);
+    completePayment(payment, 'balance');
+    requestCancellation(id, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
+    return acceptCancellation(id);
   }
-  settle(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
+  completePayment(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
   // These orders are long past: the stock and the number sold stay as they are.
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
   run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);

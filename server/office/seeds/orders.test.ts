@@ -12,7 +12,13 @@ import { person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, rows } from '../../base/database';
 import { DAY } from '@/resources/base/time';
-import { officeOrders, orderStates, orderTags, periodOf, type OfficeOrder } from '@/resources/office/order';
+import {
+  officeOrders,
+  orderStates,
+  orderTags,
+  currentDelivery,
+  type OfficeOrder,
+} from '@/resources/office/order';
 import { refundSteps } from '@/resources/office/refund';
 
 beforeAll(openDatabase);
@@ -74,7 +80,7 @@ test('an order is found under the state that its tag says, and under no other', 
   const under = new Map<number, string>();
   for (const { id, name } of states)
     for (const order of await found(id)) under.set(order.id, (under.get(order.id) ?? '') + name);
-  const orders = (await found(every!.id)).filter((order) => !periodOf(order));
+  const orders = (await found(every!.id)).filter((order) => !currentDelivery(order));
   const said = orders.map((order) => {
     const { text } = orderTags(order)[0]!;
     return [order.id, text in within ? within[text] : text];

@@ -4,10 +4,10 @@ import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orde
 import { waybill } from '../../mall/orders/parcel';
 import type { RefundRow } from '../../mall/refundRecords';
 import { daysAgo } from '../../base/days';
-import { companies } from '@/resources/mall/orders/parcel';
+import { courierCompanies } from '@/resources/mall/orders/parcel';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
-import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /** Buyers of orders that the simulated office leaves alone: they wait for a person in the office. */
 const neighbours = [
@@ -52,7 +52,7 @@ const ofFruitShop: Waiting[] = [
 ];
 
 /** The parcel in which a buyer has returned goods. */
-const returnParcel = () => ({ express: companies[1]!, express_no: waybill() });
+const returnParcel = () => ({ express: courierCompanies[1]!, express_no: waybill() });
 /** The office has accepted the application, and the buyer has sent the goods back, or brings them to the store. */
 const agreed = { status: 2, is_send: 1 } as const;
 
@@ -101,7 +101,7 @@ table('', () => {
     return { account, name, mobile, door };
   });
   // The first of these deliveries is due to be sent.
-  addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, dayOn(today(), -1), buyers[2]!);
+  addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, addDays(today(), -1), buyers[2]!);
   const all = [
     [...ofMall, ...ordersWithRefund(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
     [

@@ -7,10 +7,10 @@ import '../../mall/counter/teller';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import type { AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
-import { mallMoney, settle } from '../../base/payments';
+import { mallMoney, completePayment } from '../../base/payments';
 import { timeChange, timeOf } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
-import { dayOn } from '@/resources/mall/goods/bookedDays';
+import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /**
  * The shop with an owner: its orders are paid in advance, and at its counter users pay only for what they buy there.
@@ -99,7 +99,7 @@ table('', () => {
       const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer().account)!;
       const cents = 26_80 + 9_90 * turn;
       mallMoney.change(payer.id, cents, '余额充值', `counter ${store}-${turn}`);
-      settle(orderAtCounter('teller', payer, { store, cents, clerk }), 'balance');
+      completePayment(orderAtCounter('teller', payer, { store, cents, clerk }), 'balance');
     });
 
     // The first store's list has a second page.
@@ -107,7 +107,7 @@ table('', () => {
       add({ goods: goods[at % goods.length]!, stage: 'paid' }, 5.5 + at / 4);
     if (mch) continue;
     ofMall.forEach((pickup, at) => add(pickup, 5.5 - at / 8));
-    const first = dayOn(today(), -8);
+    const first = addDays(today(), -8);
     const order = addWeekly(
       { goods: { 散养鸡蛋: 1 }, prices: [119_20], days: 11, way: 'offline', store },
       first,

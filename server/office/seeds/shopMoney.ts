@@ -3,7 +3,7 @@ import { addSmsCredits } from '../reminders';
 import { noFace } from '../../mall/seeds/shops';
 import { askedBefore } from '../../mall/seeds/cashOuts';
 import { buy, offers } from '../../mall/seeds/team';
-import { earned } from '../../mall/earning/ledger';
+import { earnedPurse } from '../../mall/earning/ledger';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, table } from '../../base/database';
 import { demoPassword } from '../../base/password';
@@ -75,7 +75,7 @@ table('', () =>
     const id = insert('accounts', { name, phone: mobile, password: demoPassword(), headerimg });
     insert('mall_served', { account: id });
     const as = kind === 'mch' ? (`mch ${addClosedShop(id)}` as const) : kind;
-    earned(as, 'free').change(id, yuan * 250, '以前的收入');
+    earnedPurse(as, 'free').change(id, yuan * 250, '以前的收入');
     ways.forEach((way, status) =>
       askedBefore(
         as,

@@ -1,7 +1,7 @@
 import type { confirm } from '@/core/dialogs';
 
 /** Button labels for a question about cancelling something, where a plain "取消" could mean both answers. */
-export const thinkAgainOr = (step: string) =>
+export const cancelLabels = (step: string) =>
   ({ cancelText: '再想想', confirmText: step }) satisfies Parameters<typeof confirm>[1];
 
-export const cancelling = thinkAgainOr('取消订单');
+export const cancelOrderLabels = cancelLabels('取消订单');

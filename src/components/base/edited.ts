@@ -1,5 +1,5 @@
 import { computed, ref, shallowRef, type Ref } from 'vue';
-import { askBeforeLeaving, beforeSending } from './unsaved';
+import { askBeforeLeaving, waitBeforeSending } from './unsaved';
 import { useData } from '@/core/data';
 import { usePage } from '@/core/ownPage';
 import { keepDraftAsWhole, whenAvailable } from '@/core/drafts';
@@ -13,7 +13,7 @@ const textsOf = (fields: object) =>
  * fields; each field is changed as a whole. Before saving, `renew` reloads the record, and keeps only the fields that
  * the user has changed.
  */
-export function useEdited<Data, Fields extends object>(
+export function useRecordForm<Data, Fields extends object>(
   read: () => Promise<Data>,
   fieldsOf: (data: Data) => Fields,
   empty: Fields,
@@ -55,11 +55,11 @@ export function useEdited<Data, Fields extends object>(
     source,
     changed,
     async renew() {
-      source.data = fillForm(await beforeSending(page, read), changed.value);
+      source.data = fillForm(await waitBeforeSending(page, read), changed.value);
       return source.data;
     },
     /** Called when the form is sent. Returns a function to call once that is saved: later changes stay unsaved. */
-    noteSent() {
+    markSent() {
       const sent = textsOf(form.value);
       return () => void (saved.value = sent);
     },

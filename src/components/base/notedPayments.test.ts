@@ -214,7 +214,7 @@ let number = 0;
 async function pay(thing: Thing, answer: Answer, late: number) {
   const { seller, sum, hasOrders, isMadeAnew } = thing;
   const payments = app.sellers[seller];
-  if (!(await payments.mayGoOn())) return;
+  if (!(await payments.confirmDespiteEarlierPayment())) return;
   const before = world.payments.findLast((one) => one.thing === thing);
   const id = ++number;
   const order = before && !isMadeAnew ? before.order : id;
@@ -281,7 +281,7 @@ async function again(thing: Thing, agrees: boolean, answer: Answer = 'yes') {
   if (hasRead(thing)) return;
   void pay(thing, answer, answer === 'yes' ? 0 : Infinity);
   await vi.advanceTimersByTimeAsync(15 * SECOND);
-  if (agrees) await app.sellers[thing.seller].mayGoOn();
+  if (agrees) await app.sellers[thing.seller].confirmDespiteEarlierPayment();
 }
 
 /** The user taps "取消" for the order that they have tried to pay. */
@@ -290,7 +290,7 @@ async function cancel({ seller, ...thing }: Thing, agrees: boolean) {
   world.agrees = agrees;
   if (!thing.hasOrders || hasRead({ seller, ...thing })) return;
   const wasPaid = isPaid((one) => one.order === order);
-  if (!(await app.sellers[seller].mayGoOn(order)) || wasPaid) return;
+  if (!(await app.sellers[seller].confirmDespiteEarlierPayment(order)) || wasPaid) return;
   world.closed.add(order);
   world.hasCancelled = agrees;
 }
@@ -308,7 +308,8 @@ const steps: Record<string, (thing: Thing) => unknown> = {
     // The money may have arrived meanwhile, but the app hasn't checked yet.
     await vi.advanceTimersByTimeAsync(2 * SECOND);
     world.agrees = true;
-    if (!(await app.sellers[thing.seller].mayGoOn(++number))) world.faults.push('kept from cancelling');
+    if (!(await app.sellers[thing.seller].confirmDespiteEarlierPayment(++number)))
+      world.faults.push('kept from cancelling');
     await again(thing, false);
   },
 };
@@ -367,7 +368,8 @@ async function walk({ thing, canTell, stumbles, answer, late, become, take }: Wa
     await vi.advanceTimersByTimeAsync(MINUTE);
   }
   const { questions } = world;
-  const isFree = (await app.sellers[thing.seller].mayGoOn()) && world.questions === questions;
+  const isFree =
+    (await app.sellers[thing.seller].confirmDespiteEarlierPayment()) && world.questions === questions;
   const isLeft = getStorageSync('payments');
   return [...faults(thing), ...(isFree ? [] : ['kept from paying']), ...(isLeft ? ['left over'] : [])];
 }
@@ -412,7 +414,7 @@ test('several payments are one question, and a clock that was ahead keeps none o
   vi.setSystemTime(NOON);
   toFront();
   await vi.advanceTimersByTimeAsync(SECOND);
-  expect(await app.sellers.mall.mayGoOn(world.payments[0]!.order)).toBe(true);
+  expect(await app.sellers.mall.confirmDespiteEarlierPayment(world.payments[0]!.order)).toBe(true);
   expect(world.askedAbout).toBe('2笔付款，共¥111.00');
   await vi.advanceTimersByTimeAsync(DAY + MINUTE);
   toFront();
@@ -429,7 +431,7 @@ test('whoever pays all the same is asked once, also where one payment has come a
   void pay(things['a member card'], 'unsure', Infinity);
   await vi.advanceTimersByTimeAsync(20 * SECOND);
   Object.assign(world, { hasNetwork: true, questions: 0 });
-  expect(await app.sellers.mall.mayGoOn()).toBe(true);
+  expect(await app.sellers.mall.confirmDespiteEarlierPayment()).toBe(true);
   expect(world.questions).toBe(1);
 });
 
@@ -445,7 +447,7 @@ test('on a dead line people wait ten seconds for what has come of a payment', as
   expect(ends).toEqual(['unsure', 'unpaid']);
   // Before the next payment the user is still asked about the unsure one.
   Object.assign(world, { agrees: true, askedAbout: '' });
-  void app.sellers.mall.mayGoOn().then((end) => ends.push(end));
+  void app.sellers.mall.confirmDespiteEarlierPayment().then((end) => ends.push(end));
   await vi.advanceTimersByTimeAsync(11 * SECOND);
   world.isDead = false;
   expect([ends.at(-1), world.askedAbout]).toEqual([true, expect.stringMatching('¥5.00')]);

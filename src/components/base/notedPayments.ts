@@ -1,4 +1,4 @@
-import { thinkAgainOr } from './cancelling';
+import { cancelLabels } from './cancelling';
 import {
   isForSameBill,
   isFresh,
@@ -19,7 +19,7 @@ import { mayBeProcessed, needsLogin, isRefusal } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
 import { lastUserId } from '@/core/storage';
 import { withTimeout, NO_ANSWER } from '@/phone/patience';
-import type { Said } from '@/phone/payment';
+import type { PaymentAnswer } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
 
 /**
@@ -122,16 +122,16 @@ const pollSlowly = () => void pollPayments(0);
 document.addEventListener('visibilitychange', () => document.hidden || void followPayments());
 
 /** Ends a payment without a message: the user has left its page before any money could be sent. */
-export const leftBefore = { errMsg: ABANDONED };
+export const LEFT_BEFORE_PAYMENT = { errMsg: ABANDONED };
 
 /**
  * Pays through a payment app, and returns what that has said; `reportLater` takes what it says after that. "paid" comes
  * from the seller's server itself.
  */
-type PaymentChannel = (reportLater: (said: Said) => void) => Promise<Said | 'paid'>;
+type PaymentChannel = (reportLater: (said: PaymentAnswer) => void) => Promise<PaymentAnswer | 'paid'>;
 
 /** Waits at most ten seconds for an answer that isn't necessary to go on: after that it is undefined. */
-export const soon = <T>(answer: Promise<T>) =>
+export const waitBriefly = <T>(answer: Promise<T>) =>
   withTimeout(answer, 10_000).catch((error) => (error === NO_ANSWER ? undefined : Promise.reject(error)));
 
 /** The payments to one seller: the mall, the storefront, or the recycling fund. */
@@ -141,17 +141,17 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
 
   return {
     /** The attempts whose money hasn't arrived yet. */
-    open: () => ofSeller().filter(({ paid }) => !paid),
+    unpaidAttempts: () => ofSeller().filter(({ paid }) => !paid),
 
     /**
      * Before a payment, or before the order with the id `cancelled` is cancelled: if the user may have paid already,
      * asks whether to go on all the same.
      */
-    async mayGoOn(cancelled?: number): Promise<boolean> {
+    async confirmDespiteEarlierPayment(cancelled?: number): Promise<boolean> {
       if (!ofSeller().length) return true;
       const page = stack.top;
       const endIfLeft = () => {
-        if (page !== stack.top) throw leftBefore;
+        if (page !== stack.top) throw LEFT_BEFORE_PAYMENT;
       };
       const isInDoubt = ({ paid, said, agreed, orders }: PaymentAttempt) =>
         (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
@@ -160,7 +160,7 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       attendedHere.forEach(({ key }) => attendedKeys.add(key));
       const uncover = showLoading({ mask: true });
       try {
-        await soon(Promise.all(ofSeller().map(checkAttempt)));
+        await waitBriefly(Promise.all(ofSeller().map(checkAttempt)));
         uncover();
         announcePaid();
         await Promise.all(openDialogs.values());
@@ -177,11 +177,11 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
         const state = isPaid ? '已到账' : '结果确认中，可能已经付过';
         const step = cancelled ? '仍要取消' : '仍要付款';
         const question = `${describeAttempts(doubtful)}：${state}。${step}吗？`;
-        const agrees = await confirm(question, thinkAgainOr(step));
+        const agrees = await confirm(question, cancelLabels(step));
         endIfLeft();
         // If money has arrived while the user was thinking, asks again.
         const isPaidMeanwhile = doubtful.some(({ key, paid }) => !paid && attempts.find(key)?.paid);
-        if (agrees && isPaidMeanwhile) return await this.mayGoOn(cancelled);
+        if (agrees && isPaidMeanwhile) return await this.confirmDespiteEarlierPayment(cancelled);
         // Agreeing to cancel an order isn't agreeing to pay for something else twice.
         const isAgreed = (attempt: PaymentAttempt) => agrees && (!cancelled || isForCancelled(attempt));
         for (const attempt of doubtful)
@@ -208,13 +208,13 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       const userId = lastUserId();
       const isHere = () => page === stack.top && userId === lastUserId() && isAwaited();
       // If the user has left the page, the payment app must not open over another.
-      if (page !== stack.top) throw leftBefore;
+      if (page !== stack.top) throw LEFT_BEFORE_PAYMENT;
       const key = randomKey();
       const attempt: PaymentAttempt = { id: key, ...bill, seller, key, at: Date.now() };
       attempts.write([...attempts.all(), attempt]);
       attendedKeys.add(key);
       let refusal: unknown;
-      const reportLater = (said: Said) => {
+      const reportLater = (said: PaymentAnswer) => {
         attempts.mark(key, { said });
         pollSlowly();
       };
@@ -231,7 +231,7 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       };
       const isNo = said === 'no';
       // If the payment app says that nothing was paid, fewer checks are enough.
-      const checkedResult = await soon(poll(checkResult, isNo ? 3 : 10)).catch(() => undefined);
+      const checkedResult = await waitBriefly(poll(checkResult, isNo ? 3 : 10)).catch(() => undefined);
       const result = checkedResult || (isNo ? 'unpaid' : 'unsure');
       uncover();
       attendedKeys.delete(key);

@@ -7,7 +7,7 @@ const DOUBLE_TAP_MS = 400;
  * A switch such as the heart of a favourite. It changes at once, and is sent until the server has the state of the last
  * tap. `known` returns the server's state, `renewed` changes with each of its answers, and `send` sends a state.
  */
-export function useOnOff(known: () => boolean, renewed: () => unknown, send: (on: boolean) => unknown) {
+export function useToggle(known: () => boolean, renewed: () => unknown, send: (on: boolean) => unknown) {
   const on = ref(known());
   let isSending = false;
   const change = useAction(async (wanted: boolean) => {

@@ -1,6 +1,6 @@
 import type { Place } from '@/core/pages';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
-import type { Said } from '@/phone/payment';
+import type { PaymentAnswer } from '@/phone/payment';
 import { centsOf, centsText, dayText, minuteText, timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 
@@ -24,7 +24,7 @@ export interface PaymentAttempt extends Bill {
   seller: string;
   at: number;
   /** What the payment app has said. */
-  said?: Said;
+  said?: PaymentAnswer;
   /** The seller has received the money. */
   paid?: true;
   /** The user has read that the result isn't known yet. */

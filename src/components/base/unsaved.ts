@@ -35,7 +35,7 @@ export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
  * For an action that has to wait before it sends something. Returns a check that ends the action if the page has been
  * closed since, or another user has logged in. A visitor who logs in may go on.
  */
-export function noteWhoWaits(page: Page) {
+export function createLeaveCheck(page: Page) {
   const userId = lastUserId();
   return () => {
     if (!stack.pages.includes(page) || (userId && userId !== lastUserId())) refuse(ABANDONED);
@@ -46,8 +46,8 @@ export function noteWhoWaits(page: Page) {
  * Waits for what a form needs before it can be sent, such as photos. Then ends the action if the user has left: see
  * `noteWhoWaits`.
  */
-export async function beforeSending<T>(page: Page, wait: () => Promise<T>) {
-  const endIfLeft = noteWhoWaits(page);
+export async function waitBeforeSending<T>(page: Page, wait: () => Promise<T>) {
+  const endIfLeft = createLeaveCheck(page);
   page.waiting = (page.waiting ?? 0) + 1;
   try {
     return await wait();
@@ -84,7 +84,7 @@ export function askBeforeLeaving(isChanged: () => boolean) {
  * Like `askBeforeLeaving`, for a form that is sent: `input` returns what the user has entered. Returns a function to
  * call once that can't be lost: after the form has been filled in from a record, and after it has been sent.
  */
-export function askBeforeLosing(input: () => unknown) {
+export function askBeforeLosingInput(input: () => unknown) {
   const current = computed(() => JSON.stringify(input()));
   const safe = ref(current.value);
   askBeforeLeaving(() => current.value !== safe.value);

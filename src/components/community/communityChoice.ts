@@ -14,7 +14,7 @@ type TakeCommunity = (chosen: Community) => unknown;
  * Lets the user choose a community on the map, and passes it to `take`. At first the map shows the community `chosen`,
  * as a record or only by its `placeText`, or else the user's own.
  */
-export function useMap(take: TakeCommunity) {
+export function useCommunityMap(take: TakeCommunity) {
   const choose = useChoice(({ route }) => route === MAP, take);
   return (chosen?: Community | string) => choose(MAP, {}, { record: chosen });
 }
@@ -24,10 +24,10 @@ export function useMap(take: TakeCommunity) {
  * a prompt; once the user has allowed it, the map opens. The user's own community is known as soon as the phone is
  * located.
  */
-export function useMapHere(take: TakeCommunity) {
+export function useLocatedMap(take: TakeCommunity) {
   const { userLocal } = store;
   const page = usePage();
-  const chooseOnMap = useMap(take);
+  const chooseOnMap = useCommunityMap(take);
   watch(
     () => userLocal.hasLocal && !userLocal.residentialList.length,
     (unknown) => unknown && userLocal.setViliage().catch(() => {}),
@@ -65,7 +65,7 @@ export function useCommunityChoice(input: () => unknown) {
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepDraft({ community: chosen });
-  const chooseOnMap = useMap((one) => (chosen.value = one));
+  const chooseOnMap = useCommunityMap((one) => (chosen.value = one));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const hasInput = ref(false);
   watch(input, () => (hasInput.value = true), { deep: true, once: true });

@@ -1,9 +1,9 @@
 import { openPage } from '@/core/pages';
 import { ask } from '@/core/request';
-import { orderedText, type MallOrder, type OrderLine, type Way } from '@/resources/mall/orders/order';
+import { orderedText, type MallOrder, type OrderLine, type PageLink } from '@/resources/mall/orders/order';
 import type { OfficeCall } from '@/resources/office/call';
 import { orderForMall, orderForShop } from '@/resources/office/order';
-import { keepPicture } from '@/resources/office/upload';
+import { uploadPicture } from '@/resources/office/upload';
 import { store } from '@/store';
 
 type RequestOptions = Parameters<typeof ask>[2];
@@ -23,8 +23,8 @@ export const askOffice = <Asked, Told>(
  * Uploads a picture for an office, and returns its address. Some malls don't accept uploads with a shop's own login: it
  * is used only if the user has no other login.
  */
-export const keepIn = async (mch_id: number, file: string, options?: RequestOptions) =>
-  (await askOffice(store.user.hasLogin ? 0 : mch_id, keepPicture, { file, id: '' }, options)).url;
+export const uploadOfficePicture = async (mch_id: number, file: string, options?: RequestOptions) =>
+  (await askOffice(store.user.hasLogin ? 0 : mch_id, uploadPicture, { file, id: '' }, options)).url;
 
 /** Loads an order for its office. */
 export const loadOfficeOrder = async (mch_id: number, id: number) =>
@@ -39,24 +39,24 @@ export const buyerAndGoods = (
 ) => [name || nickname, orderedText({ detail: lines })].filter(Boolean).join(' ');
 
 /** The page with the addresses to which buyers send goods back. */
-export const returnAddressPage = (mch_id: number): Way => [
+export const returnAddressPage = (mch_id: number): PageLink => [
   'pages/address/address',
   { manual_btn_bg: 'admin', is_hide_default_btn: 1, is_refund_address: 1, ...(mch_id && { mch_id }) },
 ];
 
 /** The address of a page that both offices have, by its name. */
-const pageIn = (mch_id: number, name: string, values: Way[1] = {}): Way => [
+const pageIn = (mch_id: number, name: string, values: PageLink[1] = {}): PageLink => [
   mch_id ? `plugins/mch/mch/${name}/${name}` : `pages/app_admin/${name}/${name}`,
   { ...values, ...(mch_id && { mch_id }) },
 ];
-export const openInOffice = (mch_id: number, name: string, values?: Way[1]) =>
+export const openInOffice = (mch_id: number, name: string, values?: PageLink[1]) =>
   openPage(...pageIn(mch_id, name, values));
 
 /**
  * The address of a page about an order, for its office. The tracking of a parcel has another page there; other pages
  * get parameters that say which office opens them.
  */
-export function wayInOffice(mch_id: number, order: number, [page, values]: Way): Way {
+export function officePageOf(mch_id: number, order: number, [page, values]: PageLink): PageLink {
   if (page !== 'pages/order/express-detail/express-detail')
     return [page, { ...values, admin: 1, ...(mch_id && { mch_id }) }];
   const { cover_pic: _, ...parcel } = values;

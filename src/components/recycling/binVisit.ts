@@ -7,7 +7,7 @@ import { scannedPage } from '@/links/target';
 import { phone } from '@/phone';
 import {
   BIN_PATH,
-  BIN_WAITS,
+  BIN_TIMEOUTS,
   isPhoto,
   readBinCode,
   readBinReply,
@@ -69,7 +69,7 @@ class BinSession {
     if (!this.connected) this.connect();
     this.uncover();
     this.uncover = showLoading({ title: '连接中', mask: true });
-    this.startTimeout(BIN_WAITS.answer);
+    this.startTimeout(BIN_TIMEOUTS.answer);
     this.send({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
 
@@ -139,17 +139,17 @@ class BinSession {
     if (code === 200 || object) websocket.websocketMsgFail = false;
     if (code === 200) {
       websocket.reset();
-      this.startTimeout(BIN_WAITS.next);
+      this.startTimeout(BIN_TIMEOUTS.next);
       void this.openVisitPage();
     }
     if (!object || text.includes('jump')) return;
     const reported = { btnIndex: aiEntity?.type, message: object };
     websocket.$patch(reported);
     setStorageSync(REPORTED, reported);
-    if (!isPhoto(object)) return this.startTimeout(BIN_WAITS.next);
+    if (!isPhoto(object)) return this.startTimeout(BIN_TIMEOUTS.next);
     this.closeSocket();
     clearTimeout(this.timer);
-    this.timer = setTimeout(closeVisit, BIN_WAITS.photo);
+    this.timer = setTimeout(closeVisit, BIN_TIMEOUTS.photo);
   }
 
   private async openVisitPage() {

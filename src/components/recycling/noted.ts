@@ -26,7 +26,7 @@ export const fundPayments = notedPayments('recycling', async (attempt) => {
   const records = attempt.known && (await recharged(attempt.at, true));
   if (!records) return undefined;
   const unpaid = fundPayments
-    .open()
+    .unpaidAttempts()
     .sort((a, b) => Number(b.said === 'yes') - Number(a.said === 'yes') || a.at - b.at);
   const record = records.find(({ orderId, money }) => {
     const matches = ({ sum, known }: typeof attempt) =>

@@ -16,7 +16,7 @@ interface OrderBill {
 
 /** Pays some orders of the storefront together. If they aren't paid, ends the action with the reason. */
 export async function payOrders(page: Page, provider: Provider, { orderIds: orders, ...bill }: OrderBill) {
-  if (!(await storefrontPayments.mayGoOn())) refuse('支付取消');
+  if (!(await storefrontPayments.confirmDespiteEarlierPayment())) refuse('支付取消');
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   const order = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
   const result = await storefrontPayments.pay(page, { ...bill, orders }, (reportLater) =>

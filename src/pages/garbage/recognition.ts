@@ -3,7 +3,7 @@ import { showLoading, showToast } from '@/core/dialogs';
 import { onPageHide } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
-import { smaller } from '@/phone/photos';
+import { shrinkPhoto } from '@/phone/photos';
 import type { SpeechError } from '@/phone/speech';
 import { searchWords } from '@/resources/base/typed';
 import {
@@ -92,7 +92,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
 
   async function recognise(photo: string) {
     const answer = await find(async () =>
-      seenEntries(await ask(recognisePhoto, { file: await smaller(photo) })),
+      seenEntries(await ask(recognisePhoto, { file: await shrinkPhoto(photo) })),
     );
     if (!answer) return;
     if (answer.code !== 200) tell(answer.msg || FAILED);

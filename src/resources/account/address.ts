@@ -18,10 +18,10 @@ export interface Address {
 type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 
 /** Joins the place from the map and the door in one text, which can be split at the first space. */
-export const withDoor = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
+export const joinAddress = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
 
 /** Splits such a text. Older addresses have no door, and stay whole. */
-export function partAddress(detailed: string) {
+export function splitAddress(detailed: string) {
   const at = detailed.indexOf(' ');
   return at < 0 ? { place: detailed } : { place: detailed.slice(0, at), door: detailed.slice(at + 1) };
 }
@@ -36,7 +36,7 @@ export const receiverText = ({
 export const addresses = own<void, Address[]>('/recycle/address', { changes: false });
 
 /** The server's message once an address has been added; any other tells why it wasn't. */
-export const ADDED = '成功';
+export const ADDRESS_ADDED = '成功';
 
 /** Changes the address with this `id`, or without one adds an address, which isn't the default (`acquiescent` 1). */
 export const saveAddress = own<AddressForm & { id?: string; acquiescent?: 1 }, string>(

@@ -22,8 +22,8 @@ function brightness(colour: string) {
  * The text colour on a background that an operator or merchant has chosen: white or ink, whichever has more contrast.
  * The contrast with white is WHITE / colour, that with ink colour / INK, all by their brightness.
  */
-export const wordsOn = (colour: string) =>
+export const textColourOn = (colour: string) =>
   brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;
 
 /** Whether text of this colour, "#0E7A43", needs a dark background. */
-export const isBright = (colour = '') => /^#[\da-f]{6}$/i.test(colour) && wordsOn(colour) === INK;
+export const isBright = (colour = '') => /^#[\da-f]{6}$/i.test(colour) && textColourOn(colour) === INK;

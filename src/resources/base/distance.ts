@@ -7,4 +7,5 @@ interface Position {
   longitude?: number | string;
 }
 /** Whether a record has coordinates; servers send 0 for unknown ones. */
-export const isPlaced = ({ latitude, longitude }: Position) => Boolean(Number(latitude) && Number(longitude));
+export const hasPosition = ({ latitude, longitude }: Position) =>
+  Boolean(Number(latitude) && Number(longitude));

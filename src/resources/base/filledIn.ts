@@ -2,7 +2,7 @@ const hasValue = (value: unknown) =>
   Array.isArray(value) ? value.length > 0 : value !== null && value !== undefined;
 
 /** Completes a record with the defaults for fields that the server has left out. */
-export const filledIn = <T extends object>(defaults: T, received: Partial<T>): T => ({
+export const withDefaults = <T extends object>(defaults: T, received: Partial<T>): T => ({
   ...defaults,
   ...Object.fromEntries(Object.entries(received).filter(([, value]) => hasValue(value))),
 });

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   agoText,
-  amountOf,
+  parsePrice,
   dateOf,
   dateText,
   dayName,
@@ -11,8 +11,8 @@ import {
   timeAgo,
   timeChange,
   timeOf,
-  toldTime,
-  untilText,
+  normalizeTime,
+  saleCountdownText,
 } from './format';
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 11, 24, 12, 0, 0) }));
@@ -54,7 +54,7 @@ test.each([
   '2026-01-02T03:04:05.000',
   moment.toISOString(),
 ])('the format %s is read as the same moment', (told) => {
-  expect(toldTime(told)).toBe('2026-01-02 03:04:05');
+  expect(normalizeTime(told)).toBe('2026-01-02 03:04:05');
   expect(minuteText(String(told))).toBe('2026-01-02 03:04');
   expect(timeOf(told)).toBe(moment.getTime());
 });
@@ -64,7 +64,7 @@ test.each(['Asia/Tokyo', 'UTC', 'America/Los_Angeles'])(
   (zone) => {
     vi.stubEnv('TZ', zone);
     const noon = Date.parse('2026-12-24T12:00+08:00');
-    expect([timeOf('2026-12-24 12:00:00'), timeChange(noon), toldTime(noon)]).toEqual([
+    expect([timeOf('2026-12-24 12:00:00'), timeChange(noon), normalizeTime(noon)]).toEqual([
       noon,
       ...Array(2).fill('2026-12-24 12:00:00'),
     ]);
@@ -77,7 +77,7 @@ test.each(['Asia/Tokyo', 'UTC', 'America/Los_Angeles'])(
 );
 
 test.each(['0000-00-00 00:00:00', '', '0'])('"%s" is no time', (none) => {
-  expect([toldTime(none), minuteText(none), timeOf(none)]).toEqual(['', '', NaN]);
+  expect([normalizeTime(none), minuteText(none), timeOf(none)]).toEqual(['', '', NaN]);
   expect([renderTime(none), timeAgo(none)]).toEqual([undefined, undefined]);
 });
 
@@ -102,7 +102,7 @@ test.each([
   [93_784, '1天2:03:04'],
   [59, '0:00:59'],
   [-5, '0:00:00'],
-])('a countdown of %i seconds: %s', (seconds, text) => expect(untilText(seconds * 1000)).toBe(text));
+])('a countdown of %i seconds: %s', (seconds, text) => expect(saleCountdownText(seconds * 1000)).toBe(text));
 
 test.each([
   ['', undefined],
@@ -112,4 +112,4 @@ test.each([
   ['-0.005', undefined],
   ['1.005', undefined],
   ['1e3', undefined],
-])('a price typed as "%s" is %s cents', (typed, cents) => expect(amountOf(typed)).toBe(cents));
+])('a price typed as "%s" is %s cents', (typed, cents) => expect(parsePrice(typed)).toBe(cents));

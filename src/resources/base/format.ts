@@ -28,7 +28,7 @@ function momentOf(serverTime: string | number) {
 function parseTime(serverTime: string | number, behindChina = HOURS_8) {
   const moment = momentOf(serverTime);
   if (moment !== undefined) return moment;
-  const text = toldTime(serverTime);
+  const text = normalizeTime(serverTime);
   const [year, month, day] = text.slice(0, 10).split('-').map(Number);
   const [hours, minutes, seconds] = [text.slice(11, 13), text.slice(14, 16), text.slice(17, 19)].map(Number);
   return Date.UTC(year!, month! - 1, day, hours, minutes, seconds) - HOURS_8 + behindChina;
@@ -64,7 +64,7 @@ export const monthText = (time: Date) => dateText(time).slice(0, 7);
 export const clockText = (time: Date) => time.toTimeString().slice(0, 5);
 
 /** A record's time without its seconds: "2026-12-24 08:05" */
-export const minuteText = (text: string) => toldTime(text).slice(0, 16);
+export const minuteText = (text: string) => normalizeTime(text).slice(0, 16);
 
 /** A moment as a time in China: "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
@@ -74,7 +74,7 @@ export function timeChange(value: Date | string | number) {
 }
 
 /** Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. */
-export function toldTime(serverTime: string | number) {
+export function normalizeTime(serverTime: string | number) {
   const moment = momentOf(serverTime);
   if (moment !== undefined) return timeChange(moment);
   return String(serverTime)
@@ -85,13 +85,13 @@ export function toldTime(serverTime: string | number) {
 
 /** A time of the own server (UTC) as China's: "2026-12-24 8:5:00" */
 export function renderTime(text?: string | number | null) {
-  if (!text || !toldTime(text)) return;
+  if (!text || !normalizeTime(text)) return;
   return timeChange(parseTime(text)).replace(/ 0?(\d+):0?/, ' $1:');
 }
 
 /** "刚刚", " 5分钟前", " 2天前", then the date. Reads the own server's UTC, or with `exact` 1 a time in China. */
 export function timeAgo(text?: string | number | null, exact?: string | number) {
-  if (!text || !toldTime(text)) return;
+  if (!text || !normalizeTime(text)) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time;
   if (passed < -CLOCK_TOLERANCE) return;
@@ -118,7 +118,7 @@ export function agoText(text: string) {
  * Splits a duration into days, and `parts`: hours, minutes and seconds of two digits. With `long` the hours include the
  * days.
  */
-export function clockOf(milliseconds: number, long = false) {
+export function splitDuration(milliseconds: number, long = false) {
   const seconds = Math.max(0, Math.floor(milliseconds / 1000));
   const hours = Math.floor(seconds / 3600);
   return {
@@ -128,14 +128,14 @@ export function clockOf(milliseconds: number, long = false) {
 }
 
 /** A countdown: "2天03:04:05" */
-export function leftText(milliseconds: number) {
-  const { days, parts } = clockOf(milliseconds);
+export function countdownText(milliseconds: number) {
+  const { days, parts } = splitDuration(milliseconds);
   return `${days ? `${days}天` : ''}${parts.join(':')}`;
 }
 
 /** The countdown of a sale: "1天2:03:04", "0:00:59" */
-export function untilText(milliseconds: number) {
-  const { days, parts } = clockOf(milliseconds);
+export function saleCountdownText(milliseconds: number) {
+  const { days, parts } = splitDuration(milliseconds);
   const [hours, minutes, seconds] = parts;
   return `${days ? `${days}天` : ''}${Number(hours)}:${minutes}:${seconds}`;
 }
@@ -157,5 +157,5 @@ export const centsText = (cents: number) => moneyText(cents / 100);
 export const centsOf = (yuan: number | string) => Math.round(Number(yuan) * 100);
 
 /** A price typed by the user, in cents; undefined if it isn't valid. */
-export const amountOf = (typed: string) =>
+export const parsePrice = (typed: string) =>
   /^\d{1,7}(\.\d{1,2})?$/.test(typed.trim()) ? centsOf(typed) : undefined;

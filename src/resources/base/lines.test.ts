@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inLines } from './lines';
+import { wrapText } from './lines';
 
 const fits = (line: string) => line.length <= 6;
 
@@ -16,4 +16,4 @@ test.each([
   ['手编Bag藤篮', '手编Bag', '藤篮'],
   ['手编藤篮Bag', '手编藤篮', 'Bag'],
   ['Christopherson', 'Christ', 'opher…'],
-])('%s', (title, ...lines) => expect(inLines(title, fits)).toEqual(lines));
+])('%s', (title, ...lines) => expect(wrapText(title, fits)).toEqual(lines));

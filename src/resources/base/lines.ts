@@ -2,7 +2,7 @@
 const trimPunctuation = (words: string) => words.replace(/[，。、！？；：]+$/, '');
 
 /** Breaks a text into `most` lines. If it is longer, the last line ends in "…". */
-export function inLines(text: string, fits: (line: string) => boolean, most = 2) {
+export function wrapText(text: string, fits: (line: string) => boolean, most = 2) {
   // A word is a run of Latin letters and digits, or a single Chinese character, with the punctuation after it.
   const words = text.match(/([\w.'-]+|.)[，。、！？；：]*/gsu) ?? [];
   // A word that is too long for a line is broken anywhere.

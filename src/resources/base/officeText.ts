@@ -17,7 +17,7 @@ export interface Poster {
 }
 
 /** The `typeId` of that poster. */
-export const INVESTMENT = '招商';
+export const INVESTMENT_POSTER = '招商';
 export const officePoster = officeRecord<Poster>();
 
 /** Both of the calls above, for the local server: they have the same path, and differ in the `typeId`. */

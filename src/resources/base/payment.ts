@@ -82,10 +82,10 @@ export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_pa
 });
 
 /** A payment method to try, or a special case of a payment from the balance. */
-export type SampleRoad = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
+export type SampleChannel = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
 /**
  * Creates a payment order to try a payment method with: "free" costs nothing, "short" more than the balance. Local
  * servers only.
  */
-export const openSamplePayment = mall<{ road: SampleRoad }, { id: number }>('workshop.payment');
+export const openSamplePayment = mall<{ road: SampleChannel }, { id: number }>('workshop.payment');

@@ -1,7 +1,7 @@
 import { own } from './call';
 
 /** Whether the submission with this idempotency key has been processed; null if the server can't tell. */
-export const sentBefore = own<{ key: string }, boolean | null>('/sent', {
+export const checkSubmission = own<{ key: string }, boolean | null>('/sent', {
   // Servers that don't know this call may answer anything.
   accepts: (answer) => Object(answer).code === undefined,
 });

@@ -1,12 +1,12 @@
 import { HOUR, MINUTE } from './time';
 
 /** How long a code from a text message is valid; the message says so. */
-export const CODE_LIVES = 5 * MINUTE;
+export const SMS_CODE_TTL = 5 * MINUTE;
 /** How often a wrong code may be entered. */
-export const CODE_TRIES = 5;
+export const MAX_CODE_TRIES = 5;
 /** How long a user waits before the next code can be sent. */
-export const NEXT_CODE = MINUTE;
+export const CODE_RESEND_INTERVAL = MINUTE;
 /** After this many codes a phone number gets no more for a while. */
-export const MOST_CODES = 10;
+export const MAX_SMS_CODES = 10;
 /** How long that pause is. */
-export const CODES_REST = HOUR;
+export const SMS_CODES_PAUSE = HOUR;

@@ -37,28 +37,28 @@ const fits = ({ specs }: Variant<unknown>, choice: Choice) =>
   Object.entries(choice).every(([group, option]) => option === undefined || specs[group] === option);
 
 /** Whether a variant with this option and the choices in the other groups is in stock. */
-export const canHave = (variants: Variant<unknown>[], choice: Choice, group: Id, option: Id) =>
+export const isOptionAvailable = (variants: Variant<unknown>[], choice: Choice, group: Id, option: Id) =>
   variants.some((variant) => variant.stock > 0 && fits(variant, { ...choice, [group]: option }));
 
 /** The groups in which no option is chosen yet. */
-export const openGroups = (groups: Group[], choice: Choice) =>
+export const unchosenGroups = (groups: Group[], choice: Choice) =>
   groups.filter(({ id }) => choice[id] === undefined);
 
 /** The chosen variant, once each group has a choice; goods without groups have a single variant. */
-export const picked = <T>(groups: Group[], variants: Variant<T>[], choice: Choice) =>
-  openGroups(groups, choice).length ? undefined : variants.find((variant) => fits(variant, choice));
+export const chosenVariant = <T>(groups: Group[], variants: Variant<T>[], choice: Choice) =>
+  unchosenGroups(groups, choice).length ? undefined : variants.find((variant) => fits(variant, choice));
 
 /** The chosen options as orders name them: "蜜糖色/中号" */
 export const choiceText = (groups: Group[], choice: Choice) =>
-  openGroups(groups, choice).length
+  unchosenGroups(groups, choice).length
     ? ''
     : groups.map(({ id, options }) => options.find((option) => option.id === choice[id])?.name).join('/');
 
 /** Adapts a choice to reloaded goods: drops options that are sold out or deleted, and chooses a group's only option. */
-export const settle = (groups: Group[], variants: Variant<unknown>[], choice: Choice): Choice =>
+export const updateChoice = (groups: Group[], variants: Variant<unknown>[], choice: Choice): Choice =>
   Object.fromEntries(
     groups.map(({ id, options }) => {
       const option = options.length === 1 ? options[0] : options.find((one) => one.id === choice[id]);
-      return [id, option && canHave(variants, {}, id, option.id) ? option.id : undefined];
+      return [id, option && isOptionAvailable(variants, {}, id, option.id) ? option.id : undefined];
     }),
   );

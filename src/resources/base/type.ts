@@ -9,7 +9,7 @@ export interface TypeRecord {
 }
 
 /** The three sets of categories, by the number that the server calls `propertyId`. */
-export const typesOf = { goods: 1, forum: 2, pointsGoods: 3 } as const;
+export const categorySets = { goods: 1, forum: 2, pointsGoods: 3 } as const;
 
 /**
  * The top categories of a set (`propertyId`, see above), or the subcategories of the category `id`. For goods some

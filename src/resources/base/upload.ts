@@ -12,7 +12,7 @@ export interface FileUpload {
 }
 
 /** Uploads a picture, a video or a sound to the mall, and answers its URL. */
-export const keepFile = mall<FileUpload, { url: string }>('upload.file', {
+export const uploadFile = mall<FileUpload, { url: string }>('upload.file', {
   sends: 'file',
   changes: false,
   gone: { url: UPLOAD_FAILED },
@@ -20,4 +20,4 @@ export const keepFile = mall<FileUpload, { url: string }>('upload.file', {
 });
 
 /** Uploads a photo for a form, and answers its path on the own server. */
-export const keepPhoto = upload('/facility/upload', { changes: false });
+export const uploadPhoto = upload('/facility/upload', { changes: false });

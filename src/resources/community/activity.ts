@@ -61,7 +61,7 @@ export function activityDay({ startTime }: Pick<Activity, 'startTime'>) {
 export const isFree = ({ price }: Pick<Activity, 'price'>) => Number(price) === 0;
 
 /** The times of start and end, as far as they are known, on the activity's own page: "2026.12.24 18:30" */
-export const momentsOf = ({ startTime, endTime }: Partial<Pick<Activity, 'startTime' | 'endTime'>>) =>
+export const timeTexts = ({ startTime, endTime }: Partial<Pick<Activity, 'startTime' | 'endTime'>>) =>
   [startTime, endTime].flatMap((time) => (time ? minuteText(time).replaceAll('-', '.') : []));
 
 /** Popular activities. */

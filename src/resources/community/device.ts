@@ -20,7 +20,7 @@ export interface Repair {
   remark: string;
 }
 
-export const works = ({ conditionCode }: Pick<Device, 'conditionCode'>) => conditionCode === '1';
+export const isWorking = ({ conditionCode }: Pick<Device, 'conditionCode'>) => conditionCode === '1';
 
 export const REASON_LENGTH = 20;
 

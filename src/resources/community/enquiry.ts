@@ -10,7 +10,7 @@ export interface Enquiry {
 }
 
 /** The maximum length of each field. */
-export const most = { firmName: 200, userName: 40, phone: 20, province: 40, city: 40 };
+export const MAX_LENGTHS = { firmName: 200, userName: 40, phone: 20, province: 40, city: 40 };
 
 export const sendEnquiry = own<Enquiry>('/investment/insertInvestment', { once: true });
 

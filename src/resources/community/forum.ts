@@ -53,7 +53,7 @@ export const forumComments = own<{ postId: number | string }, { list: ForumComme
 
 /** Likes an article or a comment: their ids come from the same sequence. */
 export const like = own<{ parentId: number }>('/forum/addPraise');
-export const likeNoMore = own<{ parentId: number }>('/forum/delPraise');
+export const unlike = own<{ parentId: number }>('/forum/delPraise');
 
 export const COMMENT_LENGTH = 200;
 export const comment = own<{ postId: number | string; content: string }>('/forum/addComment', {

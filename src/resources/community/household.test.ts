@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
   byUnit,
-  peopleOf,
+  membersOf,
   relationOf,
-  roomBehind,
+  householdRoomId,
   roomOf,
   type House,
   type Member,
@@ -18,7 +18,7 @@ test('houses are grouped by unit, numbered units first', () => {
 
 test('entries without a member are dropped from a household', () => {
   const [owner, nobody] = [{ id: 1, name: '林晓梅', phone: '', headerimg: null }, { name: '' } as Member];
-  expect(peopleOf({ usersystemBeans: [nobody, owner, null] })).toEqual([owner]);
+  expect(membersOf({ usersystemBeans: [nobody, owner, null] })).toEqual([owner]);
 });
 
 test('a house’s room is found by its id, or else by unit and room', () => {
@@ -34,9 +34,9 @@ test('the room of a household is found if its host has several', () => {
   const room = (id: number, userId: number, element: string) =>
     ({ id, userId, element, room: '101' }) as Room;
   const rooms = [room(7, 4, '1'), room(8, 4, '2'), room(9, 5, '1')];
-  expect(roomBehind(home, 4, rooms)).toBe(7);
-  expect(roomBehind({ ...home, element: '3' }, 4, rooms)).toBe(8);
-  expect(roomBehind(home, 6, rooms)).toBe(0);
+  expect(householdRoomId(home, 4, rooms)).toBe(7);
+  expect(householdRoomId({ ...home, element: '3' }, 4, rooms)).toBe(8);
+  expect(householdRoomId(home, 6, rooms)).toBe(0);
 });
 
 test.each([

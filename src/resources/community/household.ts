@@ -24,7 +24,7 @@ export interface Household {
 }
 
 /** The household's members. Some servers have empty entries between them, or records without an id. */
-export const peopleOf = ({ usersystemBeans }: Pick<Household, 'usersystemBeans'>) =>
+export const membersOf = ({ usersystemBeans }: Pick<Household, 'usersystemBeans'>) =>
   (usersystemBeans ?? []).filter((one): one is Member => Boolean(one?.id));
 
 /** A room that a user owns, lets or lives in. */
@@ -41,7 +41,7 @@ export interface Room {
  * The id of a household's room, found among the `rooms` that the user may see. An owner or landlord (`host`) can have
  * several rooms. It is 0 if none of them belongs to the host: then only the server knows the room.
  */
-export function roomBehind({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
+export function householdRoomId({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
   const hostRooms = rooms.filter(({ userId }) => userId === host);
   const sameRoom = hostRooms.find((one) => one.element === element && one.room === room);
   return (sameRoom ?? hostRooms.at(-1))?.id ?? 0;
@@ -171,13 +171,13 @@ export interface FoundPerson {
 export type SearchResult = FoundPerson | { reason: string };
 
 /** The server's message if there is no such user, or the user isn't certified. */
-export const NOBODY = '该用户没认证或无此用户';
+export const USER_NOT_FOUND = '该用户没认证或无此用户';
 
 /**
  * After this many searches without a result, searching is blocked for a while, so that phone numbers can't be tried one
  * after the other. The limit leaves room for users who repeat a search until their relative is certified.
  */
-export const MOST_NOBODIES = 20;
+export const MAX_FAILED_SEARCHES = 20;
 
 /** Finds a certified user by phone number. */
 export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesphone', {
@@ -189,7 +189,7 @@ export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesp
  * Sends a request to share a household. A landlord tells the house in `roomId`; for a user who asks to become a tenant
  * the server finds the house.
  */
-export const askRelation = own<{ id: number; code: RelationCode; joinsAs: number; roomId?: string }>(
+export const sendRelationRequest = own<{ id: number; code: RelationCode; joinsAs: number; roomId?: string }>(
   '/attestation/binding',
 );
 

@@ -10,7 +10,7 @@ export const temporaryCode = own<void, string>('/code/getCode');
 export const codeSwitch = own<void, { controlCode: string }[]>('/control/data', { sends: 'form' });
 
 /** How long the QR code is valid. */
-export const QR_LIVES = 5 * MINUTE;
+export const QR_CODE_TTL = 5 * MINUTE;
 
 /** The path of the QR code's picture. */
 export const qrCode = own<void, string>('/code/jpg', { method: 'GET', bare: true });

@@ -2,7 +2,7 @@ import * as sales from './plugins';
 import type { Call } from '../base/call';
 import type { PreviewLine, PreviewShop } from './orders/checkout';
 import type { GoodsDetail, MallGoods } from './goods/goods';
-import type { MallOrder, OrderedGoods, Way } from './orders/order';
+import type { MallOrder, OrderedGoods, PageLink } from './orders/order';
 import type { CurrentPeriod } from './orders/period';
 
 /** Fields that sales add to their goods in lists. Each sale extends this interface. */
@@ -66,7 +66,7 @@ export interface SaleOrders {
   /** Additional rows in the order's details. */
   facts?(order: MallOrder): [label: string, text?: string][];
   /** Additional buttons, in lists and on the order's page. */
-  ways?(order: MallOrder): [text: string, way: Way][];
+  ways?(order: MallOrder): [text: string, way: PageLink][];
   /** Whether nothing has to be sent or handed over. */
   isNothingSent?(order: MallOrder): boolean;
   /** The role that hands over the goods to the buyer in place of a clerk: "团长" */
@@ -142,7 +142,7 @@ export interface SaleEntry {
 }
 
 export type PosterCall = 'poster' | 'poster_config' | 'poster_generate';
-type AfterPaying = (payment: Record<string, unknown>) => Way;
+type AfterPaying = (payment: Record<string, unknown>) => PageLink;
 
 /** The names of the sales, as goods tell them in their `sign`. */
 export type Sign = keyof typeof sales;
@@ -173,12 +173,12 @@ export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; good
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
 /** The sales whose goods are presents: other users must not see these purchases. */
-export const givenAway = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
+export const giftSales = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
   receiverPaysWay ? [sign] : [],
 );
 
 /** The strips of sales on the operator's pages, by their names in templates. */
-export const strips = Object.fromEntries(
+export const saleStrips = Object.fromEntries(
   Object.entries<SaleEntry>(sales).flatMap(([sign, { strip }]) =>
     strip ? [[sign.replaceAll('_', '-'), strip]] : [],
   ),

@@ -2,7 +2,7 @@ import { mall, type PageAsked } from '../base/call';
 import type { Tone } from '../base/status';
 import type { FormEntry } from '../mall/pages/form';
 import type { FormItem } from '../mall/pages/formField';
-import { RECHARGE_BRINGS } from '../mall/people/recharge';
+import { RECHARGE_BONUS } from '../mall/people/recharge';
 
 /** An application to open a shop in the mall. */
 export interface MerchantForm {
@@ -67,7 +67,7 @@ export interface MerchantReview extends Omit<Application, Untold>, Partial<Pick<
 /** The default for `transfer_rate`, its minimum and its maximum, in thousandths. */
 export const USUAL_RATE = 50;
 /** With a lower rate merchants would profit by buying from their own shop with recharged money, which has a bonus. */
-export const LEAST_RATE = RECHARGE_BRINGS;
+export const LEAST_RATE = RECHARGE_BONUS;
 export const MOST_RATE = 1000;
 export const RATE_RANGE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 

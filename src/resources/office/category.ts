@@ -24,14 +24,14 @@ export interface ChosenCategories {
 export const LEVELS = ['一级', '二级', '三级'];
 
 /** All categories of a tree in one list. */
-export const allIn = (tree: CatNode[]): CatNode[] =>
-  tree.flatMap((node) => [node, ...allIn(node.children ?? [])]);
+export const flattenCategories = (tree: CatNode[]): CatNode[] =>
+  tree.flatMap((node) => [node, ...flattenCategories(node.children ?? [])]);
 
 /** The same tree without the categories that can't be chosen for goods. */
-export const openIn = (tree: CatNode[]): CatNode[] =>
+export const selectableCategories = (tree: CatNode[]): CatNode[] =>
   tree
     .filter(({ status }) => status !== 0)
-    .map((node) => (node.children ? { ...node, children: openIn(node.children) } : node));
+    .map((node) => (node.children ? { ...node, children: selectableCategories(node.children) } : node));
 
 // A category can have an advert: a picture above its goods, which opens a page. The next types describe these pages.
 
@@ -163,7 +163,7 @@ export const changeMallCategory = shopCall<{ form?: CategoryForm }>('cat');
  * The call for the categories that goods can be put into. Merchants choose twice: with the `type` "mall" among the
  * mall's categories, and with any other among those of their own shop. In the mall's office both are the same.
  */
-export const treeFor = (type: string) =>
+export const categoryTreeFor = (type: string) =>
   type === 'mall' ? { ...categoryTree, shop: mallCategories } : categoryTree;
 
 /** The pages that an advert can lead to. */

@@ -1,4 +1,4 @@
-import { filledIn } from '../base/filledIn';
+import { withDefaults } from '../base/filledIn';
 import { officeCall, shopCall } from './call';
 import type { CatNode } from './category';
 import { parsePieces, singleVariant, withGroups, type EditedKind, type Kinds } from './kinds';
@@ -60,7 +60,7 @@ export interface GoodsForm extends Kinds {
 }
 
 /** The running sales that end because the form leaves out all of their variants. */
-export const endedBy = ({ running = [], attr }: Pick<GoodsForm, 'running' | 'attr'>) =>
+export const endedSales = ({ running = [], attr }: Pick<GoodsForm, 'running' | 'attr'>) =>
   running.filter(({ kinds }) => !attr.some(({ id }) => kinds.includes(id))).map(({ words }) => words);
 
 /** The form as it is sent. */
@@ -107,8 +107,8 @@ export const newGoods = (): GoodsForm => ({
 });
 
 /** Completes a form from the server with defaults for the fields that it has left out. */
-export function wholeForm(loaded: GoodsForm): GoodsForm {
-  const form = filledIn(newGoods(), loaded);
+export function completeForm(loaded: GoodsForm): GoodsForm {
+  const form = withDefaults(newGoods(), loaded);
   if (!loaded.attr_groups.length) return { ...form, ...singleVariant() };
   const ids = form.attr_groups.flatMap(({ attr_group_id, attr_list }) => [
     attr_group_id,
@@ -116,7 +116,7 @@ export function wholeForm(loaded: GoodsForm): GoodsForm {
   ]);
   const [empty] = singleVariant().attr;
   const attr = loaded.attr.map((kind) =>
-    filledIn({ ...empty!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
+    withDefaults({ ...empty!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
   );
   // Ids with too many digits are ignored: adding 1 wouldn't change them.
   const last_id = Math.max(...[form.last_id, ...ids].filter(Number.isSafeInteger));
@@ -132,7 +132,7 @@ export const saveGoods = officeCall<{ id: number; form: SentGoods; key?: string 
   once: true,
 });
 
-export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsForm): SentGoods => {
+export const formToSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsForm): SentGoods => {
   const { edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups } = form;
   const idsAndNumbers = (rewards: GivenReward[]) => rewards.map(({ id, num }) => ({ id, num }));
   return {
@@ -162,7 +162,7 @@ export const toSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsF
  * Applies the user's unsaved input to the form as it is on the server now: changes of stock are added to the current
  * stock.
  */
-export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
+export function applyDraft(typed: GoodsForm, now: GoodsForm): GoodsForm {
   const withCurrentStock = (kind: EditedKind) => {
     const had = now.attr.find(({ id }) => id && id === kind.id)?.had ?? kind.had;
     const typedStock = parsePieces(kind.stock);
@@ -178,14 +178,14 @@ export function takenUp(typed: GoodsForm, now: GoodsForm): GoodsForm {
 }
 
 /** Whether two forms send the same values. */
-export const saysTheSame = (one: GoodsForm, other: GoodsForm) =>
-  JSON.stringify(toSend(one)) === JSON.stringify(toSend(other));
+export const isSameForm = (one: GoodsForm, other: GoodsForm) =>
+  JSON.stringify(formToSend(one)) === JSON.stringify(formToSend(other));
 
 /**
  * Keeps what the user has typed while `saved` was being sent. `now` is the server's answer: it has the ids of new
  * variants, and the stock that was saved is the one that later changes are counted from.
  */
-export function typedSince(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
+export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, now: GoodsForm): GoodsForm {
   const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
     const isSameKind = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { newGoods, takenUp, wholeForm, type GoodsForm } from './goods';
+import { newGoods, applyDraft, completeForm, type GoodsForm } from './goods';
 import {
   addGroup,
-  isPlain,
+  hasNoChoice,
   kindFault,
   nameOfKind,
   originalFault,
@@ -96,11 +96,11 @@ test.each<[string, Kinds, string[]]>([
 );
 
 test('the first group replaces the placeholder, and ids are never reused', () => {
-  expect(isPlain(single)).toBe(true);
+  expect(hasNoChoice(single)).toBe(true);
   const more = addGroup(single, '重量');
   expect(more).toMatchObject({ attr_groups: [{ attr_group_id: 3, attr_group_name: '重量' }], last_id: 3 });
   const again = removeGroup(weights, 0);
-  expect([isPlain(again), again.last_id, again.attr_groups[0]!.attr_group_id]).toEqual([true, 6, 5]);
+  expect([hasNoChoice(again), again.last_id, again.attr_groups[0]!.attr_group_id]).toEqual([true, 6, 5]);
 });
 
 test('values need different names', () => {
@@ -139,23 +139,23 @@ test('typed changes of stock are added to the current stock', () => {
   const kind = (id: number, stock: string, had: number) => ({ id, stock, had }) as EditedKind;
   const typed = { attr: [kind(1, '15', 10), kind(2, '', 4), kind(0, '6', 0)] } as GoodsForm;
   const now = { attr: [kind(1, '7', 7), kind(2, '3', 3)] } as GoodsForm;
-  expect(takenUp(typed, now).attr).toEqual([kind(1, '12', 7), kind(2, '', 3), kind(0, '6', 0)]);
+  expect(applyDraft(typed, now).attr).toEqual([kind(1, '12', 7), kind(2, '', 3), kind(0, '6', 0)]);
 });
 
 test('missing fields of a form are filled in with defaults', () => {
   const told = { id: 0, name: null, attr_groups: [], attr: [], all_ways: ['express'] };
-  expect(wholeForm(told as unknown as GoodsForm)).toEqual({ ...newGoods(), all_ways: ['express'] });
+  expect(completeForm(told as unknown as GoodsForm)).toEqual({ ...newGoods(), all_ways: ['express'] });
 
   const [{ attr_list }] = single.attr as [EditedKind];
   const { attr_groups } = single;
   const some = { id: 5, unit: '', attr_groups, attr: [{ id: 70, stock: '12', attr_list }] };
-  expect(wholeForm(some as unknown as GoodsForm)).toMatchObject({
+  expect(completeForm(some as unknown as GoodsForm)).toMatchObject({
     unit: '',
     last_id: 2,
     attr: [{ id: 70, price: '', stock: '12', had: 12 }],
   });
   const long = { ...some, attr_groups: [group('7211234567890123456' as never, '规格', value(5, '默认'))] };
-  expect(wholeForm(long as unknown as GoodsForm).last_id).toBe(5);
+  expect(completeForm(long as unknown as GoodsForm).last_id).toBe(5);
   const without = { ...some, attr_groups: weights.attr_groups, attr: [] };
-  expect(wholeForm(without as unknown as GoodsForm).attr.map(nameOfKind)).toEqual(['5斤装', '10斤装']);
+  expect(completeForm(without as unknown as GoodsForm).attr.map(nameOfKind)).toEqual(['5斤装', '10斤装']);
 });

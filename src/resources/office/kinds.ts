@@ -27,11 +27,11 @@ export interface Kinds {
 }
 
 /** The name of the single value of goods without a choice. */
-export const ONLY = '默认';
+export const ONLY_OPTION = '默认';
 
 /** Whether the goods have a single variant, and nothing to choose. */
-export const isPlain = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
-  attr_groups.every(({ attr_list }) => attr_list.length === 1 && attr_list[0]!.attr_name === ONLY);
+export const hasNoChoice = ({ attr_groups }: Pick<Kinds, 'attr_groups'>) =>
+  attr_groups.every(({ attr_list }) => attr_list.length === 1 && attr_list[0]!.attr_name === ONLY_OPTION);
 
 /** "5斤装，纸箱" */
 export const nameOfKind = ({ attr_list }: Pick<EditedKind, 'attr_list'>) =>
@@ -53,7 +53,7 @@ const choicesOf = (groups: AttrGroup[]) =>
 /** The maximum number of variants. */
 export const MOST_KINDS = 300;
 /** The number of variants that these groups result in. */
-export const countOf = (groups: AttrGroup[]) =>
+export const countVariants = (groups: AttrGroup[]) =>
   groups.reduce((count, { attr_list }) => count * attr_list.length, 1);
 
 /**
@@ -119,7 +119,7 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
 export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
   const last_id = kinds.last_id + 1;
   const group = { attr_group_id: last_id, attr_group_name, attr_list: [] };
-  return { ...kinds, last_id, attr_groups: [...(isPlain(kinds) ? [] : kinds.attr_groups), group] };
+  return { ...kinds, last_id, attr_groups: [...(hasNoChoice(kinds) ? [] : kinds.attr_groups), group] };
 }
 
 /** Removes a group. Without any group the goods have a single variant. */
@@ -127,7 +127,7 @@ export function removeGroup(kinds: Kinds, at: number) {
   const groups = kinds.attr_groups.toSpliced(at, 1);
   if (groups.length) return withGroups(kinds, groups);
   const [group, value] = [kinds.last_id + 1, kinds.last_id + 2];
-  const only = { attr_id: value, attr_name: ONLY, pic_url: '' };
+  const only = { attr_id: value, attr_name: ONLY_OPTION, pic_url: '' };
   return withGroups({ ...kinds, last_id: value }, [
     { attr_group_id: group, attr_group_name: '规格', attr_list: [only] },
   ]);
@@ -155,7 +155,7 @@ export const groupsFault = (groups: Pick<AttrGroup, 'attr_group_name'>[]) =>
 
 const MAX_CENTS = 99_999_999;
 /** Parses a price in yuan, and answers cents; undefined if it isn't valid. */
-export function centsTyped(text: string) {
+export function parseCents(text: string) {
   const typed = text.normalize('NFKC').trim();
   const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? centsOf(typed) : MAX_CENTS + 1;
   return cents > MAX_CENTS ? undefined : cents;
@@ -167,7 +167,7 @@ const amountFault = (text: string) =>
 
 export function priceFault(text: string, isFree = false) {
   if (!text.trim()) return '请输入价格';
-  const cents = centsTyped(text);
+  const cents = parseCents(text);
   if (cents === undefined) return `价格${amountFault(text)}`;
   if (!cents && !isFree) return '价格最低0.01元';
 }
@@ -175,9 +175,9 @@ export function priceFault(text: string, isFree = false) {
 /** Checks the old price, which is shown crossed out. It is optional, and must be higher than the current prices. */
 export function originalFault(text: string, prices: string[]) {
   if (!text.trim()) return;
-  const cents = centsTyped(text);
+  const cents = parseCents(text);
   if (cents === undefined) return `原价${amountFault(text)}`;
-  if (cents <= Math.min(...prices.map((price) => centsTyped(price) ?? 0))) return '原价应高于现在的价格';
+  if (cents <= Math.min(...prices.map((price) => parseCents(price) ?? 0))) return '原价应高于现在的价格';
 }
 
 /** Parses a number of pieces; undefined if it isn't valid. */

@@ -11,8 +11,8 @@ declare module '../mall/pages/config' {
 }
 
 /** How long a login to an office lasts, and how long the QR code is valid that opens the office on a computer. */
-export const OFFICE_LIVES = 30 * DAY;
-export const WEB_CODE_LIVES = 5 * MINUTE;
+export const OFFICE_LOGIN_TTL = 30 * DAY;
+export const WEB_CODE_TTL = 5 * MINUTE;
 
 /** Logs in to a shop's office. `username` is the owner's phone number; the shop has a password of its own. */
 export const shopLogin = mall<{ username: string; password: string }, ShopLogin>('mch.login', {

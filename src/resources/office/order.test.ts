@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inSight, orderActions, orderTags, type OfficeOrder, type OfficeStep } from './order';
+import { visibleActions, orderActions, orderTags, type OfficeOrder, type OfficeStep } from './order';
 import type { CurrentPeriod } from '../mall/orders/period';
 
 const order = (changes: Partial<OfficeOrder>, ...steps: OfficeStep[]) =>
@@ -131,8 +131,11 @@ test.each<[what: string, order: OfficeOrder, tags: string, actions: string]>([
 
 test('if the buttons don’t fit, only the last two are visible', () => {
   const four = ['取消订单', '备注', '修改地址', '发货'] as const;
-  expect(inSight([...four])).toEqual(four);
-  expect(inSight([...four], true)).toEqual(['修改地址', '发货']);
-  expect(inSight([...four], false, true)).toEqual(['取消订单', '备注', '修改地址']);
-  expect(inSight(['确认收货', '备注', '查看售后', '修改物流', '查看物流'])).toEqual(['修改物流', '查看物流']);
+  expect(visibleActions([...four])).toEqual(four);
+  expect(visibleActions([...four], true)).toEqual(['修改地址', '发货']);
+  expect(visibleActions([...four], false, true)).toEqual(['取消订单', '备注', '修改地址']);
+  expect(visibleActions(['确认收货', '备注', '查看售后', '修改物流', '查看物流'])).toEqual([
+    '修改物流',
+    '查看物流',
+  ]);
 });

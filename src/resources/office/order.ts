@@ -1,14 +1,14 @@
 import { eitherCall, officeCall, shopCall } from './call';
 import type { OfficeRefund } from './refund';
 import { mall } from '../base/call';
-import { amountOf } from '../base/format';
+import { parsePrice } from '../base/format';
 import type { Tone } from '../base/status';
 import {
   deliveriesOf,
-  isCashOpen,
+  isCashUnconfirmed,
   isClosed,
   unsentLines,
-  textBefore,
+  notYetValidText,
   type OrderInFull,
   type OrderLine,
 } from '../mall/orders/order';
@@ -49,10 +49,10 @@ export interface OfficeOrder extends OrderInFull {
 }
 
 /** If only some lines were sent: those that weren't. A shop can cancel these alone. */
-export const restOf = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
+export const remainingLines = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
 
 /** The delivery that the office has to handle next, for goods that are delivered several times. */
-export const periodOf = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
+export const currentDelivery = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
 
 const canSend = ({ action_status: can }: OfficeOrder) =>
   can.is_express_send || can.is_store_send || can.is_city_send;
@@ -60,13 +60,13 @@ const canSend = ({ action_status: can }: OfficeOrder) =>
 /** An order's state as its office sees it. */
 function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
-  const period = periodOf(order);
+  const period = currentDelivery(order);
   if (is_sale && !isClosed(order)) return ['已完成', 'done'];
   // The buyer has asked to cancel the order.
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
   // Orders with cash on delivery are sent before they are paid.
-  if (isCashOpen(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
+  if (isCashUnconfirmed(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
   if (period) {
     const name = `第${period.week_number}期`;
     if (period.is_confirm) return [`${name}已收货`, 'done'];
@@ -76,7 +76,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   if (is_send) return ['待收货', 'moving'];
   if (detailExpress.length) return ['部分发货', 'moving'];
   // The order waits for the buyer or a sale, not for the office.
-  return [canSend(order) ? '待发货' : textBefore(order) || order.status_text || '待发货', 'waiting'];
+  return [canSend(order) ? '待发货' : notYetValidText(order) || order.status_text || '待发货', 'waiting'];
 }
 
 export const orderTags = (order: OfficeOrder) =>
@@ -94,7 +94,7 @@ export type OrderAction =
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
   const { action_status: can, cancel_status, send_type, detailExpress } = order;
   const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
-  const period = periodOf(order);
+  const period = currentDelivery(order);
   const isOpen = !isClosed(order) && !cancel_status;
   const { isFinal, isToCome } = saleEntry(order.sign)?.orders ?? {};
   const hasArrived = !isToCome?.(order);
@@ -136,7 +136,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
  * The buttons that are always visible: all of them if they fit, else the last two, and the others open from a menu. For
  * orders that are picked up at a counter sending is left out, as it is never the next step.
  */
-export function inSight(actions: OrderAction[], isDetail = false, isPickup = false) {
+export function visibleActions(actions: OrderAction[], isDetail = false, isPickup = false) {
   // On the order's own page the buttons are larger.
   const [maxCharacters, maxButtons] = isDetail ? [10, 3] : [14, 4];
   const shown = actions.filter((action) => !isPickup || action !== '发货');
@@ -147,7 +147,7 @@ export function inSight(actions: OrderAction[], isDetail = false, isPickup = fal
 /** The error message for a typed price. */
 export function priceFault(name: string, typed: string) {
   if (!typed.trim()) return `请填写${name}`;
-  if (amountOf(typed) !== undefined) return;
+  if (parsePrice(typed) !== undefined) return;
   return typed.trim().startsWith('-') ? `${name}必须大于等于0` : `${name}有误，最多两位小数`;
 }
 

@@ -26,5 +26,5 @@ export const cardsToGive = mall<void, { list: RewardKind[] }>('app_admin.card', 
 export const couponsToGive = mall<void, { list: RewardKind[] }>('app_admin.coupon', { method: 'GET' });
 
 /** Whether `num` of this card are left for another entry, besides those already chosen. */
-export const areEnough = ({ id, count }: RewardKind, num: number, others: GivenReward[]) =>
+export const areEnoughLeft = ({ id, count }: RewardKind, num: number, others: GivenReward[]) =>
   count < 0 || others.reduce((sum, one) => (one.id === id ? sum + one.num : sum), num) <= count;

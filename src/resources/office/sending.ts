@@ -1,8 +1,8 @@
 import { eitherCall, officeCall, shopCall, type OfficeCall } from './call';
-import { periodOf, type OfficeOrder } from './order';
+import { currentDelivery, type OfficeOrder } from './order';
 import { mall, type Call } from '../base/call';
 import type { ShippingForm } from '../mall/people/address';
-import { linesIn } from '../mall/orders/order';
+import { lineIdsIn } from '../mall/orders/order';
 import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
@@ -127,7 +127,7 @@ export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
 
 /** The parcel that contains this line. */
 export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, line: number) =>
-  detailExpress.find((parcel) => linesIn(parcel).includes(line));
+  detailExpress.find((parcel) => lineIdsIn(parcel).includes(line));
 
 /**
  * The lines that can be chosen for a parcel: not codes, and no line that was sent, unless it is delivered several
@@ -135,7 +135,7 @@ export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>
  */
 export const linesToSend = (order: OfficeOrder) =>
   order.detail.filter(
-    ({ id, goods_type }) => goods_type !== 'ecard' && (periodOf(order) || !parcelWith(order, id)),
+    ({ id, goods_type }) => goods_type !== 'ecard' && (currentDelivery(order) || !parcelWith(order, id)),
   );
 
 /** The receiver and address of an order; they can be changed until something was sent. */

@@ -16,7 +16,7 @@ export interface ShopSetting {
 }
 
 /** The maximum length of each text, here and in the application for a new shop. */
-export const most = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
+export const MAX_LENGTHS = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
 
 /**
  * The defaults of a new shop: freight by delivery method, and the order amount from which it is free, both in cents;

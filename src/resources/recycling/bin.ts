@@ -12,10 +12,10 @@ export const binKinds = ['可回收垃圾', '其他垃圾', '厨余垃圾', '有
 export const binKind = (type: number) => binKinds[type] ?? binKinds[0]!;
 
 /** Timeouts in milliseconds: for a bin's first answer, for its next message, and for the user to look at the photo. */
-export const BIN_WAITS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
+export const BIN_TIMEOUTS = { answer: 15_000, next: 180_000, photo: 1_800_000 };
 
 /** A bin is full after this many drops. */
-export const BIN_HOLDS = 10;
+export const BIN_CAPACITY = 10;
 
 /** Connects the user (`object.id`) with the bin whose code was scanned (`id`). */
 export interface BinRegisterMessage {

@@ -1,15 +1,15 @@
 import { own } from '../base/call';
 
 /** The kinds of waste by their codes in the records of drops; the smart bins number them differently (`bin.ts`). */
-export const kinds = ['可回收垃圾', '有害垃圾', '厨余垃圾', '其他垃圾'];
+export const dropKinds = ['可回收垃圾', '有害垃圾', '厨余垃圾', '其他垃圾'];
 
 /** The kind with this code; unknown codes count as other waste. */
-export const dropKind = (code: number | string) => kinds[Number(code)] ?? kinds[3]!;
+export const dropKind = (code: number | string) => dropKinds[Number(code)] ?? dropKinds[3]!;
 
 /** The points for a correct drop. */
-export const DROP_EARNS = 2;
+export const DROP_POINTS = 2;
 /** The points that a drop into the wrong bin costs. */
-export const WRONG_DROP_COSTS = 2;
+export const WRONG_DROP_PENALTY = 2;
 
 /** The number of the resident's drops. */
 export const dropCount = own<void, number>('/rubbisnum/time', { sends: 'form' });

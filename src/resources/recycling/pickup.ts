@@ -1,5 +1,5 @@
 import { own, type Found, type PageAsked } from '../base/call';
-import { amountOf, centsOf, dateText, timeOf } from '../base/format';
+import { parsePrice, centsOf, dateText, timeOf } from '../base/format';
 import { DAY } from '../base/time';
 import type { Tone } from '../base/status';
 
@@ -75,7 +75,7 @@ export const steps = {
 } satisfies Record<string, { from: PickupStatus[]; to: PickupStatus }>;
 export type Step = keyof typeof steps;
 
-export const allows = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
+export const isStepAllowed = (step: Step, { orderStatus }: Pick<Pickup, 'orderStatus'>) =>
   (steps[step].from as PickupStatus[]).includes(orderStatus);
 
 /** Whether a recycler sees the resident's phone number: only for calls about a pickup that the recycler has taken. */
@@ -85,7 +85,7 @@ export const mayCallResident = (
 ) => orderStatus === '2' && deliveryId === recycler;
 
 /** A pickup's status as its page shows it. */
-export interface Face {
+export interface StatusView {
   text: string;
   /** The next step. */
   note?: string;
@@ -95,13 +95,13 @@ export interface Face {
   /** The banner is grey. */
   cancelled: boolean;
 }
-const faces: Record<PickupStatus, Omit<Face, 'cancelled'>> = {
+const faces: Record<PickupStatus, Omit<StatusView, 'cancelled'>> = {
   0: { text: '待接单', tone: 'waiting', picture: 'wait-recycle' },
   1: { text: '已回收', tone: 'done', picture: 'suc-recycle' },
   2: { text: '回收中', tone: 'moving', picture: 'recycling' },
   3: { text: '已取消', tone: 'ended', picture: 'suc-recycle' },
 };
-const faceOf = (status: PickupStatus): Face => ({
+const faceOf = (status: PickupStatus): StatusView => ({
   ...faces[status],
   cancelled: status === '3',
 });
@@ -110,7 +110,7 @@ const isTimeOver = ({ subscribeendTime }: Pick<Pickup, 'subscribeendTime'>) =>
   timeOf(subscribeendTime) < Date.now();
 
 /** The status as the resident sees it. */
-export const residentFace = (pickup: Pickup): Face => ({
+export const residentStatus = (pickup: Pickup): StatusView => ({
   ...faceOf(pickup.orderStatus),
   ...(pickup.orderStatus === '0' && {
     note: isTimeOver(pickup) ? '预约的时间已过，还没有回收员接单' : '回收员接单后，会在预约的时间上门',
@@ -121,7 +121,7 @@ export const residentFace = (pickup: Pickup): Face => ({
  * The status as a recycler sees it. In the recycler's own list (`fromPool` is false) a returned pickup shows as
  * cancelled.
  */
-export function recyclerFace(pickup: Pickup, fromPool: boolean) {
+export function recyclerStatus(pickup: Pickup, fromPool: boolean) {
   // A pickup in the recycler's own list that waits for a recycler was given back by this one.
   const isGivenBack = pickup.orderStatus === '0' && !fromPool;
   return faceOf(isGivenBack ? '3' : pickup.orderStatus);
@@ -168,7 +168,7 @@ export function estimateOf(items: PickupItem[]) {
 }
 
 /** A price typed in yuan, in cents; undefined if it isn't valid. */
-export const typedCents = (text: unknown) => amountOf(String(text ?? ''));
+export const typedCents = (text: unknown) => parsePrice(String(text ?? ''));
 
 /** The number that represents a weight band: 10 for "5-10kg", 20 for "20kg以上". */
 export function bandWeight(kilo: string) {
@@ -180,7 +180,7 @@ export function bandWeight(kilo: string) {
 }
 
 /** The weight fields of an item; 0 if no band is chosen. */
-export const loadOf = (band?: WeightBand) =>
+export const weightFields = (band?: WeightBand) =>
   band ? { weight: bandWeight(band.kilo), section: band.kilo } : { weight: 0, section: 0 };
 
 /** Whether a typed text is a valid number of days between the pickups of a series. */
@@ -205,13 +205,13 @@ export const PICKUP_PHOTOS = 3;
 export const REMARK_LENGTH = 40;
 
 /** How far ahead a pickup can be booked. */
-export const BOOKED_AHEAD = 31 * DAY;
+export const MAX_BOOKING_AHEAD = 31 * DAY;
 
 /** The weight bands that a resident can choose from. */
 export const WEIGHTS = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'];
 
 /** The days that can be booked, each with the slots that are still to come. */
-export function openDays(slots: TimeSlot[], now = new Date()) {
+export function bookableDays(slots: TimeSlot[], now = new Date()) {
   const clock = now.toTimeString().slice(0, 5);
   return ['今天', '明天', '后天']
     .map((label, offset) => ({
@@ -223,10 +223,10 @@ export function openDays(slots: TimeSlot[], now = new Date()) {
 }
 
 /** Parses a time such as "2026-12-24 08:00". */
-export const windowTime = (text: string) => new Date(timeOf(text));
+export const parsePickupTime = (text: string) => new Date(timeOf(text));
 
 /** The end of a pickup's day, as a timestamp: until then a recycler can take it. */
-export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
+export const endOfPickupDay = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
   timeOf(subscribeTime.slice(0, 10)) + DAY;
 
 /**
@@ -234,14 +234,14 @@ export const lastsUntil = ({ subscribeTime }: Pick<Pickup, 'subscribeTime'>) =>
  * series goes on.
  */
 export const endsSeries = (pickup: Pick<Pickup, 'subscribeTime' | 'regular'>) =>
-  Boolean(pickup.regular) && lastsUntil(pickup) > Date.now();
+  Boolean(pickup.regular) && endOfPickupDay(pickup) > Date.now();
 
 /** The next pickup of a series: the same hours, after as many whole intervals as it takes to lie in the future. */
 export function nextWindow(
   pickup: Pick<Pickup, 'subscribeTime' | 'subscribeendTime' | 'subscribeend'>,
   now = new Date(),
 ) {
-  const start = windowTime(pickup.subscribeTime);
+  const start = parsePickupTime(pickup.subscribeTime);
   do start.setDate(start.getDate() + Number(pickup.subscribeend));
   while (start <= now);
   const date = dateText(start);

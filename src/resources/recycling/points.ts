@@ -61,7 +61,7 @@ export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingN
   sends: 'form',
 });
 /** Whether the answer is a rank; some servers send it as a text. */
-export const isPlace = (ranking?: number | string | null) => Number(ranking) > 0;
+export const isRank = (ranking?: number | string | null) => Number(ranking) > 0;
 
 /** The user's points, if there are any. */
 export const pointsTotal = own<{ userId: number }, { integral?: number }>('/api/integral/vornIntegral', {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ACCEPTED, decision, isOldEnough, MIN_AGE, REFUSED, WAITING } from './recycler';
+import { ACCEPTED, applicationState, isOldEnough, MIN_AGE, REFUSED, WAITING } from './recycler';
 
 test('an application is pending until the office decides, and minors are refused', () => {
   const bornAt = (age: number, days: number) => {
@@ -9,9 +9,9 @@ test('an application is pending until the office decides, and minors are refused
     return `110101${born.toISOString().slice(0, 10).replaceAll('-', '')}0021`;
   };
   const before = Date.now() - 5000;
-  expect(decision({ at: before, identity: bornAt(MIN_AGE, -2) }, 60_000)).toBe(WAITING);
-  expect(decision({ at: before, identity: bornAt(MIN_AGE, -2) }, 3000)).toBe(ACCEPTED);
-  expect(decision({ at: before, identity: bornAt(MIN_AGE, 2) }, 3000)).toBe(REFUSED);
+  expect(applicationState({ at: before, identity: bornAt(MIN_AGE, -2) }, 60_000)).toBe(WAITING);
+  expect(applicationState({ at: before, identity: bornAt(MIN_AGE, -2) }, 3000)).toBe(ACCEPTED);
+  expect(applicationState({ at: before, identity: bornAt(MIN_AGE, 2) }, 3000)).toBe(REFUSED);
 });
 
 test('an applicant comes of age at midnight', () => {

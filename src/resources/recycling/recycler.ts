@@ -21,7 +21,7 @@ export function isOldEnough(identity: string) {
  * The state of an application that was sent at `at`. The simulated back office decides after `time` milliseconds, and
  * refuses minors. Only accepted applicants can take pickups.
  */
-export function decision(
+export function applicationState(
   { at, identity }: { at: number; identity: string },
   time: number,
 ): NonNullable<RecyclerRecord['recoveryCode']> {

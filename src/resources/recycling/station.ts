@@ -76,7 +76,7 @@ const MAX_PRICE_YUAN = 10_000;
  * The highest price that counts in the average of all stations: ten times the category's usual price (`usually`), so
  * that typing errors don't spoil the average. If the usual price is unknown (0), it is the maximum.
  */
-export const mostCounted = (usually: number) => 10 * usually || MAX_PRICE_YUAN;
+export const maxCountedPrice = (usually: number) => 10 * usually || MAX_PRICE_YUAN;
 
 /** Reads a price in yuan that was typed or sent. A missing price is 0, an invalid one NaN. */
 export function yuanOf(price: unknown) {
@@ -86,7 +86,7 @@ export function yuanOf(price: unknown) {
 }
 
 /** The nearest station; the first of them if several are equally near, or their distances are unknown. */
-export const nearest = (stations: Station[]) =>
+export const nearestStation = (stations: Station[]) =>
   stations.reduce<Station | undefined>(
     (best, station) => (best && !(station.distance! < best.distance!) ? best : station),
     undefined,
@@ -128,5 +128,5 @@ export const stationCategories = own<void, StationCategory[]>('/recycle/getRecyc
 /** Prices of a station, each with the station's id. Either all of them are saved, or none. */
 type StationPrices = (StationPrice & { price: number | string; recyclebinId: number })[];
 export const savePrices = own<StationPrices>('/recycleClassify/updateRecycleClassifyPrice');
-export const takeCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');
-export const dropCategories = own<StationPrices>('/recycleClassify/delRecycleClassifyPrice');
+export const addCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');
+export const removeCategories = own<StationPrices>('/recycleClassify/delRecycleClassifyPrice');

@@ -13,7 +13,7 @@ export const refundReasons = [
 ];
 
 /** How long the shop has to answer an application. */
-export const ANSWERED_WITHIN = 3 * DAY;
+export const ANSWER_PERIOD = 3 * DAY;
 
 /** An application for the refund of one line of an order. */
 export interface AfterSales {
@@ -69,7 +69,8 @@ export const refundLook = ({ orderState }: Pick<AfterSales, 'orderState'>): Refu
   looks[orderState] ?? { text: '已关闭', tone: 'ended' };
 
 /** Whether the buyer can still withdraw the application. */
-export const isOpen = ({ orderState }: Pick<AfterSales, 'orderState'>) => ['1', '2'].includes(orderState);
+export const canWithdraw = ({ orderState }: Pick<AfterSales, 'orderState'>) =>
+  ['1', '2'].includes(orderState);
 
 export interface AfterSalesForm {
   imgs: string[];

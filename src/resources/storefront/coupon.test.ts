@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { bestCoupon, byWorth, type GoodsCoupon } from './coupon';
+import { bestCoupon, sortCoupons, type GoodsCoupon } from './coupon';
 
 const coupons = [
   { id: 1, withAmount: 30, usedAmount: 5 },
@@ -15,7 +15,7 @@ test.each([
 ])('for ¥%d the usable coupon with the largest discount comes first', (yuan, best, order) => {
   expect(bestCoupon(coupons, yuan)?.id).toBe(best);
   expect(
-    byWorth(coupons, yuan)
+    sortCoupons(coupons, yuan)
       .map(({ id }) => id)
       .join(''),
   ).toBe(order);

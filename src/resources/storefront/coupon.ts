@@ -32,25 +32,26 @@ export function validityText({ validDay, endTime, goodsCouponUserEntities: held 
 }
 
 /** Whether the user has taken as many of these coupons as allowed. */
-export const allTaken = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receive >= Number(limitNum);
+export const isLimitReached = ({ have_Receive, limitNum }: GoodsCoupon) => have_Receive >= Number(limitNum);
 
 /**
  * Whether a coupon can be used for an order of this amount, in yuan like the coupon's. It never pays the whole order.
  */
-export const couponHolds = (
+export const isCouponUsable = (
   { withAmount, usedAmount }: Pick<GoodsCoupon, 'withAmount' | 'usedAmount'>,
   amount: number,
 ) => amount >= withAmount && amount > usedAmount;
 
 /** Sorts coupons: those that can be used for this amount first, by the largest discount. */
-export const byWorth = (coupons: GoodsCoupon[], yuan: number) =>
+export const sortCoupons = (coupons: GoodsCoupon[], yuan: number) =>
   [...coupons].sort(
     (one, other) =>
-      Number(couponHolds(other, yuan)) - Number(couponHolds(one, yuan)) || other.usedAmount - one.usedAmount,
+      Number(isCouponUsable(other, yuan)) - Number(isCouponUsable(one, yuan)) ||
+      other.usedAmount - one.usedAmount,
   );
 
 export const bestCoupon = (coupons: GoodsCoupon[], yuan: number) =>
-  byWorth(coupons, yuan).find((one) => couponHolds(one, yuan));
+  sortCoupons(coupons, yuan).find((one) => isCouponUsable(one, yuan));
 
 /** The coupons for some goods, each with the number that the user has taken. */
 export const goodsCoupons = own<{ id: number | string }, GoodsCoupon[]>('/coupon/getAllCurrentGoodsCoupon');

@@ -29,15 +29,15 @@ export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPr
 
 export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
 
-export const askedText = (price: number | string, payWay?: string) =>
+export const goodsPriceText = (price: number | string, payWay?: string) =>
   payWay === '2' ? `${price}积分` : yuanText(price);
 
 /** The goods' name and price for screen readers, where the price is part of a picture. */
 export const spokenGoods = ({ title, activityPrice, payWay }: ListedGoods) =>
-  `${title}，${askedText(activityPrice, payWay)}`;
+  `${title}，${goodsPriceText(activityPrice, payWay)}`;
 
 /** Whether the old price differs from the current one, and so is shown crossed out. */
-export const costOther = (old: number | string | undefined, price: number | string) =>
+export const isOtherPrice = (old: number | string | undefined, price: number | string) =>
   old !== undefined && Number(old) !== Number(price);
 
 export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'falseSold'>) =>
@@ -46,7 +46,7 @@ export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'f
 export const isSoldOut = ({ inventory }: Pick<PointGoods, 'inventory'>) => inventory <= 0;
 
 /** The part of the stock that is left, in percent. */
-export const leftOf = ({ inventory, trueSold }: Pick<PointGoods, 'inventory' | 'trueSold'>) =>
+export const stockPercent = ({ inventory, trueSold }: Pick<PointGoods, 'inventory' | 'trueSold'>) =>
   inventory > 0 ? Math.round((inventory / (inventory + Number(trueSold))) * 10_000) / 100 : 0;
 
 /** A variant of goods: it has one value of each spec group. */
@@ -94,7 +94,7 @@ export const priceNow = (
 ) => (seckill ? killPrice : activityPrice);
 
 /** The discount on the usual price, in yuan. */
-export const savedOf = (goods: GoodsDetails) =>
+export const savedYuan = (goods: GoodsDetails) =>
   Number(
     (inSeckill(goods)
       ? goods.activityPrice - priceNow(goods, true)
@@ -144,7 +144,7 @@ export const recommendSlides = own<void, { list: RecommendSlide[] }>('/carousel/
 export const goodsQr = own<{ path: string; scene: string }, string>('/pointGoods/getShallQR', { bare: true });
 
 /** Uploads a drawn poster, and answers its path without the leading "/". */
-export const keepPoster = own<{ file: string }, string>('/img/setBanner', {
+export const uploadPoster = own<{ file: string }, string>('/img/setBanner', {
   sends: 'file',
   field: 'img',
   accepts: (answer) => typeof Object(answer).data === 'string',

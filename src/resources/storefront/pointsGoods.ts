@@ -11,11 +11,11 @@ export interface ShopGoods {
   money: number;
   specifcations: { typename: string; typevalues: { typevalue: string }[] }[];
   /** The variants. */
-  mallpays: MallPay[];
+  mallpays: ShopGoodsVariant[];
 }
 
 /** A variant of the goods: its specs, its price in points, the old one in yuan, and its stock (`kuchun`). */
-export interface MallPay {
+export interface ShopGoodsVariant {
   uuid: string;
   specjson: { typename: string; typevalue: string }[];
   pay_integral: number;

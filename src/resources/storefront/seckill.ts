@@ -21,12 +21,12 @@ const asIfUtc = (time: string) => Date.parse(`${time.replace(' ', 'T')}Z`);
  * The end is only known if slots last an hour; else the phone's clock is used. `timeNums` of the other slots isn't
  * reliable: some servers send the time until their start.
  */
-function serverTime(slots: SeckillSlot[]) {
+function serverTime(comingSlots: SeckillSlot[]) {
   const now = asIfUtc(timeChange(Date.now()));
-  const starts = slots.map(({ start }) => asIfUtc(start));
+  const starts = comingSlots.map(({ start }) => asIfUtc(start));
   const current = starts.findIndex((start) => start <= now && now < start + HOUR);
   const lastAnHour = starts.some((start) => starts.includes(start + HOUR));
-  return lastAnHour && current >= 0 ? starts[current]! + HOUR - slots[current]!.timeNums : now;
+  return lastAnHour && current >= 0 ? starts[current]! + HOUR - comingSlots[current]!.timeNums : now;
 }
 
 /** Milliseconds until a slot begins; 0 if it is running. */
@@ -40,9 +40,9 @@ export const slotAtTime = (slots: SeckillSlot[], time: string) =>
 
 /** A slot's state: 1 is running, 0 begins later today, 2 on another day. */
 export function slotState(slot: SeckillSlot, slots: SeckillSlot[]) {
-  const left = untilStart(slot, slots);
-  if (!left) return 1;
-  const now = new Date(asIfUtc(slot.start) - left).toISOString();
+  const timeLeft = untilStart(slot, slots);
+  if (!timeLeft) return 1;
+  const now = new Date(asIfUtc(slot.start) - timeLeft).toISOString();
   return now.slice(0, 10) === slot.start.slice(0, 10) ? 0 : 2;
 }
 
@@ -61,27 +61,27 @@ export const slotGoods = own<{ startTime: string; hotSold: 1 | 2 }, PointGoods[]
 // The rest of this file is about the seckills of the local servers.
 
 /** A seckill slot of the local servers: one hour from the full hour, day and night. */
-export interface Slot {
+export interface HourSlot {
   start: string;
   end: string;
   /** The number of hours since 1970. */
   hour: number;
 }
 
-const slotAt = (hour: number): Slot => ({
+const slotAt = (hour: number): HourSlot => ({
   hour,
   start: timeChange(hour * HOUR),
   end: timeChange((hour + 1) * HOUR),
 });
 
 /** The running slot. */
-export const running = () => slotAt(Math.floor(Date.now() / HOUR));
+export const currentSlot = () => slotAt(Math.floor(Date.now() / HOUR));
 
 /** The running slot and the next 23. */
-export const slots = () => Array.from({ length: 24 }, (_, later) => slotAt(running().hour + later));
+export const slots = () => Array.from({ length: 24 }, (_, later) => slotAt(currentSlot().hour + later));
 
 /** Milliseconds until a slot ends. */
-export const left = ({ hour }: Slot) => (hour + 1) * HOUR - Date.now();
+export const left = ({ hour }: HourSlot) => (hour + 1) * HOUR - Date.now();
 
 interface Sold {
   id: number;
@@ -89,10 +89,11 @@ interface Sold {
 }
 
 /** Whether goods ever have a seckill: a third of those that cost money do. */
-export const kills = ({ id, payWay }: Sold) => payWay === '1' && id % 3 === 0;
+export const hasSeckill = ({ id, payWay }: Sold) => payWay === '1' && id % 3 === 0;
 
 /** Whether goods are in this slot: those with seckills are in every third one. */
-export const isInSlot = (goods: Sold, { hour }: Slot) => kills(goods) && (goods.id / 3 + hour) % 3 === 0;
+export const isInSlot = (goods: Sold, { hour }: HourSlot) =>
+  hasSeckill(goods) && (goods.id / 3 + hour) % 3 === 0;
 
 /** The running slot of some goods, or else their next one. */
 export const nextSlot = (goods: Sold) => slots().find((slot) => isInSlot(goods, slot));

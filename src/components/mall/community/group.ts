@@ -6,7 +6,7 @@ import { ask } from '@/core/request';
 import { getStorageSync } from '@/core/storage';
 import { askByTicket } from '@/core/lostSubmission';
 import type { GoodsAttr } from '@/resources/mall/goods/goods';
-import { addedToActivityCart, addToActivityCart, type Whose } from '@/resources/mall/community/goods';
+import { addedToActivityCart, addToActivityCart, type CaptainQuery } from '@/resources/mall/community/goods';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
@@ -15,7 +15,7 @@ import { store } from '@/store';
  * the captain that the user has chosen (`bind`), or the nearest one. If the user's position is unknown, that is the
  * captain `shown` before.
  */
-export async function whoseGroup(middleman_id: number | string, shown?: string): Promise<Whose> {
+export async function captainParams(middleman_id: number | string, shown?: string): Promise<CaptainQuery> {
   if (Number(middleman_id) > 0) return { middleman_id };
   const { userLocal } = store;
   await userLocal.findLocal();
@@ -26,7 +26,7 @@ export async function whoseGroup(middleman_id: number | string, shown?: string):
 }
 
 /** Reloads a page of the user's group after the user has moved: another captain may be nearer now. */
-export function whenMoved(renew: () => unknown) {
+export function onLocationChange(renew: () => unknown) {
   const { userLocal } = store;
   watch([() => userLocal.longitude, () => userLocal.latitude], (_, [before]) => before && renew());
 }
@@ -35,7 +35,7 @@ export function whenMoved(renew: () => unknown) {
 const MAX_POLLS = 60;
 
 /** Adds pieces of a kind to the cart of an activity. This continues if the user leaves the page. */
-export async function putIntoGroupCart(
+export async function addToGroupCart(
   activity_id: number,
   { goods_id, id: goods_attr_id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
   num: number,

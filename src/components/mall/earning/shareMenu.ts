@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { called, type ShareWording } from '@/resources/mall/earning/distributor';
+import { wordingOf, type ShareWording } from '@/resources/mall/earning/distributor';
 import { store } from '@/store';
 
 /** The mall's name for an entry of the distributor center, which is also the title of the page behind it. */
@@ -8,5 +8,5 @@ export const useShareMenu = (entry: keyof ShareWording['menus']) =>
 
 /** The mall's own word for a term about distributors, such as the commission. */
 export function useShareWord(word: keyof ShareWording['words']) {
-  return computed(() => called(store.mallConfig.share_setting_custom.words?.[word]));
+  return computed(() => wordingOf(store.mallConfig.share_setting_custom.words?.[word]));
 }

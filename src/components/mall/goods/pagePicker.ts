@@ -1,6 +1,6 @@
 import { reactive, ref, shallowRef } from 'vue';
 import { refuse, useAction } from '@/core/actions';
-import { leastOf, whyNot, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
+import { minQuantity, whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 
 /**
@@ -14,7 +14,12 @@ export function usePagePicker(goods: () => GoodsToPick | undefined) {
     await getInfo();
     const goodsToPick = goods()!;
     // The stock isn't checked here: the picker shows it for each kind.
-    const reason = whyNot(goodsToPick, { stock: leastOf(goodsToPick) }, leastOf(goodsToPick), forCart);
+    const reason = whyCannotBuy(
+      goodsToPick,
+      { stock: minQuantity(goodsToPick) },
+      minQuantity(goodsToPick),
+      forCart,
+    );
     if (reason) refuse(reason);
     shown.value = true;
   });

@@ -4,12 +4,12 @@ import { stack } from '@/core/pages';
 import { ask } from '@/core/request';
 import { overlaysAllowed } from '@/core/start';
 import {
-  allPieces,
+  totalStock,
   goodsAttr,
-  leastOf,
+  minQuantity,
   mayBuy,
-  NO_RIGHT,
-  whyNot,
+  NOT_ALLOWED_TO_BUY,
+  whyCannotBuy,
   type GoodsToPick,
   type MallGoods,
 } from '@/resources/mall/goods/goods';
@@ -30,17 +30,17 @@ watch(
 );
 
 /** Whether a user may buy certain goods is known only after the login: until then all goods look available. */
-export const asKnown = <T extends Pick<MallGoods, 'buy_goods_auth'>>(goods: T): T =>
+export const buyableForVisitors = <T extends Pick<MallGoods, 'buy_goods_auth'>>(goods: T): T =>
   store.user.hasLogin ? goods : { ...goods, buy_goods_auth: true };
 
 /**
  * Ends the action if the user may not buy these goods. A visitor is asked to log in first, as the right depends on the
  * account.
  */
-export function requireRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
+export function requireBuyingRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
   if (mayBuy(goods)) return;
   requireLogin();
-  refuse(NO_RIGHT);
+  refuse(NOT_ALLOWED_TO_BUY);
 }
 
 /** Counts the taps on cards: only the latest one opens the picker. */
@@ -51,8 +51,8 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   const page = stack.top;
   const tap = ++taps;
   const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
-  requireRight(goods);
-  const reason = whyNot(goods, { stock: allPieces(goods) }, leastOf(goods));
+  requireBuyingRight(goods);
+  const reason = whyCannotBuy(goods, { stock: totalStock(goods) }, minQuantity(goods));
   if (reason) refuse(reason);
   // The user may have left the page, or tapped another card.
   if (page !== stack.top || tap !== taps) return;

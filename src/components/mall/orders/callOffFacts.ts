@@ -7,7 +7,7 @@ type CancelledOrder = Pick<
 >;
 
 /** The money and points that are refunded for a cancelled order. */
-export const returnedFor = ({
+export const refundTextOf = ({
   refund_price_text,
   total_pay_price,
   refund_points,
@@ -18,7 +18,7 @@ export function callOffFacts({ cancel_data, ...order }: CancelledOrder) {
   const { cause = '', remark = '', mobile = '', image_list = [] } = cancel_data ?? {};
   return [
     { key: 'text', label: '退款原因', value: cause },
-    { key: 'text', label: '退款金额', value: returnedFor(order) },
+    { key: 'text', label: '退款金额', value: refundTextOf(order) },
     { key: 'text', label: '备注信息', value: remark },
     { key: 'text', label: '联系方式', value: mobile },
     { key: 'img_upload', label: '图片凭证', value: image_list },

@@ -6,7 +6,7 @@ import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
 /** Reloads the number on the badge of the cart; if that fails, the old number stays. */
-export const countCart = () =>
+export const updateCartBadge = () =>
   ask(cartNums, undefined, { quiet: true }).then(
     ({ nums }) => void (store.user.cart_nums = nums),
     () => {},
@@ -16,7 +16,7 @@ export const countCart = () =>
 export async function fillCart(put: () => Promise<string>) {
   await getInfo();
   showToast({ title: await put() });
-  void countCart();
+  void updateCartBadge();
 }
 
 /** Adds pieces of a kind to the mall's cart. Sales with a cart of their own pass their call in `put`. */

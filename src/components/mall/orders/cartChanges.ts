@@ -1,5 +1,5 @@
 import { ref } from 'vue';
-import { countCart } from './cart';
+import { updateCartBadge } from './cart';
 import { reportActionError, showRefusal } from '@/core/actions';
 import { withLogin } from '@/core/login';
 import { listen } from '@/core/events';
@@ -61,7 +61,7 @@ let sendTimer: ReturnType<typeof setTimeout>;
  * Sends a change after a short delay. It replaces an earlier change of the same kind. When the user leaves a page, the
  * page calls `sendChanges`.
  */
-export function changeLater(line: CartChange) {
+export function scheduleChange(line: CartChange) {
   const { sent, tapped } = storedChanges();
   storeChanges({ sent, tapped: [...tapped.filter((one) => !isSame(one, line)), line] });
   clearTimeout(sendTimer);
@@ -69,7 +69,7 @@ export function changeLater(line: CartChange) {
 }
 
 /** Grows with each answer of the mall: a page that shows the cart should then reload it. */
-export const answers = ref(0);
+export const answerCount = ref(0);
 
 let sending: Promise<boolean> | undefined;
 /** Sends all changes, also those that the user makes meanwhile. Answers whether the mall has accepted all of them. */
@@ -82,7 +82,7 @@ let refusals = 0;
 
 async function sendAll() {
   const user = lastUserId();
-  const before = { answers: answers.value, refusals };
+  const before = { answers: answerCount.value, refusals };
   for (let { sent, tapped } = storedChanges(); sent || tapped.length; { sent, tapped } = storedChanges()) {
     // A change of an existing line has a call of its own, and can't be sent with others.
     const existing = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
@@ -90,9 +90,9 @@ async function sendAll() {
     if (!sent) storeChanges({ sent: batch, tapped: tapped.filter((line) => !batch.list.includes(line)) });
     if (!(await sendBatch(batch, user))) break;
     storeChanges({ tapped: storedChanges().tapped });
-    answers.value++;
+    answerCount.value++;
   }
-  if (answers.value > before.answers) void countCart();
+  if (answerCount.value > before.answers) void updateCartBadge();
   return !storedChanges().sent && refusals === before.refusals;
 }
 

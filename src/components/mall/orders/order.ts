@@ -15,7 +15,7 @@ interface CheckoutOptions {
  * Opens the checkout page for these goods. `sale` is the name of their sale, by which the page finds its calls. Goods
  * that are booked by the day have calls of their own, named "form_order".
  */
-export const openOrder = (
+export const openCheckout = (
   mch_list: SubmitMchEntry[],
   sale?: string,
   { secret, theme, names }: CheckoutOptions = {},

@@ -1,12 +1,12 @@
 import { inject, provide, type InjectionKey } from 'vue';
 import { openPage } from '@/core/pages';
-import type { Way } from '@/resources/mall/orders/order';
+import type { PageLink } from '@/resources/mall/orders/order';
 
-type Redirect = (way: Way) => Way;
+type Redirect = (way: PageLink) => PageLink;
 const key: InjectionKey<Redirect> = Symbol('order ways');
 
 /** For pages that show an order to the staff of a shop: `redirect` replaces the pages that the order's buttons open. */
-export const leadOrders = (redirect: Redirect) => provide(key, redirect);
+export const redirectOrderPages = (redirect: Redirect) => provide(key, redirect);
 
 /**
  * For the widgets of an order: `open` opens a further page about it, and `isOwn` tells whether the user is its buyer.
@@ -14,5 +14,5 @@ export const leadOrders = (redirect: Redirect) => provide(key, redirect);
 export function useOrderWays() {
   const replaced = inject(key, undefined);
   const redirect: Redirect = replaced ?? ((way) => way);
-  return { redirect, open: (way: Way) => openPage(...redirect(way)), isOwn: !replaced };
+  return { redirect, open: (way: PageLink) => openPage(...redirect(way)), isOwn: !replaced };
 }

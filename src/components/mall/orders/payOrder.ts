@@ -1,5 +1,5 @@
 import { pay, toRecharge } from './appPayment/payment';
-import { leftBefore } from '@/components/base/notedPayments';
+import { LEFT_BEFORE_PAYMENT } from '@/components/base/notedPayments';
 import { ABANDONED, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { poll } from '@/core/poll';
@@ -47,7 +47,7 @@ interface Unpaid {
  * Lets the user pay, and answers whether the payment has succeeded. If it hasn't, the user is told why, and `toOrders`
  * opens the page on which they can try again, or the one that the mall names if it is too late.
  */
-export async function havePaid(
+export async function requestPayment(
   page: Page,
   id: number,
   toOrders?: (why: Unpaid) => unknown,
@@ -72,11 +72,16 @@ export async function havePaid(
 export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subject?: string) {
   const payment = await ask(payOneOrder, { id });
   const result = resultPageOf(payment);
-  const paid = await havePaid(page, payment.id, ({ result_page_url: late }) => late && bringPage(late), {
-    orderFor: async () => [id],
-    result,
-    subject,
-  });
+  const paid = await requestPayment(
+    page,
+    payment.id,
+    ({ result_page_url: late }) => late && bringPage(late),
+    {
+      orderFor: async () => [id],
+      result,
+      subject,
+    },
+  );
   if (paid) await bringPage(...result);
 }
 
@@ -143,8 +148,8 @@ export async function payOrder(
   let result = resultPageOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...prepared });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  const paid = await havePaid(page, id, toUnpaid, { orderFor: newestFor, result }).catch((reason) =>
-    reason === leftBefore ? refuseAfterLeaving() : Promise.reject(reason),
+  const paid = await requestPayment(page, id, toUnpaid, { orderFor: newestFor, result }).catch((reason) =>
+    reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason),
   );
   if (paid) return openNext(...result);
 }

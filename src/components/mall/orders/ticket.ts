@@ -13,7 +13,7 @@ const MAX_POLLS = 60;
  * Waits for the result of a request for which the mall first answers a ticket, for a minute at most. The action ends
  * without a message if the user opens another page.
  */
-export async function resultOf<Told extends object>(
+export async function awaitTicketResult<Told extends object>(
   call: Call<Ticket, Told | Queued>,
   ticket: Ticket,
   page: Page,

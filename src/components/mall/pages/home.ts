@@ -5,7 +5,7 @@ import { pageTemplate, type DiyItem, type DiyPage } from '@/resources/mall/pages
 import { store } from '@/store';
 
 /** Loads a page of the mall by its id; 0 is the mall's home. */
-export async function loadPage(page_id: number, quiet = false): Promise<DiyPage> {
+export async function loadMallPage(page_id: number, quiet = false): Promise<DiyPage> {
   const { hasLocal, longitude, latitude } = store.userLocal;
   const place = hasLocal && { longitude, latitude };
   const page = await ask(pageTemplate, { page_id, ...place }, { quiet });

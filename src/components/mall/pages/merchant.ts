@@ -1,5 +1,5 @@
 import { computed, watch } from 'vue';
-import { hearing } from './followButton/follow';
+import { noteFollowedStores } from './followButton/follow';
 import { useData } from '@/core/data';
 import { confirm } from '@/core/dialogs';
 import { usePage, type Page } from '@/core/ownPage';
@@ -12,7 +12,7 @@ import { merchantDetail, type MerchantInFull } from '@/resources/mall/pages/merc
 import { store } from '@/store';
 
 /** The page of a merchant's store. */
-export const STORE = 'plugins/mch/shop/shop';
+export const STORE_PAGE = 'plugins/mch/shop/shop';
 
 /** The open pages that have the tab bar of a store. */
 export const pagesWithBar = new WeakSet<Page>();
@@ -37,7 +37,7 @@ export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undef
  * Opens a page of a store in place of the current one, unless that `stays` open below. If the user is already in the
  * store, the new page replaces all pages of the store, so that one step back leaves it.
  */
-export function enterStore(page: Page, mch_id: number | string, url = STORE, stays = false) {
+export function enterStore(page: Page, mch_id: number | string, url = STORE_PAGE, stays = false) {
   const entrance = entranceOf(mch_id);
   if (stays && !entrance) return openPage(url, { mch_id });
   return replacePage(page, url, { mch_id }, {}, entrance && page.depth - entrance.depth + 1);
@@ -53,7 +53,7 @@ export function useMerchant(id: string, { leaves = false } = {}) {
   const merchant = useData(() => {
     const { hasLocal, latitude, longitude } = userLocal;
     const from = { latitude: hasLocal ? latitude : 0, longitude: hasLocal ? longitude : 0 };
-    return hearing(ask(merchantDetail, { id, ...from }), ({ detail }) => [
+    return noteFollowedStores(ask(merchantDetail, { id, ...from }), ({ detail }) => [
       [detail.id, detail.is_favorite === 1],
     ]);
   });
@@ -75,7 +75,7 @@ export function useMerchant(id: string, { leaves = false } = {}) {
 }
 
 /** The actions for a store, on all pages that show one. */
-export function useMerchantWays(of: () => MerchantInFull | undefined) {
+export function useMerchantActions(of: () => MerchantInFull | undefined) {
   const page = usePage();
   const record = () => of()!.detail;
   const openStore = () => enterStore(page, record().id);

@@ -6,7 +6,7 @@ import { receiveCoupon, receiveLevelCoupon, type CouponRecord } from '@/resource
  * Answers a function that takes a coupon for the user, and reloads the page's data (`shown`). Coupons for a member
  * level have a call of their own (`ofLevel`).
  */
-export const useTaking =
+export const couponTaker =
   (shown: { reload: () => Promise<void> }, ofLevel = false) =>
   async ({ id }: Pick<CouponRecord, 'id'>) => {
     await ask(ofLevel ? receiveLevelCoupon : receiveCoupon, { coupon_id: id }).finally(shown.reload);

@@ -11,7 +11,7 @@ export function useGame(game: Game) {
   const play = reactive({
     game,
     /** The game as the server answers it: prizes, remaining chances, ways to get more. */
-    told: loadedGame,
+    gameData: loadedGame,
     /** The server is drawing a prize. */
     drawing: false,
     /** The result of the draw, until the user closes it. */

@@ -1,4 +1,4 @@
-import { cancelling } from '@/components/base/cancelling';
+import { cancelOrderLabels } from '@/components/base/cancelling';
 import { confirm } from '@/core/dialogs';
 import { usePage } from '@/core/ownPage';
 import { openPage, replacePage } from '@/core/pages';
@@ -39,7 +39,7 @@ export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fro
 export const useGiveBack = (renew: () => unknown) =>
   useAction(async (pickup: Pickup) => {
     const question = '是否取消订单？取消后由其他回收员接单';
-    if (!(await confirm(question, { ...cancelling, subject: pickupName(pickup) }))) return;
+    if (!(await confirm(question, { ...cancelOrderLabels, subject: pickupName(pickup) }))) return;
     try {
       await ask(changePickup, { id: pickup.id, orderStatus: '0' });
     } finally {

@@ -9,11 +9,11 @@ import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storag
 import {
   goodsToEdit,
   saveGoods,
-  saysTheSame,
-  takenUp,
-  toSend,
-  typedSince,
-  wholeForm,
+  isSameForm,
+  applyDraft,
+  formToSend,
+  applyLaterInput,
+  completeForm,
   type GoodsForm,
 } from '@/resources/office/goods';
 
@@ -38,22 +38,22 @@ export function useDraft(mch_id: number, id: number) {
   const earlier = ref<'' | 'restored' | 'outdated'>('');
   async function load() {
     const saved = sent && (await wasProcessed(sent.key)) ? sent.form : undefined;
-    const now = wholeForm(await askOffice(mch_id, goodsToEdit, { id }));
+    const now = completeForm(await askOffice(mch_id, goodsToEdit, { id }));
     let typed = (getStorageSync(storageKey) || undefined) as GoodsForm | undefined;
     if (saved) storeSent();
     if (saved && typed) {
-      if (saysTheSame(typed, saved)) {
+      if (isSameForm(typed, saved)) {
         typed = undefined;
         removeStorageSync(storageKey);
         showToast({ title: '上次的修改已经保存成功' });
       } else if (id && now.edition === saved.edition + 1) {
-        typed = typedSince(typed, saved, now);
+        typed = applyLaterInput(typed, saved, now);
         setStorageSync(storageKey, typed);
       }
     }
     const isCurrent = typed?.edition === now.edition;
     earlier.value = typed ? (isCurrent ? 'restored' : 'outdated') : '';
-    return reactive(typed && isCurrent ? takenUp(typed, now) : now);
+    return reactive(typed && isCurrent ? applyDraft(typed, now) : now);
   }
   const goods = useData(load, { renew: false });
   watch(
@@ -78,7 +78,7 @@ export function useDraft(mch_id: number, id: number) {
     async save() {
       // Otherwise new goods could be created twice.
       if (sent && !id) await checkBeforeResend(sent.key);
-      if (sent && !saysTheSame(sent.form, form.value)) {
+      if (sent && !isSameForm(sent.form, form.value)) {
         // The input has changed since the unanswered attempt: load what that one has saved.
         const now = await load();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
@@ -86,11 +86,11 @@ export function useDraft(mch_id: number, id: number) {
         // The earlier attempt has created the new goods: saving would create them again.
         if (!id && !sent) throw new AlreadySubmitted();
       }
-      const isResend = sent && saysTheSame(sent.form, form.value);
+      const isResend = sent && isSameForm(sent.form, form.value);
       const submission = isResend ? sent! : { key: randomKey(), form: copyOf(form.value) };
       storeSent(submission);
       try {
-        await askOffice(mch_id, saveGoods, { id, form: toSend(submission.form), key: submission.key });
+        await askOffice(mch_id, saveGoods, { id, form: formToSend(submission.form), key: submission.key });
       } catch (error) {
         if (isSurelyUnprocessed(error, Boolean(isResend))) storeSent();
         throw error;

@@ -1,7 +1,7 @@
 import { refuse } from '@/core/actions';
 import { pictureUrl } from '@/core/settings';
 import { moneyText } from '@/resources/base/format';
-import { inLines } from '@/resources/base/lines';
+import { wrapText } from '@/resources/base/lines';
 
 export interface Advertised {
   title: string;
@@ -64,7 +64,7 @@ export async function drawPoster({ title, activityPrice, price, img }: Advertise
   const codeLeft = WIDTH - EDGE - QR;
   paper.font = fontOf(30);
   const room = codeLeft - EDGE - 28;
-  inLines(title, (line) => paper.measureText(line).width <= room).forEach((line, at) =>
+  wrapText(title, (line) => paper.measureText(line).width <= room).forEach((line, at) =>
     write(line, EDGE, PRICE_LINE + 62 + at * 44, fontOf(30), '--ink'),
   );
 

@@ -1,5 +1,5 @@
 import type { FormEntry } from '@/resources/mall/pages/form';
-import { times } from '@/resources/mall/pages/formPrice';
+import { multiplyPrice } from '@/resources/mall/pages/formPrice';
 import type { FormSubmission } from '@/resources/mall/pages/submission';
 import { centsText, moneyText } from '@/resources/base/format';
 
@@ -38,4 +38,4 @@ export function earnedRows({ extra_attributes }: FormSubmission) {
 }
 
 /** A price times `count`, without fractions of a cent: "59.70" */
-export const calcPrice = (price: string | number, count: number) => centsText(times(price, count));
+export const calcPrice = (price: string | number, count: number) => centsText(multiplyPrice(price, count));

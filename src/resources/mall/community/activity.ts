@@ -22,7 +22,7 @@ export interface Middleman {
 }
 
 /** Shown in place of a captain if there is none. */
-export const nobody: Middleman = {
+export const NO_CAPTAIN: Middleman = {
   id: 0,
   user_id: 0,
   name: '',

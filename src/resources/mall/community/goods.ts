@@ -1,14 +1,14 @@
 import { mall } from '../../base/call';
 import { centsOf } from '../../base/format';
 import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods';
-import { price } from '../orders/pricing';
+import { calculatePrice } from '../orders/pricing';
 import type { CommunityActivity, Middleman } from './activity';
 
 /**
  * Identifies the captain whose group is shown. Without `middleman_id` it is the one that the user has chosen, or the
  * nearest.
  */
-export interface Whose {
+export interface CaptainQuery {
   middleman_id?: number | string;
   /** The captain that a visitor without a login has chosen on this phone. */
   bind?: number | string;
@@ -35,7 +35,7 @@ export interface ListedActivity extends CommunityActivity {
 
 /** Running and coming group buys, with the figures of one captain's group. */
 export const activityList = mall<
-  Whose & { page: number; size?: number },
+  CaptainQuery & { page: number; size?: number },
   MallPage<ListedActivity> & GroupTold
 >('community.list', { method: 'GET' });
 
@@ -50,7 +50,7 @@ export interface ActivityPage extends GroupTold {
   /** Only once the group buy is over: goods in other ones. */
   recommend?: { count: number; goods_list: Pick<MallGoods, 'cover_pic'>[] };
 }
-export const activityPage = mall<Whose & { id: number | string }, ActivityPage>('community.activity', {
+export const activityPage = mall<CaptainQuery & { id: number | string }, ActivityPage>('community.activity', {
   gone: '所选活动不存在',
   method: 'GET',
 });
@@ -82,7 +82,7 @@ export const NOT_IN_ACTIVITY = '所选商品不在活动中';
 
 /** Goods at the price of a group buy; without an `activity_id` it is the running one. */
 export const activityGoodsDetail = mall<
-  Whose & { goods_id: number | string; activity_id?: number | string },
+  CaptainQuery & { goods_id: number | string; activity_id?: number | string },
   ActivityGoodsPage
 >('community.goods_detail', { gone: '商品不存在', method: 'GET' });
 
@@ -108,7 +108,7 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
 }
 
 /** The maximum number of pieces for a line. */
-export const mostOf = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
+export const maxPieces = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
 
 /** The user's cart of a group buy; the discount `minus` is already taken off the `total`. */
 export const activityCart = mall<
@@ -136,7 +136,7 @@ export function cartSums(
   lines: Pick<ActivityCartLine, 'price' | 'num' | 'is_exist'>[],
   steps: CommunityActivity['full_price'],
 ) {
-  const { total, reduced } = price({
+  const { total, reduced } = calculatePrice({
     costs: lines.filter(({ is_exist }) => is_exist).map((line) => centsOf(line.price) * line.num),
     reduction: {
       steps: steps.map(({ full_price, reduce_price }) => ({
@@ -150,7 +150,7 @@ export function cartSums(
 }
 
 /** The buyers or pieces that a group still needs: "还差6人拼团成功"; undefined if it has no minimum. */
-export function missingIn({ condition, num, condition_count }: CommunityActivity) {
+export function missingForGroup({ condition, num, condition_count }: CommunityActivity) {
   const missing = Math.max(0, num - condition_count);
   return condition ? { missing, unit: condition === 1 ? '人' : '件商品' } : undefined;
 }

@@ -31,7 +31,7 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
  * Whether the captain can hand over the order. If the answer doesn't tell that the goods have arrived, the server
  * checks it.
  */
-export const isToPickUp = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
+export const isReadyForPickup = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
   Boolean(status && !is_confirm && !cancel_status && (plugin_data.community?.is_arrived ?? true));
 
 /** The orders to be handed over at the captain's place; `keyword` has to be a complete order number. */

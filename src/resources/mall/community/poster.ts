@@ -1,14 +1,14 @@
 import { endText, districtText, type CommunityActivity, type Middleman } from './activity';
 import { thresholdOf } from './dashboard';
 import { mall } from '../../base/call';
-import { inLines } from '../../base/lines';
+import { wrapText } from '../../base/lines';
 import type { Poster } from '../posters/poster';
 import {
   posterColours,
   svgAttributes,
   partsOf,
-  whole,
-  within,
+  posterArea,
+  fitsInto,
   type Area,
   type Brush,
   type PosterDrawing,
@@ -86,7 +86,7 @@ function drawActivity<Shape>(
   const { box, image, framed, avatar } = partsOf(brush, id);
   const { title, white, goods, foot, rows } = places[choice.style]!;
   const { ink, ink3, price } = posterColours;
-  const firstLine = (text: string, room: number, size: number) => inLines(text, within(room, size), 1)[0]!;
+  const firstLine = (text: string, room: number, size: number) => wrapText(text, fitsInto(room, size), 1)[0]!;
   const writeText = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
     write({ x, y, colour, words: [{ text, size }], ...more });
   const writePrice = (yuan: string, x: number, y: number) =>
@@ -137,8 +137,8 @@ function drawActivity<Shape>(
   });
 
   return draw('svg', svgAttributes, [
-    choice.type === 3 ? image(config.image_bg, whole) : box(whole, choice.color),
-    ...(frame ? [image(frame, whole)] : []),
+    choice.type === 3 ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
+    ...(frame ? [image(frame, posterArea)] : []),
     write({
       x: 375,
       y: title,
@@ -167,7 +167,7 @@ function drawActivity<Shape>(
     }),
     writeText('邀请你一起拼团', goods.x + 108, foot + 78, 26),
     ...(middleman.location
-      ? [districtText(middleman), ...inLines(`${middleman.location}提货`, within(390, 26))]
+      ? [districtText(middleman), ...wrapText(`${middleman.location}提货`, fitsInto(390, 26))]
       : []
     ).flatMap((text, at) => (text ? [writeText(text, goods.x, foot + 140 + at * 38, 26, ink)] : [])),
     ...(info.qrcode_url

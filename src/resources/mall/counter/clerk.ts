@@ -28,7 +28,7 @@ export interface ClerkOrder extends OrderInFull {
 }
 
 /** The state of an order, as clerks see it. */
-export function handoverLook({
+export function handoverStatus({
   clerk_id,
   cancel_status,
   is_pay,
@@ -59,7 +59,7 @@ export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>(
 });
 
 /** Reads a member's pay code that a clerk has typed: "2816 0437 9125" */
-export const payCodeIn = (text: string) => /^\d+$/.exec(text.replace(/\s/g, ''))?.[0];
+export const parsePayCode = (text: string) => /^\d+$/.exec(text.replace(/\s/g, ''))?.[0];
 
 /** The page that a scanned code opens. */
 export const clerkCode = mall<{ token: string }, { detail: CodeMeaning }>('clerk.qrcode_parameter', {

@@ -37,15 +37,15 @@ export interface ClerkCard {
  * The minimum time in milliseconds between two uses that are redeemed without a code: two clerks may have found the
  * same card for the same customer.
  */
-export const BETWEEN_USES = 5000;
+export const MIN_TIME_BETWEEN_USES = 5000;
 
 /** Whether uses of the card can still be redeemed. */
-export const canWriteOff = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
+export const hasUsesLeft = ({ is_use, receive_id }: ClerkCard) => !is_use && !receive_id;
 
 /**
  * Whether the clerk's stores don't accept the card. Some servers don't tell this, and refuse when a use is redeemed.
  */
-export const isRefused = ({ is_store_permission }: ClerkCard) => is_store_permission === 0;
+export const isRejectedByStore = ({ is_store_permission }: ClerkCard) => is_store_permission === 0;
 
 /** Cards that can still be used (`type` 0), and all others (1). */
 export const clerkCards = mall<
@@ -68,7 +68,7 @@ export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
   like: 'card.to_use',
 });
 /** Redeems uses of a card. */
-export const writeOffCard = mall<
+export const redeemCard = mall<
   AtCounter & { use_number: string },
   { msg: string; is_clerk: 0 | 1; surplus_number: number }
 >('card.clerk', { method: 'GET', worded: 'msg', once: true, about: ({ cardId }) => cardId });

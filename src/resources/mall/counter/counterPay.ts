@@ -6,10 +6,10 @@ import { couponCut } from '../orders/pricing';
 import { isDiscount } from '../people/coupon';
 
 /** How long a member's pay code is valid. */
-export const PAY_CODE_LIVES = 5 * MINUTE;
+export const PAY_CODE_TTL = 5 * MINUTE;
 
 /** How much longer it is valid once a clerk has scanned it, and types the amount. */
-export const PAY_CODE_HELD = 2 * MINUTE;
+export const SCANNED_CODE_TTL = 2 * MINUTE;
 
 /** The maximum amount of a payment, in yuan. */
 const MAX_YUAN = 50_000;
@@ -23,10 +23,10 @@ export function sumFault(typed: string) {
 }
 
 /** The typed amount in cents; 0 if it isn't valid. */
-export const sumOf = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
+export const parseAmount = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
 
 /** The discount of a coupon on an amount, both in cents. */
-export function offBy(coupon: UsableCoupon, sum: number) {
+export function couponDiscount(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   return Math.min(
@@ -48,14 +48,14 @@ export interface PayCode {
  * The time until a pay code expires. If the server doesn't tell it, the phone's clock decides, but leaves a new code at
  * least a minute: the next code would make it invalid while the clerk scans it.
  */
-export const leftOf = ({ left, expiry_date }: PayCode) =>
+export const payCodeTimeLeft = ({ left, expiry_date }: PayCode) =>
   left ?? Math.max(MINUTE, expiry_date * 1000 - Date.now());
 
 /** Creates the user's pay code, and makes the previous one invalid. */
 export const payCode = mall<void, PayCode>('teller.code', { method: 'GET' });
 
 /** A payment at a counter. */
-export interface PaidThere {
+export interface CounterPayment {
   price: string;
   shop_name: string;
   pay_time: string;
@@ -64,7 +64,7 @@ export interface PaidThere {
   is_refund: 0 | 1;
 }
 /** Whether a clerk has taken a payment with the user's code; refused if the code has expired. */
-export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<PaidThere>>(
+export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<CounterPayment>>(
   'teller.search',
 );
 
@@ -88,18 +88,18 @@ export interface Payer {
   nickname: string;
   place: Place;
   /** The payment that this clerk has already taken with the code. */
-  taken?: PaidThere;
+  taken?: CounterPayment;
 }
 
 /** The message for a clerk who scans a used code, which may be an old picture. */
-export function takenBefore({ price, pay_time }: Pick<PaidThere, 'price' | 'pay_time'>) {
+export function alreadyPaidText({ price, pay_time }: Pick<CounterPayment, 'price' | 'pay_time'>) {
   const [day, clock] = minuteText(pay_time).split(' ');
   return `该付款码已于${dayText(day!)}${clock}收款${price}元，再次收款请顾客刷新付款码`;
 }
 
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer', { changes: false });
 /** Takes a payment from the member's balance; each code is valid for one payment. */
-export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, PaidThere>(
+export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, CounterPayment>(
   'teller.pay',
 );
 

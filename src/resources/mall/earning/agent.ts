@@ -69,7 +69,7 @@ export interface RegionAgent extends Agent {
 }
 
 /** Whether the agent can apply for a larger region, as far as the server tells. */
-export const canGrow = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
+export const canApplyForLargerRegion = ({ next_region }: Pick<RegionAgent, 'next_region'>) =>
   next_region === undefined || Boolean(next_region);
 
 /** The results of an agent's region: all commissions, and the number and price of the orders that have earned them. */
@@ -104,7 +104,7 @@ const defaults: Omit<Agent, 'status'> = {
  * Completes the record of a user as an agent. Without any record the user has never applied; without a status they are
  * accepted.
  */
-export const standing = <T extends Agent>(record?: PartialAgent<T>): Agent & Partial<T> => ({
+export const completeAgent = <T extends Agent>(record?: PartialAgent<T>): Agent & Partial<T> => ({
   ...defaults,
   ...(record as Partial<T>),
   status: record ? (record.status ?? 1) : -1,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { amountFault, joinDays, mostNow, type CashDay } from './cashOut';
+import { amountFault, joinDays, maxCashOut, type CashDay } from './cashOut';
 
 test.each([
   ['80.00', '50.00', '100.00', '50.00'],
@@ -15,7 +15,7 @@ test.each([
 ])(
   'of %s yuan, with %j left today and a daily limit of %s, the maximum is "%s"',
   (free, surplusCash, cash_max_day, most) =>
-    expect(mostNow(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
+    expect(maxCashOut(free, { surplusCash: surplusCash as string, cash_max_day })).toBe(most),
 );
 
 test.each([

@@ -50,7 +50,7 @@ export const cashNames: Record<PayWay, string> = {
 /** The two ways to tell the account. */
 export const inputTypes = { text: '输入账号', code: '上传收款码' };
 
-export const nobody: Payee = { name: '', mobile: '', bank_name: '', qrcode: '' };
+export const EMPTY_PAYEE: Payee = { name: '', mobile: '', bank_name: '', qrcode: '' };
 
 /** The labels of an account's fields; ways without an account have none. */
 export const accounts: { [way in PayWay]?: { [part in keyof Payee]?: string } } = {
@@ -84,7 +84,7 @@ export function leftToday({ surplusCash, cash_max_day }: Limits) {
 }
 
 /** The maximum amount of a cash-out now; empty if there is nothing to pay out. `free` is the money available. */
-export function mostNow(free: string, limits: Limits) {
+export function maxCashOut(free: string, limits: Limits) {
   const left = leftToday(limits);
   const most = left !== undefined && Number(left) < Number(free) ? left : String(Number(free));
   return Number(most) > 0 ? most : '';

@@ -8,7 +8,7 @@ import type { MallGoods } from '../goods/goods';
 export type ShareTask = 'one_consume' | 'total_consume' | 'buy_goods';
 
 /** The spending that makes a user a distributor, in yuan: in a single purchase, or in total. */
-export const DISTRIBUTOR_SPENDS = { once: 299, altogether: 599 };
+export const DISTRIBUTOR_MIN_SPENDING = { once: 299, altogether: 599 };
 
 /** The mall's rules for becoming a distributor. */
 export interface ShareSetting {
@@ -51,7 +51,7 @@ export interface ShareWording {
   menus: Record<Menu, { icon: string; name: string }>;
   apply: { share_apply: Called };
 }
-export const called = (word?: Called) => word?.name || word?.default || '';
+export const wordingOf = (word?: Called) => word?.name || word?.default || '';
 
 /** The steps on the way to becoming a distributor. */
 export const shareStatus = {
@@ -107,7 +107,7 @@ export function taskDone(task: ShareTask, setting: Partial<ShareSetting>) {
 }
 
 /** The percentage of `target` that a sum has reached; `sum` is missing for users who haven't bought anything. */
-export const reached = (sum?: string | null, target = '0') =>
+export const percentReached = (sum?: string | null, target = '0') =>
   sum == null ? 0 : Number(target) ? (Number(sum) / Number(target)) * 100 : 100;
 
 /** Whether a text is a mobile number, which may begin with a 0. */

@@ -1,4 +1,4 @@
-import { RECHARGE_BRINGS } from '../people/recharge';
+import { RECHARGE_BONUS } from '../people/recharge';
 
 // The commissions in the mall. Captains of the neighbours' group buy earn what each group buy sets.
 
@@ -36,5 +36,5 @@ export const SHAREHOLDER_RATE = 1;
  */
 export function merchantIncome(spent: number, freight: number, rate: number) {
   const ofGoods = Math.max(0, spent - freight) * rate;
-  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BRINGS) / 1000);
+  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BONUS) / 1000);
 }

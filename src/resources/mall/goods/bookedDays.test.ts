@@ -3,9 +3,9 @@ import {
   bookedText,
   bookingOf,
   countText,
-  daysAfter,
+  daysAfterTap,
   firstDay,
-  openDays,
+  findAvailableDays,
   whyNotDays,
   type BookedFor,
   type FormGoods,
@@ -28,7 +28,7 @@ const day = (value: string, stock: number, calc_price: string) => {
   const [year, month, day] = value.split('-').map(Number) as [number, number, number];
   return { date: { year, month, day, value }, value: { stock, calc_price, member_price: calc_price } };
 };
-const open = openDays(
+const open = findAvailableDays(
   form,
   [
     day('2026-12-22', 9, '90.00'),
@@ -43,7 +43,8 @@ const open = openDays(
   ],
   '2026-12-23',
 );
-const tap = (...days: string[]) => days.reduce<string[]>((chosen, one) => daysAfter(form, chosen, one), []);
+const tap = (...days: string[]) =>
+  days.reduce<string[]>((chosen, one) => daysAfterTap(form, chosen, one), []);
 
 test.each([
   ['none', 0, '2026-12-24', '2026-12-20'],
@@ -103,7 +104,7 @@ test('all days of a range must be available, and not too many', () => {
 
 test('a single day has its own price and stock', () => {
   const alone: FormGoods = { ...form, is_alone: 1, has_kuatian: 0, is_day: 0 };
-  expect(daysAfter(alone, ['2026-12-30'], '2026-12-31')).toEqual(['2026-12-31']);
+  expect(daysAfterTap(alone, ['2026-12-30'], '2026-12-31')).toEqual(['2026-12-31']);
   expect(bookingOf(alone, open, ['2026-12-31'])).toMatchObject({ price: '120.20', stock: 2 });
 });
 

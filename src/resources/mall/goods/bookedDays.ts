@@ -59,42 +59,42 @@ export function bookedText(booked: BookedFor = null) {
 }
 
 /** The date that lies `days` days after `day`. */
-export function dayOn(day: string, days: number) {
+export function addDays(day: string, days: number) {
   const date = dateOf(day);
   date.setDate(date.getDate() + days);
   return dateText(date);
 }
 
 /** All dates from the first to the last. */
-export function daysFrom(first: string, last: string) {
+export function datesBetween(first: string, last: string) {
   const days = [first];
-  while (days.at(-1)! < last) days.push(dayOn(days.at(-1)!, 1));
+  while (days.at(-1)! < last) days.push(addDays(days.at(-1)!, 1));
   return days;
 }
 
 /** The first day that can be booked if the user looks at the goods on `today`. */
 export function firstDay({ is_today, after_day, calendar_start }: FormGoods, today: string) {
   if (is_today === 'none') return calendar_start;
-  const soonest = is_today === 'after' ? dayOn(today, after_day) : today;
+  const soonest = is_today === 'after' ? addDays(today, after_day) : today;
   return soonest > calendar_start ? soonest : calendar_start;
 }
 
 /** The days on which a variant of the goods is available, by their dates. */
-export function openDays(form: FormGoods, days: BookableDay[] = [], today: string) {
+export function findAvailableDays(form: FormGoods, days: BookableDay[] = [], today: string) {
   const first = firstDay(form, today);
   const available = days.filter(
     ({ date, value }) => date.value >= first && date.value <= form.calendar_end && value.stock > 0,
   );
   return new Map(available.map(({ date, value }) => [date.value, value]));
 }
-export type OpenDays = ReturnType<typeof openDays>;
+export type AvailableDays = ReturnType<typeof findAvailableDays>;
 
 /** The chosen days after a tap on another one. The first tap chooses the first day of several, the second the last. */
-export function daysAfter({ is_alone }: DayRules, chosen: string[], tapped: string) {
+export function daysAfterTap({ is_alone }: DayRules, chosen: string[], tapped: string) {
   const [first] = chosen;
   if (is_alone || !first || chosen.length > 1 || tapped < first) return [tapped];
   if (tapped === first) return [];
-  return daysFrom(first, tapped);
+  return datesBetween(first, tapped);
 }
 
 /** The number of booked days as a text: "3晚" */
@@ -110,7 +110,7 @@ export function whyNotDays(form: DayRules, open: { has: (day: string) => boolean
 }
 
 /** The price and stock for the chosen days; undefined until they are complete. */
-export function bookingOf(form: FormGoods, open: OpenDays, days: string[]) {
+export function bookingOf(form: FormGoods, open: AvailableDays, days: string[]) {
   if (days.length < (form.is_alone ? 1 : 2) || whyNotDays(form, open, days)) return;
   const isDeparture = (at: number) => !form.is_alone && form.has_kuatian && at === days.length - 1;
   const values = days.map((day) => open.get(day)!);

@@ -30,8 +30,8 @@ export function pathTo(list: Category[], id: number): Category[] {
 }
 
 /** The lowest categories below this one: only they contain goods. */
-export const lowest = (category: Category): Category[] =>
-  category.child.length ? category.child.flatMap(lowest) : [category];
+export const lowestCategories = (category: Category): Category[] =>
+  category.child.length ? category.child.flatMap(lowestCategories) : [category];
 
 const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child }) => 1 + levelsOf(child)));
 

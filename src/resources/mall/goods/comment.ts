@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import { goodsShown, unsentLines, type MallOrder, type OrderLine } from '../orders/order';
+import { lineTexts, unsentLines, type MallOrder, type OrderLine } from '../orders/order';
 
 /** A buyer's review of goods. */
 export interface MallComment {
@@ -65,8 +65,8 @@ export interface Review {
 /** The empty form of a review. */
 export const reviewOf = (line: OrderLine): Review => ({
   id: line.id,
-  goods_pic_url: goodsShown(line).picture,
-  goods_name: line.goods?.goodsWarehouse.name || goodsShown(line).name,
+  goods_pic_url: lineTexts(line).picture,
+  goods_name: line.goods?.goodsWarehouse.name || lineTexts(line).name,
   content: '',
   pic_list: [],
   grade_level: 3,

@@ -45,14 +45,14 @@ export interface GoodsAttr {
 const ONLY_OPTION = '默认';
 
 /** The chosen options of a variant as a text, "燕麦色、中号"; empty if there was nothing to choose. */
-export const kindOf = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
+export const optionNames = ({ attr_list = [] }: { attr_list?: Pick<AttrOption, 'attr_name'>[] }) =>
   attr_list
     .map(({ attr_name }) => attr_name)
     .filter((name) => name !== ONLY_OPTION)
     .join('、');
 
 /** The chosen options with the names of their spec groups: "口味:三鲜 规格:5斤装" */
-export const optionsOf = ({
+export const optionsText = ({
   attr_list = [],
 }: {
   attr_list?: Pick<AttrGroup & AttrOption, 'attr_group_name' | 'attr_name'>[];
@@ -186,13 +186,13 @@ export const cardPrice = (cents: number, discount: string) => Math.round((cents 
 type Priced = Pick<GoodsToPick, 'level_show'> & Partial<Pick<MallGoods, 'vip_card_appoint'>>;
 
 /** The price that this user pays: with the member card, if they hold it. */
-export function withCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
+export function priceWithCard({ vip_card_appoint: card }: Priced, yuan: Yuan) {
   if (!card?.discount || !card.is_vip_card_user) return moneyText(yuan);
   return centsText(cardPrice(centsOf(yuan), card.discount));
 }
 
 /** Whether this user pays less than others. */
-export const isCheaper = (goods: Priced) =>
+export const paysLess = (goods: Priced) =>
   isMemberPrice(goods) ||
   Boolean(goods.vip_card_appoint?.discount && goods.vip_card_appoint.is_vip_card_user);
 
@@ -200,7 +200,7 @@ export const isCheaper = (goods: Priced) =>
  * The lowest and the highest price of all variants, for members or for everyone. Records without a range have one
  * price.
  */
-export function limitsOf(goods: GoodsToPick, forMembers = false): [least: string, most: string] {
+export function priceRange(goods: GoodsToPick, forMembers = false): [least: string, most: string] {
   const { price_min = goods.price, price_max = price_min } = goods;
   const { price_member_min = price_min, price_member_max = price_max } = goods;
   return forMembers ? [price_member_min, price_member_max] : [price_min, price_max];
@@ -208,7 +208,7 @@ export function limitsOf(goods: GoodsToPick, forMembers = false): [least: string
 
 /** The price of one piece of a variant for this user. */
 export const priceOf = (goods: Priced, attr: GoodsAttr) =>
-  withCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
+  priceWithCard(goods, isMemberPrice(goods) ? attr.price_member : attr.price);
 
 /** Whether goods can be put into a cart: not codes, goods that are booked by the day, or those without a price. */
 export const fitsCart = ({ type = 'goods', is_negotiable }: Pick<MallGoods, 'type' | 'is_negotiable'>) =>
@@ -218,28 +218,28 @@ export const fitsCart = ({ type = 'goods', is_negotiable }: Pick<MallGoods, 'typ
 export function endedText(goods: Pick<GoodsToPick, 'is_finish_sell' | 'attr' | 'goods_num'>) {
   if (goods.is_finish_sell) return '商品已下架';
   if (!goods.attr.length) return '活动已结束';
-  return allPieces(goods) ? '' : '已售罄';
+  return totalStock(goods) ? '' : '已售罄';
 }
 
-export const NO_RIGHT = '您暂无权限购买该商品';
+export const NOT_ALLOWED_TO_BUY = '您暂无权限购买该商品';
 
 /** Whether this user is allowed to buy the goods: the mall can restrict that. */
 export const mayBuy = ({ buy_goods_auth = true }: Pick<MallGoods, 'buy_goods_auth'>) =>
   Boolean(buy_goods_auth);
 
 /** The stock of all variants together. */
-export const allPieces = ({ goods_num, attr }: Pick<GoodsToPick, 'goods_num' | 'attr'>) =>
+export const totalStock = ({ goods_num, attr }: Pick<GoodsToPick, 'goods_num' | 'attr'>) =>
   goods_num ?? attr.reduce((sum, { stock }) => sum + stock, 0);
 
 /** The minimum quantity of an order. */
-export const leastOf = ({ min_number }: Pick<GoodsToPick, 'min_number'>) => Math.max(1, min_number || 1);
+export const minQuantity = ({ min_number }: Pick<GoodsToPick, 'min_number'>) => Math.max(1, min_number || 1);
 
 type Limited = Pick<GoodsToPick, 'limit_buy'>;
 /** The maximum quantity for a user, if `stock` pieces are available. */
-export const mostOf = ({ limit_buy }: Limited, stock: number) =>
+export const maxQuantity = ({ limit_buy }: Limited, stock: number) =>
   limit_buy?.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
 /** The message for a user who wants more than that. */
-export const overLimit = ({ limit_buy }: Limited, num: number) =>
+export const overLimitText = ({ limit_buy }: Limited, num: number) =>
   limit_buy?.status === 1 && num > limit_buy.rest_number ? limit_buy.text : undefined;
 
 type Limits = Pick<
@@ -251,14 +251,19 @@ type Limits = Pick<
  * The message if this user can't buy `num` pieces of a variant; undefined if they can. In a cart the quantity may be
  * below the minimum.
  */
-export function whyNot(goods: Limits, { stock }: Pick<GoodsAttr, 'stock'>, num: number, forCart = false) {
+export function whyCannotBuy(
+  goods: Limits,
+  { stock }: Pick<GoodsAttr, 'stock'>,
+  num: number,
+  forCart = false,
+) {
   if (goods.is_finish_sell) return '该商品已下架';
-  if (!mayBuy(goods)) return NO_RIGHT;
+  if (!mayBuy(goods)) return NOT_ALLOWED_TO_BUY;
   if (forCart && goods.type === 'ecard') return '虚拟商品不允许加入购物车';
   if (goods.is_negotiable) return '该商品价格面议，请联系客服';
   if (forCart && !fitsCart(goods)) return '该商品需要预约，不能加入购物车';
-  if (!forCart && num < leastOf(goods)) return `该商品${leastOf(goods)}${goods.unit ?? ''}起售`;
-  return num > stock ? '库存不足' : overLimit(goods, num);
+  if (!forCart && num < minQuantity(goods)) return `该商品${minQuantity(goods)}${goods.unit ?? ''}起售`;
+  return num > stock ? '库存不足' : overLimitText(goods, num);
 }
 
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { cardOf, pageOf, type GoodsLook, type ListStyle, type CardTexts } from './goodsCard';
+import { cardOf, pageOnTap, type GoodsLook, type ListStyle, type CardTexts } from './goodsCard';
 import type { MallGoods } from './goods';
 
 const basket: MallGoods = {
@@ -159,5 +159,5 @@ test.each<[string, Partial<MallGoods>, boolean, unknown[]]>([
     ['pages/goods/video', { goods_id: 7, sign: 'gift', is_share: 1 }],
   ],
 ])('a tap opens %s', (_case, more, videosFirst, page) => {
-  expect(pageOf({ ...basket, ...more }, videosFirst)).toEqual(page);
+  expect(pageOnTap({ ...basket, ...more }, videosFirst)).toEqual(page);
 });

@@ -1,5 +1,5 @@
 import { isOn, type MallSetting } from '../pages/config';
-import { mayBuy, NO_RIGHT, type MallGoods } from './goods';
+import { mayBuy, NOT_ALLOWED_TO_BUY, type MallGoods } from './goods';
 import { nameOf } from './goodsName';
 import { priceContent, yuanText } from './price';
 import { isUsual, saleLine, saleEntry, saleTag } from '../sale';
@@ -47,7 +47,7 @@ export const borderOf = ({ goodsStyle, goodsBorderColor }: GoodsLook) =>
   goodsBorderColor || (goodsStyle === 2 ? 'var(--line)' : '');
 
 /** Whether each row is a card of its own, as it has round corners or a border; else all rows share one card. */
-export const standsApart = (look: GoodsLook) => look.c_border_top !== undefined || borderOf(look) !== '';
+export const isSeparateCard = (look: GoodsLook) => look.c_border_top !== undefined || borderOf(look) !== '';
 
 /** Texts of a list that replace those of the goods; an empty text removes them. */
 export interface CardTexts {
@@ -93,7 +93,7 @@ export function cardOf(
   /** A single grey text: the list's own, or the number of sales if the card shows nothing more important. */
   function greyText() {
     if (own.extra !== undefined) return own.extra;
-    if (!mayBuy(goods)) return NO_RIGHT;
+    if (!mayBuy(goods)) return NOT_ALLOWED_TO_BUY;
     if (isSmall) return '';
     const showsSales = isOn(setting.is_show_sales_num) && !bar && !member && !sale;
     return showsSales ? soldText(goods) : '';
@@ -138,7 +138,7 @@ export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'pag
 }
 
 /** The page that a tap on goods opens: their video if the mall prefers that and there is one, else their own page. */
-export function pageOf(goods: MallGoods, videosFirst: boolean): Way {
+export function pageOnTap(goods: MallGoods, videosFirst: boolean): Way {
   const { id, sign = '', video_url } = goods;
   const { video } = saleEntry(sign) ?? {};
   if (!video_url || !videosFirst || video === false) return goodsPage(goods);

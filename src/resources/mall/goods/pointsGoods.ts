@@ -9,7 +9,7 @@ export interface PointsGoods extends MallGoods {
 }
 
 /** The id of the category with the most popular goods. */
-export const HOT = 1;
+export const HOT_CATEGORY = 1;
 
 /** `cat_id` 0: goods of all categories. */
 export const pointsGoods = mall<{ cat_id?: number; page: number; size?: number }, MallPage<PointsGoods>>(

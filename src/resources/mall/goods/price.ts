@@ -1,10 +1,10 @@
 import { moneyText } from '../../base/format';
 import type { GoodsAttr, GoodsToPick, MallGoods } from './goods';
-import { isMemberPrice, limitsOf, priceOf, withCard } from './goods';
+import { isMemberPrice, priceRange, priceOf, priceWithCard } from './goods';
 import { saleEntry, type Marked } from '../sale';
 
 /** "5" for "5.00", for points, deposits and rates. */
-export const short = (yuan: string | number) => String(Number(yuan));
+export const withoutCents = (yuan: string | number) => String(Number(yuan));
 
 /** A price with its currency: "¥25.90". A text in place of a price stays as it is. */
 export const yuanText = (price?: string | number | null) =>
@@ -17,11 +17,11 @@ type Priced = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 export const FREE = '免费';
 
 /** The text for goods whose price buyers have to ask for: the mall's own, or the usual one. */
-export const onRequest = (words?: string) => words || '价格面议';
+export const priceOnRequestText = (words?: string) => words || '价格面议';
 
 /** The price of goods in a list: in money, or in a sale's own currency plus money, or the text that replaces it. */
 export function priceContent(goods: Priced, negotiable?: string) {
-  if (goods.is_negotiable === 1) return onRequest(negotiable);
+  if (goods.is_negotiable === 1) return priceOnRequestText(negotiable);
   const priceInSale = saleEntry(goods.sign)?.price?.(goods);
   const price = goods.price || goods.goods?.price;
   if (!priceInSale) return yuanText(price);
@@ -33,16 +33,16 @@ export const sumText = (price: string, integral = 0) =>
   integral ? `${integral}积分${Number(price) > 0 ? `+${moneyText(price)}元` : ''}` : yuanText(price);
 
 /** A price range: "¥25.00", or "¥25.00-39.00" if the prices of the variants differ. */
-export const rangeText = (least: string, most: string) =>
+export const priceRangeText = (least: string, most: string) =>
   yuanText(least) + (Number(least) === Number(most) ? '' : `-${moneyText(most)}`);
 
 /** The price of the chosen variant for this user, or the range of all variants if none is chosen yet. */
-export function askedFor(goods: GoodsToPick, attr?: GoodsAttr) {
+export function chosenPriceText(goods: GoodsToPick, attr?: GoodsAttr) {
   // In a sale's own currency the price is that of the variant, or of the cheapest one.
   const { price, priceFrom } = saleEntry(goods.sign) ?? {};
   if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return yuanText(priceOf(goods, attr));
-  const [least, most] = limitsOf(goods, isMemberPrice(goods));
-  if (priceFrom) return `${yuanText(withCard(goods, least))}${priceFrom}`;
-  return rangeText(withCard(goods, least), withCard(goods, most));
+  const [least, most] = priceRange(goods, isMemberPrice(goods));
+  if (priceFrom) return `${yuanText(priceWithCard(goods, least))}${priceFrom}`;
+  return priceRangeText(priceWithCard(goods, least), priceWithCard(goods, most));
 }

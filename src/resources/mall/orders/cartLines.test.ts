@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CartLine } from './cart';
-import { costOf, orderedWith, pieceCost, whyNotYet } from './cartLines';
+import { costOf, linesPricedWith, pieceCost, whyCannotOrder } from './cartLines';
 
 const line = (id: number, num: number, more: Partial<CartLine> = {}) =>
   ({
@@ -30,9 +30,9 @@ test.each<[string, CartLine, number[], price: number, note: string]>([
   ['ordinary goods count separately', single, [1, 2, 3], 25_00, '10件起售'],
   ['unavailable goods keep their price', gone, [1], 25_00, ''],
 ])('%s', (_, one, ticked, price, note) => {
-  const ordered = orderedWith(one, all, ticked);
+  const ordered = linesPricedWith(one, all, ticked);
   expect(pieceCost(one, ordered)).toBe(price);
-  if (!one.invalid) expect(whyNotYet(one, ordered)).toBe(note);
+  if (!one.invalid) expect(whyCannotOrder(one, ordered)).toBe(note);
 });
 
 test('the total is the price of the lines ordered together', () => {

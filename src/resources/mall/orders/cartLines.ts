@@ -1,6 +1,6 @@
 import { centsOf } from '../../base/format';
 import type { CartLine } from './cart';
-import { leastOf } from '../goods/goods';
+import { minQuantity } from '../goods/goods';
 import { saleEntry } from '../sale';
 
 const areSameGoods = (one: CartLine, other: CartLine) =>
@@ -32,22 +32,22 @@ export function pieceCost(line: CartLine, ordered: CartLine[]) {
  * The lines that count for a line's price: itself and the selected ones (`ticked`) of the same goods, or if none of
  * these is selected, all of them.
  */
-export function orderedWith(line: CartLine, lines: CartLine[], ticked: number[]) {
+export function linesPricedWith(line: CartLine, lines: CartLine[], ticked: number[]) {
   const same = lines.filter((one) => areSameGoods(one, line) && !one.invalid);
   const chosen = same.filter(({ id }) => ticked.includes(id));
   return chosen.length ? same.filter((one) => one === line || chosen.includes(one)) : same;
 }
 
-export const mostText = ({ stock, unit = '' }: CartLine) => `最多可买${stock}${unit}`;
+export const maxQuantityText = ({ stock, unit = '' }: CartLine) => `最多可买${stock}${unit}`;
 export const isTooMany = ({ stock = Infinity }: CartLine, num: number) => num > stock;
 
 /**
  * The message if a line can't be ordered with this quantity; empty if it can. The minimum quantity counts for all
  * variants of the same goods together.
  */
-export function whyNotYet(line: CartLine, ordered: CartLine[]) {
-  if (isTooMany(line, line.num)) return mostText(line);
-  if (piecesOf(ordered.filter((one) => areSameGoods(one, line))) >= leastOf(line)) return '';
-  const least = `${leastOf(line)}${line.unit ?? ''}`;
+export function whyCannotOrder(line: CartLine, ordered: CartLine[]) {
+  if (isTooMany(line, line.num)) return maxQuantityText(line);
+  if (piecesOf(ordered.filter((one) => areSameGoods(one, line))) >= minQuantity(line)) return '';
+  const least = `${minQuantity(line)}${line.unit ?? ''}`;
   return saleEntry(line.sign)?.least?.(least) ?? `${least}起售`;
 }

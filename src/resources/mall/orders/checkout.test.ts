@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest';
-import { callsOf, dueFor, goalOf, piecesIn, totalDue, type OrderPreview, type PreviewShop } from './checkout';
+import {
+  callsOf,
+  shopTotal,
+  deliveryAddress,
+  piecesIn,
+  orderTotal,
+  type OrderPreview,
+  type PreviewShop,
+} from './checkout';
 
 test.each([
   ['', 'api/order/preview'],
@@ -20,9 +28,9 @@ test('the total is calculated if the mall doesn’t send it', () => {
     { goods_list: [line('5.00', 0.5)] },
   ];
   const preview = { mch_list: shops } as unknown as OrderPreview;
-  expect(totalDue(preview)).toBe('51.00');
-  expect(totalDue(preview, { given: true })).toBe('8.00');
-  expect(totalDue({ ...preview, total_price: '49.00' })).toBe('49.00');
+  expect(orderTotal(preview)).toBe('51.00');
+  expect(orderTotal(preview, { given: true })).toBe('8.00');
+  expect(orderTotal({ ...preview, total_price: '49.00' })).toBe('49.00');
 });
 
 test('bundles are counted instead of the goods in them', () => {
@@ -34,9 +42,9 @@ test('bundles are counted instead of the goods in them', () => {
   const shop = (goods_list: unknown[], composition_list?: unknown[]) =>
     ({ goods_list, composition_list, express_price: '6.00' }) as unknown as PreviewShop;
   for (const one of [shop(goods, [bundle]), shop([], [bundle])])
-    expect([piecesIn(one, 'composition'), dueFor(one, { sale: 'composition' })]).toEqual([3, '36.00']);
+    expect([piecesIn(one, 'composition'), shopTotal(one, { sale: 'composition' })]).toEqual([3, '36.00']);
   const single = shop(goods, []);
-  expect([piecesIn(single, 'composition'), dueFor(single, { sale: 'composition' })]).toEqual([3, '41.00']);
+  expect([piecesIn(single, 'composition'), shopTotal(single, { sale: 'composition' })]).toEqual([3, '41.00']);
 });
 
 const [home, onMap] = [
@@ -52,5 +60,5 @@ test.each<[string, send_type: string, own: unknown, all: unknown, goal: object |
   ['nowhere yet: no rider finds it', 'city', undefined, asText(home), undefined],
 ])('an order goes %s', (_, send_type, address, all, goal) => {
   const preview = { address: all, mch_list: [{ delivery: { send_type }, address }] };
-  expect(goalOf(preview as unknown as OrderPreview)).toEqual(goal);
+  expect(deliveryAddress(preview as unknown as OrderPreview)).toEqual(goal);
 });

@@ -82,7 +82,7 @@ export interface OrderForm {
 }
 
 /** A shop's part of a new order, before the user has chosen anything. A missing `mch_id` stands for the mall, 0. */
-export const unchosen = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopForm => ({
+export const newShopForm = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopForm => ({
   ...entry,
   mch_id,
   goods_list: entry.goods_list.map((line) => ({ cart_id: 0, ...line, attr: line.attrs })),
@@ -95,10 +95,10 @@ export const unchosen = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShopFor
 });
 
 /** Reads an order that was stored before a reload, possibly by an earlier release of the app. */
-export function takenUp(stored: string): OrderForm {
+export function readStoredForm(stored: string): OrderForm {
   const { address_id = 0, list } = JSON.parse(stored) as OrderForm;
   const complete = (entry: OrderShopForm) => {
-    const defaults = unchosen(entry);
+    const defaults = newShopForm(entry);
     return { ...defaults, ...entry, goods_list: defaults.goods_list };
   };
   return { address_id, list: list.map(complete) };
@@ -226,7 +226,7 @@ interface OrderedAs {
 }
 
 /** The amount to pay for a shop's part; if the server doesn't send it, it is calculated. */
-export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
+export function shopTotal(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   const { total_price, goods_list, express_price = '0' } = shop;
   const lineCosts = () =>
     goods_list.flatMap(({ total_original_price, discounts = [] }) => [
@@ -237,8 +237,8 @@ export function dueFor(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   return total_price || centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
 /** The amount to pay for the whole order. */
-export const totalDue = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
-  total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(dueFor(shop, as)), 0));
+export const orderTotal = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
+  total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(shopTotal(shop, as)), 0));
 
 /** Whether the goods are booked by the day: then nothing is delivered or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
@@ -256,7 +256,7 @@ export function addressOf({
 }
 
 /** The address of the order. A rider needs one with a position on the map, which may only be in the rider's part. */
-export function goalOf(preview: OrderPreview) {
+export function deliveryAddress(preview: OrderPreview) {
   const byRider = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
   const address = (byRider && addressOf(byRider)) ?? addressOf(preview);
   return byRider && String(address?.type) === '0' ? undefined : address;
@@ -264,7 +264,7 @@ export function goalOf(preview: OrderPreview) {
 
 /** The terms that the user agrees to by ordering: if one of them changes meanwhile, the user is asked again. */
 export function termsOf(preview?: OrderPreview): Record<string, unknown> {
-  const address = preview && goalOf(preview);
+  const address = preview && deliveryAddress(preview);
   return {
     价格: [preview?.total_price, preview?.total_integral],
     [FIRST_DAY]: preview && firstDays(preview.mch_list.flatMap(({ goods_list }) => goods_list)),
@@ -273,7 +273,7 @@ export function termsOf(preview?: OrderPreview): Record<string, unknown> {
 }
 
 /** Sets the address of the whole order, for all delivery methods. */
-export const sentTo = ({ id }: Pick<OrderAddress, 'id'>, form: OrderForm): OrderForm => ({
+export const withAddress = ({ id }: Pick<OrderAddress, 'id'>, form: OrderForm): OrderForm => ({
   ...form,
   address_id: id,
   list: form.list.map((entry) => ({ ...entry, address_id: id })),

@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
 import {
   afterSalesFor,
-  canCallOff,
-  goodsShown,
+  canCancelForRefund,
+  lineTexts,
   unsentLines,
   orderLook,
   orderSteps,
   searchText,
-  trackingOf,
+  trackingPage,
   type MallOrder,
   type OrderLine,
   type Parcel,
-  type ToldLine,
+  type PartialLine,
 } from './order';
 
 const unpaid = { status: 0, is_pay: 0 };
@@ -113,11 +113,11 @@ test.each<[what: string, changes: object, comes: string, line?: object]>([
     ...changes,
   } as unknown as MallOrder;
   const entry = afterSalesFor(order, line as OrderLine);
-  const way = trackingOf(order);
+  const way = trackingPage(order);
   const all = [
     orderLook(order).text,
     ...orderSteps(order),
-    canCallOff(order) && '申请退款',
+    canCancelForRefund(order) && '申请退款',
     entry && { apply: '申请售后', details: '售后详情' }[entry],
     way && `> ${way[0].split('/').at(-1)}`,
   ];
@@ -139,7 +139,7 @@ const told = {
   goods_attr: { name: '水饺', cover_pic: '', pic_url: '' },
 };
 const attr_list = [{ attr_group_name: '口味', attr_name: '三鲜' }];
-test.each<[what: string, line: ToldLine, reads: string]>([
+test.each<[what: string, line: PartialLine, reads: string]>([
   [
     'as it was ordered',
     { goods_info: { ...told, name: '大水饺', attr_list, num: 2, price: '19.90' }, total_price: '35.00' },
@@ -166,7 +166,7 @@ test.each<[what: string, line: ToldLine, reads: string]>([
     '水饺 /cover.png ×1 2026-12-24',
   ],
 ])('the goods of a line %s', (_, line, reads) => {
-  const { name, picture, options, pieces, price, sum, day } = goodsShown(line);
+  const { name, picture, options, pieces, price, sum, day } = lineTexts(line);
   expect([name, picture, options, pieces, price, sum && `共${sum}`, day].filter(Boolean).join(' ')).toBe(
     reads,
   );

@@ -2,8 +2,8 @@ import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { FormEntry } from '../pages/form';
 import { bookedText, type BookedFor } from '../goods/bookedDays';
-import { kindOf, type GoodsType, type MallPage } from '../goods/goods';
-import type { CallOff, RefundRecord } from './refund';
+import { optionNames, type GoodsType, type MallPage } from '../goods/goods';
+import type { CancelRequest, RefundRecord } from './refund';
 import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
 import { sentText } from '../../base/format';
@@ -169,25 +169,25 @@ export interface OrderInFull extends MallOrder {
   /**
    * The buyer's request to cancel, or the shop's refusal with its `merchant_remark`; missing if there was no request.
    */
-  cancel_data?: Partial<CallOff> & { merchant_remark?: string };
+  cancel_data?: Partial<CancelRequest> & { merchant_remark?: string };
 }
 
 /** Whether an order is cancelled, or was closed for another reason, such as a missing payment. */
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
 /** Tells where a refund was paid to. Cash is refunded to the user's balance. */
-export const backText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
+export const refundDoneText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
   pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
 /** Tells where a refund will be paid to. */
-export const toComeBackText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
+export const refundPendingText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
   pay_type === 2 ? '款项将退到您的账户余额' : '款项将按原支付方式退回';
 
 /** Whether the buyer has received an order with cash on delivery, and the shop hasn't confirmed the payment yet. */
-export const isCashOpen = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
+export const isCashUnconfirmed = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
   Boolean(is_confirm && !is_pay && pay_type === 2);
 
 /** Whether the buyer pays at the counter, and the payment isn't confirmed yet. */
-export const isToPay = ({
+export const isToPayAtCounter = ({
   is_pay,
   pay_type,
   cancel_status,
@@ -203,7 +203,7 @@ export const payName = ({ pay_type, send_type }: Pick<MallOrder, 'pay_type' | 's
 export const deliveriesOf = (order: MallOrder) => saleEntry(order.sign)?.orders?.deliveries?.(order);
 
 /** The state of an order that isn't valid yet: in some sales it waits for the payment, and then for other buyers. */
-export const textBefore = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
+export const notYetValidText = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
   saleEntry(order.sign)?.orders?.waits?.(order) ?? '';
 
 /** The total price of the order: "200积分+￥49.00" */
@@ -219,7 +219,7 @@ export function orderLook(order: MallOrder): { text: string; tone: Tone } {
   const { status, is_pay, is_confirm, is_sale, send_type, status_text } = order;
   if (isClosed(order))
     return { text: saleEntry(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
-  if (!status) return { text: textBefore(order), tone: 'waiting' };
+  if (!status) return { text: notYetValidText(order), tone: 'waiting' };
   // With several deliveries one is enough, except for pickups: between these the order waits for the buyer.
   const isSent = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
   return {
@@ -247,7 +247,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
       !is_confirm &&
       !(isCashOnDelivery && cancel_status) &&
       !saleEntry(sign)?.orders?.isToCome?.(order),
-    物流: isInDelivery && trackingOf(order),
+    物流: isInDelivery && trackingPage(order),
     确认收货: isInDelivery && (deliveriesOf(order)?.hasArrived ?? is_send),
     评价: status && order.action_status.is_show_comment,
   };
@@ -255,14 +255,14 @@ export function orderSteps(order: MallOrder): OrderStep[] {
 }
 
 /** The route of a page, and its parameters. */
-export type Way = [page: string, values: Record<string, string | number>];
+export type PageLink = [page: string, values: Record<string, string | number>];
 
 /** The picture of a parcel: that of its first line. */
 export const parcelPicture = ({ expressRelation: [first] }: Parcel) =>
-  goodsShown(first?.orderDetail ?? {}).picture;
+  lineTexts(first?.orderDetail ?? {}).picture;
 
 /** The page with a parcel's tracking. */
-export const traceOf = (parcel: Parcel): Way => [
+export const tracePage = (parcel: Parcel): PageLink => [
   'pages/order/express-detail/express-detail',
   {
     express: parcel.express,
@@ -273,11 +273,11 @@ export const traceOf = (parcel: Parcel): Way => [
 ];
 
 /** The map with a rider's position. Only delivery companies tell it, not the shop's own riders. */
-export const riderMap = ({ id, send_type }: Pick<Parcel, 'id' | 'send_type'>): Way | undefined =>
+export const riderMap = ({ id, send_type }: Pick<Parcel, 'id' | 'send_type'>): PageLink | undefined =>
   send_type === 1 ? ['pages/order/city-map/city-map', { express_id: id }] : undefined;
 
 /** The page with the form that was filled in for the order. */
-export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
+export const formPage = ({ detail }: Pick<MallOrder, 'detail'>): PageLink => [
   'plugins/diy/detail/detail',
   { order_detail_id: detail[0]!.id },
 ];
@@ -286,12 +286,17 @@ export const formOf = ({ detail }: Pick<MallOrder, 'detail'>): Way => [
  * The page that shows the delivery of an order: the tracking of its only parcel, or else the list of parcels. Undefined
  * until there is a parcel.
  */
-export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: MallOrder): Way | undefined {
+export function trackingPage({
+  id,
+  is_send,
+  send_type,
+  detailExpress: parcels,
+}: MallOrder): PageLink | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
   const hasSingleTrace = is_send && parcels.length === 1 && parcel.send_type === 1;
   if (!hasSingleTrace) return ['pages/order/express-list/express-list', { order_id: id }];
-  return send_type === 2 ? riderMap(parcel) : traceOf(parcel);
+  return send_type === 2 ? riderMap(parcel) : tracePage(parcel);
 }
 
 /**
@@ -301,7 +306,7 @@ export function trackingOf({ id, is_send, send_type, detailExpress: parcels }: M
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
 /** Whether the whole order can be cancelled for a refund: nothing was sent yet. */
-export function canCallOff(order: MallOrder) {
+export function canCancelForRefund(order: MallOrder) {
   const { isFinal, isSettled } = saleEntry(order.sign)?.orders ?? {};
   return (
     Boolean(order.is_pay || order.pay_type === 2) &&
@@ -316,12 +321,12 @@ export function canCallOff(order: MallOrder) {
 }
 
 /** The ids of the lines in a parcel. */
-export const linesIn = ({ expressRelation }: Pick<Parcel, 'expressRelation'>) =>
+export const lineIdsIn = ({ expressRelation }: Pick<Parcel, 'expressRelation'>) =>
   expressRelation.flatMap(({ orderDetail, order_detail_id = orderDetail?.id }) => order_detail_id || []);
 
 /** If some lines were sent, those that weren't; empty as long as nothing was sent. Codes (`ecard`) need no sending. */
 export function unsentLines({ detail, detailExpress }: MallOrder) {
-  const sent = new Set(detailExpress.flatMap(linesIn));
+  const sent = new Set(detailExpress.flatMap(lineIdsIn));
   return sent.size ? detail.filter(({ id, goods_type }) => !sent.has(id) && goods_type !== 'ecard') : [];
 }
 
@@ -339,12 +344,12 @@ export const sentNote = (order: MallOrder) =>
     : undefined;
 
 /** The fields of a line that may contain its name, price and options. */
-export type ToldLine = Partial<
+export type PartialLine = Partial<
   Pick<OrderLine, 'goods_info' | 'goods' | 'attr_list' | 'num' | 'total_price' | 'select_date'>
 >;
 
 /** The texts of a line for `<app-order-goods-info>`; `day` is the day that the whole order is booked for. */
-export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: string) {
+export function lineTexts({ goods_info, goods, ...line }: PartialLine, day?: string) {
   const { goods_attr, custom_currency = [], ...info }: Partial<OrderedGoods> = goods_info ?? {};
   const { name, cover_pic } = goods?.goodsWarehouse ?? {};
   const num = info.num ?? line.num;
@@ -353,7 +358,7 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
   return {
     name: info.name || goods_attr?.name || name || '',
     picture: goods_attr?.pic_url || info.pic_url || goods_attr?.cover_pic || cover_pic || '',
-    options: kindOf({ attr_list: info.attr_list ?? line.attr_list }),
+    options: optionNames({ attr_list: info.attr_list ?? line.attr_list }),
     pieces: num ? `×${num}` : '',
     price: custom_currency.length
       ? [...custom_currency, ...moneyPart].join('+')
@@ -366,9 +371,7 @@ export function goodsShown({ goods_info, goods, ...line }: ToldLine, day?: strin
 
 /** The goods of an order in short: "彩虹风筝等3件" */
 export const orderedText = ({ detail }: { detail: OrderLine[] }) =>
-  goodsInShort(
-    detail.map((line) => ({ name: goodsShown(line).name, num: line.goods_info?.num ?? line.num })),
-  );
+  goodsInShort(detail.map((line) => ({ name: lineTexts(line).name, num: line.goods_info?.num ?? line.num })));
 
 /** The tabs of the list of orders; each one's position is the `status` that is sent. */
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { MallOrder } from './order';
 
 /** The courier companies; the mall uses the first one. */
-export const companies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
+export const courierCompanies = ['风铃快递', '山雀速运', '四季物流', '青石快运', '顺水包裹'];
 
 /** A tracking event of a parcel. */
 export interface TraceEntry {

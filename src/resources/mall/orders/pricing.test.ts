@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { price, type PricingInput, type Priced } from './pricing';
+import { calculatePrice, type PricingInput, type Priced } from './pricing';
 
 const all = () => true;
 const only = (line: number) => (at: number) => at === line;
@@ -53,14 +53,14 @@ test.each<[string, PricingInput, Partial<Priced>]>([
     { coupon: 25_00, points: 5_00, total: 20_00 },
   ],
 ])('%s', (_case, asked, expected) => {
-  expect(price(asked)).toMatchObject(expected);
+  expect(calculatePrice(asked)).toMatchObject(expected);
 });
 
 test('each line knows its share, the shares add up, and no line falls below nothing', () => {
   const random = (most: number) => Math.floor(Math.random() * most);
   for (let round = 0; round < 300; round++) {
     const costs = Array.from({ length: 1 + random(6) }, () => random(120_00));
-    const priced = price({
+    const priced = calculatePrice({
       costs,
       reduction: { steps, holds: (line) => line % 2 === 0 },
       coupon: {

@@ -1,4 +1,4 @@
-import { shares } from '../../base/shares';
+import { splitByCost } from '../../base/shares';
 
 /**
  * The price of an order from one shop, in cents. The app and the server both calculate it here, so that the price shown
@@ -74,7 +74,7 @@ export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'hold
 const allLines = () => true;
 
 /** Calculates the price of an order; discounts are deducted in this order: large order, coupon, points. */
-export function price(asked: PricingInput): Priced {
+export function calculatePrice(asked: PricingInput): Priced {
   const { costs, reduction, coupon, points = 0, takesPoints = allLines, freight = 0, prepaid = 0 } = asked;
   let remaining = costs;
   /**
@@ -84,7 +84,7 @@ export function price(asked: PricingInput): Priced {
   function deduct(holds: SomeLines['holds'], cutOf: (amount: number) => number) {
     const eligible = remaining.map((amount, line) => (holds(line) ? amount : 0));
     const maxDiscount = Math.max(0, sumOf(remaining) - prepaid);
-    const shareOfLines = shares(Math.min(cutOf(sumOf(eligible)), maxDiscount), eligible);
+    const shareOfLines = splitByCost(Math.min(cutOf(sumOf(eligible)), maxDiscount), eligible);
     remaining = remaining.map((amount, line) => amount - shareOfLines[line]!);
     return shareOfLines;
   }
@@ -119,5 +119,5 @@ export function price(asked: PricingInput): Priced {
  * answers the reduced price for a given one. Pages show the price of one piece: so that is discounted and rounded, and
  * then multiplied. A total that can't be divided by the number of pieces is discounted as a whole.
  */
-export const eachOrAll = (price: number, pieces: number, discounted: (price: number) => number) =>
+export const discountEachOrAll = (price: number, pieces: number, discounted: (price: number) => number) =>
   price % pieces ? discounted(price) : discounted(price / pieces) * pieces;

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { phoneReg } from '../../base/checks';
 import type { Tone } from '../../base/status';
-import type { MallOrder, OrderLine, ToldLine } from './order';
+import type { MallOrder, OrderLine, PartialLine } from './order';
 import { moneyText } from '../../base/format';
 
 type Yuan = string;
@@ -60,20 +60,20 @@ export interface RefundRecord {
   /** The name of the shop. */
   platform: string;
   goods_info: OrderLine['goods_info'];
-  detail: (Pick<OrderLine, 'id'> & ToldLine)[];
+  detail: (Pick<OrderLine, 'id'> & PartialLine)[];
   /** The order's sale, and whether it is paid: 1 for yes. */
   sign: string;
   is_pay: 0 | 1;
 }
 
 /** The order's line that the application is about. */
-export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'goods_info'>): ToldLine => ({
+export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'goods_info'>): PartialLine => ({
   ...detail[0],
   goods_info,
 });
 
 /** Whether the buyer has to send the goods back now. */
-export const waitsForParcel = ({ status, is_send, type }: RefundRecord) =>
+export const mustSendBack = ({ status, is_send, type }: RefundRecord) =>
   status === 2 && !is_send && type !== 3;
 
 /** Whether a text can be a waybill number. */
@@ -109,7 +109,7 @@ export const mobileFault = (mobile: string) =>
   Boolean(mobile.trim()) && !phoneReg(mobile.trim()) && '请输入正确的联系方式';
 
 /** A line of an order with the maximum refund, and the existing application if there is one. */
-export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, ToldLine {
+export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, PartialLine {
   /** Whether the buyer can send an application, even if there was one before. */
   is_show_apply_refund?: boolean;
   page_url: string;
@@ -128,7 +128,7 @@ export const refundable = mall<{ id: number | string }, { detail: Refundable }>(
 });
 
 /** The existing application, if it rules out another one. */
-export const appliedFor = ({ refund, is_show_apply_refund }: Refundable) =>
+export const blockingApplication = ({ refund, is_show_apply_refund }: Refundable) =>
   is_show_apply_refund ? undefined : refund;
 
 export interface RefundForm {
@@ -161,15 +161,15 @@ export const couriers = mall<void, { list: { name: string }[] }>('order.express_
 export const sendBack = mall<{ id: number; express: string; express_no: string }>('order.refund_send');
 
 /** A request to cancel a whole order for a refund, before it is sent. */
-export interface CallOff {
+export interface CancelRequest {
   cause: string;
   remark: string;
   mobile: string;
   image_list: string[];
 }
 
-export const callOff = mall<
+export const requestCancel = mall<
   { id: number; cause: string; remark: string; mobile: string; pic_list: string[] },
   null
 >('order.order_refund');
-export const withdrawCallOff = mall<{ id: number }>('order.order_refund_cancel');
+export const withdrawCancelRequest = mall<{ id: number }>('order.order_refund_cancel');

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { placesOn } from './cube';
+import { positionStyles } from './cube';
 
 const at = (left: number, top: number, width: number, height: number) => ({
   left: `${left}%`,
@@ -19,4 +19,4 @@ test.each([
     [at(0, 0, 10, 20), at(50, 0, 50, 100)],
   ],
   ['what would reach out of the cube', [{ left: 80, top: 90, width: 60, height: 60 }], [at(80, 90, 20, 10)]],
-])('positions on a cube: %s', (_, places, read) => expect(placesOn(places, 400)).toEqual(read));
+])('positions on a cube: %s', (_, places, read) => expect(positionStyles(places, 400)).toEqual(read));

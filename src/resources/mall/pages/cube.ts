@@ -36,7 +36,7 @@ const layouts: Record<number, [columns: number, rows: number][]> = {
 const heights: Record<number, number> = { 1: 286, 2: 170, 5: 216, 6: 156 };
 
 /** The default height of a cube. */
-export const usualHeight = (style: number) => heights[style] ?? 360;
+export const defaultHeight = (style: number) => heights[style] ?? 360;
 
 /** The cells for the pictures of a cube; for unknown styles a layout with enough cells. */
 export const cellsFor = (style: number, pictures: number) =>
@@ -45,7 +45,7 @@ export const cellsFor = (style: number, pictures: number) =>
 const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
 
 /** The CSS of positions on a cube of this height. They are limited to the cube. */
-export function placesOn(places: Place[], cubeHeight: number) {
+export function positionStyles(places: Place[], cubeHeight: number) {
   const sizes = places.map(({ left, top, width, height }) => [left, top, width, height].map(sizeOf));
   // Values above 100 can't be percentages: they are layout units, on a page that is 750 wide.
   const fullSize = sizes.flat().some((size) => size > 100) ? [750, cubeHeight] : [100, 100];
@@ -63,5 +63,5 @@ export function placesOn(places: Place[], cubeHeight: number) {
 }
 
 /** Whether the pictures' own positions are used. The styles 1 to 4 always have their fixed grid. */
-export const arePlaced = (style: number, pictures: Place[]) =>
+export const haveOwnPositions = (style: number, pictures: Place[]) =>
   ![1, 2, 3, 4].includes(style) && pictures.every(({ width, height }) => sizeOf(width) && sizeOf(height));

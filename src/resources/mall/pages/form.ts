@@ -48,7 +48,7 @@ const texts: Record<string, (value: never) => string | undefined> = {
 const empty: Record<string, string> = { phone: '未验证', agreement: '未同意', switch: '关闭' };
 
 /** Converts an answer to the format in which it is shown. */
-export function answered({ key, label, key_name, value }: FormEntry): DisplayedAnswer {
+export function displayAnswer({ key, label, key_name, value }: FormEntry): DisplayedAnswer {
   const shown = { label: label || key_name || '', text: '', pictures: [], videos: [] };
   const files = ['uimage', 'img_upload', 'uvideo'].includes(key) ? filled(value) : undefined;
   if (files)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { daysOffered, readDays } from './formDays';
+import { selectableDays, readDays } from './formDays';
 import type { FieldSettings } from './formField';
 
 const today = '2026-01-30';
@@ -8,7 +8,7 @@ test.each<[string, FieldSettings, min: string]>([
   ['some days from now', { is_now: 1, is_today: 'after', after_day: '3' }, '2026-02-02'],
   ['today, whatever comes after', { is_now: '1', is_today: 'today', after_day: 3 }, today],
   ['a day that has passed', { is_now: 0, start_at: '2026-01-01', is_today: 'today' }, '2026-01-01'],
-])('a calendar starts with %s', (_, data, min) => expect(daysOffered(data, today).min).toBe(min));
+])('a calendar starts with %s', (_, data, min) => expect(selectableDays(data, today).min).toBe(min));
 
 const stay = { is_now: 1, is_today: 'today', end_at: '2026-02-10', is_day: 1, day_max: 3 };
 const range = (before: unknown, after: unknown) => ({ before, after }) as { before: string; after: string };

@@ -1,4 +1,4 @@
-import { dayOn, daysFrom, whyNotDays, type DayRules } from '../goods/bookedDays';
+import { addDays, datesBetween, whyNotDays, type DayRules } from '../goods/bookedDays';
 import type { CalendarValue, FieldSettings } from './formField';
 
 /** A limit for fields without one of their own. */
@@ -17,9 +17,9 @@ export const dayRules = (data: FieldSettings): DayRules => ({
  * The first and the last day that can be chosen on `today`. With `is_now` 1 the first one depends on today: it is today
  * itself, or `after_day` days later. Otherwise it is `start_at`.
  */
-export function daysOffered(data: FieldSettings, today: string) {
+export function selectableDays(data: FieldSettings, today: string) {
   const { is_now, is_today, after_day, start_at, end_at } = data;
-  const soonest = is_today === 'today' ? today : dayOn(today, Number(after_day) || 0);
+  const soonest = is_today === 'today' ? today : addDays(today, Number(after_day) || 0);
   const [min, max] = [Number(is_now) === 1 ? soonest : String(start_at ?? ''), String(end_at || '9999')];
   return { min, max, has: (day: string) => day >= min && day <= max };
 }
@@ -28,7 +28,7 @@ export function daysOffered(data: FieldSettings, today: string) {
  * Whether enough days are chosen: if the last one is the day of departure, which doesn't count, there must be one
  * before it.
  */
-export const areWhole = ({ is_alone, has_kuatian }: DayRules, days: string[]) =>
+export const areEnoughDays = ({ is_alone, has_kuatian }: DayRules, days: string[]) =>
   days.length > (is_alone ? 0 : has_kuatian);
 
 /** The value of a calendar field with these days chosen. */
@@ -41,18 +41,18 @@ export function calendarValue(data: FieldSettings, days: string[]): CalendarValu
 }
 
 /** The days chosen in a calendar field. */
-export const daysSaid = (value?: CalendarValue | null) =>
+export const chosenDays = (value?: CalendarValue | null) =>
   value ? (value.fulldate ? [value.fulldate] : (value.data as string[])) : [];
 
 export const isDay = (text: unknown): text is string =>
-  typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && dayOn(text, 0) === text;
+  typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && addDays(text, 0) === text;
 
 /** Checks the days that were sent for a calendar field; null if they can't be chosen. */
 export function readDays(data: FieldSettings, value: Partial<CalendarValue>, today: string) {
   const rules = dayRules(data);
   const [first, last] = rules.is_alone ? [value.fulldate, value.fulldate] : [value.before, value.after];
-  if (!isDay(first) || !isDay(last) || first > last || last > dayOn(first, MAX_DAYS)) return null;
-  const days = daysFrom(first, last);
-  const isOffered = areWhole(rules, days) && !whyNotDays(rules, daysOffered(data, today), days);
+  if (!isDay(first) || !isDay(last) || first > last || last > addDays(first, MAX_DAYS)) return null;
+  const days = datesBetween(first, last);
+  const isOffered = areEnoughDays(rules, days) && !whyNotDays(rules, selectableDays(data, today), days);
   return isOffered ? calendarValue(data, days) : null;
 }

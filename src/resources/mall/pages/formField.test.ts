@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest';
-import { checkForm, cut, startValues, valuesFrom, type FieldSettings, type FormItem } from './formField';
+import {
+  checkForm,
+  truncate,
+  initialValues,
+  valuesFrom,
+  type FieldSettings,
+  type FormItem,
+} from './formField';
 
 const field = (id: string, title: string, data: FieldSettings = {}): FormItem => ({
   id,
@@ -92,12 +99,12 @@ test('default values are filled in, and texts are cut to their maximum length', 
     field('radio', '颜色', { list }),
     field('select', '颜色', { list }),
   ];
-  expect(startValues(items)).toEqual({
+  expect(initialValues(items)).toEqual({
     0: { text: '小满', type: 1, allow: ['number'] },
     1: '蓝',
     2: ['蓝'],
   });
-  expect(cut('生日🎂快乐', 3)).toBe('生日🎂');
+  expect(truncate('生日🎂快乐', 3)).toBe('生日🎂');
 });
 
 test('sent values are converted to the formats of their fields', () => {

@@ -169,7 +169,7 @@ export const isField = ({ id, data }: FormItem) => fields.includes(id) && Boolea
 export const isOn = (setting: unknown) => Number(setting) === 1;
 
 /** The initial values of a form's fields. */
-export function startValues(items: FormItem[]): FormValues {
+export function initialValues(items: FormItem[]): FormValues {
   const values: FormValues = {};
   items.forEach(({ id, data }, at) => {
     const chosen = (data.list ?? []).filter(({ value }) => value && value !== '0').map(({ label }) => label);
@@ -193,7 +193,7 @@ const letters = new Intl.Segmenter();
 export const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
 
 /** Shortens a text to `most` characters. */
-export const cut = (text: string, most: number | string = 0) =>
+export const truncate = (text: string, most: number | string = 0) =>
   Number(most) && text.length > Number(most) ? lettersOf(text).slice(0, Number(most)).join('') : text;
 
 /** Whether a field is for pictures; forms in orders have another name for it. */
@@ -201,13 +201,13 @@ const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
 /**
  * The number of pictures that a document needs: one for a license, else both sides. 0 for a field with any pictures.
  */
-export function sidesOf({ id, data: { type } }: FormItem) {
+export function documentSides({ id, data: { type } }: FormItem) {
   const isList = type === 'ordinary' || (id === 'img_upload' && !type);
   if (!isPictures(id) || isList) return 0;
   return type === 'license' ? 1 : 2;
 }
 /** Whether a field's values are uploaded files. */
-export const isFiles = (id: string) => isPictures(id) || id === 'uvideo';
+export const isFileField = (id: string) => isPictures(id) || id === 'uvideo';
 
 /** An error in a field's value. */
 interface Fault {
@@ -231,7 +231,7 @@ function wrongSize({ id, data }: FormItem, value: unknown) {
     img_upload: ['上传', data.min_num, data.max_num, '张'],
   };
   const kind = kinds[id];
-  if (!kind || sidesOf({ id, data })) return;
+  if (!kind || documentSides({ id, data })) return;
   const [verb, least, most, unit] = kind;
   const chosen = count(value);
   if (chosen && chosen < Number(least)) return `最少${verb}${least}${unit}`;
@@ -256,7 +256,7 @@ function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
     const { fulldate, before, after } = value as CalendarValue;
     return fulldate || (before && after) ? undefined : { text: incomplete };
   }
-  const sides = sidesOf({ id, data });
+  const sides = documentSides({ id, data });
   if (sides) return count(value) < sides ? { text: incomplete } : undefined;
   if ((isPictures(id) || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
   if (id === 'select' && !count(value)) return { text: `请选择${title}`, goesOn: true };
@@ -331,10 +331,10 @@ function readField({ id, data }: FormItem, sent: unknown): unknown {
   const offered = (data.list ?? []).map(({ label }) => label);
   switch (id) {
     case 'input':
-      return textValue(data, cut(textFrom(fields.text), data.max));
+      return textValue(data, truncate(textFrom(fields.text), data.max));
     case 'text':
     case 'position':
-      return cut(textFrom(sent), data.max);
+      return truncate(textFrom(sent), data.max);
     case 'radio':
       return offered.includes(sent as string) ? sent : null;
     case 'select':

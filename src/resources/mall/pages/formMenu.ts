@@ -84,25 +84,25 @@ export const datesOf = ({ type, type_data }: FieldSettings): DateMenu | undefine
 const lengths = { year: 4, month: 7, date: 10 };
 
 /** The first and the last date that can be chosen on `today`, in the menu's format. */
-export function datesOffered({ type, is_now, start_at, end_at }: DateMenu, today: string) {
+export function selectableDates({ type, is_now, start_at, end_at }: DateMenu, today: string) {
   const written = (date: unknown) => String(date ?? '').slice(0, lengths[type]);
   return { min: written(Number(is_now) === 1 ? today : start_at), max: written(end_at) };
 }
 
 /** The fields that store the chosen dates: one for a single date, two for a first and a last one. */
-export const datesAsked = ({ show_type }: DateMenu) =>
+export const dateFields = ({ show_type }: DateMenu) =>
   show_type === 'alone' ? (['alone_at'] as const) : (['begin_at', 'end_at'] as const);
 
 /** The first day of a month or a year. */
-export const dayIn = (date: string) => `${date}-01-01`.slice(0, 10);
+export const firstDayOf = (date: string) => `${date}-01-01`.slice(0, 10);
 
 function readDates(menu: DateMenu, value: MenuValue, today: string): MenuValue | null {
-  const { min, max } = datesOffered(menu, today);
-  const asked = datesAsked(menu).map((key) => [key, value[key]] as const);
+  const { min, max } = selectableDates(menu, today);
+  const asked = dateFields(menu).map((key) => [key, value[key]] as const);
   const isOffered = ([, date]: (typeof asked)[number], at: number) =>
     typeof date === 'string' &&
     date.length === lengths[menu.type] &&
-    isDay(dayIn(date)) &&
+    isDay(firstDayOf(date)) &&
     date >= (asked[at - 1]?.[1] ?? min) &&
     (!max || date <= max);
   if (!asked.every(isOffered)) return null;

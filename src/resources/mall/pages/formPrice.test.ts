@@ -5,9 +5,9 @@ import {
   formCents,
   isFull,
   isStockKnown,
-  moneyTyped,
+  parseTypedPrice,
   stockOf,
-  times,
+  multiplyPrice,
   type FormButton,
 } from './formPrice';
 import { evaluate } from './formula';
@@ -32,7 +32,7 @@ test.each([
   ['12.345', 2, 24_69],
   ['', 3, 0],
   [50, 4, 200_00],
-])('%s times %s', (price, factor, cents) => expect(times(price, factor)).toBe(cents));
+])('%s times %s', (price, factor, cents) => expect(multiplyPrice(price, factor)).toBe(cents));
 
 test('the price depends on the quantity, the days and the entered price', () => {
   const wanted = { choice: 0, pieces: 2, days: ['2026-12-24', '2026-12-25'] };
@@ -40,7 +40,7 @@ test('the price depends on the quantity, the days and the entered price', () => 
   expect(formCents(button, { ...wanted, changed: 12.34 })).toBe(49_36);
   expect(formCents({ ...button, pay_update: 0 }, { ...wanted, changed: 0.01 })).toBe(200_00);
   expect([amountText(200_00), amountText(30), amountText(0)]).toEqual(['￥200', '￥0.3', '免费']);
-  expect(['.5', '12.345', '1..2.3', '１０', '10000000', '-5', '1e3'].map(moneyTyped)).toEqual([
+  expect(['.5', '12.345', '1..2.3', '１０', '10000000', '-5', '1e3'].map(parseTypedPrice)).toEqual([
     0.5, 12.34, 1.23, 10, 9999999, 0, 0,
   ]);
 });

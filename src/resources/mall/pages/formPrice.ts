@@ -63,7 +63,7 @@ export const rewardsOf = (button: FormButton) => ({
 });
 
 /** Multiplies a price by a whole number, and answers cents; fractions of a cent are cut off. */
-export function times(price: Price, factor: number) {
+export function multiplyPrice(price: Price, factor: number) {
   // Whole numbers have no rounding errors: "12.5" is calculated as 125 tenths.
   const [whole = '0', decimals = ''] = String(price || 0).split('.');
   const exact = BigInt(whole + decimals) * BigInt(factor) * 100n;
@@ -77,7 +77,7 @@ export const amountText = (cents: number) => (cents ? `￥${Number(cents / 100)}
 export const MAX_PRICE = 9_999_999;
 
 /** Parses a typed price: digits, and two decimals after the first point; 0 if it isn't valid. */
-export function moneyTyped(text: string) {
+export function parseTypedPrice(text: string) {
   const typed = text.normalize('NFKC').trim();
   if (/[^\d.]/.test(typed)) return 0;
   const [whole, ...parts] = typed.split('.');
@@ -143,5 +143,5 @@ export function formCents(button: FormButton, { choice, pieces, days, changed = 
   // An option has its own price; users can only change a single one.
   const price =
     option?.user_member_price ?? ((isOn(button.pay_update) && changed) || button.user_member_price);
-  return times(price, pieces * (days.length || 1));
+  return multiplyPrice(price, pieces * (days.length || 1));
 }

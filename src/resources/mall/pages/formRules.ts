@@ -132,7 +132,7 @@ function calculate(
 }
 
 /** Applies a form's rules, and calculates its computed fields. */
-export function fillIn(items: FormItem[], rules: FormRule[], values: FormValues, price?: number) {
+export function evaluateForm(items: FormItem[], rules: FormRule[], values: FormValues, price?: number) {
   const ran = runRules(items, rules, values);
   return { hidden: ran.hidden, ...calculate(items, ran, price) };
 }

@@ -1,7 +1,7 @@
 import { mall, type PageAsked } from '../../base/call';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { StoreRecord } from '../goods/store';
-import type { StoreFace } from './storePage';
+import type { StoreProfile } from './storePage';
 
 /** A merchant's store, as the pages of its goods show it. */
 export interface MerchantRecord {
@@ -11,7 +11,10 @@ export interface MerchantRecord {
   /** The phone number for customers. */
   mobile: string;
   /** The first of its places of business. */
-  store: Pick<StoreFace, 'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'> &
+  store: Pick<
+    StoreProfile,
+    'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'
+  > &
     Partial<Pick<StoreRecord, 'pic_url'>>;
   goods_count?: number;
   /** The number of pieces sold. */
@@ -84,7 +87,7 @@ export interface AboutLook {
 export const isArch = ({ bg_style, basic_style, has_bg }: AboutLook) =>
   bg_style === 'top' || basic_style === 2 || has_bg === 0;
 
-export const merchantAbout = mall<{ mch_id: number | string }, AboutLook & { mch: StoreFace }>(
+export const merchantAbout = mall<{ mch_id: number | string }, AboutLook & { mch: StoreProfile }>(
   'mch.store_reflection',
   { gone: { mch: '店铺不存在' }, method: 'GET' },
 );

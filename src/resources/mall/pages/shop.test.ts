@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { goodsIn, openingAt, readStatus, type Opening, type ShopRecord, type ShopStatus } from './shop';
+import { goodsIn, openingAt, summarizeStatus, type Opening, type ShopRecord, type ShopStatus } from './shop';
 
 const shop = (mch_id: number, name: string, is_open = 1, auto_open_text = ''): ShopStatus => ({
   mch_id,
@@ -22,7 +22,7 @@ test.each([
   ['and not otherwise', [closedMall, rice], { mch_list: '["10"]' }, 1, '', ''],
   ['several closed', [mall, rice, flowers, tea], { mch_list: '[10,11,12]' }, 2, '花坊、茶铺', '下周一营业'],
 ])('%s', (_case, records, asked, is_open, closed, auto_open_text) => {
-  expect(readStatus(records, asked)).toMatchObject({ status: { is_open, auto_open_text }, closed });
+  expect(summarizeStatus(records, asked)).toMatchObject({ status: { is_open, auto_open_text }, closed });
 });
 
 const day: Opening['hours'] = [

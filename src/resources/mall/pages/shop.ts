@@ -56,13 +56,13 @@ export function openingAt(
 }
 
 /** The shops whose state is asked for: one merchant's, several as a JSON text of ids, or without either the mall. */
-export interface Asked {
+export interface ShopQuery {
   mch_id?: number | string;
   mch_list?: string;
 }
 
 /** The ids of the merchants that are asked for; undefined for the mall alone. */
-export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
+export const askedShopIds = ({ mch_id, mch_list }: ShopQuery): number[] | undefined => {
   if (Number(mch_id) > 0) return [idFrom(mch_id)];
   return readValue<(number | string)[]>(mch_list)?.map(idFrom);
 };
@@ -72,8 +72,8 @@ export const idsOf = ({ mch_id, mch_list }: Asked): number[] | undefined => {
  * `status` is that of the merchant or the mall. If several shops were asked for, it is "closed" as soon as one of them
  * is, and `closed` has the names of those.
  */
-export function readStatus(records: ShopStatus[], asked: Asked) {
-  const ids = idsOf(asked);
+export function summarizeStatus(records: ShopStatus[], asked: ShopQuery) {
+  const ids = askedShopIds(asked);
   const isMallAsked = !ids || ids.includes(0);
   const shops = isMallAsked ? records : records.slice(1);
   const merchant =

@@ -1,12 +1,12 @@
 import { mall } from '../../base/call';
 import type { MallGoods } from '../goods/goods';
 import type { Poster } from '../posters/poster';
-import type { StoreFace } from './storePage';
+import type { StoreProfile } from './storePage';
 import type { DiyItem } from './template';
 import type { TopicRecord, TopicTag } from './topic';
 
 /** A store with its contact data, which may be incomplete. */
-export type StoreToShare = Pick<StoreFace, 'mch_id'> & Partial<StoreFace>;
+export type StoreToShare = Pick<StoreProfile, 'mch_id'> & Partial<StoreProfile>;
 
 /** Whether a store has any contact; without one there is no button for it. */
 export const canBeAsked = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>

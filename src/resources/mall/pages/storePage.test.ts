@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { buttonsLeft, faceOf, TWO_BUTTONS, wordsWidth, type StoreHead } from './storePage';
+import { buttonsLeft, barEntryLook, TWO_BUTTONS, textWidth, type StoreHead } from './storePage';
 
 const head: StoreHead = {
   box_placed_style: 1,
@@ -36,15 +36,15 @@ test.each<[string, Partial<StoreHead>, number]>([
   ['with no room left', { gk_left: 0, logo_size: 750 }, 0],
   ['with less than none', { ...down, gk_top: 320, gk_left: 100 }, 0],
 ])('the width of the texts %s', (_, more, width) => {
-  expect(wordsWidth({ ...head, ...more })).toBe(width);
+  expect(textWidth({ ...head, ...more })).toBe(width);
 });
 
 test('buttons stay on their card, and cover neither name nor place', () => {
   const card = { ...head, box_placed_style: 3, gk_top: 290, gk_left: 520, title_size: 34 };
   expect(buttonsLeft(card)).toBe(520);
   expect(buttonsLeft(card, TWO_BUTTONS)).toBe(504);
-  expect(wordsWidth({ ...card, gk_top: 300 }, 'name', TWO_BUTTONS)).toBe(526);
-  expect(wordsWidth({ ...card, gk_top: 300 }, 'place', TWO_BUTTONS)).toBe(280);
+  expect(textWidth({ ...card, gk_top: 300 }, 'name', TWO_BUTTONS)).toBe(526);
+  expect(textWidth({ ...card, gk_top: 300 }, 'place', TWO_BUTTONS)).toBe(280);
 });
 
 test.each([
@@ -67,5 +67,5 @@ test.each([
     { name: '挑一挑', icon: 'categories', pictures: ['https://shop.example/a.png', '/b.png'] },
   ],
 ])('an entry of the tab bar without name or icon gets those of its page: %o', (entry, face) => {
-  expect(faceOf(entry)).toEqual(face);
+  expect(barEntryLook(entry)).toEqual(face);
 });

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { DiyItem } from './template';
 
 /** A merchant's store, as its own pages show it. */
-export interface StoreFace {
+export interface StoreProfile {
   mch_id: number;
   name: string;
   cover_url: string;
@@ -25,7 +25,7 @@ export interface StoreFace {
 }
 
 /** The home page of a store, in the parts of which the mall's pages consist. */
-export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreFace }>(
+export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreProfile }>(
   'mch.diy_index',
   { method: 'GET', gone: '店铺不存在' },
 );
@@ -53,7 +53,7 @@ interface BarEntry {
   active_icon?: string;
 }
 /** The name and icon of an entry. */
-export function faceOf({ name, text, icon, active_icon, url }: BarEntry) {
+export function barEntryLook({ name, text, icon, active_icon, url }: BarEntry) {
   const [pageIcon, page] = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]) ?? [];
   const isOwnPicture = icon && !(icon in barPages);
   return {
@@ -76,7 +76,7 @@ export const storeBar = mall<{ mch_id: number | string }, { navbar: StoreBar }>(
 
 /** Both answer the server's message. */
 export const followStore = mall<{ mch_id: number }, string>('mch.favorite', { worded: true });
-export const leaveStore = mall<{ mch_id: number }, string>('mch.cancel_favorite', { worded: true });
+export const unfollowStore = mall<{ mch_id: number }, string>('mch.cancel_favorite', { worded: true });
 
 /**
  * The design of the head of a store's page: a band with a background, and a box with name and picture. Sizes are layout
@@ -120,7 +120,7 @@ export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = 
   Math.min(gk_left, 750 - (box_placed_style === 3 ? 32 : 24) - buttons);
 
 /** The maximum width of the store's name or place, so that the text doesn't reach the buttons beside it. */
-export function wordsWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
+export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: level } = head;
   const isAround = head.box_access_style === 'around';
   const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;

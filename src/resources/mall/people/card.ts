@@ -29,7 +29,7 @@ export interface MallCard {
 /** The tabs of the list of cards; the `status` of the first one is 1. */
 export const cardTabs = ['未使用', '已使用', '已过期'];
 /** Whether a card has expired. If the server doesn't send its status, `end_time` decides. */
-export const isOver = ({ status, end_time = '' }: Pick<MallCard, 'status' | 'end_time'>) =>
+export const isExpired = ({ status, end_time = '' }: Pick<MallCard, 'status' | 'end_time'>) =>
   status ? status === 3 : timeOf(end_time) < Date.now();
 
 export const cardList = mall<
@@ -45,7 +45,7 @@ export const cardDetail = mall<Card, { card: MallCard }>('card.detail', {
 });
 
 /** How long a code for a clerk is valid. */
-export const CODE_LIVES = 5 * MINUTE;
+export const CARD_CODE_TTL = 5 * MINUTE;
 
 /** The picture of the code that a clerk scans to redeem a use, and the time at which it expires. */
 export const cardCode = mall<Card, { file_path: string; until?: string }>('card.qrcode', { method: 'GET' });

@@ -41,7 +41,7 @@ export const footprints = mall<DayRange & PageAsked, MallPage<FootprintDay>>('fo
 export const removeFootprint = mall<{ date: string; goods_id: number; sign: string }>('foot.remove');
 
 /** Whether goods can be marked as favourites: those of most sales only exist during the sale. */
-export const canKeep = ({ sign }: Pick<MallGoods, 'sign'>) =>
+export const canBeFavourite = ({ sign }: Pick<MallGoods, 'sign'>) =>
   isUsual(sign) || Boolean(saleEntry(sign)?.canKeep);
 
 /** The user's history with the mall; amounts are in yuan. */

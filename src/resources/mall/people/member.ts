@@ -30,7 +30,7 @@ export interface MemberLevel {
 }
 
 /** The mall's levels: name, picture, price for members in tenths of the usual one, and the spending needed in yuan. */
-export const LEVELS = [
+export const MEMBER_LEVELS = [
   ['银卡会员', 'silver', 9.8, 500],
   ['金卡会员', 'gold', 9.5, 1000],
   ['铂金会员', 'platinum', 9.2, 3000],

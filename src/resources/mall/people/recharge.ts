@@ -41,7 +41,7 @@ export interface RechargePreset {
 }
 
 /** The highest bonus of a recharge, in thousandths of its price. */
-export const RECHARGE_BRINGS = 20;
+export const RECHARGE_BONUS = 20;
 
 /** The kinds of rewards. Their codes can be added up, as each one is a bit of its own. */
 export const rewardBits = { balance: 1, integral: 2, member: 4, coupons: 8, cards: 16, lottery: 32 };

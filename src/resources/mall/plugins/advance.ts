@@ -79,7 +79,7 @@ export interface AdvanceDetail extends GoodsDetail {
 }
 
 /** The amounts for some pieces: the deposit, its value for the later payment, and the rest to pay. */
-export function stepsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
+export function paymentsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
   // The deposit counts for more than its amount: `swell` is what it takes off the price.
   const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(centsOf) as [number, number];
   return {

@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { HOUR } from '../../base/time';
 import {
-  kindOf,
+  optionNames,
   type AttrGroup,
   type AttrOption,
   type GoodsDetail,
@@ -33,13 +33,13 @@ export const bargain: SaleEntry = {
   video: false,
   // Only one variant is sold, so there is nothing to choose.
   fact({ sign, attr: [kind] }) {
-    const text = sign === 'bargain' && kind ? kindOf(kind) : '';
+    const text = sign === 'bargain' && kind ? optionNames(kind) : '';
     return text ? ['规格', text] : undefined;
   },
 };
 
 /** How long before a bargain ends its owner is notified. */
-export const TOLD_AHEAD = 2 * HOUR;
+export const BARGAIN_NOTICE_TIME = 2 * HOUR;
 
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
@@ -119,7 +119,7 @@ export const cutMade = mall<Ticket, CutMade | Queued>('bargain.user_join_bargain
 
 /** Messages of refused cuts after which the page only shows the bargain. */
 export const HAS_CUT = '用户已参与本次砍价';
-export const AT_FLOOR = '已砍至最低价';
+export const LOWEST_PRICE_REACHED = '已砍至最低价';
 
 /** A user's cut in a bargain. */
 export interface Cut {
@@ -129,7 +129,7 @@ export interface Cut {
   price: Yuan;
 }
 /** The number of cuts on a page. */
-export const CUTS = 3;
+export const CUTS_PER_PAGE = 3;
 
 /** 0: running, 1: ordered, 2: over. */
 export type BargainStatus = 0 | 1 | 2;

@@ -1,10 +1,10 @@
 import { mall } from '../../base/call';
 import { centsOf, moneyText } from '../../base/format';
 import {
-  allPieces,
-  limitsOf,
-  mostOf,
-  whyNot,
+  totalStock,
+  priceRange,
+  maxQuantity,
+  whyCannotBuy,
   type GoodsAttr,
   type GoodsToPick,
   type MallPage,
@@ -141,23 +141,25 @@ interface ChosenGoods {
 }
 
 /** The price per piece in the bundle, in cents; without a chosen variant it is that of the cheapest one. */
-const priceOf = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? limitsOf(goods)[0]);
-const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? allPieces(goods);
+const priceOf = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? priceRange(goods)[0]);
+const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? totalStock(goods);
 /** The price per piece outside of the bundle, in cents. */
 export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(chosen.goods.off);
 
 /** The message if goods can't be chosen now; undefined if they can. */
 export const whyNotTaken = (chosen: ChosenGoods) =>
-  whyNot(chosen.goods, { stock: Infinity }, 1) ??
+  whyCannotBuy(chosen.goods, { stock: Infinity }, 1) ??
   (stockOf(chosen) ? undefined : chosen.goods.attr.length ? '已售罄' : '已不在活动中');
 
 /** The maximum number of bundles. */
 export const mostBundles = (chosen: ChosenGoods[]) =>
-  Math.min(...chosen.map((one) => (whyNotTaken(one) ? 0 : mostOf(one.goods, stockOf(one)))));
+  Math.min(...chosen.map((one) => (whyNotTaken(one) ? 0 : maxQuantity(one.goods, stockOf(one)))));
 
 /** The message if `num` bundles aren't available. */
 export const whyNotSoMany = (chosen: ChosenGoods[], num: number) =>
-  chosen.map((one) => whyNotTaken(one) ?? whyNot(one.goods, { stock: stockOf(one) }, num)).find(Boolean);
+  chosen
+    .map((one) => whyNotTaken(one) ?? whyCannotBuy(one.goods, { stock: stockOf(one) }, num))
+    .find(Boolean);
 
 /**
  * The price of `num` bundles and the discount, in cents. For goods without a chosen variant the cheapest one counts.

@@ -61,13 +61,13 @@ export interface CodeContents {
 }
 
 /** The letters and digits of a typed code, without spaces and hyphens. */
-export const plainCode = (typed: string) =>
+export const normalizeCode = (typed: string) =>
   typed
     .normalize('NFKC')
     .toUpperCase()
     .replace(/[^A-Z\d]/g, '');
 /** The code in groups of four: "LLSC-8842-6107" */
-export const writtenCode = (plain: string) => plain.match(/.{1,4}/g)?.join('-') ?? '';
+export const formatCode = (plain: string) => plain.match(/.{1,4}/g)?.join('-') ?? '';
 
 const threshold = (min_price: string) => (Number(min_price) ? `￥${Number(min_price)}` : '任意金额');
 

@@ -84,7 +84,7 @@ export function pageOfReward({ status, coupon, card }: InviteReward) {
 }
 
 /** The maximum amount of a cash reward that isn't claimed yet. */
-export const promised = ({ max_number, min_number }: InviteReward) => max_number || min_number;
+export const maxCashReward = ({ max_number, min_number }: InviteReward) => max_number || min_number;
 
 /** A reward, or its possible amount if that isn't drawn yet: "最高5元" */
 export const promiseTitle = (reward: InviteReward, write?: (amount: string) => string) =>
@@ -269,7 +269,7 @@ export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: numbe
 ];
 
 /** The corner radius of the tiles in each style. */
-export const radii: Record<string, number | undefined> = { 1: 22, 2: 16, 3: 20, 4: 28 };
+export const tileRadii: Record<string, number | undefined> = { 1: 22, 2: 16, 3: 20, 4: 28 };
 
 export interface InviteSetting {
   /** "1" to "4" */
@@ -291,4 +291,4 @@ export const invitePoster = mall<{ activity_id: number }, Poster>('fission.poste
 export const recentRewards = mall<void, RecentPurchase[]>('fission.purchase');
 
 /** How long after the end of an activity its rewards can be claimed. */
-export const CLAIMED_WITHIN = 60 * DAY;
+export const CLAIM_PERIOD = 60 * DAY;

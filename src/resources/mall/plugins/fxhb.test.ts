@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { divide } from './fxhb';
+import { divideRandomly } from './fxhb';
 
 const luck = { none: () => 0, 'all that there is': () => 1 - Number.EPSILON, some: Math.random };
 
@@ -13,7 +13,7 @@ test.each(Object.entries(luck))(
       [3000, 5],
       [100, 99],
     ] as const) {
-      const shares = divide(total, people, of);
+      const shares = divideRandomly(total, people, of);
       expect(shares).toHaveLength(people);
       expect(Math.min(...shares)).toBeGreaterThan(0);
       expect(shares.reduce((sum, share) => sum + share)).toBe(total);

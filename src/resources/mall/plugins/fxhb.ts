@@ -69,7 +69,7 @@ export const packetJoined = mall<Ticket, Named | Queued>('fxhb.join_result', { m
 export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', { method: 'GET' });
 
 /** Divides an amount in cents randomly: each user gets at least one cent, and the shares add up to the total. */
-export function divide(total: number, people: number, luck: () => number = Math.random) {
+export function divideRandomly(total: number, people: number, luck: () => number = Math.random) {
   let remaining = total;
   return Array.from({ length: people }, (_, at) => {
     const others = people - at - 1;

@@ -14,7 +14,13 @@ import type {
 } from '../orders/checkout';
 import { isWithoutDelivery } from '../orders/parcel';
 import type { Theme } from '../pages/config';
-import { kindOf, type GoodsDetail, type GoodsFilter, type MallGoods, type MallPage } from '../goods/goods';
+import {
+  optionNames,
+  type GoodsDetail,
+  type GoodsFilter,
+  type MallGoods,
+  type MallPage,
+} from '../goods/goods';
 import type { OrderInFull } from '../orders/order';
 import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
@@ -101,7 +107,7 @@ export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('
 });
 
 /** The maximum length of a greeting. */
-export const BLESSING_LETTERS = 100;
+export const MAX_BLESSING_LENGTH = 100;
 /** The maximum duration of a recorded greeting. */
 export const GREETING_SECONDS = 30;
 /** The number of users that a draw can wait for. */
@@ -186,7 +192,7 @@ export function pictureOf(line: SomeLine) {
 /** The options of a line: "颜色：粉白" */
 export const optionsOf = (line: SomeLine) =>
   infoOf(line)
-    ?.attr_list?.filter((option) => kindOf({ attr_list: [option] }))
+    ?.attr_list?.filter((option) => optionNames({ attr_list: [option] }))
     .map(({ attr_group_name, attr_name }) => `${attr_group_name}：${attr_name}`)
     .join(' ') ??
   line.attr ??
@@ -262,10 +268,10 @@ export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物�
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
 /** Whether the user has got or won the goods. */
-export const hasGot = ({ status, list: { type } }: SharedGift) =>
+export const hasReceived = ({ status, list: { type } }: SharedGift) =>
   type === 'direct_open' ? status === 1 : Boolean(status);
 /** Whether the user still has them. */
-export const holds = (gift: SharedGift) => hasGot(gift) && (gift.is_over ?? 0) < 2;
+export const stillHasGift = (gift: SharedGift) => hasReceived(gift) && (gift.is_over ?? 0) < 2;
 
 /** The message if nobody can take part in a gift any more. */
 export const overText = (
@@ -300,12 +306,12 @@ export function receivedTexts(shared: SharedGift, entry: string): ReceivedTexts 
   const drawText = type === 'time_open' ? openingText(open_time) : '';
   if (entry === '0') return { big: shared.win_goods_name, small: drawText, status: '' };
   if (type === 'direct_open')
-    return hasGot(shared)
+    return hasReceived(shared)
       ? { big: '礼物领取成功', small: '', status: '已领取' }
       : { big: '礼物已被抢光', small: '', status: '已抢光' };
   if (!shared.open_status)
     return { big: '参与成功，等待开奖', small: drawText || `满${open_num}人开奖`, status: '' };
-  return hasGot(shared)
+  return hasReceived(shared)
     ? { big: '恭喜你，中奖了', small: '', status: '中奖了' }
     : { big: '很遗憾，你未中奖', small: '', status: '未中奖' };
 }
@@ -440,7 +446,7 @@ export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
 });
 
 /** Passes on goods that the user has got: the link with `turn_no` lets another user accept them. */
-export const turnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
+export const passOnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
   method: 'GET',
   changes: true,
 });

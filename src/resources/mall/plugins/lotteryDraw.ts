@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import type { Tone } from '../../base/status';
 import type { SubmitMchEntry } from '../orders/checkout';
-import { kindOf, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
+import { optionNames, type GoodsAttr, type GoodsDetail, type MallGoods, type MallPage } from '../goods/goods';
 import type { ServiceContact } from './fission';
 
 declare module '../pages/config' {
@@ -135,7 +135,7 @@ export interface DrawEntry {
 export const lineOf = ({ goods, attr }: DrawEntry) => ({
   name: goods.name || goods.app_share_title,
   picture: goods.cover_pic || goods.app_share_pic,
-  options: kindOf(attr),
+  options: optionNames(attr),
   price: '免费',
   pieces: '×1',
 });
@@ -153,7 +153,8 @@ export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is
   if (is_closed) return ['已关闭', 'ended'];
   return status === undefined ? ['', 'waiting'] : states[status];
 }
-export const waits = ({ status }: Pick<DrawEntry, 'status'>) => status !== undefined && isUndecided(status);
+export const awaitsDraw = ({ status }: Pick<DrawEntry, 'status'>) =>
+  status !== undefined && isUndecided(status);
 /**
  * Whether there may be a prize to claim: if the server doesn't tell the status, it decides when the prize is ordered.
  */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { chosenPicks, ruleText, stillNeed } from './pick';
+import { chosenPicks, ruleText, missingForSet } from './pick';
 
 test.each([
   [0, 3, 0],
@@ -11,7 +11,7 @@ test.each([
   [0, 0, 1],
   [3, NaN, 1],
 ])('with %i pieces in sets of %i, %i are missing', (pieces, rule_num, missing) => {
-  expect(stillNeed(pieces, rule_num)).toBe(missing);
+  expect(missingForSet(pieces, rule_num)).toBe(missing);
 });
 
 test('a rule without a price leaves it out', () => {

@@ -107,7 +107,7 @@ export const editPicks = mall<{
 export const deletePicks = mall<{ cart_id_list: number[] }>('pick.delete');
 
 /** The number of pieces that are missing to complete the last set. Without a rule a set is never complete. */
-export function stillNeed(pieces: number, rule_num: number) {
+export function missingForSet(pieces: number, rule_num: number) {
   if (!(rule_num > 0)) return 1;
   return pieces % rule_num && rule_num - (pieces % rule_num);
 }
@@ -119,7 +119,7 @@ export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Parti
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
   const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
   // The price of sets only applies if no piece is left over.
-  const missing = stillNeed(pieces, rule_num);
+  const missing = missingForSet(pieces, rule_num);
   const isComplete = pieces > 0 && !missing;
   const sets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
   // A set never costs more than its pieces one by one.

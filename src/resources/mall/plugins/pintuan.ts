@@ -1,7 +1,7 @@
 import { mall } from '../../base/call';
 import { timeOf } from '../../base/format';
 import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
-import type { Way } from '../orders/order';
+import type { PageLink } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
@@ -21,7 +21,7 @@ declare module '../orders/order' {
 type Yuan = string;
 
 /** The page of a group, which its members share to invite others. */
-export const groupPage = (id: number): Way => ['plugins/pt/detail/detail', { id }];
+export const groupPage = (id: number): PageLink => ['plugins/pt/detail/detail', { id }];
 
 /** Group purchases: goods are cheaper for a group of buyers. The sale's calls and pages are named "pt". */
 export const pintuan: SaleEntry = {
@@ -46,7 +46,7 @@ export const pintuan: SaleEntry = {
 
 /** The remaining time in seconds; some servers send the time of the end. */
 type Surplus = number | string;
-export const secondsOf = (surplus: Surplus) =>
+export const secondsLeft = (surplus: Surplus) =>
   /^\d+-|^\d{9,}$/.test(String(surplus)) ? (timeOf(surplus) - Date.now()) / 1000 : Number(surplus);
 
 /** 1: waiting for more members, 2: complete, 3 and 4: expired before that. */

@@ -70,9 +70,9 @@ export const prizesWon = {
 };
 
 /** The `status` of prizes that were credited or ordered: each game has its own code for it. */
-export const hadStatus: Record<Game, number> = { pond: 1, scratch: 2 };
+export const receivedStatus: Record<Game, number> = { pond: 1, scratch: 2 };
 export const isGoods = ({ type }: PrizeLog) => type === prizeTypes.goods;
-export const isHad = (game: Game, { status }: PrizeLog) => status === hadStatus[game];
+export const isReceived = (game: Game, { status }: PrizeLog) => status === receivedStatus[game];
 
 /** The data that the checkout page needs to order goods that are a prize. */
 export const orderOfPrize = (game: Game, { id, goods }: PrizeLog): SubmitMchEntry[] => [

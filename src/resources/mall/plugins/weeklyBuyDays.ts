@@ -1,5 +1,5 @@
 import { dateText } from '../../base/format';
-import { dayOn } from '../goods/bookedDays';
+import { addDays } from '../goods/bookedDays';
 import type { WeeklyBuyDay } from './weeklyBuyGoods';
 
 /** The days on which goods are delivered. */
@@ -27,16 +27,16 @@ function nextInMonth(days: number[], after: string) {
 
 /** The first delivery on a chosen weekday or day of the month (`key`), at least two days after `today`. */
 export function firstDelivery({ week_type }: Rhythm, key: number, today: string) {
-  const soonest = dayOn(today, 2);
+  const soonest = addDays(today, 2);
   // 3 and 6: `key` is a day of the month; 1 and 2: it is a weekday, with 1 for Monday.
-  if (week_type > 2) return nextInMonth([key], dayOn(soonest, -1));
+  if (week_type > 2) return nextInMonth([key], addDays(soonest, -1));
   const weekday = new Date(`${soonest}T12:00`).getDay();
-  return dayOn(soonest, (key - weekday + 7) % 7);
+  return addDays(soonest, (key - weekday + 7) % 7);
 }
 
 /** The day of the delivery that follows the one on `day`; `key` is the weekday or day of the month that was chosen. */
 export function deliveryAfter({ week_type, month }: Rhythm, key: number, day: string) {
-  if (week_type < 3) return dayOn(day, 7 * week_type);
+  if (week_type < 3) return addDays(day, 7 * week_type);
   return nextInMonth(week_type === 3 ? [key] : month, day);
 }
 
@@ -50,7 +50,7 @@ export function deliveryDays(rhythm: Rhythm, key: number, number: number, first:
 export const today = () => dateText(new Date());
 
 /** Whether the buyer can postpone a delivery, or undo that: until the day before it. */
-export const canBePutOff = (day: string) => day > today();
+export const canPostpone = (day: string) => day > today();
 
 const weekdays = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 

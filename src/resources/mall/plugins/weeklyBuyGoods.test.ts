@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import {
   canReceive,
-  isThereFor,
+  isInStockFor,
   isToCome,
-  kindsIn,
+  variantsInOffer,
   listPrice,
-  orderedIn,
+  idsInOffer,
   periodText,
   subtotal,
   type WeeklyBuyGroup,
@@ -26,7 +26,7 @@ test('in an offer a variant has the price per delivery, and the stock for all de
     number: 8,
     attr: [{ ...kind, price: '12.50', price_member: '12.00' }],
   } as unknown as WeeklyBuyGroup;
-  const [shown] = kindsIn({ attr: [kind] }, group);
+  const [shown] = variantsInOffer({ attr: [kind] }, group);
   expect(shown).toMatchObject({ id: 1, stock: 10, price: '12.50' });
   expect(subtotal({ level_show: 2 }, shown, 4, 2)).toBe('100.00');
   expect(subtotal({ level_show: 1 }, shown, 4, 2)).toBe('96.00');
@@ -39,10 +39,10 @@ test('a variant is ordered with its ids from the offer', () => {
   const own = { id: 21, goods_id: 9, price: '12.50', attr_list: [option] } as GoodsAttr;
   const group = { number: 8, attr: [{ ...own, id: 20 }, own] } as unknown as WeeklyBuyGroup;
   const goods = { attr: [small!, large!] };
-  const [, shown] = kindsIn(goods, group);
+  const [, shown] = variantsInOffer(goods, group);
   expect(shown).toMatchObject({ id: 2, price: '12.50' });
-  expect(isThereFor(goods, group, shown)).toBe(true);
-  expect(orderedIn(goods, shown!, group)).toEqual({ id: 9, goods_attr_id: 21, attrs: [option] });
+  expect(isInStockFor(goods, group, shown)).toBe(true);
+  expect(idsInOffer(goods, shown!, group)).toEqual({ id: 9, goods_attr_id: 21, attrs: [option] });
 });
 
 test.each<[Partial<PeriodInFull>, Partial<PeriodInFull['order']>, string, boolean, boolean]>([

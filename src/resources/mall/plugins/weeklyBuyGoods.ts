@@ -64,7 +64,7 @@ export const isPickedUp = ({ goods_marketing: way }: Pick<GoodsDetail, 'goods_ma
 export const FEW_DAYS = 7;
 
 /** The variants for an offer of several deliveries: with the price per delivery, and the stock for all of them. */
-export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
+export const variantsInOffer = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
   attr.map((kind, at): GoodsAttr => {
     const offered = group?.attr[at];
     if (!offered) return kind;
@@ -73,7 +73,7 @@ export const kindsIn = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGr
   });
 
 /** The ids with which a variant is ordered in an offer: each offer has its own. */
-export function orderedIn(
+export function idsInOffer(
   { attr }: Pick<GoodsDetail, 'attr'>,
   kind: Pick<GoodsAttr, 'id'>,
   group?: WeeklyBuyGroup,
@@ -85,7 +85,7 @@ export function orderedIn(
 }
 
 /** Whether a piece is in stock for each delivery of an offer: of this variant, or of any. */
-export const isThereFor = (
+export const isInStockFor = (
   { attr }: Pick<GoodsDetail, 'attr'>,
   { number }: WeeklyBuyGroup,
   kind?: Pick<GoodsAttr, 'id'>,
@@ -103,7 +103,7 @@ export const subtotal = (
  * Whether the name of the rhythm (`type`) tells all delivery days. It does for weekly, two-weekly and monthly
  * deliveries (`week_type` 1 to 3); with many days per month it only tells their number: "每月8次".
  */
-export const tellsAll = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
+export const namesAllDays = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
   Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
 
 export const weeklyIndex = mall<

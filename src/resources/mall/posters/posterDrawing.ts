@@ -1,6 +1,6 @@
 import type { PosterChoice, PosterInfo } from './poster';
-import { wordsOn } from '../../base/colour';
-import { inLines } from '../../base/lines';
+import { textColourOn } from '../../base/colour';
+import { wrapText } from '../../base/lines';
 
 /** The functions that draw a poster's parts: the app and the server each have their own. */
 export interface Brush<Shape> {
@@ -51,7 +51,7 @@ const widthOf = (text: string, size: number) =>
     0,
   ) * size;
 /** Answers a function that tells whether a line fits into this width. */
-export const within = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
+export const fitsInto = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
 
 /** The positions of one to five pictures: left, top, width and height as fractions of their area. */
 export const arrangements = [
@@ -104,7 +104,7 @@ export function partsOf<Shape>({ draw, picture }: Brush<Shape>, id: string) {
   return { box, image, framed, avatar };
 }
 
-export const whole: Area = { x: 0, y: 0, width: 750, height: 1334 };
+export const posterArea: Area = { x: 0, y: 0, width: 750, height: 1334 };
 export const svgAttributes = { xmlns: 'http://www.w3.org/2000/svg', viewBox: '0 0 750 1334' };
 
 /** Draws the poster of goods, or of a coupon, card or page that is shared in the same way. */
@@ -116,7 +116,7 @@ export const posterDrawing =
 function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<Shape>, id: string) {
   const { draw, write, picture } = brush;
   const { box, image, framed, ...parts } = partsOf(brush, id);
-  const ink = wordsOn(choice.color);
+  const ink = textColourOn(choice.color);
   const phrase = info.says ?? '推荐给你';
 
   /** The pictures of the goods in their arrangement, within an area. */
@@ -135,7 +135,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   }
 
   const avatar = (x: number, y: number, size: number) => parts.avatar(info.avatar, x, y, size);
-  const nickname = (room: number, size: number) => inLines(info.nickname, within(room, size), 1)[0]!;
+  const nickname = (room: number, size: number) => wrapText(info.nickname, fitsInto(room, size), 1)[0]!;
 
   /** The user who shares the poster, in one line: "林晓梅 推荐给你". */
   const sharer = [
@@ -163,7 +163,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   ];
 
   const nameLines = (room: number, size: number) =>
-    inLines(info.goods_name, within(room, size)).filter(Boolean);
+    wrapText(info.goods_name, fitsInto(room, size)).filter(Boolean);
   const name = (x: number, y: number, room: number, size = 42, colour = INK) =>
     nameLines(room, size).map((text, at) =>
       write({ x, y: y + at * size * 1.36, colour, words: [{ text, size, bold: true }] }),
@@ -242,13 +242,13 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
 
   const fade = `${id}-fade`;
   return draw('svg', svgAttributes, [
-    box(whole, choice.color),
+    box(posterArea, choice.color),
     // A gradient to half of the colour.
     draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
     ]),
-    ...(choice.type === 2 ? [box(whole, `url(#${fade})`)] : []),
+    ...(choice.type === 2 ? [box(posterArea, `url(#${fade})`)] : []),
     ...styles[choice.style as 1](),
   ]);
 }

@@ -8,7 +8,7 @@ import {
   regionLevelUp,
   regionSetting,
   regionStatus,
-  standing,
+  completeAgent,
   stockApply,
   stockSetting,
   stockStatus,
@@ -50,7 +50,7 @@ export const roles: Record<AgentAs, Role> = {
     name: '队长',
     async load() {
       const [{ list }, { captain }] = await Promise.all([ask(bonusSetting), ask(bonusStatus)]);
-      return { setting: list, agent: standing(captain) };
+      return { setting: list, agent: completeAgent(captain) };
     },
     apply: ({ name, mobile }) => ask(bonusApply, { name, mobile }),
     payoutPage: ['plugins/bonus/cash/cash'],
@@ -68,7 +68,7 @@ export const roles: Record<AgentAs, Role> = {
     name: '区域代理',
     async load() {
       const [setting, { region }] = await Promise.all([ask(regionSetting), ask(regionStatus)]);
-      return { setting, agent: standing(region) };
+      return { setting, agent: completeAgent(region) };
     },
     apply: (application) => ask(regionApply, application),
     payoutPage: ['plugins/region/cash/cash'],
@@ -86,7 +86,7 @@ export const roles: Record<AgentAs, Role> = {
     name: '股东',
     async load() {
       const [setting, { stock }] = await Promise.all([ask(stockSetting), ask(stockStatus)]);
-      return { setting, agent: standing(stock) };
+      return { setting, agent: completeAgent(stock) };
     },
     apply: ({ name, mobile }) => ask(stockApply, { name, mobile }),
     payoutPage: ['pages/share/cash/cash', { type: 'stock' }],

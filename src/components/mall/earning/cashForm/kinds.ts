@@ -10,7 +10,7 @@ import {
   type CashForm,
   type CashSetting,
 } from '@/resources/mall/earning/cashOut';
-import { called } from '@/resources/mall/earning/distributor';
+import { wordingOf } from '@/resources/mall/earning/distributor';
 import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
@@ -67,7 +67,7 @@ export const cashKinds = {
   /** Distributors. */
   share: {
     get balanceLabel() {
-      return called(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
+      return wordingOf(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
     },
     async terms() {
       const { config, template_message } = await ask(shareCashSetting);

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { endOf, type TimedGoods } from './end';
+import { saleEndOf, type TimedGoods } from './end';
 import { timeChange } from '@/resources/base/format';
 
 const now = new Date(2026, 11, 24, 12).getTime();
@@ -10,8 +10,8 @@ test.each<[what: string, goods: TimedGoods, seconds: number]>([
   ['both', { end_prepayment_time: -5, advanceGoods: { end_prepayment_at: '2026-12-24 12:01:30' } }, -5],
 ])('reads the end of a sale from %s', (_, goods, seconds) => {
   vi.useFakeTimers({ now });
-  const end = endOf(goods);
+  const end = saleEndOf(goods);
   vi.advanceTimersByTime(30_000);
-  expect([timeChange(end), endOf(goods)]).toEqual([timeChange(now + seconds * 1000), end]);
+  expect([timeChange(end), saleEndOf(goods)]).toEqual([timeChange(now + seconds * 1000), end]);
   vi.useRealTimers();
 });

@@ -15,7 +15,7 @@ function readEnd({ end_prepayment_time: seconds, advanceGoods }: TimedGoods) {
  * When the sale of these goods ends. It is read once per record: a card that is drawn again must not restart its
  * countdown.
  */
-export function endOf(goods: TimedGoods) {
+export function saleEndOf(goods: TimedGoods) {
   if (!ends.has(goods)) ends.set(goods, readEnd(goods));
   return ends.get(goods)!;
 }

@@ -8,7 +8,7 @@ export interface GoodsPreview {
   price: string;
 }
 
-export const asSeen = (
+export const withPreview = (
   { cover_pic: picture, ...goods }: Pick<MallGoods, 'cover_pic' | 'name' | 'goods_name'>,
   price: string,
 ): { record: { seen: GoodsPreview } } => ({ record: { seen: { picture, name: nameOf(goods), price } } });

@@ -2,7 +2,7 @@ import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
 /** The changes that a sale makes to the picker of its goods. Prices, stock and limits come with the goods. */
-export interface PickedIn {
+export interface SalePicker {
   /** The name by which the checkout page finds the sale's calls. */
   name: string;
   /**

@@ -1,6 +1,6 @@
 import { watch } from 'vue';
 import { isPaid, mallPayments, quiet } from './noted';
-import { leftBefore, soon } from '@/components/base/notedPayments';
+import { LEFT_BEFORE_PAYMENT, waitBriefly } from '@/components/base/notedPayments';
 import { ABANDONED } from '@/core/actions';
 import { asReceived } from '@/core/receivedRecord';
 import { confirm as askUser, hideLoading, showLoading, showModal } from '@/core/dialogs';
@@ -57,7 +57,7 @@ interface PaymentOptions {
 export function pay(page: Page, id: number | string, { orderFor, result, subject }: PaymentOptions = {}) {
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // If the user has left the page that asks for the payment, don't show the methods on another one.
-    if (page !== stack.top) return reject(leftBefore);
+    if (page !== stack.top) return reject(LEFT_BEFORE_PAYMENT);
     overlaysAllowed.value = true;
     // The loading message of the step before would cover the methods.
     hideLoading();
@@ -98,7 +98,7 @@ export const runStep = (run: () => Promise<unknown>) =>
       const isUnsure = mayBeProcessed(error);
       const { id } = payment;
       const maxPolls = isUnsure ? 5 : 1;
-      const paidAfterAll = soon(poll(() => isPaid(id).catch(() => false), maxPolls));
+      const paidAfterAll = waitBriefly(poll(() => isPaid(id).catch(() => false), maxPolls));
       if (await withLoading('请求支付...', paidAfterAll)) return succeed();
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
@@ -142,9 +142,9 @@ async function showMethods(orderFor: PaymentOptions['orderFor']) {
   const data = await withLoading('请求支付...', loadMethods(payment.id));
   const isFree = isZero(data.amount);
   // Find the orders before they are paid: `orderFor` searches the unpaid ones.
-  payment.orders = orderFor && soon(orderFor(data.amount)).catch(() => undefined);
+  payment.orders = orderFor && waitBriefly(orderFor(data.amount)).catch(() => undefined);
   requirePage();
-  if (!isFree && !(await waitFor(mallPayments.mayGoOn()))) throw cancelled;
+  if (!isFree && !(await waitFor(mallPayments.confirmDespiteEarlierPayment()))) throw cancelled;
   const list = data.list.map((method) => ({
     ...method,
     checked: isFree ? method.key === 'balance' : Boolean(method.checked),
@@ -203,7 +203,7 @@ async function startPayment(payType: string, password?: string) {
  */
 function requirePage() {
   const page = stack.top!;
-  if (page.key !== payment.page) throw leftBefore;
+  if (page.key !== payment.page) throw LEFT_BEFORE_PAYMENT;
   return page;
 }
 
@@ -219,7 +219,7 @@ async function payBy(channel: Parameters<typeof mallPayments.pay>[2]) {
   if (outcome === 'paid') return succeed();
   if (outcome === 'unsure') throw unconfirmed;
   // If the mall has refused the payment, it says why when asked for the methods.
-  await withLoading('确认支付结果...', soon(loadMethods(id)));
+  await withLoading('确认支付结果...', waitBriefly(loadMethods(id)));
   throw { errMsg: '支付失败' };
 }
 
@@ -274,5 +274,5 @@ async function callProvider(provider: Provider, orderInfo: string) {
 // A payment ends once its page is closed.
 watch(
   () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
-  (isClosed) => isClosed && fail(leftBefore),
+  (isClosed) => isClosed && fail(LEFT_BEFORE_PAYMENT),
 );

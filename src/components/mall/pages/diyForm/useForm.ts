@@ -1,5 +1,5 @@
 import { computed, nextTick, onBeforeUnmount, ref, shallowRef, watch } from 'vue';
-import { askBeforeLosing } from '@/components/base/unsaved';
+import { askBeforeLosingInput } from '@/components/base/unsaved';
 import { refuse } from '@/core/actions';
 import { usePage } from '@/core/ownPage';
 import { isTab } from '@/core/routes';
@@ -7,12 +7,12 @@ import { keepDraft, whenAvailable } from '@/core/drafts';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import {
   checkForm,
-  startValues,
+  initialValues,
   valuesFrom,
   type FormItem,
   type FormValues,
 } from '@/resources/mall/pages/formField';
-import { fillIn, type FormRule } from '@/resources/mall/pages/formRules';
+import { evaluateForm, type FormRule } from '@/resources/mall/pages/formRules';
 
 interface FormSource {
   /** The form's id in the mall. */
@@ -50,7 +50,7 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
   /** Changes the values, and then what rules and formulas derive from them. */
   function update(next: FormValues) {
     const { items, rules = [], price } = source();
-    const filled = fillIn(items, rules, next, price);
+    const filled = evaluateForm(items, rules, next, price);
     values.value = filled.values;
     hidden.value = filled.hidden;
   }
@@ -58,11 +58,11 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
    * The page asks before the user leaves a changed form; `markUnchanged` marks the present values as no loss. Tabs keep
    * their state, and ask nothing.
    */
-  const markUnchanged = isTab(usePage()) ? () => {} : askBeforeLosing(() => values.value);
+  const markUnchanged = isTab(usePage()) ? () => {} : askBeforeLosingInput(() => values.value);
   function reset() {
     hasTried.value = false;
     const { items, said = [] } = source();
-    update({ ...startValues(items), ...valuesFrom(items, said) });
+    update({ ...initialValues(items), ...valuesFrom(items, said) });
     markUnchanged();
   }
   // The form is reset if its fields change; new texts or prices keep the answers.

@@ -1,11 +1,11 @@
 import { partsOf } from './modules';
 import { fetchFirstPictures } from '@/components/mall/pages/firstPictures';
-import { homeKeep, loadPage } from '@/components/mall/pages/home';
+import { homeKeep, loadMallPage } from '@/components/mall/pages/home';
 import { fetchAhead } from '@/core/data';
 
 /** Loads the mall's home before the user opens it, with its widgets and the pictures of its first screen. */
 export async function fetchHome() {
-  const home = await fetchAhead(() => loadPage(0, true), homeKeep);
+  const home = await fetchAhead(() => loadMallPage(0, true), homeKeep);
   const parts = partsOf(home?.navs[0]?.template.data ?? []);
   await Promise.allSettled([...parts.map(({ module }) => module.load?.()), fetchFirstPictures(home)]);
 }

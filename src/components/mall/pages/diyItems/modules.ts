@@ -12,7 +12,7 @@ import AppShop from '@/components/mall/pages/appShop/appShop.vue';
 import AppSpecialTopicList from '@/components/mall/pages/appSpecialTopicList/appSpecialTopicList.vue';
 import AppVipCard from '@/components/mall/plugins/vip_card/appVipCard.vue';
 import { lazyWidget } from '@/core/actions';
-import { strips } from '@/resources/mall/sale';
+import { saleStrips } from '@/resources/mall/sale';
 import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
 /**
@@ -23,11 +23,14 @@ export interface Module<Kind extends ModuleKind = ModuleKind> {
   widget: Component;
   /** Loads the code that the widget needs. */
   load?: () => Promise<unknown>;
-  given?: (data: Modules[Kind], kind: Kind) => object;
+  toProps?: (data: Modules[Kind], kind: Kind) => object;
 }
 
 /** A widget whose code is loaded once a template uses it. */
-export const named = (load: () => Promise<{ default: Component }>) => ({ widget: lazyWidget(load), load });
+export const lazyModule = (load: () => Promise<{ default: Component }>) => ({
+  widget: lazyWidget(load),
+  load,
+});
 
 /** Widgets can't have a number as their `style`: it is passed as `styleNum`. */
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
@@ -48,40 +51,40 @@ const salesWithOwnPart = [
   'wholesale',
 ];
 const strip = {
-  ...named(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
+  ...lazyModule(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
   given: (mData: object, sign: string) => ({ mData, sign }),
 };
 
 /** The parts that every page of the mall can have, by their kind. A page may add its own. */
 export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
-  search: { widget: AppSearchFor, given: (value) => ({ value }) },
+  search: { widget: AppSearchFor, toProps: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
-  banner: { widget: Banner, given: styled },
+  banner: { widget: Banner, toProps: styled },
   'image-text': { widget: ImageText, load: fetchCleaner },
-  rubik: { widget: AppImageAd, given: styled },
-  link: { widget: AppAssociatedLink, given: styled },
+  rubik: { widget: AppImageAd, toProps: styled },
+  link: { widget: AppAssociatedLink, toProps: styled },
   goods,
   'mch-goods': goods,
   ...Object.fromEntries(salesWithOwnPart.map((sign) => [sign, goods])),
-  ...Object.fromEntries(Object.keys(strips).map((kind) => [kind, strip])),
-  coupon: { widget: AppExclusiveCoupon, given: styled },
+  ...Object.fromEntries(Object.keys(saleStrips).map((kind) => [kind, strip])),
+  coupon: { widget: AppExclusiveCoupon, toProps: styled },
   topic: { widget: AppSpecialTopicList },
   store: { widget: AppShop },
-  mch: named(() => import('@/components/mall/pages/appGoodsShop/appGoodsShop.vue')),
-  map: named(() => import('./Place.vue')),
+  mch: lazyModule(() => import('@/components/mall/pages/appGoodsShop/appGoodsShop.vue')),
+  map: lazyModule(() => import('./Place.vue')),
   'vip-card': { widget: AppVipCard },
-  ad: named(() => import('@/components/mall/pages/appAd/appAd.vue')),
-  'popup-ad': named(() => import('@/components/mall/pages/appPopupAd/appPopupAd.vue')),
+  ad: lazyModule(() => import('@/components/mall/pages/appAd/appAd.vue')),
+  'popup-ad': lazyModule(() => import('@/components/mall/pages/appPopupAd/appPopupAd.vue')),
   notice: {
-    ...named(() => import('@/components/base/uAnnouncement/uAnnouncement.vue')),
-    given: ({ background: bgColor, ...data }) => ({ ...data, bgColor }),
+    ...lazyModule(() => import('@/components/base/uAnnouncement/uAnnouncement.vue')),
+    toProps: ({ background: bgColor, ...data }) => ({ ...data, bgColor }),
   },
-  video: named(() => import('@/components/mall/pages/appVideo/appVideo.vue')),
-  empty: named(() => import('./Empty.vue')),
+  video: lazyModule(() => import('@/components/mall/pages/appVideo/appVideo.vue')),
+  empty: lazyModule(() => import('./Empty.vue')),
   customer: {
-    ...named(() => import('@/components/mall/pages/appCustomer/appCustomer.vue')),
+    ...lazyModule(() => import('@/components/mall/pages/appCustomer/appCustomer.vue')),
     // Its settings are written in snake_case.
-    given: (data) =>
+    toProps: (data) =>
       Object.fromEntries(
         Object.entries(data).map(([name, value]) => [
           name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase()),
@@ -101,6 +104,6 @@ export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   // A part with default settings may come without `data`.
   return insertModules(items).flatMap(({ id, data = {} as never }, at) => {
     const module = all[id];
-    return module ? { at, module, props: module.given?.(data, id) ?? data } : [];
+    return module ? { at, module, props: module.toProps?.(data, id) ?? data } : [];
   });
 }

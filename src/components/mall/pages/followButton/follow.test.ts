@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { follow, followed, hearing } from './follow';
+import { follow, followed, noteFollowedStores } from './follow';
 import { trigger } from '@/core/events';
 import { ask } from '@/core/request';
 
@@ -9,7 +9,9 @@ const SHOP = 3;
 /** A page's request, which is answered by the returned function. */
 function question(follows: boolean) {
   let answer = () => {};
-  const done = hearing(new Promise<void>((resolve) => (answer = resolve)), () => [[SHOP, follows]]);
+  const done = noteFollowedStores(new Promise<void>((resolve) => (answer = resolve)), () => [
+    [SHOP, follows],
+  ]);
   return () => (answer(), done);
 }
 

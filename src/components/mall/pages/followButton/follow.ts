@@ -2,7 +2,7 @@ import { reactive } from 'vue';
 import { listen } from '@/core/events';
 import { ask } from '@/core/request';
 import { idFrom } from '@/resources/base/id';
-import { followStore, leaveStore } from '@/resources/mall/pages/storePage';
+import { followStore, unfollowStore } from '@/resources/mall/pages/storePage';
 
 /**
  * Whether the user follows a store, by the store's id. The latest tap or answer counts, so that all buttons show the
@@ -18,7 +18,7 @@ let taps = 0;
 export async function follow(mch_id: number, wanted: boolean) {
   taps++;
   try {
-    const message = await ask(wanted ? followStore : leaveStore, { mch_id });
+    const message = await ask(wanted ? followStore : unfollowStore, { mch_id });
     followed.set(mch_id, wanted);
     return message;
   } finally {
@@ -30,7 +30,7 @@ export async function follow(mch_id: number, wanted: boolean) {
  * Waits for records that also tell which stores the user follows; `tells` reads that from the answer. If the user has
  * tapped a button meanwhile, the answer is too old for that.
  */
-export async function hearing<T>(
+export async function noteFollowedStores<T>(
   load: Promise<T>,
   tells: (answer: T) => [mch_id: number | string, follows: boolean][],
 ) {

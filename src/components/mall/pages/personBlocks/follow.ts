@@ -2,4 +2,4 @@ import { followButton } from '@/links/jump';
 import type { MenuEntry } from '@/resources/mall/pages/userCenter';
 
 /** Opens the page behind an entry of the user center. */
-export const followEntry = ({ name: _, link_url: url, ...link }: MenuEntry) => followButton({ ...link, url });
+export const openEntry = ({ name: _, link_url: url, ...link }: MenuEntry) => followButton({ ...link, url });

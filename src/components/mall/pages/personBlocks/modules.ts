@@ -1,15 +1,15 @@
 import AppMenu from '@/components/mall/pages/appMenu/appMenu.vue';
-import { named, type Module } from '@/components/mall/pages/diyItems/modules';
+import { lazyModule, type Module } from '@/components/mall/pages/diyItems/modules';
 import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
 
 /** The widgets for the blocks that only the user center has. Their code is loaded once a template uses them. */
 export const personModules: Record<keyof UserBlocks, Module> = {
-  user: named(() => import('@/components/mall/pages/appUser/appUser.vue')),
-  foot: named(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
-  account: named(() => import('@/components/mall/pages/appAccount/appAccount.vue')),
-  order: named(() => import('@/components/mall/pages/appOrder/appOrder.vue')),
+  user: lazyModule(() => import('@/components/mall/pages/appUser/appUser.vue')),
+  foot: lazyModule(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
+  account: lazyModule(() => import('@/components/mall/pages/appAccount/appAccount.vue')),
+  order: lazyModule(() => import('@/components/mall/pages/appOrder/appOrder.vue')),
   menu: { widget: AppMenu },
-  svip: named(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
+  svip: lazyModule(() => import('@/components/mall/plugins/vip_card/appSvip.vue')),
 };
 
 /**
@@ -22,6 +22,6 @@ export const personBlocks = (onOpen: (entry: MenuEntry) => unknown, without: str
       .filter(([kind]) => !without.includes(kind))
       .map(([kind, module]): [string, Module] => [
         kind,
-        { ...module, given: (value: object) => ({ value, onOpen }) },
+        { ...module, toProps: (value: object) => ({ value, onOpen }) },
       ]),
   );

@@ -1,4 +1,4 @@
-import { openOrder } from '@/components/mall/orders/order';
+import { openCheckout } from '@/components/mall/orders/order';
 import { confirm } from '@/core/dialogs';
 import { Refused } from '@/core/request';
 import type { BargainProgress } from '@/resources/mall/plugins/bargain';
@@ -9,7 +9,7 @@ export const buyBargain = ({
   goods_id,
   goods_attr_id,
 }: Pick<BargainProgress, 'bargain_order_id' | 'goods_id' | 'goods_attr_id'>) =>
-  openOrder(
+  openCheckout(
     [
       {
         mch_id: 0,
@@ -23,7 +23,7 @@ export const buyBargain = ({
 /**
  * Runs `act`. If the mall refuses because a limit is reached, a dialog explains the limit, and the answer is undefined.
  */
-export async function withinLimit<T>(act: () => Promise<T>) {
+export async function explainLimit<T>(act: () => Promise<T>) {
   try {
     return await act();
   } catch (error) {

@@ -6,7 +6,7 @@ import { isRefusal } from '@/core/request';
  * An action with an exchange code. If the mall refuses it, `refused` has the reason, which pages show in a dialog
  * (`codeRefused`).
  */
-export function useCode<A extends unknown[]>(job: (...input: A) => unknown) {
+export function useCodeAction<A extends unknown[]>(job: (...input: A) => unknown) {
   const refused = ref('');
   const action = useAction(async (...input: A) => {
     refused.value = '';

@@ -1,9 +1,9 @@
 import { putIntoCart } from '@/components/mall/orders/cart';
-import type { PickedIn } from '@/components/mall/goods/uAttr/pickedIn';
+import type { SalePicker } from '@/components/mall/goods/uAttr/pickedIn';
 import { ask } from '@/core/request';
 import { addToFlashCart } from '@/resources/mall/plugins/flashSale';
 
-export const inFlashSale: PickedIn = {
+export const flashSalePicker: SalePicker = {
   name: 'flash_sale',
   addToCart: (kind, num) =>
     putIntoCart(kind, num, () =>

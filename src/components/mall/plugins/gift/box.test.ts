@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
-import { emptyBox, noteOf, putIntoBox, today, type BoxLine } from './box';
+import { removeOrdered, noteOf, putIntoBox, withTodaysPrice, type BoxLine } from './box';
 import { clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
@@ -65,12 +65,12 @@ test('paid pieces leave the box once, also long after they were ordered; pieces 
   setStorageSync('GIFT_WRAPPING', { bless_word: '生日快乐', ordered: { 1: 2, 2: 1 } });
   put(1, 1);
   for (const _ of ['paid', 'opened later']) {
-    emptyBox();
+    removeOrdered();
     expect(box().map(({ attr, number }) => [attr.id, number])).toEqual([[1, 1]]);
     expect(getStorageSync('GIFT_WRAPPING').bless_word).toBe('生日快乐');
   }
   setStorageSync('GIFT_WRAPPING', { bless_word: '生日快乐', ordered: { 1: 1 } });
-  emptyBox();
+  removeOrdered();
   expect([box(), getStorageSync('GIFT_WRAPPING')]).toEqual([[], '']);
 });
 
@@ -92,6 +92,6 @@ test.each<[what: string, goods: GoodsToPick | string | undefined, cost: string, 
   ['the goods are off the shelf', bouquet({ is_finish_sell: true }), '59.00', '该商品已下架'],
 ])('a line of the box shows price and state of today: %s', (_, goods, cost, says) => {
   put(1, 3);
-  const line = today(box()[0]!, goods);
+  const line = withTodaysPrice(box()[0]!, goods);
   expect([line.price, line.invalid || noteOf(line, [line])]).toEqual([cost, says]);
 });

@@ -3,12 +3,12 @@ import { onPageShow } from '@/core/ownPage';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import { moneyText } from '@/resources/base/format';
 import type { CartLine } from '@/resources/mall/orders/cart';
-import { whyNotYet } from '@/resources/mall/orders/cartLines';
+import { whyCannotOrder } from '@/resources/mall/orders/cartLines';
 import {
-  leastOf,
-  mostOf,
+  minQuantity,
+  maxQuantity,
   priceOf,
-  whyNot,
+  whyCannotBuy,
   type GoodsAttr,
   type GoodsToPick,
 } from '@/resources/mall/goods/goods';
@@ -68,7 +68,7 @@ export type Box = ReturnType<typeof useBox>;
 /**
  * Removes the ordered pieces once the gift is paid, which may be long after the order. Pieces added since then stay.
  */
-export function emptyBox() {
+export function removeOrdered() {
   const { ordered, ...others } = wrapping();
   if (!Object.keys(ordered).length) return;
   const lines = linesInBox()
@@ -93,13 +93,13 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
     price: priceOf(goods, kind),
     attr: { id, goods_id, attr_list, stock },
     pic_url: option?.pic_url || goods.cover_pic,
-    number: Math.min(line.number + pieces, mostOf(goods, stock)),
+    number: Math.min(line.number + pieces, maxQuantity(goods, stock)),
   });
   setStorageSync(LINES, existingLine ? lines : [...lines, line]);
 }
 
 /** A line of the box with the price and state of today, in the form of a line of the cart. */
-export interface TodaysLine extends CartLine {
+export interface CurrentLine extends CartLine {
   /** The price of a piece when it was added. */
   was: string;
   stock: number;
@@ -109,7 +109,7 @@ export interface TodaysLine extends CartLine {
  * A line of the box, updated by the current record of its goods. Without `goods` it stays as it was added. If the goods
  * can't be loaded any more, `goods` is the reason.
  */
-export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
+export function withTodaysPrice(line: BoxLine, goods?: GoodsToPick | string): CurrentLine {
   const { attr, price, number, name, pic_url } = line;
   const asAdded = {
     id: attr.id,
@@ -133,18 +133,18 @@ export function today(line: BoxLine, goods?: GoodsToPick | string): TodaysLine {
   const kind = typeof goods === 'string' ? undefined : goods.attr.find(({ id }) => id === attr.id);
   if (typeof goods === 'string' || !kind)
     return { ...asAdded, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
-  const least = leastOf(goods);
+  const least = minQuantity(goods);
   return {
     ...asAdded,
     min_number: least,
     unit: goods.unit ?? asAdded.unit,
     price: priceOf(goods, kind),
-    stock: mostOf(goods, kind.stock),
-    invalid: kind.stock ? (whyNot(goods, kind, least) ?? '') : '已售罄',
+    stock: maxQuantity(goods, kind.stock),
+    invalid: kind.stock ? (whyCannotBuy(goods, kind, least) ?? '') : '已售罄',
   };
 }
 
 /** Why a line can't be ordered now, or that its price has risen since it was added. */
-export const noteOf = (line: TodaysLine, all: TodaysLine[]) =>
-  whyNotYet(line, all) ||
+export const noteOf = (line: CurrentLine, all: CurrentLine[]) =>
+  whyCannotOrder(line, all) ||
   (Number(line.price) > Number(line.was) ? `已涨价，放入时¥${moneyText(line.was)}` : '');

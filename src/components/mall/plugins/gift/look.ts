@@ -7,7 +7,7 @@ import { store } from '@/store';
 import { GIFT_THEME } from '@/store/gift';
 
 /** Loads the mall's settings for gifts. */
-export async function askGiftConfig() {
+export async function loadGiftConfig() {
   const config = await ask(giftConfig, undefined, { quiet: true });
   const theme = giftTheme(config.theme.id);
   store.gift.$patch({ config, theme });
@@ -25,6 +25,6 @@ export function useGiftColours() {
 /** Loads the settings for gifts, and gives the page the colours of their theme. */
 export function useGiftLook() {
   // Without an answer, the theme that was loaded last stays.
-  askGiftConfig().catch(() => {});
+  loadGiftConfig().catch(() => {});
   return useGiftColours();
 }

@@ -14,7 +14,7 @@ export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: SaleStat
  * Goods with the state of their sale, which lasts for `seconds`. If none of their kinds is left in the sale, it is
  * over.
  */
-export const inSale = <T extends GoodsDetail>(
+export const withSaleState = <T extends GoodsDetail>(
   goods: T,
   state: SaleState['state'],
   seconds: number,

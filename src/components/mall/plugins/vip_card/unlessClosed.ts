@@ -8,7 +8,7 @@ import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
  * Waits for an answer about the paid member card. If the mall doesn't sell the card, or not to this user, the page
  * tells so, and then leads to the mall's home.
  */
-export async function unlessClosed<T>(page: Page, answer: Promise<T>) {
+export async function leaveIfNotSold<T>(page: Page, answer: Promise<T>) {
   try {
     return await answer;
   } catch (error) {
