@@ -37,7 +37,7 @@ test('favourites that have become cheaper are marked, and can be filtered by sta
   await page.goBack();
   await top(page).getByRole('tab', { name: '店铺' }).click();
   await expect(top(page).getByText('江畔花坊')).toBeVisible();
-  await goods(page, '新米').click();
+  await goods(page, '新米').getByRole('button').first().click();
   await isAt(page, 'plugins/mch/goods/goods');
 });
 

@@ -40,6 +40,8 @@ test('a buyer reviews two goods, although one review is refused at first, and a 
       ? route.fulfill({ status: 400, json: { status: 500, message: '服务器繁忙' } })
       : route.continue();
   });
+  // Nobody writes this fast: right after a page has opened, repeated taps at one place are ignored for a while.
+  await page.waitForTimeout(600);
   await button(page, '发表评论').dblclick();
   await toast(page, '服务器繁忙');
   await expect(words).toHaveValue('皮薄馅大');
