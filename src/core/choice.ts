@@ -12,7 +12,8 @@ export interface Asked {
 
 /**
  * Lets the user choose something on another page, and passes the choice to `take`. This also works if the app was
- * reloaded meanwhile: the page then finds the choice when it is mounted, and `isOurs` tells whose it is.
+ * reloaded meanwhile: the page then finds the choice when it is mounted, and `isOurs` tells whether this call
+ * of `useChoice` had asked for it. Answers a function that opens the page.
  */
 export function useChoice<T>(isOurs: (asked: Asked) => boolean, take: (chosen: T, asked: Asked) => unknown) {
   const page = usePage();

@@ -83,7 +83,7 @@ export async function travel(count: number) {
   if (!count) return false;
   const hasMoved = await new Promise<boolean>((resolve) => {
     resolveTravel = resolve;
-    // Entries that a web page in a frame has added cause no event here: then the time alone counts as a move.
+    // With a web page in a frame, the event may never come: then assume after 150 ms that the browser has moved.
     const hasFrame = Boolean(document.querySelector('iframe'));
     // Without dropped entries the event surely comes, if late on a busy phone.
     const timeout = mayHaveDroppedEntries() ? 1000 : 5000;

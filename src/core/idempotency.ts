@@ -5,13 +5,15 @@ import { getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '.
  * Idempotency keys: a form that creates a record is sent with a random key, and the server creates one record per key,
  * however often the request arrives.
  *
- * - If an answer was lost and the page is still open, sending the same values again reuses the key.
+ * - If an answer was lost and the page is still open, sending the same values again reuses the key. The server is asked
+ *   first: if it doesn't know keys, the user may cancel the resend.
  * - If the values have changed by then, or the page was closed, the server is first asked whether it has processed the
  *   unanswered key. If so, the user is told, and nothing is sent.
  * - Some servers don't know keys. Then the user is asked before anything is sent again that may have arrived.
  *
- * Each call has one latest submission. If users may create several records at the same time, the call's `about` tells
- * them apart; the call's path and that value make the `scope`.
+ * A submission is settled once the user knows whether it has created a record. Each call has one latest submission. If
+ * users may create several records at the same time, the call's `about` tells them apart; the call's path and that
+ * value make the `scope`.
  */
 interface Submission {
   key: string;
@@ -106,7 +108,8 @@ function submissionToSettle(scope: string, page?: string) {
 }
 
 /**
- * Notes a submission without an answer, to be settled before the next one, or after a later one that is still open.
+ * Notes a submission without an answer, to be settled before the next one. If a later one has no answer yet either,
+ * this one waits behind it.
  */
 function settleLater(scope: string, submission: Submission) {
   const latest = submissions.get(scope);
@@ -141,7 +144,7 @@ export async function sendOnce<Answer>(
     await last.response?.catch(() => {});
     return sendOnce(scope, input, transport);
   }
-  // The values have changed after a success whose next page failed to open: tell the user about the success.
+  // The form was sent, but its page stayed open, and the user has changed the values: tell them about the success.
   if (last?.state === 'answered') {
     submissions.delete(scope);
     transport.reportEarlier(true);

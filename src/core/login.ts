@@ -9,8 +9,8 @@ let waiting: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) 
 
 /**
  * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or
- * opens another page, or if somebody else logs in, for whom the page is mounted anew. If another job `of` the same page
- * has already offered the login, this one waits for it as well.
+ * opens another page, or if somebody else logs in, for whom the page is mounted anew. `of` is the page whose job
+ * needs the login: if another job there has already offered it, this one waits as well.
  */
 export async function awaitLogin(of?: Page) {
   const isOffered = waiting.some(({ page }) => page === of);

@@ -20,6 +20,7 @@ const DEVICE_KEYS = new Set([
   'tempParentId',
   // The simulated account at WeChat or Alipay, in a browser.
   'outsideAccount',
+  // The id of the last user.
   'lastPerson',
   // These belong to the user. They are kept when a login expires, and deleted when the user logs out.
   'lapsed',

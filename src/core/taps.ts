@@ -25,7 +25,10 @@ export let lastTap: MouseEvent | undefined;
 /** The last tap of all, counted or ignored: impatient users tap on at the same place. */
 let lastAttempt: MouseEvent | undefined;
 
-/** Whether that was a repeated tap at one place, ignored because something new had just appeared there. */
+/**
+ * Whether `lastAttempt` repeated a tap at one place, right after something new had appeared there. It was ignored, or
+ * hit nothing.
+ */
 let wasEarlyRepeat = false;
 
 /** The current time on the clock of events, from which `performance.now()` can differ. */
@@ -60,9 +63,9 @@ export async function ignoreEarlyTaps(isNew = true) {
   setTimeout(() => {
     if (pause !== pauses) return;
     classList.remove('settling');
-    // `elementFromPoint` would miss elements that already ignore taps.
     if (!lastAttempt) return;
     const isTab = isOn(lastAttempt, '.awake');
+    // Compares positions, as `elementFromPoint` would miss elements that already ignore taps.
     for (const [element, place] of tappablePositions())
       if (isNear(lastAttempt, place) && !(isTab && element.closest('.awake'))) ignoreTaps(element, REST_MS);
   }, REST_MS);

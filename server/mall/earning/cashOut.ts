@@ -163,7 +163,8 @@ function notifyOwner({ account, earned_as, cents }: CashRow, then: string) {
   notify(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
 }
 
-// The office's steps follow: `passCash`, `refuseCash` and `payCash`. Each answers whether it was still to be taken.
+// The office's steps follow: `approveCash`, `refuseCash` and `payCash`. Each answers false if the payout was already
+// past it.
 
 /** Approves a cash-out. An automatic one is paid at once, others in a step of their own. */
 export const approveCash = (id: number) =>

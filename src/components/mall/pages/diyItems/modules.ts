@@ -16,7 +16,7 @@ import { saleStrips } from '@/resources/mall/sale';
 import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
 /**
- * The widget for a kind of part. `given` turns the part's settings into the widget's props; without it they are the
+ * The widget for a kind of part. `toProps` turns the part's settings into the widget's props; without it they are the
  * props.
  */
 export interface Module<Kind extends ModuleKind = ModuleKind> {
@@ -35,7 +35,7 @@ export const lazyModule = (load: () => Promise<{ default: Component }>) => ({
 /** Widgets can't have a number as their `style`: it is passed as `styleNum`. */
 const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
 
-const goods = { widget: Goods, given: (data: object, id: string) => ({ temp: { id, data } }) };
+const goods = { widget: Goods, toProps: (data: object, id: string) => ({ temp: { id, data } }) };
 /** The sales whose goods are in a part named by the sale's sign. Other sales have a strip. */
 const salesWithOwnPart = [
   'advance',
@@ -52,7 +52,7 @@ const salesWithOwnPart = [
 ];
 const strip = {
   ...lazyModule(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
-  given: (mData: object, sign: string) => ({ mData, sign }),
+  toProps: (mData: object, sign: string) => ({ mData, sign }),
 };
 
 /** The parts that every page of the mall can have, by their kind. A page may add its own. */
