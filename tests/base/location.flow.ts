@@ -107,8 +107,13 @@ test('a user who leaves while the phone is being located is led nowhere afterwar
     await isAt(page, route);
     await top(page).getByRole('button', { name: /小区/ }).first().click();
     await page.goBack();
-    await page.evaluate(() => window.find());
-    await expect.poll(() => stored(page, 'localtions')).not.toBeNull();
+    // The app asks the phone a moment after its start.
+    await expect
+      .poll(async () => {
+        await page.evaluate(() => window.find());
+        return stored(page, 'localtions');
+      })
+      .not.toBeNull();
     await answered(page);
     await isAt(page, home);
     await expect(page.getByRole('button', { name: '复制地址' })).toBeHidden();
