@@ -1,5 +1,6 @@
 import { expect, test, type Page } from '@playwright/test';
 import {
+  answered,
   fault,
   isAt,
   loginByPassword,
@@ -95,6 +96,7 @@ test("an owner's new station is found by a resident", async ({ page, browser }) 
   await field(page, '废纸/kg').fill('0.004');
   await tap(page, '完成');
   await toast(page, '最多两位小数');
+  await answered(page);
   await expect(top(page).getByText('还可修改1次')).toBeVisible();
   const question = page.getByRole('alertdialog').filter({ hasText: '今天只能修改一次' });
   await field(page, '废纸/kg').fill('15');
