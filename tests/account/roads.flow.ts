@@ -337,6 +337,7 @@ test.describe('a new login attempt replaces the last one', () => {
     await toLogin(page);
     await loginByPassword(page, phone);
     await expect(top(page).getByRole('article').filter({ hasText: phone })).toHaveCount(1);
+    await settled(page);
     await page.goBack();
     await isAt(page, profile);
     await answered(page);
