@@ -156,7 +156,7 @@ test("the app's tab bar opens other pages, and a bar in its own page's frame doe
 
 test('pictures report taps, and banners open their links', async ({ page }) => {
   await openAs(page, people.resident, SHEET);
-  await page.locator('.strip .slides').click();
+  await page.locator('.strip .shown button').click();
   await toast(page, '打开活动');
   // Banners stop while a dialog is open, and the workshop shows two.
   for (const answer of ['复制错误', '再想想']) await page.getByRole('button', { name: answer }).click();

@@ -70,7 +70,7 @@ test('goods for group buys can be shared before a group exists, with their group
   page,
 }) => {
   await openAs(page, people.resident, 'plugins/pt/index/index');
-  await top(page).getByRole('article').first().click();
+  await top(page).getByRole('article').first().locator('.open').click();
   await isAt(page, 'plugins/pt/goods/goods');
   const price = (await top(page)
     .getByRole('button', { name: /一键开团/ })
