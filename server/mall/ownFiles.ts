@@ -2,16 +2,17 @@ import { uploadedPath } from '../base/upload';
 import { isFileField, type FormItem, type FormValues } from '@/resources/mall/pages/formField';
 
 /**
- * Empties the file fields of a form that don't hold what they ask for, a picture or a video uploaded to this server: so
- * no form links to other sites.
+ * Checks the files in the values of a form, by the form's fields (`items`). Only uploads to this server stay, a video
+ * in a field for videos and a picture in all others: so no form links to other sites. Every other file becomes empty.
  */
 export function keepUploadedFiles(items: FormItem[], values: FormValues) {
-  items.forEach(({ id }, at) => {
+  items.forEach(({ id }, index) => {
     if (!isFileField(id)) return;
-    const files = (values[at] as string[] | undefined) ?? [];
-    values[at] = files.map((file) => {
+    const files = (values[index] as string[] | undefined) ?? [];
+    values[index] = files.map((file) => {
       const path = uploadedPath(file) ?? '';
-      return path.endsWith('.mp4') === (id === 'uvideo') ? path : '';
+      const isForVideos = id === 'uvideo';
+      return path.endsWith('.mp4') === isForVideos ? path : '';
     });
   });
   return values;

@@ -9,14 +9,15 @@ import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleModule } from '@/resources/mall/pages/template';
 
-type GoodsNotes = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
+/** The fields of a goods page in which several plugins can put something. */
+type SharedGoodsFields = Required<Pick<GoodsDetail, 'plugin_extra' | 'goods_activity'>>;
 
 /** The content of a sale's part on a page that the mall's operator puts together. */
 export interface SaleModuleContent {
   goods: GoodsWithStock[];
   /** When the sale of these goods ends. */
   end: Date;
-  /** Further fields of each of the goods. */
+  /** The sale's own fields of the goods in this part. */
   goodsFields?: (goods: GoodsWithStock) => Partial<MallGoods>;
   /** The times that the part's headline shows. */
   times: Pick<SaleModule, 'activity' | 'next_activity' | 'open_date' | 'open_time' | 'date_time'>;
@@ -25,11 +26,13 @@ export interface SaleModuleContent {
 /** A user's reduced price for ordinary goods, and its name. */
 interface OwnPrice {
   name: string;
+  /** What the user pays for goods at the usual price `cents`. */
   pays(cents: number): number;
 }
 
 /**
- * The groups of the user center's menu, in their order. `own` has no title: its entries stand right under the menu's.
+ * The titles of the groups in the user center's menu, in their order. `own` has no title: its entries come first, right
+ * under the title of the whole menu.
  */
 const groups = {
   own: undefined,
@@ -49,35 +52,42 @@ interface MenuItem extends Entry {
  * `plugins/`, which answers its own calls and registers its additions here by `join`.
  */
 export interface Plugin {
-  /** Its fields on the page of some goods, such as a coming sale. */
+  /** The plugin's fields on the page of some goods, such as a coming sale. */
   goodsPage?(goods: GoodsWithStock): Partial<GoodsDetail>;
-  /** Answers a function for its fields of each of the goods in a list: so the user is looked up once for all. */
+  /**
+   * The plugin's fields on goods in lists. Looks up the user once for a whole list, and answers the function that makes
+   * the fields of each of its goods.
+   */
   marks?(user?: AccountRow): (goods: GoodsRow) => Partial<MallGoods>;
-  /** Its fields of the user's record. */
+  /** The plugin's fields in the user's record. */
   userFields?(user: AccountRow): Partial<MallUser>;
-  /** Its entries in the user center's menu, for a user or a visitor. */
+  /** The plugin's entries in the user center's menu, for a user or a visitor. */
   menu?(user?: AccountRow): MenuItem[];
-  /** Its entry on top of "今日特惠", where each kind of sale has one. */
+  /** The plugin's entry at the top of the page "今日特惠", where each kind of sale has one. */
   deals?: Entry;
-  /** Its settings in the mall's configuration. */
+  /** The plugin's settings in the mall's configuration. */
   config?: Partial<MallConfig['plugin']>;
-  /** The rules by which it sells. */
+  /** The rules of the sale, if the plugin is one. */
   sale?: Sale;
   /**
-   * How many pieces of some goods a user got without an order of the mall: in the older points shop, which sells some
-   * of them, too. They count towards the number that a user can buy.
+   * The number of pieces of some goods that a user got without an order of the mall, as from the older points shop.
+   * They count towards the most pieces that a user can buy.
    */
   piecesHad?(account: number, goods: number): number;
   /** The user's reduced price for some goods. */
   ownPrice?(user: AccountRow, goods: GoodsRow): OwnPrice | undefined;
   /** The reason why the user pays no freight for some goods of one order: "会员卡免运费"; undefined if freight is due. */
   freeDelivery?(user: AccountRow, goods: GoodsRow[]): string | undefined;
-  /** The promotion that reduces the price of some goods by the amount bought, in cents. */
+  /**
+   * The mall's promotion for large orders: of the `steps` that the price of the goods reaches, the largest discount
+   * applies. `holds` tells whether some goods take part.
+   */
   reduction?: { steps: Reduction['steps']; holds(goods: GoodsRow): boolean };
-  /** The content of its part on an operator's page, with at most `most` goods. */
+  /** The content of the sale's part on a page that the operator puts together, with at most `most` goods. */
   module?(most: number): SaleModuleContent;
   /**
-   * A list of its goods alone: the name by which pages ask for it, the condition in SQL, and how the goods are shown.
+   * A list of the plugin's goods alone: the name by which pages ask for it, the condition in SQL for its goods, and how
+   * they are shown if not as usual.
    */
   list?: {
     name: string;
@@ -86,7 +96,7 @@ export interface Plugin {
     /** These goods aren't on the mall's shelf: no other list shows them. */
     isApart?: true;
   };
-  /** Is called when a shop has deleted some goods, or kinds of them, for good. */
+  /** Is called when a shop has deleted some goods (`gone` is 1), or only some of their kinds. */
   deleted?(goods: GoodsRow): void;
   /**
    * The running sale of some goods, if any: its description for the shop's office, and the ids of the kinds that it
@@ -109,20 +119,21 @@ export function join(plugin: Plugin) {
 const mergeAll = <T extends object>(all: (T | undefined)[]) => Object.assign({}, ...all) as T;
 
 /**
- * The fields that sales add to the page of some goods; none if the goods can't be bought. On the page of one sale
- * (`sign`) other sales add nothing, as their prices don't apply there.
+ * The fields that plugins add to the page of some goods. On an ordinary page (`sign` is empty) all plugins add theirs,
+ * if the goods can be bought. On the page of a sale, sales add nothing, as their other prices don't apply there.
  */
-export function saleNotesOf(goods: GoodsWithStock, sign: string): GoodsNotes {
+export function goodsPageFields(goods: GoodsWithStock, sign: string): SharedGoodsFields {
   const applying = plugins.filter(({ sale }) => (sign ? !sale : goods.onShelf));
-  const notes = applying.map((plugin) => plugin.goodsPage?.(goods));
+  const fields = applying.map((plugin) => plugin.goodsPage?.(goods));
   return {
-    ...mergeAll(notes),
-    plugin_extra: mergeAll(notes.map((one) => one?.plugin_extra)),
-    goods_activity: saleOf(sign).counts.reduction ? mergeAll(notes.map((one) => one?.goods_activity)) : {},
+    ...mergeAll(fields),
+    plugin_extra: mergeAll(fields.map((one) => one?.plugin_extra)),
+    // The mall's promotion for large orders.
+    goods_activity: saleOf(sign).counts.reduction ? mergeAll(fields.map((one) => one?.goods_activity)) : {},
   };
 }
 
-/** The fields of all plugins on goods in a list that this user sees. */
+/** Answers a function for the fields that all plugins add to goods in a list, as this user sees them. */
 export function marksFor(user?: AccountRow) {
   const fieldsOf = plugins.map((plugin) => plugin.marks?.(user));
   return (goods: GoodsRow) => mergeAll(fieldsOf.map((fields) => fields?.(goods)));
@@ -133,6 +144,7 @@ export const userInfoFromPlugins = (user: AccountRow) =>
 
 const byPlace = (one: Entry, other: Entry) => one.place - other.place;
 
+/** The user center's menu, sorted by groups. */
 export function menuFor(user?: AccountRow) {
   const entries = plugins.flatMap((plugin) => plugin.menu?.(user) ?? []).sort(byPlace);
   return Object.entries(groups).flatMap(([key, group]) =>
@@ -142,6 +154,7 @@ export function menuFor(user?: AccountRow) {
   );
 }
 
+/** The entries at the top of "今日特惠". */
 export const dealEntries = () =>
   plugins
     .flatMap(({ deals }) => deals ?? [])
@@ -150,6 +163,7 @@ export const dealEntries = () =>
 
 export const pluginConfig = () => mergeAll(plugins.map(({ config }) => config));
 
+/** The user's reduced price for some goods, from the first plugin that has one. */
 export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   for (const plugin of plugins) {
     const own = plugin.ownPrice?.(user, goods);
@@ -157,6 +171,7 @@ export function ownPriceOf(user: AccountRow, goods: GoodsRow) {
   }
 }
 
+/** The number of pieces of some goods that a user got without an order of the mall. */
 export const piecesHadElsewhere = (account: number, goods: number) =>
   plugins.reduce((sum, { piecesHad: had }) => sum + (had?.(account, goods) ?? 0), 0);
 
@@ -176,6 +191,7 @@ export function reductionOn(goods: GoodsRow[]): Reduction | undefined {
   }
 }
 
+/** The content of a sale's part on an operator's page; undefined if the sale has none. */
 export const moduleOf = (sign: string, most: number) =>
   plugins.find(({ sale }) => sale?.sign === sign)?.module?.(most);
 
@@ -185,17 +201,19 @@ const listOf = (name: string) => plugins.find(({ list }) => list?.name === name)
 export const listCondition = (name: string) => listOf(name)?.where() ?? 'FALSE';
 /** How a list shows its goods; undefined if it shows them as usual. */
 export const listRenderer = (name: string) => listOf(name)?.shown;
+/** Whether the goods of a list aren't on the mall's shelf. */
 export const isApart = (name: string) => Boolean(listOf(name)?.isApart);
 export const runningSalesOf = (goods: number) => plugins.flatMap((plugin) => plugin.runs?.(goods) ?? []);
 export const reportDeletedGoods = (goods: GoodsRow) => plugins.forEach((plugin) => plugin.deleted?.(goods));
 
 /**
- * The condition in SQL for goods that an office sees on its shelf: not those that exist only to be ordered (`beside`).
+ * The condition in SQL for goods that an office sees on its shelf: not those that exist only so that something else can
+ * be ordered (`orderOnlyTable`).
  */
 export const ordinaryGoodsCondition = () =>
   [
     'TRUE',
-    ...plugins.flatMap(({ orderOnlyTable: beside }) =>
-      beside ? `id NOT IN (SELECT goods FROM ${beside})` : [],
+    ...plugins.flatMap(({ orderOnlyTable }) =>
+      orderOnlyTable ? `id NOT IN (SELECT goods FROM ${orderOnlyTable})` : [],
     ),
   ].join(' AND ');

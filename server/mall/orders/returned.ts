@@ -3,11 +3,13 @@ import { run } from '../../base/database';
 import { notify, noticeHtml } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
 
-/** What a buyer gets back at once: cents, and the mall's points. */
+// Notices to buyers about money and points that were returned to them, and about the state of their orders.
+
+/** What a buyer gets back at once: money in cents, and the mall's points. */
 export interface Returned {
   cents: number;
   points: number;
-  /** Cents that were deducted from the refund, for gifts that came with the order and are spent. */
+  /** Cents that were deducted from the refund, because the buyer has spent gifts that came with the order. */
   deducted?: number;
 }
 const nothing: Returned = { cents: 0, points: 0 };
@@ -27,11 +29,12 @@ const sumText = ({ cents, points }: Returned) =>
   [cents && `${centsText(cents)}元`, points && `${points}积分`].filter(Boolean).join('和');
 
 /**
- * Tells a user what was returned to them and why, if anything was, with a link to `page`. Send one such notice for all
- * that is returned together, within the transaction of its cause.
+ * Tells a user what was returned to them and why, with a link to `page`; sends nothing if nothing was returned. Call it
+ * once for all that is returned together, within the transaction that returns it.
  */
 export function notifyOfReturned(account: number, why: string, returned: Returned, page: string) {
-  const [sum, { deducted }] = [sumText(returned), returned];
+  const sum = sumText(returned);
+  const { deducted } = returned;
   const facts = [
     sum && `${sum}已退回`,
     deducted && `${centsText(deducted)}元抵扣了已用掉或送出的赠品`,
@@ -43,8 +46,8 @@ export function notifyOfReturned(account: number, why: string, returned: Returne
 const pageOf = ({ id, sign }: OrderRow) => `/pages/order/order-detail/order-detail?id=${id}&sign=${sign}`;
 
 /**
- * Tells a buyer what was returned for an order, or for some goods in it. The text `why` follows their name, as in
- * "未成团".
+ * Tells a buyer what was returned for an order (`id`), or only for some `goods` in it. The text `why` follows the name
+ * of the goods: "未成团"
  */
 export function notifyBuyerOfReturned(
   id: number,
@@ -56,18 +59,18 @@ export function notifyBuyerOfReturned(
   notifyOfReturned(order.account, `您的订单“${goods}”${why}`, returned, pageOf(order));
 }
 
-/** Tells a buyer how an order stands, with a link to `page`. The text `how` follows the name of the goods. */
+/** Tells a buyer about the state of an order, with a link to `page`. The text `state` follows the name of the goods. */
 export function notifyBuyer(
   id: number,
-  how: string,
+  state: string,
   page = pageOf(findOrder(id)!),
   goods = goodsSummary([id]),
 ) {
-  const text = noticeHtml`您的订单“${goods}”${how}。`;
+  const text = noticeHtml`您的订单“${goods}”${state}。`;
   notify(findOrder(id)!.account, 'system', `${text}<a href="${page}">查看详情</a>`);
 }
 
-/** Dates the notices of a made-up order back to `at`. */
+/** Dates all notices about an order of the demo data back to `at`, in milliseconds since 1970. */
 export const backdateNotices = (id: number, at: number) =>
   run('UPDATE notices SET at = ? WHERE instr(content, ?)', timeChange(at), pageOf(findOrder(id)!));
 

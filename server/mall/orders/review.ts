@@ -16,18 +16,19 @@ import {
 } from '@/resources/mall/goods/comment';
 import { optionNames } from '@/resources/mall/goods/goods';
 
+/** A buyer's review of one line of an order (`id`), converted to the columns in which it is stored. */
 const review = v.pipe(
   v.object({
     id: id(),
     content: text(REVIEW_LENGTH),
     pic_list: list(text(), REVIEW_PICTURES),
     grade_level: whole('请选择评价', 1, 3),
-    // The name is only shown if the field is clearly false.
+    // Only false, 0 or an empty value show the buyer's name.
     is_anonymous: v.pipe(v.unknown(), v.transform(Boolean)),
   }),
   v.transform(({ id, content, pic_list, grade_level, is_anonymous }) => ({
     line: id,
-    // 1 for bad, 3 for fair, 5 for good.
+    // The grades 1 (bad), 2 (fair) and 3 (good) become 1, 3 and 5 stars.
     stars: 2 * grade_level - 1,
     anonymous: Number(is_anonymous),
     content,
@@ -35,7 +36,7 @@ const review = v.pipe(
   })),
 );
 
-/** The stored reviews of an order, in the form of those that are sent. */
+/** The stored reviews of an order, in the format of `review`. */
 const storedReviews = (order: number) =>
   rows(
     `SELECT line, stars, anonymous, content, pictures FROM mall_comments
@@ -47,21 +48,22 @@ answer(reviewOrder, v.object({ order_id: id(), appraiseData: list(review) }), ({
   transaction(() => {
     const order = ownOrder(user, asked.order_id);
     const reviews = asked.appraiseData.sort((one, other) => one.line - other.line);
-    const record = orderShownToBuyer(order);
-    const reason = whyNoReview(record);
+    const orderOfBuyer = orderShownToBuyer(order);
+    const reason = whyNoReview(orderOfBuyer);
     // The same reviews may be stored already, by a request whose answer was lost: a repeated one isn't refused.
     if (reason && order.commented && JSON.stringify(storedReviews(order.id)) === JSON.stringify(reviews))
       return;
     if (reason) throw new Refusal(reason);
 
-    const wanted = linesToReview(record).map(({ id }) => id);
-    const lines = linesOf(order.id).filter(({ id }) => wanted.includes(id));
-    if (reviews.length !== lines.length || lines.some(({ id }, at) => id !== reviews[at]!.line))
+    const lineIds = linesToReview(orderOfBuyer).map(({ id }) => id);
+    const lines = linesOf(order.id).filter(({ id }) => lineIds.includes(id));
+    // Each line needs exactly one review; both lists are sorted by the line's id.
+    if (reviews.length !== lines.length || lines.some(({ id }, index) => id !== reviews[index]!.line))
       throw new Refusal('评价的商品与订单不符');
     run('UPDATE mall_orders SET commented = 1 WHERE id = ?', order.id);
-    lines.forEach((line, at) =>
+    lines.forEach((line, index) =>
       insert('mall_comments', {
-        ...reviews[at]!,
+        ...reviews[index]!,
         goods: line.goods,
         account: user.id,
         options: optionNames(orderedGoods(line)),

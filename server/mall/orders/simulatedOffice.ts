@@ -23,11 +23,16 @@ import { dateText, timeChange, timeOf } from '@/resources/base/format';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
 import type { CancelRequest } from '@/resources/mall/orders/refund';
 
+// The steps that the simulated office takes for orders, in place of a shop's staff: sending, handing over, refunding.
+
 const buyerOf = (order: number) => findOrder(order)!.account;
+/** The id of the shop whose office handles an order. */
 const officeIdOf = (order: number) => officeOf(findOrder(order)!.mch);
+
 /**
- * Declares a step of an order that the simulated office takes for its shop. Answers the function that schedules the
- * step: `sendOrder(id, day)` has the order sent after the office's usual delay, and not before `day`.
+ * Declares a step that the simulated office takes for an order; `step` is its name as a scheduled job. Answers the
+ * function that schedules the step: `sendOrder(id, day)` has the order sent after the office's usual delay, and not
+ * before `day`.
  */
 const orderStep = (step: string, take: (id: number) => void) =>
   simulatedStep(step, buyerOf, take, officeIdOf);
@@ -39,15 +44,18 @@ export const riders = [
 ];
 
 /**
- * Courier services within the town, and their prices in cents: for the way to the shop (`start`), and for each
- * kilometre (`each`).
+ * Courier services within the town, which a shop can use in place of its own riders. Their prices are in cents: a basic
+ * fee (`start`), and a fee for each kilometre (`each`). `rider` is a name and a phone number.
  */
 export const services = [
   { id: 1, name: '小蚁跑腿', start: 6_00, each: 1_50, rider: ['周启航', '13900008811'] },
   { id: 2, name: '风火轮同城', start: 4_50, each: 2_20, rider: ['吴嘉树', '13900008812'] },
 ] as const;
 
-/** The simulated office uses all riders and services in turn. */
+/**
+ * Parcels for orders within the town, one by each rider and service: the simulated office uses them in turn. Their
+ * `send_type` is 1 for a service, and 2 for the mall's own riders.
+ */
 const riderParcels: NewParcel[] = [
   ...riders.map(({ name, mobile }) => ({ send_type: 2 as const, city_name: name, city_mobile: mobile })),
   ...services.map(({ name: express, rider: [city_name, city_mobile] }) => ({
@@ -58,6 +66,7 @@ const riderParcels: NewParcel[] = [
   })),
 ];
 
+/** A parcel for an order: by a rider within the town, otherwise by a courier company. */
 const parcelFor = (id: number): NewParcel =>
   findOrder(id)!.send_type === 'city'
     ? riderParcels[id % riderParcels.length]!
@@ -65,7 +74,7 @@ const parcelFor = (id: number): NewParcel =>
 
 const isDayToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 
-/** Sends the next of several deliveries, or hands it over. */
+/** Sends the next of an order's several deliveries, or hands it over if the buyer picks it up ("offline"). */
 export const sendNext = (id: number, parcel: NewParcel = {}) =>
   findOrder(id)!.send_type === 'offline'
     ? handOver(id)
@@ -76,20 +85,21 @@ export const sendNext = (id: number, parcel: NewParcel = {}) =>
       );
 
 /**
- * Sends an order: in two parcels if it has several lines. Of several deliveries, each is sent on its day, or later if
- * the servers were off then.
+ * Sends an order, in two parcels if it has several lines. If the order has several deliveries, sends each on its day,
+ * or later if the servers were off then.
  */
 const sendOrder = orderStep('mall order leaves', (id) => {
+  // The order is closed, or the buyer has asked to cancel it.
   if (findOrder(id)!.cancel_status) return;
   for (let next = nextDelivery(id); next && linesToSend(id).length; next = nextDelivery(id)) {
     // Schedules this step again for the day of the next delivery.
     if (isDayToCome(next)) return sendOrder(id, next.day);
     sendNext(id, { sent: Math.min(Date.now(), timeOf(`${next.day} 09:00:00`)) });
   }
-  const left = linesToSend(id);
-  if (!left.length) return;
-  const isFirstOfTwo = left.length > 1 && !parcelsIn(id).length;
-  const inParcel = isFirstOfTwo ? left.slice(0, Math.ceil(left.length / 2)) : left;
+  const unsentLines = linesToSend(id);
+  if (!unsentLines.length) return;
+  const isFirstOfTwo = unsentLines.length > 1 && !parcelsIn(id).length;
+  const inParcel = isFirstOfTwo ? unsentLines.slice(0, Math.ceil(unsentLines.length / 2)) : unsentLines;
   sendLines(
     id,
     inParcel.map((line) => line.id),
@@ -102,14 +112,17 @@ onOrder('toSend', ({ id, send_type }) => {
   if (send_type === 'express' || send_type === 'city') sendOrder(id, nextDelivery(id)?.day);
 });
 
-/** The shop receives cash on delivery when the last parcel arrives. */
-const bringCash = orderStep('mall order is paid at the door', confirmCashOnDelivery);
+/** Confirms cash on delivery when the last parcel arrives. */
+const confirmCash = orderStep('mall order is paid at the door', confirmCashOnDelivery);
 onOrder('sent', ({ id, pay_type, is_pay }) => {
-  const last = parcelsIn(id).at(-1);
-  if (pay_type === 2 && !is_pay && last) bringCash(id, timeChange(arrivalAt(last)));
+  const lastParcel = parcelsIn(id).at(-1);
+  const isCashOwed = pay_type === 2 && !is_pay;
+  if (isCashOwed && lastParcel) confirmCash(id, timeChange(arrivalAt(lastParcel)));
 });
 
-/** Hands over an order when the buyer shows the code; of several deliveries, none before its day. */
+/**
+ * Hands over an order after the buyer has shown its code. One of several deliveries isn't handed over before its day.
+ */
 const handOverLater = orderStep('mall order is collected', (id) => {
   const next = nextDelivery(id);
   if (!next || !isDayToCome(next)) handOver(id);
@@ -119,25 +132,29 @@ onOrder('codeShown', ({ id, store }) => {
   if (!captainCanLogIn(store)) handOverLater(id);
 });
 
-/** Why the simulated office refuses a request: so developers can try refusals, too. */
-const VAGUE = '退款原因为“其他”，但没有说明具体情况';
+/**
+ * The simulated office refuses a refund or cancellation with the reason "其他" and no remark, so that developers can try
+ * refusals, too. This is its explanation for the buyer.
+ */
+const TOO_VAGUE = '退款原因为“其他”，但没有说明具体情况';
 const isVague = ({ cause, remark }: Pick<CancelRequest, 'cause' | 'remark'>) => cause === '其他' && !remark;
 
 const answerCancellation = orderStep('mall order is called off', (id) => {
-  const why = JSON.parse(findOrder(id)!.cancel_data) as CancelRequest;
-  if (isVague(why)) endCancellation(id, VAGUE);
+  const request = JSON.parse(findOrder(id)!.cancel_data) as CancelRequest;
+  if (isVague(request)) endCancellation(id, TOO_VAGUE);
   else acceptCancellation(id);
 });
 onOrder('callOff', ({ id }) => answerCancellation(id));
 
 const orderOfRefund = (id: number) => findRefund(id)!.order_id;
+/** Approves or refuses a refund application; the next time, completes an approved one. */
 const processRefund = simulatedStep(
   'mall refund moves on',
   (id) => buyerOf(orderOfRefund(id)),
   (id) => {
     const refund = findRefund(id)!;
     if (refund.status === APPROVED) completeRefund(id);
-    else if (isVague(refund)) refuseRefund(id, VAGUE);
+    else if (isVague(refund)) refuseRefund(id, TOO_VAGUE);
     else approveRefund(id);
   },
   (id) => officeIdOf(orderOfRefund(id)),

@@ -2,8 +2,9 @@ import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
 /**
- * Payments at the counter of a store: for an order that is picked up there, by a member's pay code, or by the store's
- * own code, which needs no clerk. The order has the amount.
+ * Payments at the counter of a store. Either a buyer pays for an order on picking it up, or a customer pays by a QR
+ * code. `clerk` is the clerk who has taken the money; null if the customer has scanned the store's own code. The amount
+ * is that of the order.
  */
 table(
   `CREATE TABLE mall_taken (

@@ -4,6 +4,8 @@ import { escapeHtml } from '../../base/markup';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
+// The articles of topics and shops. Like other pages of the mall, they consist of parts (`DiyItem`).
+
 /** A part of an article as it is stored: goods only by their ids, since their prices change. */
 type Part = DiyItem | { goods: number[] };
 
@@ -32,6 +34,7 @@ export const goodsNamed = (words: string[] = [], mch?: number) => [
  */
 export function bodyOf(text: string, pictures: string[], mch?: number) {
   const parts: Part[] = [];
+  /** The HTML of the paragraphs and pictures since the last goods: they become one part. */
   let content = '';
   const endContent = () => {
     if (content) parts.push({ id: 'image-text', data: { content } });
@@ -45,10 +48,10 @@ export function bodyOf(text: string, pictures: string[], mch?: number) {
       endContent();
       parts.push({ goods });
     } else if (pictureNumbers) {
-      const [one, other] = pictureNumbers.split(' ').map((at) => pictures[Number(at) - 1]!);
-      content += other
-        ? `<img src="${one}" align="left" width="48%" style="margin-right:4%"><img src="${other}" align="left" width="48%">`
-        : `<img src="${one}">`;
+      const [first, second] = pictureNumbers.split(' ').map((number) => pictures[Number(number) - 1]!);
+      content += second
+        ? `<img src="${first}" align="left" width="48%" style="margin-right:4%"><img src="${second}" align="left" width="48%">`
+        : `<img src="${first}">`;
     } else if (line.startsWith('#')) content += `<h2>${escapeHtml(line.slice(2))}</h2>`;
     else content += `<p>${escapeHtml(line).replace(/\[(.+?)\]\((.+?)\)/g, '<a href="$2">$1</a>')}</p>`;
   }
@@ -66,7 +69,10 @@ export function goodsFinder(all: number[], user?: AccountRow) {
   return (ids: number[]) => ids.flatMap((id) => goods.get(id) ?? []);
 }
 
-/** For cards that show a single price: the one that this user pays. */
+/**
+ * Goods for cards that show only one price: `price` becomes the one that this user pays. With `is_level` 1 that is the
+ * member price, `level_price`.
+ */
 export const atOwnPrice = <Goods extends Pick<MallGoods, 'is_level' | 'level_price' | 'price'>>(
   goods: Goods,
 ) => (goods.is_level ? { ...goods, price: goods.level_price!, is_level: 0 as const } : goods);
@@ -74,13 +80,14 @@ export const atOwnPrice = <Goods extends Pick<MallGoods, 'is_level' | 'level_pri
 /** The parts of an article made by `bodyOf`, with goods at this user's prices. */
 export function shownBody(body: string, user?: AccountRow) {
   const parts = JSON.parse(body) as Part[];
-  const pick = goodsFinder(
+  const findByIds = goodsFinder(
     parts.flatMap((part) => ('goods' in part ? part.goods : [])),
     user,
   );
   return parts.flatMap((part): DiyItem | [] => {
     if (!('goods' in part)) return part;
-    const list = pick(part.goods);
+    const list = findByIds(part.goods);
+    // `listStyle` -1: the goods are rows.
     return list.length ? { id: 'mch-goods', data: { listStyle: -1, list } } : [];
   });
 }

@@ -10,7 +10,9 @@ import { mallConfig, themeOf, type MallNav } from '@/resources/mall/pages/config
 import { giftThemes } from '@/resources/mall/plugins/gift';
 import { mallStatus } from '@/resources/mall/pages/shop';
 
-/** The mall's themes: key, main colour, second colour. */
+// The settings of the mall's operator, which the app loads at its start. Commands at `/local/…` change some of them.
+
+/** The mall's themes. Of each: its key in the app, the main colour, and the second colour. */
 const themes = {
   'classic-red': ['a', '#ff4544', '#f39800'],
   'fresh-green': ['b', '#0e8f50', '#f39800'],
@@ -19,27 +21,28 @@ type ThemeName = keyof typeof themes;
 let theme: ThemeName = 'classic-red';
 export const themeNow = () => theme;
 
-/** The theme of gifts, by its number. */
+/** The theme of the pages about gifts, by its number in `giftThemes`. */
 let giftTheme = '2';
 export const giftThemeNow = () => Number(giftTheme);
 
+const themeNames = Object.keys(themes) as ThemeName[];
 /**
- * Changes the mall's theme as its operator would: `curl -d theme=fresh-green …/local/theme`; a number changes that of
- * gifts.
+ * Changes the mall's theme, as its operator could: `curl -d theme=fresh-green …/local/theme`. A number, `theme=3`,
+ * changes the theme of gifts instead.
  */
-const names = Object.keys(themes) as ThemeName[];
 local(
   '/local/theme',
   v.object({
     theme: oneOf(
-      [...names, ...Object.keys(giftThemes)],
-      `可选的主题：${names.join('、')}；礼物的主题：1 到 6`,
+      [...themeNames, ...Object.keys(giftThemes)],
+      `可选的主题：${themeNames.join('、')}；礼物的主题：1 到 6`,
     ),
   }),
   (asked) => (asked.theme in giftThemes ? (giftTheme = asked.theme) : (theme = asked.theme as ThemeName)),
   { bare: true },
 );
 
+/** The layout of the category page, 1 to 11. */
 let categoryStyle = 10;
 
 /** Changes the layout of the category page: `curl -d style=5 …/local/categories` */
@@ -50,6 +53,7 @@ local(
   { bare: true },
 );
 
+/** The mall's tab bar. Of each tab: its picture, its text, and the page that it opens. */
 const tabs = [
   ['home', '商城', '/pages/mall-index/mall-index'],
   ['cats', '分类', '/pages/cats/cats'],
@@ -81,7 +85,10 @@ const shopPlace = {
   address: mallPlace.address,
 };
 
-/** The settings of the mall's operator: the theme, the titles of pages, the tabs. */
+/**
+ * All settings of the mall. Most switch something on, by 1 or "1"; the types `MallConfig` and `MallSetting` explain
+ * each.
+ */
 answerAll(mallConfig, () => ({
   theme,
   theme_color: themeOf(themes[theme][0], themes[theme][1], themes[theme][2]),
@@ -100,9 +107,11 @@ answerAll(mallConfig, () => ({
       is_purchase_frame: '1',
       is_comment: 1,
       is_video: 1,
+      // The contact button opens the page of `new_customer`.
       show_contact_type: 4,
       is_show_parent_name: 1,
       new_customer: { url: '/service/chat', enterprise_id: '', id: 0 },
+      // How buyers can ask for the price of goods without a fixed one: by phone, or in the chat.
       new_good_negotiable: ['contact_tel', 'contact'],
       contact_type: 'contact' as const,
       contact_tel: shopOf(0).face.service_mobile,
@@ -118,7 +127,7 @@ answerAll(mallConfig, () => ({
       is_show_stock: '1',
       is_use_stock: '1',
       web_service_url: '/service/chat',
-      // The goods page has its own links to the chat and to the mall's home.
+      // The round buttons on goods pages. There is none for the chat or the mall's home: the page has links to them.
       quick_navigation: {
         navSwitch: 1,
         navStyle: 1,
@@ -133,6 +142,7 @@ answerAll(mallConfig, () => ({
   cat_style: { cat_style: String(categoryStyle) },
   navbar: {
     navs: tabs.map(tab),
+    // '0': the tab bar stands at the lower edge; with '1' it floats above the page.
     nav_style: '0',
     shadow: true,
     top_background_color: '#f4f6fa',
@@ -151,6 +161,7 @@ answerAll(mallConfig, () => ({
     recharge_btn_background: '',
   },
   copyright: { status: '1', description: `© ${appName} 邻里商城` },
+  // Pictures of the app's pages, by group and name.
   __wxapp_img: {
     bonus: {
       levels: '/images/mall/agents/levels.png',
@@ -211,12 +222,14 @@ answerAll(mallConfig, () => ({
   },
 }));
 
+/** Tells whether the mall is open, and some merchants' shops. */
 answerAll(mallStatus, v.object({ mch_id_list: maybe(list(id())) }), ({ asked: { mch_id_list: ids } }) => {
-  // A request for one shop comes from its own page, which has to say if it is closed. Of several, closed ones are left
-  // out.
+  // A request for a single shop comes from the shop's own page: this refuses a closed shop, and the page says so. Of
+  // several shops, closed ones are left out.
   if (ids.length === 1 && ids[0]) shopToVisit(ids[0]);
   return (
     shops()
+      // The mall itself is always included.
       .filter(({ mch_id, shut }) => !mch_id || (ids.includes(mch_id) && !shut))
       // The app recognises the mall itself by this name.
       .map(({ mch_id, name, is_open, auto_open_text }) => ({

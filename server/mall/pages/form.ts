@@ -50,6 +50,11 @@ import {
   type FormSubmission,
 } from '@/resources/mall/pages/submission';
 
+/**
+ * Forms that the mall's operator has put onto pages: users fill them in and send them. A form can sell something, such
+ * as a course in several options; it then has to be paid by an order.
+ */
+
 /** A form that a user has filled in and sent. */
 export interface SubmissionRow {
   id: number;
@@ -72,7 +77,8 @@ export interface SubmissionRow {
   created_at: string;
 }
 
-// Options sold with a form are goods in the records, as orders need them, but no list shows them.
+// `mall_form_options` has the stock of each option that a form sells; `choice` is the option's index. An order needs
+// goods, so each form that sells something has some in `mall_form_goods`, which no list shows.
 table(
   `CREATE TABLE mall_form_options (
     form INTEGER NOT NULL, choice INTEGER NOT NULL, stock INTEGER NOT NULL CHECK (stock >= 0),
@@ -93,7 +99,7 @@ table(
     for (const [form, { name, cover, list }] of Object.entries(forms)) {
       const button = buttonIn(list);
       if (!isOn(button.is_pay)) continue;
-      // 'much': the form sells several options, each with a price and a stock; else there is only one.
+      // 'much': the form sells several options, each with a price and a stock. Otherwise the button itself has them.
       const stocks = button.pay_status === 'much' ? button.pay_price_list : [button];
       stocks.forEach(({ stock_num }, choice) =>
         insert('mall_form_options', { form: Number(form), choice, stock: stock_num }),
@@ -107,6 +113,7 @@ table(
       insert('mall_form_goods', { form: Number(form), goods, attr });
     }
     const account = accountByPhone(demo.resident)!.id;
+    // Forms that the demo resident has sent some `days` ago.
     for (const { form, days, replied, entries } of sent)
       insert('mall_submissions', {
         account,
@@ -122,11 +129,14 @@ table(
   },
 );
 
-/** The button that sends a form. Its fields also say what the form sells, at which price. */
+/** The settings of the button that sends a form. They also say what the form sells, and at which price. */
 const buttonIn = (list: FormItem[]) => list.find(({ id }) => id === 'button')!.data as FormButton;
 
-/** The pieces left of an option, for each day on which some are taken. */
-function stockByDay(form: number, choice: number, all: number) {
+/**
+ * The pieces left of an option that is booked by the day, for each day on which some are taken. `stock` is the number
+ * for a day without bookings. Submissions with an unpaid order count, too.
+ */
+function stockByDay(form: number, choice: number, stock: number) {
   const left: Record<string, number> = {};
   const today = dateText(new Date());
   for (const submission of rows<SubmissionRow>(
@@ -135,28 +145,30 @@ function stockByDay(form: number, choice: number, all: number) {
     choice,
   ))
     for (const day of takenDays(submission))
-      if (day >= today) left[day] = (left[day] ?? all) - submission.pieces;
+      if (day >= today) left[day] = (left[day] ?? stock) - submission.pieces;
   return left;
 }
 
-/** The form's button with the present stock of each option. */
+/** The settings of a form's button, with the present stock of each option. */
 function buttonOf(form: number): FormButton {
   const button = buttonIn(forms[form]!.list);
-  const left = rows<{ choice: number; stock: number }>(
+  const options = rows<{ choice: number; stock: number }>(
     'SELECT * FROM mall_form_options WHERE form = ?',
     form,
   );
-  if (!left.length) return button;
-  const stock = (at: number) => {
-    const { stock: stock_num } = left.find(({ choice }) => choice === at)!;
-    return { stock_num, ...(isOn(button.has_calendar) && { left_on: stockByDay(form, at, stock_num) }) };
+  const isFree = !options.length;
+  if (isFree) return button;
+  const stockFields = (index: number) => {
+    const { stock: stock_num } = options.find(({ choice }) => choice === index)!;
+    const isBookedByDay = isOn(button.has_calendar);
+    return { stock_num, ...(isBookedByDay && { left_on: stockByDay(form, index, stock_num) }) };
   };
   const sold = row<{ goods: number; attr: number }>('SELECT * FROM mall_form_goods WHERE form = ?', form)!;
   return {
     ...button,
     ...(button.pay_status === 'much'
-      ? { pay_price_list: button.pay_price_list.map((one, at) => ({ ...one, ...stock(at) })) }
-      : stock(0)),
+      ? { pay_price_list: button.pay_price_list.map((one, index) => ({ ...one, ...stockFields(index) })) }
+      : stockFields(0)),
     goods: { id: sold.goods, attrs: [], attr_id: sold.attr },
   };
 }
@@ -169,7 +181,7 @@ export const definitionOf = (form: number, page_id: number): FormDefinition => (
   list: forms[form]!.list.map((item) => (item.id === 'button' ? { ...item, data: buttonOf(form) } : item)),
 });
 
-/** The index of the page that shows a form. */
+/** The index of the page that shows a form. The pages' categories don't matter for this, so they aren't looked up. */
 export const pageOf = (form: number) =>
   templates({ theme: themeNow(), category: () => 0 }).findIndex(({ tabs }) =>
     Object.values(tabs).some((parts) => parts.some(({ id, data }) => id === 'form' && data.form === form)),
@@ -177,6 +189,7 @@ export const pageOf = (form: number) =>
 
 /** An answer to one field of a form. */
 const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
+/** A sent form: `new_price` is a price that the user has typed, `new_index` the index of the chosen option. */
 const submissionInput = v.object({
   form_list_id: id(),
   page_id: id(),
@@ -193,8 +206,9 @@ const takenDays = (submission: SubmissionRow) =>
   daysIn(buttonIn(forms[submission.form]!.list), entriesOf(submission));
 
 /**
- * Takes pieces of the option that a submission has chosen, and answers whether there were enough; with a number below
- * 0, returns them. Options booked by the day need no stock: their submissions count themselves.
+ * Takes pieces of the option that a submission has chosen out of the stock, and answers whether there were enough. A
+ * number below 0 returns pieces. For options booked by the day, only checks the number: the submissions themselves tell
+ * which days are taken (`stockByDay`).
  */
 export function takeOptions(submission: SubmissionRow, pieces: number) {
   const { form, choice } = submission;
@@ -205,7 +219,10 @@ export function takeOptions(submission: SubmissionRow, pieces: number) {
   return run(sql, pieces, form, choice, pieces).changes > 0;
 }
 
-/** The chosen option, the number of pieces and their price; refuses what isn't available. */
+/**
+ * The chosen option, the number of pieces and their price; refuses what isn't available. `price` is what the user has
+ * typed, if the form lets them choose the price.
+ */
 function chosenOption(
   button: FormButton,
   entries: FormEntry[],
@@ -218,14 +235,19 @@ function chosenOption(
   const num = isOn(button.has_stock) ? Number(Object(buttonValue).num) : 1;
   if (!Number.isInteger(num) || num < 1 || num > 9999) throw new Refusal('数量有误');
   if (num > stockOf(button, choice)) throw new Refusal('库存不足');
-  const changed = parseTypedPrice(price);
-  if (changed && !isOn(button.pay_update)) throw new Refusal('价格不能修改');
+  const typedPrice = parseTypedPrice(price);
+  if (typedPrice && !isOn(button.pay_update)) throw new Refusal('价格不能修改');
   const days = daysIn(button, entries);
   if (num > stockOf(button, choice, days)) throw new Refusal('所选日期已约满，请改选其他日期');
-  return { choice, pieces: num, cents: formCents(button, { choice, pieces: num, days, changed }) };
+  return {
+    choice,
+    pieces: num,
+    cents: formCents(button, { choice, pieces: num, days, changed: typedPrice }),
+  };
 }
 
-// `doOnce` has the idempotency key here, as SMS codes have to be checked before: a wrong one is counted each time.
+// This calls `doOnce` itself, in place of the usual handling of idempotency keys (`once`): SMS codes have to be checked
+// before its transaction, so that a wrong code is counted even though the form is refused.
 answer({ ...sendForm, once: false }, submissionInput, ({ asked, user }) =>
   doOnce(
     user.id,
@@ -270,6 +292,7 @@ function saveSubmission(user: AccountRow, asked: v.InferOutput<typeof submission
       throw new Refusal('库存不足');
     confirmSubmission(submission);
   }
+  // `form_id` is the id of the submission here, not of the form.
   return { form_id: submission, is_pay: cents ? (1 as const) : (0 as const) };
 }
 
@@ -279,6 +302,7 @@ table(`CREATE TABLE mall_form_codes (
 );`);
 const smsCodeKey = (mobile: string) => `${mobile}#form`;
 
+// `index` is the position of the field for the phone number in the form.
 answer(
   sendFormCode,
   v.object({ mobile: phoneNumber(), form_id: id(), index: id() }),
@@ -296,8 +320,8 @@ answer(
 function checkCodes(answers: Pick<FormEntry, 'key' | 'value'>[]) {
   for (const { key, value } of answers) {
     const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
-    const onlyCheck = true;
-    const wrong = mobile && consumeSmsCode(smsCodeKey(String(mobile)), String(check), onlyCheck);
+    const keepCode = true;
+    const wrong = mobile && consumeSmsCode(smsCodeKey(String(mobile)), String(check), keepCode);
     if (wrong) throw new Refusal(wrong);
   }
 }
@@ -336,6 +360,7 @@ export function boughtWith(submission: SubmissionRow) {
   const button = buttonIn(forms[form]!.list);
   const title = optionOf(button, choice)?.title ?? button.pay_title;
   const days = takenDays(submission);
+  // Month and day: "12-24".
   const [from, to] = [days[0], days.at(-1)].map((day) => day?.slice(5));
   return [
     ...(days.length ? [{ attr_group_name: '日期', attr_name: `${from}~${to}` }] : []),
@@ -369,6 +394,7 @@ onAccountsMerged((from, into) => {
   }
 });
 
+/** The job by which the simulated office replies to a submission. */
 const OFFICE_REPLIES = 'mall form is answered';
 
 /**
@@ -404,7 +430,7 @@ const rewardOf = (submission: SubmissionRow) => (submission.rewarded ? rewardFor
 const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
   centsText(counts && order_id ? findOrder(order_id)!.total : counts ? cents : 0);
 
-const levelName = (reached = 0) => memberLevels.find(({ level }) => level === reached)?.name ?? '';
+const levelName = (wanted = 0) => memberLevels.find(({ level }) => level === wanted)?.name ?? '';
 
 /** The reward of a form, as rows of label and value. */
 function rewardRows({ integral, balance, coupons = [], cards = [], level, chances }: Reward) {
@@ -420,14 +446,15 @@ function rewardRows({ integral, balance, coupons = [], cards = [], level, chance
   ];
 }
 
+// The page after a form was sent. It names the submission (`form_id`), or after a payment only the payment (`token`).
 answer(formResult, v.object({ form_id: id(), token: id() }), ({ asked: { form_id, token }, user }) => {
   const submission = ownSubmission(user, form_id || submissionPaidBy(token));
   if (!submission.counts) throw new Refusal('表单还未付款');
-  const { said, next } = forms[submission.form]!;
+  const { said: nextSteps, next: nextPage } = forms[submission.form]!;
   return {
-    after_jump_link: next ? { url: next } : null,
+    after_jump_link: nextPage ? { url: nextPage } : null,
     send_data: rewardRows(rewardOf(submission)),
-    place_text: said,
+    place_text: nextSteps,
     pay_price: paidFor(submission),
     is_pay: submission.cents ? (1 as const) : (0 as const),
   };
@@ -458,6 +485,7 @@ answer(sentForms, v.object({ page: paging.page }), ({ asked: { page }, user }) =
   })),
 }));
 
+// A single submission, which `form_id` names.
 answer(sentForm, v.object({ form_id: id() }), ({ asked, user }) => {
   const submission = ownSubmission(user, asked.form_id);
   const { integral = 0, balance = 0, coupons = [], cards = [], level, chances } = rewardOf(submission);

@@ -5,7 +5,7 @@ import { isFavourite } from '../people/favourite';
 import { leaveFootprint } from '../people/foot';
 import { richText } from '../goods/description';
 import { goodsOf, goodsToPick, type PageText, type CompleteGoods, type SaleContext } from '../goods/goods';
-import { freeDeliveryReason, saleNotesOf } from '../plugins';
+import { freeDeliveryReason, goodsPageFields } from '../plugins';
 import { awardOf } from '../people/rewards';
 import { isSale, saleOf } from '../sale';
 import { waysText } from '../goods/shops';
@@ -18,8 +18,8 @@ import { withoutCents } from '@/resources/mall/goods/price';
 import type { Sign } from '@/resources/mall/sale';
 
 /**
- * The data of a goods page for a user or a visitor. Within a sale, only discounts and coupons that apply there are
- * shown.
+ * The data of a goods page for a user or a visitor; notes the user's visit. `within` is the sale whose page it is: only
+ * discounts and coupons that apply in the sale are shown.
  */
 export function goodsPageOf(
   id: number,
@@ -28,7 +28,7 @@ export function goodsPageOf(
 ): CompleteGoods<GoodsDetail> {
   const { sign } = within;
   const goods = goodsOf(id);
-  // The paid member card and options sold by forms have pages of their own.
+  // Goods without a goods page exist only for orders, such as the paid member card. They have pages of their own.
   if (goods.page === '{}') throw new Refusal('商品不存在', 404);
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
@@ -39,6 +39,7 @@ export function goodsPageOf(
   return {
     ...page,
     detail: richText(detail),
+    // The delivery in words.
     goods_marketing: { limit, ...waysText(goods, user && freeDeliveryReason(user, [goods])) },
     goods_marketing_award: {
       integral: integral ? String(integral) : '',
@@ -47,7 +48,8 @@ export function goodsPageOf(
       card: cards.map((id) => cardOffer(id).name),
     },
     ...goodsToPick(goods, user, within),
-    ...saleNotesOf(goods, sign),
+    ...goodsPageFields(goods, sign),
+    // 1: shows the number of pieces sold.
     is_sales: 1,
     favorite: isFavourite(goods.id, user),
     goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],
@@ -61,6 +63,7 @@ answerAll(
   goodsDetail,
   v.object({ id: id(), plugin: unread, sign: maybe(text()) }),
   ({ asked: { id, sign }, user }) => ({
+    // The page of an unknown sale shows ordinary goods.
     goods: goodsPageOf(id, user, { sign: isSale(sign) ? sign : '' }),
   }),
 );

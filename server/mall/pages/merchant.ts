@@ -22,7 +22,9 @@ import {
   type MerchantSetting,
 } from '@/resources/mall/pages/merchant';
 
-// Made-up followers of the merchants' shops.
+// Answers the calls for the pages of a merchant's shop: its contacts, its goods, and the text about it.
+
+// Has some of the made-up neighbours, the accounts without a phone number, follow each merchant's shop.
 table('', () => {
   run(
     `INSERT OR IGNORE INTO mall_shop_favourites
@@ -32,12 +34,14 @@ table('', () => {
   );
 });
 
-/** Refuses goods of another shop, and those of a closed one. */
+/** Refuses goods that don't belong to the shop `mch`, and all goods of a closed shop. */
 function checkGoods(goods: number, mch: number) {
+  // Refuses closed shops.
   shopToVisit(mch);
   if (goodsOf(goods).mch !== mch) throw new Refusal('商品不存在', 404);
 }
 
+/** The numbers of a shop's goods on sale, of pieces sold, and of followers. */
 const countsOf = (mch: number) =>
   row<{ goods_count: number; order_goods_count: number; favorite_count: number }>(
     `SELECT coalesce(sum(onShelf), 0) AS goods_count, coalesce(sum(sold), 0) AS order_goods_count,
@@ -54,9 +58,10 @@ function distanceTo(place: { latitude: string; longitude: string }, from: Return
 
 answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.id, user);
-  const { is_favorite, service_mobile, web_service_url, description, ...face } = faceOf(shop, user);
-  const store = { ...face, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
-  // How customers reach the shop: 1 by its chat, 2 by phone.
+  const { is_favorite, service_mobile, web_service_url, description, ...profile } = faceOf(shop, user);
+  // The shop's first place of business.
+  const store = { ...profile, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
+  // How customers reach the shop: 1 by a chat on the web, 2 by phone, 0 not at all.
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
   return {
     detail: {
@@ -79,7 +84,7 @@ answerAll(merchantGoodsDetail, ofShop, ({ asked: { id, mch_id }, user }) => {
   return { detail: goodsPageOf(id, user) };
 });
 
-/** The value of `sort` for the newest goods first. */
+/** The code for listing the newest goods first. The app asks for no other order here, so `sort` isn't read. */
 const NEWEST = 2;
 const goodsQuery = {
   ...sizedPaging,
@@ -91,6 +96,7 @@ const goodsQuery = {
 };
 answerAll(merchantGoods, v.object(goodsQuery), ({ asked, user }) => {
   const { mch_id } = shopToVisit(asked.mch_id, user);
+  // `goodsFilter` adds the filters that this call doesn't have, as empty ones.
   const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), mch_id, sort: NEWEST });
   return { list: shownGoods(list, user), pagination };
 });
@@ -100,13 +106,15 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
   return { ...aboutLookOf(shop.mch_id), mch: faceOf(shop, user) };
 });
 
-// Merchants' goods are ordered as usual; their posters lead to the merchant's own goods page.
+// Merchants' goods have calls of their own for orders and posters, named "mch". They are no sale: the rules and prices
+// are those of ordinary goods, whose sign is empty.
 sell('mch', '');
 drawPosters('mch', {
   sign: '',
   keys: ['mch_id'],
   find(goods, mch = 0) {
     checkGoods(goods, mch);
+    // Nothing differs from the usual poster.
     return {};
   },
 });

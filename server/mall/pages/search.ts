@@ -8,6 +8,13 @@ import { answerAll } from '../../base/answer';
 import { id, maybe, paging, text } from '../../base/shapes';
 import { goodsList, hotGoods } from '@/resources/mall/goods/goods';
 
+/**
+ * The fields by which lists of the mall's goods are filtered and sorted; 0 or an empty text filters nothing.
+ *
+ * - `full_reduce` 1: only goods in the mall's promotion for large orders.
+ * - `sign`: only goods of this sale, or of merchants ("mch").
+ * - `sort`: 2 newest first, 3 by price, 4 by the number sold; `sort_type` 1: ascending.
+ */
 export const goodsFilter = v.object({
   ...paging,
   keyword: maybe(text()),
@@ -20,7 +27,7 @@ export const goodsFilter = v.object({
   sort_type: maybe(id()),
 });
 
-/** The chosen order in SQL. Equal goods are ordered by age, so that no page repeats goods of another. */
+/** The chosen order in SQL. It ends with the id, so that equal goods keep their order and no page repeats any. */
 function orderBy({ sort, sort_type }: { sort: number; sort_type: number }) {
   const direction = sort_type === 1 ? '' : 'DESC';
   const price = '(SELECT min(price) FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL)';
@@ -41,6 +48,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const { keyword, cat_id, coupon_id, mch_id, full_reduce, sign } = asked;
   const words = keyword.split(/\s+/).filter(Boolean);
   const where = [
+    // The goods of some lists are never on the mall's shelf.
     isApart(sign) ? 'TRUE' : 'onShelf = 1',
     cat_id ? standIn(cat_id) : 'TRUE',
     coupon_id ? goodsCondition(coupon_id) : 'TRUE',
@@ -57,6 +65,7 @@ answerAll(goodsList, v.object({ ...goodsFilter.entries, cat_id: id() }), ({ aske
   return { list: (listRenderer(asked.sign) ?? shownGoods)(list, user), pagination };
 });
 
+/** The best-selling goods, which the search page suggests. */
 answerAll(hotGoods, () => ({
   list: findGoods('onShelf = 1 ORDER BY sold DESC, id LIMIT 10').map(({ id, mch, cover, name }, index) => ({
     sort: index + 1,

@@ -27,6 +27,7 @@ interface PostRow {
   colour: string;
   title: string;
   abstract: string;
+  /** The number of users who have read the post. */
   readers: number;
   /** Paths as JSON. */
   pictures: string;
@@ -34,7 +35,8 @@ interface PostRow {
   goods: string;
 }
 
-// `readers` counts made-up readers from before the first start.
+// `readers` is only the made-up number from before the first start: since then, `mall_shop_post_readers` has each
+// reader. `body` is the article, as `bodyOf` makes it, in JSON.
 table(
   `CREATE TABLE mall_shop_tags (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, name TEXT NOT NULL, colour TEXT NOT NULL
@@ -59,11 +61,12 @@ export function seedPosts() {
     const tagIds = new Map(
       Object.entries(tags).map(([name, colour]) => [name, insert('mall_shop_tags', { mch, name, colour })]),
     );
+    // The seeds have the newest post first; here it is added last.
     for (const { tag, pictures: files, goods, text, more = [], ...post } of posts.toReversed()) {
       const [name, count] = files ?? ['', 0];
       const pictures = Array.from(
         { length: count },
-        (_, at) => `/images/mall/shop-posts/${name}-${at + 1}.png`,
+        (_, index) => `/images/mall/shop-posts/${name}-${index + 1}.png`,
       );
       insert('mall_shop_posts', {
         ...post,
@@ -86,6 +89,7 @@ const findPosts = (where: string, ...values: (string | number)[]) =>
     ...values,
   );
 
+/** A post of a shop; refuses it if the shop is closed. With a `visitor`, the visit to the shop is counted. */
 function postOf({ id, mch_id }: { id: number; mch_id: number }, visitor?: AccountRow) {
   shopToVisit(mch_id, visitor);
   const [post] = findPosts('posts.id = ? AND posts.mch = ?', id, mch_id);
@@ -95,10 +99,11 @@ function postOf({ id, mch_id }: { id: number; mch_id: number }, visitor?: Accoun
 
 const picturesOf = ({ pictures }: PostRow) => JSON.parse(pictures) as string[];
 
+/** Posts as lists show them. */
 function shownPosts(found: PostRow[], user?: AccountRow) {
-  const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
-  const pick = goodsFinder(goodsOf.flat(), user);
-  return found.map((post, at): ShopPost => {
+  const goodsIds = found.map(({ goods }) => JSON.parse(goods) as number[]);
+  const findByIds = goodsFinder(goodsIds.flat(), user);
+  return found.map((post, index): ShopPost => {
     const { id, mch: mch_id, title, abstract, tag: name, colour: color, readers: read_number } = post;
     return {
       id,
@@ -108,7 +113,7 @@ function shownPosts(found: PostRow[], user?: AccountRow) {
       read_number,
       tag: { name, extra_attributes: { color } },
       pic_url: picturesOf(post).map((pic_url) => ({ pic_url })),
-      goods_list: pick(goodsOf[at]!).map(atOwnPrice),
+      goods_list: findByIds(goodsIds[index]!).map(atOwnPrice),
     };
   });
 }
@@ -152,6 +157,7 @@ const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
 
 answerAll(shopPost, ofPost, ({ asked, user, root }) => {
   const { id } = postOf(asked, user);
+  // The reader is counted first, so the post is read again below.
   if (user) run('INSERT OR IGNORE INTO mall_shop_post_readers VALUES (?, ?)', id, user.id);
   const post = postOf(asked);
   const { body } = row<{ body: string }>('SELECT body FROM mall_shop_posts WHERE id = ?', id)!;
@@ -166,17 +172,21 @@ answerAll(shopPost, ofPost, ({ asked, user, root }) => {
   };
 });
 
-/** The layout of a poster: with fewer than `most` pictures it shows only the first. */
-const layoutFor = (pics: string[], most: number) => (pics.length < most ? 1 : most);
+/**
+ * The number of pictures on a poster, which is also its layout: all `wanted` ones, or only the first if some are
+ * missing.
+ */
+const layoutFor = (pics: string[], wanted: number) => (pics.length < wanted ? 1 : wanted);
 
-/** The covers of a shop's best-selling goods, for posters that need more pictures. */
 const covers = (found: Pick<GoodsRow, 'cover'>[]) => found.map(({ cover }) => cover);
+/** The covers of a shop's best-selling goods, for posters that need more pictures. */
 const bestSellingCovers = (mch: number) =>
   covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
 
 answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
   const { name: goods_name } = shopToVisit(mch_id);
   const pics = bestSellingCovers(mch_id);
+  // On this poster, texts about the shop stand in the places for the goods' name and price.
   return sharedPoster(
     root,
     user,
@@ -188,17 +198,21 @@ answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
 
 answer(postPoster, ofPost, ({ asked, user, root }) => {
   const post = postOf(asked);
-  const own = picturesOf(post);
-  const linked = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
-  // The layout depends on the number of the post's own pictures; those of goods fill it up. Without any, four goods are
-  // shown. A single one fills the upper half, with two goods below. Two stand side by side.
-  const most = [4, 3, 2][own.length] ?? 4;
-  const pics = [...new Set([...own, ...covers(linked), ...bestSellingCovers(post.mch)])].slice(0, most);
+  const ownPictures = picturesOf(post);
+  const linkedGoods = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
+  // The number of pictures on the poster, by how many the post itself has; covers of goods fill the places left.
+  // Without a picture the poster shows four goods. A single one fills the upper half, above two goods. Two stand side
+  // by side.
+  const wanted = [4, 3, 2][ownPictures.length] ?? 4;
+  const pics = [...new Set([...ownPictures, ...covers(linkedGoods), ...bestSellingCovers(post.mch)])].slice(
+    0,
+    wanted,
+  );
   return sharedPoster(
     root,
     user,
     { says: '想给你看看', goods_name: post.title, pics, price: shopOf(post.mch).name, note: post.tag },
     pageOf(post, user),
-    layoutFor(pics, most),
+    layoutFor(pics, wanted),
   );
 });

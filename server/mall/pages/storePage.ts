@@ -12,8 +12,9 @@ import { hoursText } from '@/resources/mall/pages/shop';
 import { storeBar, storePage, type StoreProfile } from '@/resources/mall/pages/storePage';
 import type { GoodsModule } from '@/resources/mall/pages/template';
 
-/** The data of a shop for the pages about it. */
+/** The profile of a shop, for the pages about it. `face` is how the shop describes itself. */
 export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreProfile {
+  // The address is that of the shop's first store.
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
   return {
@@ -30,11 +31,11 @@ export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow)
   };
 }
 
-/** The goods that a shop's page can show; all are the shop's own. */
+/** Finds a shop's own goods, for its home page. */
 export interface Shelves {
-  /** The best-selling goods. */
+  /** The best-selling goods, at most `most`. */
   best(most: number): Pick<GoodsModule, 'list'>;
-  /** The best-selling goods under the title `best`, followed by those of each category. */
+  /** The best-selling goods of all categories, under the title `best`, followed by those of each category. */
   sorted(best: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
 }
 
@@ -47,6 +48,7 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
   return {
     best: (most) => ({ list: bestOf('TRUE', most) }),
     sorted(best) {
+      // The shop's categories of the first level become tabs, if they have goods.
       const list = bestOf('TRUE', 10);
       const catList = categoriesOwnedBy(shop)
         .filter(({ parent }) => parent === null)
@@ -57,14 +59,15 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
   };
 }
 
-const pageOf = (shop: number) => storePages[shop] ?? firstPage;
+/** The design of a shop's home page and tab bar; new shops all have the same (`firstPage`). */
+const designOf = (shop: number) => storePages[shop] ?? firstPage;
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.mch_id, user);
   const mch = faceOf(shop, user);
-  return { data: pageOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), mch), mch };
+  return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), mch), mch };
 });
 
 answerAll(storeBar, v.object({ mch_id: id() }), ({ asked }) => ({
-  navbar: pageOf(shopToVisit(asked.mch_id).mch_id).bar,
+  navbar: designOf(shopToVisit(asked.mch_id).mch_id).bar,
 }));

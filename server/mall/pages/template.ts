@@ -20,7 +20,12 @@ import type { Sign } from '@/resources/mall/sale';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type Modules } from '@/resources/mall/pages/template';
 
-/** The user or visitor for whom a page is put together. */
+/**
+ * The pages that the mall's operator has put together from parts, such as the mall's home. A page is stored as a
+ * template, and its parts are filled with goods, shops and the like when somebody opens it.
+ */
+
+/** The user or visitor for whom a page is filled. */
 interface Reader {
   user?: AccountRow;
   position?: Position;
@@ -28,8 +33,9 @@ interface Reader {
   pages: Template[];
 }
 
-function bestSelling(names: string[], user?: AccountRow) {
-  const where = standIn(...names.map((name) => categoryNamed(name)));
+/** The best-selling goods of the categories with these names. */
+function bestSelling(categories: string[], user?: AccountRow) {
+  const where = standIn(...categories.map((name) => categoryNamed(name)));
   return shownGoods(findGoods(`${IN_STOCK_SQL} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
@@ -48,11 +54,13 @@ function saleModule(sign: Sign, user?: AccountRow) {
 }
 
 /**
- * Fills the parts of a page with data, by the type of part. A template only has wishes for these, such as `{ most: 3 }`
- * for the number of stores; all other parts are shown as the template has them.
+ * The functions that fill parts of a page with data, by the type of part. In a template, these parts only have wishes:
+ * `{ most: 3 }` stands for three stores. Fields of their look are passed on. Parts of all other types are shown as the
+ * template has them.
  */
 const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] | undefined } = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
+  // `from`: the names of categories, by the tab that shows their goods.
   goods({ from, ...look }, { user }) {
     const catList = Object.entries(from)
       .map(([menuName, names]) => ({ menuName, goodsList: bestSelling(names, user) }))
@@ -66,13 +74,15 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
   'flash-sale': (look, { user }) => ({ ...look, ...saleModule('flash_sale', user) }),
   miaosha: (look, { user }) => ({ ...look, ...saleModule('miaosha', user) }),
   coupon: (look, { user }) => ({ ...look, coupon_list: generalCoupons(user) }),
+  // `from`: the names of the topics' tags, each with a tab of its own. Without any, all topics are shown together.
   topic({ from = [], most = 10 }, { user }) {
-    const order = 'ORDER BY readers DESC LIMIT ?';
-    if (!from.length) return { catShow: false, topicList: shownTopics(findTopics(`1 ${order}`, most), user) };
+    const mostRead = 'ORDER BY readers DESC LIMIT ?';
+    if (!from.length)
+      return { catShow: false, topicList: shownTopics(findTopics(`TRUE ${mostRead}`, most), user) };
     const list = from
       .map((name) => ({
         name,
-        children: shownTopics(findTopics(`mall_topic_tags.name = ? ${order}`, name, most), user),
+        children: shownTopics(findTopics(`mall_topic_tags.name = ? ${mostRead}`, name, most), user),
       }))
       .filter(({ children }) => children.length);
     return list.length > 1 ? { catShow: true, list } : { catShow: false, topicList: list[0]?.children ?? [] };
@@ -84,9 +94,11 @@ const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Mo
     return store && { ...look, latitude: store.latitude, longitude: store.longitude, address: store.address };
   },
   form: ({ form }) => definitionOf(form, pageOf(form)),
+  // Shows the parts of another page, from its first tab.
   module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
 };
 
+/** A part of a page, as its template has it. */
 type Part = Template['tabs'][string][number];
 
 /** A part of a page with its data; undefined if its list is empty, as in a new mall. */
@@ -108,8 +120,8 @@ const partsOf = (parts: Part[], reader: Reader) =>
     });
 
 /**
- * The mall's home: 'diy' is put together from parts, 'mall' is a fixed page without a template. The mall's operator
- * could switch it; here `curl -d type=mall …/local/home` does.
+ * The type of the mall's home: 'diy' is put together from parts, 'mall' is a fixed page without a template. In place of
+ * an operator, `curl -d type=mall …/local/home` switches it.
  */
 let home: 'diy' | 'mall' = 'diy';
 local(
@@ -119,6 +131,7 @@ local(
   { bare: true },
 );
 
+// The open shops, for the fixed home page.
 answerAll(
   moduleShops,
   v.object({
@@ -141,6 +154,7 @@ answerAll(
   v.object({ page_id: id(), longitude: maybe(text()), latitude: maybe(text()) }),
   ({ asked: { page_id, ...place }, user }) => {
     const time = timeChange(Date.now());
+    // The fixed home only names its part, the merchants' shops: the app loads them by `moduleShops`.
     if (!page_id && home === 'mall') return { type: home, time, home_pages: [{ key: 'mch' as const }] };
     const pages = templates({ theme: themeNow(), category: (name) => categoryNamed(name) });
     const page = pages[page_id];

@@ -29,17 +29,21 @@ interface TopicRow {
   title: string;
   author: string;
   abstract: string;
+  /** The pictures on the topic's card: 1 as slides, 2 side by side, 3 a small one beside the text. */
   layout: TopicRecord['layout_type'];
+  /** The height of slides: 1 high, 2 medium, 3 low, 0 the app's default. */
   proportion: TopicRecord['proportion'];
+  /** How often the topic was opened. */
   readers: number;
   /** The picture shown when the topic is shared. */
   share: string;
   /** Paths as JSON. */
   pictures: string;
-  /** The ids of the goods under its card, as JSON. */
+  /** The ids of the goods under the topic's card, as JSON. */
   goods: string;
 }
 
+// `first` 1: the topic comes before all others in lists. `body`: the article, as `bodyOf` makes it, in JSON.
 table(
   `CREATE TABLE mall_topic_tags (id INTEGER PRIMARY KEY, name TEXT NOT NULL, colour TEXT NOT NULL);
   CREATE TABLE mall_topics (
@@ -68,6 +72,7 @@ table(
         first: first ? 1 : 0,
       });
     }
+    // The demo resident's favourites, found by a word in their title.
     const account = accountByPhone(demo.resident)!.id;
     for (const word of ['热汤', '绿植', '年货'])
       insert('mall_topic_favourites', {
@@ -78,9 +83,10 @@ table(
   },
 );
 
+/** The path of a topic's picture: `which` is its number, or "share" for the one on posters and shared links. */
 const fileOf = (name: string, which: number | string) => `/images/mall/topics/${name}-${which}.png`;
 const picturesOf = ([name, count]: TopicSeed['pictures']) =>
-  Array.from({ length: count }, (_, at) => fileOf(name, at + 1));
+  Array.from({ length: count }, (_, index) => fileOf(name, index + 1));
 
 /**
  * Finds topics by a condition in SQL, which can also have an order and a limit. Pass input from outside in `values`.
@@ -95,9 +101,9 @@ export const findTopics = (where: string, ...values: (string | number)[]) =>
 
 /** Topics as their cards show them. */
 export function shownTopics(found: TopicRow[], user?: AccountRow) {
-  const goodsOf = found.map(({ goods }) => JSON.parse(goods) as number[]);
-  const pick = goodsFinder(goodsOf.flat(), user);
-  return found.map((topic, at): TopicRecord => {
+  const goodsIds = found.map(({ goods }) => JSON.parse(goods) as number[]);
+  const findByIds = goodsFinder(goodsIds.flat(), user);
+  return found.map((topic, index): TopicRecord => {
     const { id, title, author, abstract, proportion, tagName, tagColour } = topic;
     return {
       id,
@@ -109,7 +115,7 @@ export function shownTopics(found: TopicRow[], user?: AccountRow) {
       read_number: topic.readers,
       pic_url: (JSON.parse(topic.pictures) as string[]).map((pic_url) => ({ pic_url })),
       tag: { name: tagName, extra_attributes: { color: tagColour } },
-      goods_list: pick(goodsOf[at]!)
+      goods_list: findByIds(goodsIds[index]!)
         .map(atOwnPrice)
         .map(({ id, name, cover_pic, price, original_price }) => ({
           id,
@@ -128,6 +134,7 @@ function topicOf(id: number) {
   return topic;
 }
 
+// `tag_id` 0: topics with any tag.
 answerAll(
   topics,
   v.object({ ...paging, keyword: text(), tag_id: id() }),
@@ -196,11 +203,13 @@ answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
       ...sharerOf(user),
       goods_name: title,
       pics: [share],
+      // A topic has no price: the poster shows its tag there.
       price: tagName,
       original_price: '',
       qrcode_url: codeBy(user, root, { path: 'pages/topic/topic', data: { id } }),
       extra_mark: [],
     },
+    // `typesetting` 1: a single picture. `type` 2: the background is a gradient.
     { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },
   );
   return posterOf(root, drawing);

@@ -12,6 +12,7 @@ import { hasPayPassword, mallMoney, mallPoints } from '../../base/payments';
 import { mallUser } from '@/resources/account/mallUser';
 import { centsText } from '@/resources/base/format';
 
+/** The mall's record of the user: the profile, and numbers for the user center. */
 answer(mallUser, ({ user }) => ({
   platform: outsideAccountOf(user)?.provider ?? '',
   options: { user_id: user.id },
@@ -26,6 +27,7 @@ answer(mallUser, ({ user }) => ({
   card: cardsHeld(user.id),
   favorite: countFavourites(user.id),
   footprint: countFootprints(user.id),
+  // The plugin of the paid member card overwrites this for holders of the card.
   is_vip_card_user: 0 as const,
   is_pay_password: hasPayPassword(user.id),
   identity: {

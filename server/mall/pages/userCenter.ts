@@ -8,9 +8,11 @@ import { appName } from '@/resources/base/operator';
 import { userCenterConfig, type CenterItem, type FixedCenter } from '@/resources/mall/pages/userCenter';
 import { usualCenter, usualEntries } from '@/resources/mall/pages/usualCenter';
 
-/** The format in which the user center is sent: a list of blocks, or the older one, a record with fixed fields. */
-const forms = ['list', 'record'] as const;
-let form: (typeof forms)[number] = 'list';
+// The user center: the page with the user's orders, balance, coupons and so on, and with a menu of further pages.
+
+/** The formats in which the user center is sent: a list of blocks, or the older one, a record with fixed fields. */
+const formats = ['list', 'record'] as const;
+let format: (typeof formats)[number] = 'list';
 
 /**
  * Switches the user center to its older format, which some operators still use: `curl -d form=record
@@ -18,11 +20,12 @@ let form: (typeof forms)[number] = 'list';
  */
 local(
   '/local/user-center',
-  v.object({ form: oneOf(forms, `可选的形式：${forms.join('、')}`) }),
-  (asked) => (form = asked.form),
+  v.object({ form: oneOf(formats, `可选的形式：${formats.join('、')}`) }),
+  (asked) => (format = asked.form),
   { bare: true },
 );
 
+/** An entry that opens a page; `picture` is the name of its icon's file. */
 const navigate = (name: string, picture: string, link_url: string) => ({
   name,
   icon_url: `/images/mall/menu/${picture}.png`,
@@ -30,26 +33,28 @@ const navigate = (name: string, picture: string, link_url: string) => ({
   open_type: 'navigate',
 });
 
-const LIST = '/pages/order/index/index';
+/** The list of the user's orders. Its `status` is the number of a tab: 1 unpaid, 2 to be sent, 3 sent, 4 completed. */
+const ORDER_LIST = '/pages/order/index/index';
 
-/** The tabs of a user's orders; only open ones have a count. */
+/** The links to a user's orders, by their state; those for open orders show how many there are. */
 const orderBar = (user?: AccountRow) => [
   ...[
     ['待付款', 'unpaid'],
     ['待发货', 'unsent'],
     ['待收货', 'sent'],
-  ].map(([name, picture], at) => ({
-    ...navigate(name!, picture!, `${LIST}?status=${at + 1}`),
-    num: (user && countOrders(at + 1, user.id)) || undefined,
+  ].map(([name, picture], index) => ({
+    ...navigate(name!, picture!, `${ORDER_LIST}?status=${index + 1}`),
+    num: (user && countOrders(index + 1, user.id)) || undefined,
   })),
-  navigate('已完成', 'done', `${LIST}?status=4`),
+  navigate('已完成', 'done', `${ORDER_LIST}?status=4`),
   navigate('售后', 'refund', '/pages/order/refund/index'),
 ];
 
+// The menu's entries that belong to no sale; `place` sorts them.
 join({
   menu: () => [
     ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
-    // These orders aren't the mall's own.
+    // Orders outside of the mall: for recycling, and in the app's own shop.
     {
       name: '回收订单',
       picture: 'pickups',
@@ -68,6 +73,7 @@ join({
   ],
 });
 
+/** The user center in the current format: its usual blocks, and below them a picture that leads to recharges. */
 const blocks = (user?: AccountRow): CenterItem[] => [
   ...usualCenter(menuFor(user), orderBar(user)),
   {
@@ -87,7 +93,8 @@ const blocks = (user?: AccountRow): CenterItem[] => [
   },
 ];
 
-const record = (user?: AccountRow): FixedCenter => ({
+/** The user center in the older format. `FixedCenter` explains the codes; 1 shows a block. */
+const fixedCenter = (user?: AccountRow): FixedCenter => ({
   address: { status: 1, mode: 1 },
   is_foot_bar_status: 1,
   account_bar: { status: 1 },
@@ -99,10 +106,14 @@ const record = (user?: AccountRow): FixedCenter => ({
   order_bar: orderBar(user),
   is_menu_status: 1,
   menu_title: '常用服务',
+  // '2': a grid.
   menu_style: '2',
   menus: menuFor(user),
 });
 
 answerAll(userCenterConfig, ({ user }) => ({
-  config: { user_center: form === 'list' ? blocks(user) : record(user), user_center_title: '会员中心' },
+  config: {
+    user_center: format === 'list' ? blocks(user) : fixedCenter(user),
+    user_center_title: '会员中心',
+  },
 }));

@@ -19,7 +19,8 @@ import {
   type ShippingAddress,
 } from '@/resources/mall/people/address';
 
-// `type` 1: the place was chosen on the map (`location`), and `detail` is only the door. 0: all is in `detail`.
+// Users' addresses in the mall. `type` 1: the user has chosen the place on the map (`location`), and `detail` is only
+// the door. `type` 0: the user has typed all of it into `detail`. `address` is the full text, with the region.
 table(
   `CREATE TABLE mall_addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, name TEXT NOT NULL, mobile TEXT NOT NULL,
@@ -44,7 +45,7 @@ table(
   },
 );
 
-// Of two accounts that become one, the remaining one keeps its default address.
+// When the account `from` becomes part of `into`, the default address of `into` stays the default, if it has one.
 onAccountsMerged((from, into) =>
   run(
     `UPDATE mall_addresses SET is_default = 0 WHERE account = ?
@@ -84,8 +85,8 @@ export const regionTree = () =>
     readFileSync(join(import.meta.dirname, '../../../src/data/regions.json'), 'utf8'),
   ) as Region[]);
 
-/** The fields of an address as the user has entered them. */
-interface Entry {
+/** The fields of an address as the user has entered them; `type` as in the table above. */
+interface AddressInput {
   name: string;
   mobile: string;
   district_id: number;
@@ -105,10 +106,15 @@ export function withRegion(district_id: number, detail: string) {
 }
 
 /** Saves an address; `id` 0 adds one. A user's first address becomes the default. */
-function saveAddress(account: number, id: number, { name, mobile, district_id, detail, ...entry }: Entry) {
-  const place = entry.type === 1 ? readPosition({ ...entry }) : undefined;
+function saveAddress(
+  account: number,
+  id: number,
+  { name, mobile, district_id, detail, ...entry }: AddressInput,
+) {
+  const isFromMap = entry.type === 1;
+  const place = isFromMap ? readPosition({ ...entry }) : undefined;
   const location = (place && entry.location) || '';
-  if (entry.type === 1 && !location) throw new Refusal('请在地图上选择定位地址');
+  if (isFromMap && !location) throw new Refusal('请在地图上选择定位地址');
   const { address, ...codes } = withRegion(district_id, place ? location : detail);
   const record = {
     name,
@@ -116,7 +122,7 @@ function saveAddress(account: number, id: number, { name, mobile, district_id, d
     ...codes,
     detail,
     location,
-    type: Number(Boolean(place)),
+    type: place ? 1 : 0,
     address: place ? joinAddress(address, detail) : address,
     latitude: place?.latitude ?? null,
     longitude: place?.longitude ?? null,
@@ -138,16 +144,19 @@ const addressesOf = (account: number) =>
     account,
   );
 
-// `type` 1: the addresses are for a delivery by a rider, who can't reach all.
+// `type` 1: the addresses are for a delivery by a rider, so those that riders can't reach are listed apart. This isn't
+// the `type` of an address.
 const addressQuery = v.object({ type: id(), page: id() });
 
 answer(shippingAddresses, addressQuery, ({ asked: { type, page }, user }) => {
+  // All addresses are on the first page.
   const addresses = page > 1 ? [] : addressesOf(user.id);
   if (type !== 1) return { list: addresses, notInPointList: [] };
-  const isReachable = (entry: ShippingAddress & Position) => entry.type === 1 && inRange(entry);
+  // Only addresses chosen on the map have a position.
+  const isReachable = (address: ShippingAddress & Position) => address.type === 1 && inRange(address);
   return {
     list: addresses.filter(isReachable),
-    notInPointList: addresses.filter((entry) => !isReachable(entry)),
+    notInPointList: addresses.filter((address) => !isReachable(address)),
   };
 });
 
@@ -155,7 +164,7 @@ const byId = v.object({ id: id() });
 
 answer(shippingAddress, byId, ({ asked, user }) => ownAddress(user.id, asked.id));
 
-/** The fields of every form for an address. */
+/** The fields of every form for an address, also of those in the shops' offices. */
 export const addressForm = {
   id: maybe(id()),
   district_id: id(),
@@ -169,6 +178,7 @@ export const addressForm = {
   city_id: unread,
   location: unread,
 };
+/** The form for a user's own address, which also reads the place on the map. */
 const form = v.object({
   ...addressForm,
   type: id(),

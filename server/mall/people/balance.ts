@@ -17,13 +17,19 @@ import {
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 
 /** The settings of the mall's operator for the balance. */
-export const setting: BalanceSetting = {
+export const balanceSetting: BalanceSetting = {
+  // 1: the mall has a balance for its users.
   status: 1,
+  // 1: paying from the balance can require a password.
   is_pay_password: 1,
+  // 1: users can type the amount of a recharge themselves.
   type: 1,
+  // The text of the recharge button.
   re_name: '充值',
+  // The background, and the icon of the rules: if empty, the app's own.
   bj_pic_url: { url: '/images/mall/balance/scene.png' },
   re_pic_url: { url: '' },
+  // An advert, and the page that it opens.
   ad_pic_url: { url: '/images/mall/balance/recharge.png' },
   open_type: 'navigate',
   page_url: '/pages/balance/recharge',
@@ -35,11 +41,11 @@ export const setting: BalanceSetting = {
   ),
 };
 
-/** The game for which a recharge can bring chances. */
+/** The prize game for which a recharge can bring chances. */
 export const rechargeGame: Game = 'pond';
 
 answer(balanceIndex, ({ user }) => ({
-  setting,
+  setting: balanceSetting,
   balance: centsText(mallMoney.balance(user.id)),
   recharge_page_custom: {
     is_lottery_open: 1,
@@ -49,12 +55,12 @@ answer(balanceIndex, ({ user }) => ({
 }));
 
 /**
- * The number of the payment behind a change of the balance: 32 hexadecimal digits. Empty if there is none, as for a
- * reward.
+ * The number of the payment that has changed the balance. `reference` names the cause of the change: "order 12", or it
+ * contains the payment's number of 32 hexadecimal digits. Empty for changes without a payment, such as rewards.
  */
 const paymentNoOf = ({ reference }: PurseEntry) => /[0-9a-f]{32}/.exec(reference)?.[0] ?? '';
 
-/** The user's orders behind a change of the balance. */
+/** The user's orders that have caused a change of the balance. */
 function ordersOf(account: number, entry: PurseEntry) {
   const [, order = 0] = /^order (\d+)$/.exec(entry.reference) ?? [];
   return rows<{ id: number; no: string }>(
@@ -66,14 +72,12 @@ function ordersOf(account: number, entry: PurseEntry) {
   );
 }
 
-/**
- * Whether a change is a refund: only then the reference has a hyphen, between the payment's number and that of the
- * refund. Several orders can be paid together, so a refund isn't shown with the goods of all of them.
- */
+/** Whether a change is a refund: only then the reference has a hyphen, between the numbers of payment and refund. */
 const isRefund = ({ reference }: PurseEntry) => reference.includes('-');
 
 function shownChange(account: number, entry: PurseEntry): BalanceChange {
   const { id, reason, at, cents } = entry;
+  // Several orders can be paid together, and the refund may be for one of them: so it is shown without any goods.
   const orders = isRefund(entry) ? [] : ordersOf(account, entry);
   const goods = goodsSummary(orders.map((order) => order.id));
   return {
@@ -81,18 +85,20 @@ function shownChange(account: number, entry: PurseEntry): BalanceChange {
     // The reason of a payment at the counter already begins with the goods' name.
     desc: !goods || reason.startsWith(goods) ? reason : `${reason} ${goods}`,
     created_at: at,
+    // 1: money received, 2: money spent.
     type: cents > 0 ? 1 : 2,
     money: centsText(Math.abs(cents)),
   };
 }
 
+/** The month whose changes are listed: "2026-12" */
 const month = v.object({ month: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')) });
 
 answer(balanceLogs, month, ({ asked, user }) => ({
   list: mallMoney.log(user.id, asked.month).map((entry) => shownChange(user.id, entry)),
 }));
 
-/** The numbers of the orders behind a change, or else of the payment. */
+/** The numbers of the orders that have caused a change; without orders, the number of the payment. */
 const orderNosOf = (account: number, entry: PurseEntry) =>
   ordersOf(account, entry)
     .map(({ no }) => no)

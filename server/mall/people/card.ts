@@ -18,7 +18,7 @@ import {
   type GivenCard,
 } from '@/resources/mall/people/card';
 
-/** A kind of voucher card, which is good for a number of uses, such as ten breakfasts. */
+/** A kind of voucher card: users redeem each card for a number of uses in a store, such as ten breakfasts. */
 interface CardRow {
   id: number;
   name: string;
@@ -38,8 +38,9 @@ interface CardRow {
 /** A card that a user has or had. After it was given away, its former holder still sees it. */
 export interface HeldCard extends Pick<CardRow, 'name' | 'picture' | 'description' | 'sendable'> {
   id: number;
-  /** The number shown at the counter. Not the `id`: anybody who knows that can take the card. */
+  /** The number shown at the counter. It isn't the `id`, as anybody who knows the id can take the card. */
   at_counter: number;
+  /** The id of its kind. */
   card: number;
   account: number;
   /** The uses left, and those at first. */
@@ -50,13 +51,15 @@ export interface HeldCard extends Pick<CardRow, 'name' | 'picture' | 'descriptio
   until: string;
   /** The purchase or action that brought the card: "order 12". */
   cause: string;
-  /** The user to whom the card was given away, and the id that it has there. */
+  /** The user to whom the card was given away, and the id of that user's copy; null while the card is still here. */
   given_to: number | null;
   given_as: number | null;
   /** 1: it can be used. 2: used up. 3: expired. */
   status: NonNullable<MallCard['status']>;
 }
 
+// `mall_cards` has the kinds of cards (`CardRow`), `mall_cards_held` the cards that users got (`HeldCard`). A card that
+// was given away has a row for each of its holders.
 table(
   `CREATE TABLE mall_cards (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, picture TEXT NOT NULL, uses INTEGER NOT NULL, days INTEGER NOT NULL,
@@ -86,7 +89,7 @@ table(
       });
     const { TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, FRUIT } = seeds;
     const resident = accountByPhone(demo.resident)!.id;
-    // Fixed ids, so that tests and examples can open these cards by their address.
+    // Fixed numbers in place of random ones, so that tests and examples can open these cards by their address.
     const give = (card: number) => giveCard(resident, card, '', 2e14 + card, 3e14 + card);
     for (const card of [TEA, WASH, BAKING, HAIRCUT, STUDY, FRUIT]) give(card);
     giveAway(findHeld(give(FLOWERS))!, accountByPhone(demo.recycler)!.id);
@@ -96,7 +99,8 @@ table(
   },
 );
 
-// A card given from one account to the other of the same user shows once.
+// When two accounts become one, a card that one had given to the other would be listed twice. So the giver's row is
+// marked as taken back.
 onAccountsMerged((...both) =>
   run(
     `UPDATE mall_cards_held SET until = '' WHERE account IN (?, ?) AND given_to IN (?, ?)`,
@@ -107,7 +111,7 @@ onAccountsMerged((...both) =>
 
 const now = () => timeChange(Date.now());
 
-/** A random id that nobody can guess. */
+/** A random number that nobody can guess, for records that anybody who knows their id may open. */
 export const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
 /** Gives a user a card; `cause` is the purchase or action that brought it. Answers its id. */
@@ -136,15 +140,16 @@ const findCards = (where: string, ...values: (number | string)[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Is called when a purchase is refunded (`cause`), and only `paid` cents of it are left. Takes back each card that came
- * with it, if the card is worth that much or more. Answers the cents to be charged to its `owner`, the buyer, for the
- * uses that are spent.
+ * Is called when a purchase (`cause`) is refunded, and only `paid` cents of it are left. Takes back each card that came
+ * with the purchase, if the card is worth that much or more. Answers the cents to be charged to the buyer (`owner`) for
+ * the uses that are spent.
  *
- * A valid card that the owner has given to another user stays there. The owner is charged for all its uses, unless the
- * shop refunds by itself (`byShop`).
+ * If the buyer has given a valid card to another user, it stays there (`stays`). The buyer is charged for all its uses,
+ * unless the shop refunds by itself (`byShop`).
  */
 export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
+    // `uses` are those of a new card, `left` those that this card still has.
     rows<{ id: number; stays: 0 | 1; uses: number; left: number; worth: number }>(
       `SELECT held.id, account <> ? AND (? OR until > ?) AS stays, mall_cards.uses, held.uses AS left, worth
        FROM mall_cards_held AS held JOIN mall_cards ON mall_cards.id = card
@@ -156,6 +161,7 @@ export const takeBackCards = (cause: string, owner: number, paid: number, byShop
       paid,
     ),
     ({ id, stays, uses, left, worth }) => {
+      // A card that stays loses its cause, so that it isn't charged again; any other becomes invalid.
       run(`UPDATE mall_cards_held SET ${stays ? 'cause' : 'until'} = '' WHERE id = ?`, id);
       if (stays && byShop) return 0;
       return (stays ? uses : uses - left) * worth;
@@ -163,8 +169,8 @@ export const takeBackCards = (cause: string, owner: number, paid: number, byShop
   );
 
 /**
- * The cards that a user got for a cause, those still held first. A card keeps its cause when it is given away, but its
- * new id is only for the new holder to read.
+ * The cards that a user got for a cause, those still held first. Cards that the user has given away are included as the
+ * user's own rows: the id of the new holder's row is secret.
  */
 export const cardsFrom = (account: number, cause: string) =>
   findCards('account = ? AND cause = ?', account, cause).sort(
@@ -195,6 +201,7 @@ export function cardOffer(id: number): CardOffer {
     name: card.name,
     number: card.uses,
     description: card.description,
+    // 1: valid for `expire_day` days.
     expire_type: 1,
     expire_day: card.days,
     begin_time: '',
@@ -206,6 +213,7 @@ export function cardOffer(id: number): CardOffer {
 export const whyUnusable = ({ given_to, status }: HeldCard) =>
   given_to ? '该卡券已被领取' : { 1: '', 2: '该卡券已用完', 3: '该卡券已过期' }[status];
 
+/** A card as the app shows it. `receive_id` is the user to whom it was given away; 0 if it wasn't. */
 export function shownCard(held: HeldCard): Required<MallCard> {
   const { id, name, picture, uses, until, status, description, given_to, sendable } = held;
   const isUsable = !whyUnusable(held);
@@ -228,18 +236,19 @@ export function shownCard(held: HeldCard): Required<MallCard> {
 answer(cardList, v.object({ status: whole('没有这类卡券', 1, 3), ...paging }), ({ asked, user }) => {
   const { status } = asked;
   const found = findCards('account = ? AND status = ?', user.id, status);
-  // Valid cards that end soon come first; used and expired ones are listed the latest first.
+  // Valid cards (1) are sorted by their end, the next first; used up (2) and expired ones (3) the other way round.
   if (status > 1) found.reverse();
   return mallPageOf(found.map(shownCard), asked);
 });
 
+/** The user's own card; refuses those of other users. */
 export function ownCard(user: AccountRow, id: number) {
   const held = findHeld(id);
   if (held?.account !== user.id) throw new Refusal('卡券不存在', 404);
   return held!;
 }
 
-/** A card that the user may give away. */
+/** A card that the user wants to give away; refuses one that can't be given away. */
 export function sharedCard(id: number, user: AccountRow) {
   const card = shownCard(ownCard(user, id));
   if (!card.is_allow_send) throw new Refusal('该卡券不能转赠');
@@ -247,11 +256,12 @@ export function sharedCard(id: number, user: AccountRow) {
 }
 
 /**
- * A card offered by its holder, as the user or visitor who opens the link sees it. 'own': the card is theirs. 'give':
- * they can take it. 'gone': nobody can any more.
+ * A card that its holder offers by a link, as the user or visitor who opens the link sees it. 'own': the card belongs
+ * to this user. 'give': this user can take it. 'gone': nobody can take it any more.
  */
 function offeredCard(held: HeldCard, user?: AccountRow): GivenCard {
   if (held.account === user?.id) return { ...shownCard(held), type: 'own', reason: '' };
+  // The user has taken the card before: shows their own row of it.
   const received = held.given_to === user?.id && findHeld(held.given_as);
   if (received) return { ...shownCard(received), type: 'own', reason: '' };
   const reason = whyUnusable(held);

@@ -18,6 +18,7 @@ import {
   couponText,
   givenCoupon,
   heldCoupon,
+  isDiscount,
   receiveCoupon,
   receiveLevelCoupon,
   receiveShownCoupon,
@@ -30,20 +31,21 @@ import type { PayResult, UsableCoupon } from '@/resources/mall/orders/checkout';
 interface CouponRow {
   id: number;
   name: string;
-  /** "1": the price is reduced to `off` tenths. "2": the price is reduced by `off` cents. */
+  /** "1": the price becomes `off` tenths of it; 9 is 10 % off. "2": `off` cents are deducted. */
   type: '1' | '2';
   off: number;
-  /** The price in cents from which on the coupon applies. */
+  /** The price that the goods must reach for the coupon to apply, in cents. */
   least: number;
-  /** How many a user can take, and for how many days each is valid then. 0: the coupon can't be taken, only given. */
+  /** How many of these coupons a user can take; 0: users can't take them, they only come with something else. */
   each: number;
+  /** For how many days each is valid. */
   days: number;
   /** The most that a discount of type "1" takes off, in cents; 0 for no limit. */
   most: number;
   /** The lowest member level that may take the coupon; 0 for everybody. */
   level: number;
   rule: string;
-  /** The goods to which the coupon applies: those of a category and all below it, or single goods. Null for all. */
+  /** The coupon applies only to this category and all below it, or only to these goods. Both are null for all goods. */
   category: number | null;
   goods: number | null;
   /** The only sale in which the coupon applies; empty for ordinary coupons. */
@@ -79,6 +81,7 @@ table(
   CREATE INDEX mall_coupons_of ON mall_coupons_taken (account, coupon);
   CREATE INDEX mall_coupons_out ON mall_coupons_taken (coupon);`,
   () => {
+    // Adds a kind of coupon; `off` and `least` are in yuan. Coupons of type "1" have their `off`, in tenths, in `more`.
     const add = (name: string, off: number, least: number, more: Partial<CouponRow> = {}) =>
       insert('mall_coupons', {
         name,
@@ -109,8 +112,9 @@ table(
       add('厨房好物折扣券', 0, 49, { each: 0, type: '1', off: 8.5, most: 40_00, ...forCategory('厨房好物') }),
     );
     giveCoupon(resident, add('手套专用券', 5, 0, { each: 0, goods: gloves!.id }));
+    // Valid in 8 days.
     giveCoupon(resident, add('元旦满减券', 30, 129, { each: 0 }), 8);
-    // Expired coupons.
+    // Expired coupons, which were valid from 44 and 62 days ago on.
     giveCoupon(resident, add('立冬暖心券', 12, 69, { each: 0, ...forCategory('冬日暖物') }), -44);
     giveCoupon(resident, add('秋收尝鲜券', 6, 39, { each: 0, days: 7, ...forCategory('水果生鲜') }), -62);
 
@@ -124,8 +128,8 @@ table(
 const forCategory = (name: string) => ({ category: categoryNamed(name) });
 
 /**
- * Gives a user a coupon that is valid in `wait` days; `cause` is the purchase or action that brought it. With an
- * `amount` the coupon takes that many cents off, instead of the usual `off` of its kind.
+ * Gives a user a coupon that becomes valid in `wait` days; `cause` is the purchase or action that brought it, such as
+ * "order 12". With an `amount` the coupon takes that many cents off, instead of the usual `off` of its kind.
  */
 export function giveCoupon(
   account: number,
@@ -139,7 +143,7 @@ export function giveCoupon(
   return insert('mall_coupons_taken', { coupon, account, since: since!, until: until!, cause, amount });
 }
 
-/** Cents that a coupon takes off the goods of an order that aren't returned. */
+/** The discount by a coupon on an order, in cents, without its share for refunded goods. */
 const discountKept = (order: number) => sumKept(order, ({ coupon }) => coupon);
 
 /**
@@ -191,7 +195,8 @@ export function releaseCharge(order: number) {
 export const hasLostCoupon = (order: number) =>
   Boolean(row(`SELECT 1 FROM mall_coupons_taken WHERE used_for = ? AND until = ''`, order));
 
-const takenBy = (account: number, coupon: number) =>
+/** How many coupons of a kind a user has got so far. */
+const countTaken = (account: number, coupon: number) =>
   row<{ count: number }>(
     'SELECT count(*) AS count FROM mall_coupons_taken WHERE account = ? AND coupon = ?',
     account,
@@ -201,6 +206,7 @@ const takenBy = (account: number, coupon: number) =>
 /** The number of a user's coupons that can still be used. */
 export const couponsHeld = (account: number) => couponsOf(account).length;
 
+/** The goods or payments to which a coupon applies, in words. */
 function scopeOf({ category, goods, sale }: CouponRow) {
   if (sale) return saleOf(sale).coupons!.content;
   if (goods) return '仅限本商品';
@@ -209,12 +215,13 @@ function scopeOf({ category, goods, sale }: CouponRow) {
   return `仅限${name}`;
 }
 
+/** The highest discount in yuan; empty for no limit. */
 const limitText = ({ most }: Pick<CouponRow, 'most'>) => (most ? centsText(most) : '');
 
-/** The discount of a coupon, in the fields of all lists. */
+/** The discount of a coupon: `discount` in tenths of the price, or `sub_price`, an amount in yuan. */
 const offText = ({ type, off }: Pick<CouponRow, 'type' | 'off'>) => ({
-  discount: type === '1' ? String(off) : '',
-  sub_price: type === '2' ? centsText(off) : '',
+  discount: isDiscount({ type }) ? String(off) : '',
+  sub_price: isDiscount({ type }) ? '' : centsText(off),
 });
 
 /** A kind of coupon in a list from which users take coupons. */
@@ -226,15 +233,18 @@ const couponToTake = (coupon: CouponRow, user?: AccountRow): MallCoupon => ({
   ...offText(coupon),
   expire_text: `领取后${coupon.days}天内有效`,
   appoint_text: scopeOf(coupon),
-  is_receive: user && takenBy(user.id, coupon.id) >= coupon.each ? 1 : 0,
+  is_receive: user && countTaken(user.id, coupon.id) >= coupon.each ? 1 : 0,
 });
 
+/** The id and name of a category or of goods, as a list; empty for none. */
 const namesIn = (table: string, id: number | null) =>
   rows<{ id: number; name: string }>(`SELECT id, name FROM ${table} WHERE id = ?`, id);
 
-const levelName = (from: number) => memberLevels.find(({ level }) => level === from)?.name ?? '';
+const levelName = (wanted: number) => memberLevels.find(({ level }) => level === wanted)?.name ?? '';
 
-/** 1: for a category. 2: for single goods. 3: for all goods. 4 and 5: for one sale, which has this number itself. */
+/**
+ * What a coupon is for. 1: a category. 2: single goods. 3: all goods. 4 and 5: one sale, which sets the number itself.
+ */
 const appoint_type = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
   sale ? saleOf(sale).coupons!.appoint_type : goods ? 2 : category ? 1 : 3;
 
@@ -245,12 +255,13 @@ function couponOf(id: number) {
 }
 
 /**
- * Whether the user can take a coupon (0), holds it (1), has taken all (4) or lacks the level (5). Visitors only see
- * after the login whether their level allows it.
+ * The `status` of a kind of coupon for a user. 0: can be taken. 1: the user has taken all that are allowed, and can
+ * still use one. 4: the user has taken all, and can use none. 5: the user's level is too low. Visitors only see after
+ * the login whether their level allows it.
  */
 function statusFor({ id, each, level }: CouponRow, user?: AccountRow) {
   if (!user) return 0;
-  if (takenBy(user.id, id) < each) return level > levelOf(user) ? 5 : 0;
+  if (countTaken(user.id, id) < each) return level > levelOf(user) ? 5 : 0;
   return heldBy(user.id, 'status = 1 AND coupon = ?', id).length ? 1 : 4;
 }
 
@@ -267,7 +278,7 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     discount_limit: limitText(coupon),
     rule,
     content: scopeOf(coupon),
-    // Valid for some days after it is taken; 2: between two fixed times.
+    // 1: valid for `expire_day` days after it is taken. 2: between two fixed times.
     expire_type: 1,
     expire_day: days,
     begin_time: '',
@@ -299,7 +310,7 @@ export const levelCoupons = (level: number, user: AccountRow) =>
     level,
   ).map(({ id }) => couponRecord(id, user));
 
-/** The coupons that apply to some goods in a sale, and whether the user has taken them. */
+/** The coupons that users can take and use for some goods, in a sale or outside of all; for the page of these goods. */
 export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
@@ -317,7 +328,7 @@ export function goodsCondition(coupon: number) {
   return found.category ? standIn(found.category) : 'TRUE';
 }
 
-/** The coupons that apply to a category or the whole mall. */
+/** The coupons that users can take and that apply to a category or the whole mall. */
 export const generalCoupons = (user?: AccountRow) =>
   rows<CouponRow>(
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND goods IS NULL AND sale = '' ORDER BY id`,
@@ -377,7 +388,7 @@ export const couponForCheckout = (held: HeldCoupon): UsableCoupon => ({
   coupon_data: { name: held.name, appoint_type: appoint_type(held) },
 });
 
-/** "满79减10" */
+/** The discount in short: "满79减10" */
 export const heldCouponText = (coupon: Pick<CouponRow, 'type' | 'off' | 'least'>) =>
   couponText({ type: coupon.type, ...offText(coupon), min_price: centsText(coupon.least) });
 
@@ -404,21 +415,22 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
 }
 
 /**
- * The discount of a coupon for the lines of an order; `goods` are those of each line, and `holds` tells whether the
- * coupon applies to a line. Undefined if the coupon isn't valid yet, or its holder's level is too low.
+ * The discount of a coupon on an order, as the calculation of its price takes it (`pricing.ts`); `goods` are those of
+ * each line. `from` is the price that the goods must reach, and `holds` tells whether the coupon applies to a line.
+ * Undefined if the coupon isn't valid yet, or its holder's member level is too low.
  */
 export function offBy(coupon: HeldCoupon, goods: GoodsRow[]) {
-  const { account, since, level, type, off, least, most, category, goods: only } = coupon;
+  const { account, since, level, off, least, most, category, goods: onlyGoods } = coupon;
   if (since > timeChange(Date.now()) || (level && level > levelOf({ id: account }))) return;
   const appliesTo = goods.map(
-    (one) => (!only || one.id === only) && (!category || categoriesOf(one).includes(category)),
+    (one) => (!onlyGoods || one.id === onlyGoods) && (!category || categoriesOf(one).includes(category)),
   );
-  const discount = type === '1' ? { tenths: off, most } : { cut: off };
+  const discount = isDiscount(coupon) ? { tenths: off, most } : { cut: off };
   return { from: least, ...discount, holds: (line: number) => appliesTo[line]! };
 }
 
-export const useCoupon = (held: number, order: number) =>
-  run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, held);
+export const useCoupon = (heldId: number, order: number) =>
+  run('UPDATE mall_coupons_taken SET used_for = ? WHERE id = ?', order, heldId);
 /**
  * Makes the coupon of an order usable again. With `usedAt`, the time since then is added to its validity: the user
  * couldn't use it meanwhile.
@@ -442,12 +454,17 @@ function takeableCoupon(id: number) {
   return coupon;
 }
 
-/** Gives a user a coupon at their own request. Coupons for member levels have a call of their own (`ofLevel`). */
-function takeCoupon(user: AccountRow, id: number, ofLevel: boolean) {
+/**
+ * Gives a user a coupon at their own request, and answers how many more of its kind they may take. `isLevelCall`: the
+ * request came by the call for coupons that only members of some level can take.
+ */
+function takeCoupon(user: AccountRow, id: number, isLevelCall: boolean) {
   const { each, level } = takeableCoupon(id);
-  if (level > 0 !== ofLevel) throw new Refusal(ofLevel ? '该优惠券不限会员等级' : '该优惠券仅限会员领取');
+  const isForLevel = level > 0;
+  if (isForLevel !== isLevelCall)
+    throw new Refusal(isLevelCall ? '该优惠券不限会员等级' : '该优惠券仅限会员领取');
   if (level > levelOf(user)) throw new Refusal('您的会员等级还不能领取该优惠券');
-  const rest = each - takenBy(user.id, id);
+  const rest = each - countTaken(user.id, id);
   if (rest < 1) throw new Refusal('您已领取过该优惠券');
   giveCoupon(user.id, id);
   return { rest: rest - 1 };
@@ -476,7 +493,7 @@ answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user })
 answer(couponList, v.object({ status: whole('没有这类优惠券', 1, 3), ...sizedPaging }), ({ asked, user }) => {
   const { status } = asked;
   const found = heldBy(user.id, 'status = ?', status);
-  // Valid coupons that end soon come first; used and expired ones are listed the latest first.
+  // Valid coupons (1) are sorted by their end, the next first; used (2) and expired ones (3) the other way round.
   if (status > 1) found.reverse();
   const { list, pagination } = mallPageOf(found, asked);
   return { list: list.map(heldCouponRecord), pagination };

@@ -20,7 +20,8 @@ import {
 import type { MallGoods } from '@/resources/mall/goods/goods';
 import { followStore, unfollowStore } from '@/resources/mall/pages/storePage';
 
-// `price` is what the user would have paid when they added the goods, in cents.
+// The goods and shops among users' favourites. `price` is what the user would have paid when they added the goods, in
+// cents; `at` is that time, in milliseconds since 1970.
 table(
   `CREATE TABLE mall_favourites (
     account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -33,7 +34,7 @@ table(
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!;
-    /** The demo resident's favourites, the latest first, each with the cents by which it has become cheaper since. */
+    // The demo resident's favourites, the latest first, each with the cents by which it has become cheaper since.
     const discounts = {
       护眼台灯: 20_00,
       水培风信子: 0,
@@ -47,9 +48,9 @@ table(
       郁金香: 0,
       菜刀: 0,
     };
-    Object.entries(discounts).forEach(([name, less], at) => {
+    Object.entries(discounts).forEach(([name, discount], index) => {
       const [goods] = findGoods('instr(name, ?)', name);
-      addFavourite(resident, goods!, Date.now() - at * 4 * DAY, less);
+      addFavourite(resident, goods!, Date.now() - index * 4 * DAY, discount);
     });
     for (const mch of [1, 2])
       insert('mall_shop_favourites', { account: resident.id, mch, at: Date.now() - mch });
@@ -59,8 +60,10 @@ table(
 export const isFavourite = (goods: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_favourites WHERE account = ? AND goods = ?', user.id, goods));
 
-/** The shops that a user follows, in SQL. Closed shops are left out, and are back once they reopen. */
-const FOLLOWED =
+/**
+ * The shops that a user follows, in SQL; the parameter is the user's id. Shops that the mall has closed are left out.
+ */
+const FOLLOWED_SQL =
   'mall_shop_favourites WHERE account = ?1 AND mch NOT IN (SELECT id FROM mall_shops WHERE shut)';
 
 /** The number of goods, topics and shops among a user's favourites. */
@@ -68,17 +71,20 @@ export const countFavourites = (account: number) =>
   row<{ count: number }>(
     `SELECT (SELECT count(*) FROM mall_favourites WHERE account = ?1)
        + (SELECT count(*) FROM mall_topic_favourites WHERE account = ?1)
-       + (SELECT count(*) FROM ${FOLLOWED}) AS count`,
+       + (SELECT count(*) FROM ${FOLLOWED_SQL}) AS count`,
     account,
   )!.count;
 
-/** The user's price in yuan. */
+/** The price that the user pays, in yuan: with `is_level` 1 the member price. */
 const priceFor = ({ is_level, level_price, price }: CompleteGoods<MallGoods>) =>
   is_level ? level_price : price;
 
-/** Adds goods to a user's favourites with their present price; if they are there already, the earlier price stays. */
-function addFavourite(user: AccountRow, goods: GoodsWithStock, at = Date.now(), less = 0) {
-  const price = centsOf(priceFor(shownGoods([goods], user)[0]!)) + less;
+/**
+ * Adds goods to a user's favourites with their present price; if they are there already, the earlier price stays. Demo
+ * data were added at another time (`at`), when the goods cost `discount` cents more.
+ */
+function addFavourite(user: AccountRow, goods: GoodsWithStock, at = Date.now(), discount = 0) {
+  const price = centsOf(priceFor(shownGoods([goods], user)[0]!)) + discount;
   run('INSERT OR IGNORE INTO mall_favourites VALUES (?, ?, ?, ?)', user.id, goods.id, price, at);
 }
 
@@ -90,35 +96,39 @@ answer(removeMallFavourite, v.object({ goods_id: id() }), ({ asked, user }) => {
   run('DELETE FROM mall_favourites WHERE account = ? AND goods = ?', user.id, asked.goods_id);
 });
 
-/** 0: as before. 1: cheaper, by `less` cents. 2: only a few are left. 3: not for sale any more. */
-function stateOf({ onShelf, type, stock }: GoodsWithStock, less: number) {
+/**
+ * How favourite goods have changed since the user added them. 0: not at all. 1: they are cheaper, by `discount` cents.
+ * 2: only a few are left. 3: they aren't for sale any more.
+ */
+function stateOf({ onShelf, type, stock }: GoodsWithStock, discount: number) {
   if (!onShelf) return 3;
-  if (less > 0) return 1;
-  // The stock of bookings counts for each day, so it says nothing here.
+  if (discount > 0) return 1;
+  // Goods that are booked by the day have their stock on each day, so it says nothing here.
   return type !== 'form-goods' && stock > 0 && stock <= FEW_LEFT ? 2 : 0;
 }
 
-/** A user's favourite goods, or those of one category, the latest first. */
+/** A user's favourite goods, the latest first: all, or those of one category. */
 function favouritesIn(user: AccountRow, category = 0) {
   const favourites = rows<{ goods: number; price: number }>(
     'SELECT goods, price FROM mall_favourites WHERE account = ?',
     user.id,
   );
-  const prices = new Map(favourites.map(({ goods, price }) => [goods, price]));
+  const earlierPrices = new Map(favourites.map(({ goods, price }) => [goods, price]));
   const found = findGoods(
     `id IN (SELECT goods FROM mall_favourites WHERE account = ?1)
      AND ${category ? standIn(category) : 'TRUE'}
      ORDER BY (SELECT at FROM mall_favourites WHERE account = ?1 AND goods = mall_goods.id) DESC`,
     user.id,
   );
-  return shownGoods(found, user).map((goods, at): FavouriteGoods => {
-    const less = goods.is_negotiable ? 0 : prices.get(goods.id)! - centsOf(priceFor(goods));
+  return shownGoods(found, user).map((goods, index): FavouriteGoods => {
+    const discount = goods.is_negotiable ? 0 : earlierPrices.get(goods.id)! - centsOf(priceFor(goods));
     return {
       ...goods,
+      // The list shows a single price, the one that the user pays.
       price: priceFor(goods),
       is_level: 0,
-      status_type: stateOf(found[at]!, less),
-      low_price: centsText(Math.max(0, less)),
+      status_type: stateOf(found[index]!, discount),
+      low_price: centsText(Math.max(0, discount)),
     };
   });
 }
@@ -134,6 +144,7 @@ const favouriteCategories = (account: number) =>
     account,
   );
 
+// `status_type` is a state of `stateOf`; 0: all goods.
 answer(favouriteGoods, v.object({ ...sizedPaging, cat_id: id(), status_type: id() }), ({ asked, user }) => {
   const { cat_id, status_type: state } = asked;
   const all = favouritesIn(user, cat_id);
@@ -142,7 +153,7 @@ answer(favouriteGoods, v.object({ ...sizedPaging, cat_id: id(), status_type: id(
 });
 
 answer(favouriteShops, v.object(sizedPaging), ({ asked, user }) => {
-  const followed = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED} ORDER BY at DESC`, user.id);
+  const followed = rows<{ mch: number }>(`SELECT mch FROM ${FOLLOWED_SQL} ORDER BY at DESC`, user.id);
   const { list, pagination } = mallPageOf(followed, asked);
   return {
     list: shownShops(
@@ -153,6 +164,7 @@ answer(favouriteShops, v.object(sizedPaging), ({ asked, user }) => {
   };
 });
 
+/** Whether the user follows a shop. */
 export const isFollowed = (mch: number, user?: AccountRow) =>
   Boolean(user && row('SELECT 1 FROM mall_shop_favourites WHERE account = ? AND mch = ?', user.id, mch));
 

@@ -17,7 +17,10 @@ import {
 } from '@/resources/mall/people/foot';
 import type { Sign } from '@/resources/mall/sale';
 
-/** Goods pages that users have opened: one row for each user, day, goods and sale. */
+/**
+ * Footprints: the goods pages that users have opened. There is one row for each user, day, goods and sale (`sign`);
+ * `at` is the latest time, in milliseconds since 1970.
+ */
 table(
   `CREATE TABLE mall_footprints (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -27,17 +30,16 @@ table(
   CREATE TRIGGER mall_footprints_gone AFTER UPDATE OF gone ON mall_goods WHEN new.gone
   BEGIN DELETE FROM mall_footprints WHERE goods = new.id; END;`,
   () => {
-    // The demo resident's last two months: some goods on two days of three, with repetitions.
+    // The demo resident's last two months: up to seven goods pages on two days of three.
     const { id } = accountByPhone(demo.resident)!;
     const shelves = findGoods('onShelf = 1 ORDER BY id');
-    for (let days = 60; days > 0; days--)
-      for (let at = 0; at < (days % 3 && 1 + ((days * 5) % 7)); at++)
-        leaveFootprint(
-          { id },
-          shelves[(days * 11 + at * 17) % shelves.length]!.id,
-          '',
-          Date.now() - days * DAY + at,
-        );
+    for (let daysAgo = 60; daysAgo > 0; daysAgo--) {
+      const pagesOpened = daysAgo % 3 && 1 + ((daysAgo * 5) % 7);
+      for (let index = 0; index < pagesOpened; index++) {
+        const goods = shelves[(daysAgo * 11 + index * 17) % shelves.length]!.id;
+        leaveFootprint({ id }, goods, '', Date.now() - daysAgo * DAY + index);
+      }
+    }
   },
 );
 
@@ -64,11 +66,13 @@ export function leaveFootprint(
 
 /** A page of goods that a user has opened. */
 interface Footprint {
+  /** "2026-12-24" */
   day: string;
   goods: number;
   sign: Sign | '';
 }
 
+/** A day in a request: "2026-12-24" */
 const day = text(10);
 
 answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked, user }) => {
@@ -79,16 +83,18 @@ answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked,
     `SELECT DISTINCT day ${inPeriod} ORDER BY day DESC`,
     user.id,
     start,
+    // Without a last day: later than any.
     end || '9999',
   );
   const days = list.map(({ day }) => day);
 
-  const shownDays = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
-  const seen = rows<Footprint>(`SELECT day, goods, sign ${inPeriod} ORDER BY at DESC`, ...shownDays);
-  const found = findGoods(`id IN (SELECT goods ${inPeriod})`, ...shownDays);
-  // The goods by sale and id, as their price depends on the sale.
-  const goods = new Map(
-    [...new Set(seen.map(({ sign }) => sign))].map((sign) => [
+  // The values of `inPeriod` for the days on this page of the list, which begins with the latest day.
+  const daysOnPage = [user.id, days.at(-1) ?? '', days[0] ?? ''] as const;
+  const opened = rows<Footprint>(`SELECT day, goods, sign ${inPeriod} ORDER BY at DESC`, ...daysOnPage);
+  const found = findGoods(`id IN (SELECT goods ${inPeriod})`, ...daysOnPage);
+  // The price depends on the sale, so the goods are looked up by their sale, then by their id.
+  const goodsBySale = new Map(
+    [...new Set(opened.map(({ sign }) => sign))].map((sign) => [
       sign,
       new Map(shownGoods(found, user, sign).map((one) => [one.id, one])),
     ]),
@@ -97,7 +103,9 @@ answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked,
     list: days.map((id) => ({
       id,
       date: dayName(id),
-      goods: seen.filter(({ day }) => day === id).map((one) => goods.get(one.sign)!.get(one.goods)!),
+      goods: opened
+        .filter(({ day }) => day === id)
+        .map(({ sign, goods }) => goodsBySale.get(sign)!.get(goods)!),
     })),
     pagination,
   };
@@ -113,8 +121,9 @@ answer(removeFootprint, v.object({ date: day, goods_id: id(), sign: text() }), (
   );
 });
 
-/** An order in a user's summary. */
+/** An order in the summary of a user's purchases. */
 interface SpentOrder {
+  /** The id of the payment; orders of several shops can be paid together. */
   payment: number;
   /** The cents that were paid and not refunded. */
   paid: number;
@@ -124,7 +133,10 @@ interface SpentOrder {
   coupon: number;
   member: number;
 }
-/** All sold orders as `SpentOrder`s, in SQL. */
+/**
+ * All sold orders as `SpentOrder`s, in SQL. Lines whose whole price was refunded count no pieces. `gone` are pieces
+ * that went back without a refund application.
+ */
 const SPENT_ORDERS = `
   SELECT account, payment, coupon, member, ${SPENT_SQL} AS paid,
     (SELECT coalesce(sum(num - gone - coalesce(pieces, 0)), 0)
@@ -136,8 +148,8 @@ const SPENT_ORDERS = `
 export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
   const orders = rows<SpentOrder>(`${SPENT_ORDERS} AND account = ?`, id);
   const sum = sumOf(orders, ({ paid }) => paid);
-  // Orders of several shops can be paid together.
-  const payments = orders.map(({ payment }) =>
+  // For each order, what was paid in one go: for this order, and for others with the same payment.
+  const paidTogether = orders.map(({ payment }) =>
     sumOf(
       orders.filter((order) => order.payment === payment),
       ({ paid }) => paid,
@@ -151,10 +163,11 @@ export function summaryOf({ id, registered }: AccountRow): ShoppingSummary {
     sum,
   )!;
   return {
+    // The day of the registration is day 1.
     day: 1 + (Date.parse(dateText(new Date())) - Date.parse(registered.slice(0, 10))) / DAY,
     pay_price: centsText(sum),
     pay_num: sumOf(orders, ({ pieces }) => pieces),
-    highest_price: centsText(Math.max(0, ...payments)),
+    highest_price: centsText(Math.max(0, ...paidTogether)),
     coupon_num: kept.filter(({ coupon }) => coupon).length,
     coupon_discount_price: centsText(sumOf(kept, ({ coupon }) => coupon)),
     member_discount_price: centsText(sumOf(kept, ({ member }) => member)),

@@ -3,8 +3,8 @@ import { insert, row, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 import { ORDER_CHANCES, type Game } from '@/resources/mall/plugins/prizeGames';
 
-// Chances to play a game, by what brought them (`cause`): how many were `given`, and how many are left (`num`). `num`
-// is below 0 if chances were taken back that had been used already.
+// Users' chances to play a prize game, by what brought them (`cause`, such as "order 12"): how many were given out
+// (`given`), and how many are left (`num`). `num` is below 0 if chances were taken back after the user had used them.
 table(`CREATE TABLE mall_chances (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, game TEXT NOT NULL, given INTEGER NOT NULL,
     num INTEGER NOT NULL, cause TEXT NOT NULL, day TEXT NOT NULL
@@ -15,6 +15,7 @@ table(`CREATE TABLE mall_chances (
 export const giveChances = (account: number, game: Game, num: number, cause = '') =>
   insert('mall_chances', { account, game, given: num, num, cause, day: dateText(new Date()) });
 
+/** The number of chances that a user has left. */
 export const chancesOf = (account: number, game: Game) =>
   row<{ num: number }>(
     'SELECT max(0, coalesce(sum(num), 0)) AS num FROM mall_chances WHERE account = ? AND game = ?',
@@ -33,11 +34,14 @@ export function useChance(account: number, game: Game) {
   );
 }
 
-/** Chances that orders bring. They are limited for each day: else a user could buy, win prizes and return the goods. */
+/**
+ * The chances that orders bring for one of the games: one for each `each` cents, at most `most` per day. Without that
+ * limit a user could buy, win prizes and return the goods, again and again.
+ */
 export const orderChances = {
   ...ORDER_CHANCES,
-  /** The number of chances for an order that costs `cents`. */
-  for(account: number, cents: number) {
+  /** The number of chances for a new order that costs `cents`. */
+  earnedBy(account: number, cents: number) {
     const { given } = row<{ given: number }>(
       `SELECT coalesce(sum(given), 0) AS given FROM mall_chances
        WHERE account = ? AND game = ? AND day = ? AND cause LIKE 'order %'`,
@@ -48,13 +52,13 @@ export const orderChances = {
     return Math.max(0, Math.min(Math.floor(cents / orderChances.each), orderChances.most - given));
   },
   /**
-   * The number of chances that remain if `cents` of the order aren't refunded. It is rounded, so that a small refund
+   * The number of chances that an order keeps if `cents` of it aren't refunded. It is rounded, so that a small refund
    * for damage takes none.
    */
-  left: (cents: number) => Math.round(cents / orderChances.each),
+  keptFor: (cents: number) => Math.round(cents / orderChances.each),
 };
 
-/** Removes the unused chances of a cause that was counted twice. */
+/** Removes the unused chances of a cause, for a reward that a user got twice. */
 export const dropUnusedChances = (cause: string) =>
   run('UPDATE mall_chances SET num = min(num, 0) WHERE cause = ?', cause);
 

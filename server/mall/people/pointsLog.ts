@@ -5,6 +5,7 @@ import { mallPoints } from '../../base/payments';
 import { id, paging } from '../../base/shapes';
 import { pointsLog } from '@/resources/mall/people/pointsLog';
 
+/** The log of the user's points in the mall. `type` 2: points spent, any other: points received. */
 answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
   const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
   return {

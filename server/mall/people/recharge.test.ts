@@ -1,5 +1,5 @@
 import { afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { setting } from './balance';
+import { balanceSetting } from './balance';
 import { cardsHeld } from './card';
 import { couponsHeld } from './coupon';
 import { levelOf } from '../member';
@@ -31,7 +31,7 @@ beforeAll(openDatabase);
 let phones = 0;
 let me: ReturnType<typeof person>;
 beforeEach(() => (me = person(`1370000${String(++phones).padStart(4, '0')}`)));
-afterEach(() => void (setting.type = 1));
+afterEach(() => void (balanceSetting.type = 1));
 
 const open = (asked: object) =>
   me.askMall(balanceRecharge, { id: 0, pay_price: '', send_price: 0, ...asked }) as Promise<{
@@ -113,7 +113,7 @@ test('a recharge can’t be paid from the balance or in cash, nor against the op
   expect(await me.askMall(payFromBalance, { id, pay_password: '', is_need_pay_password: 0 })).toBe(refused);
   expect(await me.askMall(payOnDelivery, { id })).toBe(refused);
   expect(await open({ id: 99, pay_price: '1' })).toMatch('已结束');
-  setting.type = 0;
+  balanceSetting.type = 0;
   expect(await open({ pay_price: '1' })).toBe('请选择充值金额');
   expect(mallMoney.balance(me.id)).toBe(500_00);
 });

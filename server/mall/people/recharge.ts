@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { rechargeGame, setting } from './balance';
+import { balanceSetting, rechargeGame } from './balance';
 import { cardOffer } from './card';
 import { couponRecord } from './coupon';
 import { memberLevels } from '../member';
@@ -36,15 +36,16 @@ table(
   () => {
     const add = (yuan: number, reward: Reward) =>
       insert('mall_recharges', { amount: yuan * 100, reward: JSON.stringify(reward) });
-    const firstId = (from: string) => row<{ id: number }>(`SELECT id FROM ${from} ORDER BY id LIMIT 1`)!.id;
-    // Rewards are worth `RECHARGE_BRINGS` of the amount at most; chances count by their average win.
-    add(100, { integral: 100, coupons: [firstId(`mall_coupons WHERE name = '充值感谢券'`)] });
+    const thanksCoupon = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '充值感谢券'`)!.id;
+    // Rewards are worth 2 % of the amount at most (`RECHARGE_BONUS`); chances in games count by their average win.
+    add(100, { integral: 100, coupons: [thanksCoupon] });
     add(200, { balance: 4_00 });
     add(300, { cards: [SOY_MILK], chances: { [rechargeGame]: 3 } });
     add(500, { level: 2 });
   },
 );
 
+/** Cents as a text in yuan, without needless zeros: "12.5" */
 const yuan = (cents = 0) => String(cents / 100);
 
 /** The recharges that bring chances for a game, and how many. */
@@ -54,19 +55,22 @@ export const rechargesWith = (game: Game) =>
     `$.chances.${game}`,
   );
 
+/** An offered recharge, as the app shows it. */
 function shownPreset({ id, amount, reward }: PresetRow, user: AccountRow): RechargePreset {
   const { balance, integral = 0, coupons = [], cards = [], level, chances } = JSON.parse(reward) as Reward;
-  const draws = chances?.[rechargeGame] ?? 0;
-  const given = {
+  const gameChances = chances?.[rechargeGame] ?? 0;
+  const rewards = {
     balance,
     integral,
     member: level,
     coupons: coupons.length,
     cards: cards.length,
-    lottery: draws,
+    lottery: gameChances,
   };
-  // The app reads from single bits of `send_type` which rewards there are.
-  const bits = Object.entries(rewardBits).map(([name, bit]) => (given[name as keyof typeof given] ? bit : 0));
+  // `send_type` tells the app which rewards there are: each kind has a bit of its own.
+  const bits = Object.entries(rewardBits).map(([name, bit]) =>
+    rewards[name as keyof typeof rewards] ? bit : 0,
+  );
   return {
     id,
     pay_price: yuan(amount),
@@ -76,7 +80,7 @@ function shownPreset({ id, amount, reward }: PresetRow, user: AccountRow): Recha
     member: memberLevels.find((one) => one.level === level) ?? null,
     coupons: coupons.map((coupon) => couponRecord(coupon, user)),
     cards: cards.map(cardOffer),
-    lottery_limit: draws,
+    lottery_limit: gameChances,
   };
 }
 
@@ -86,18 +90,20 @@ answer(rechargePresets, ({ user }) => ({
   ),
 }));
 
-const KIND = 'mall recharge';
+/** The kind of payments for recharges. */
+const RECHARGE = 'mall recharge';
 
-/** Reads an amount that the user has typed, in cents. */
-function typedSum(typed: string) {
+/** The cents of an amount that the user has typed in yuan; refuses an invalid one. */
+function parseTypedAmount(typed: string) {
   const cents = /^\d*\.?\d{0,2}$/.test(typed) ? centsOf(typed) : 0;
-  // The operator can leave users only the presets.
-  if (setting.type !== 1) throw new Refusal('请选择充值金额');
+  const canTypeAmount = balanceSetting.type === 1;
+  if (!canTypeAmount) throw new Refusal('请选择充值金额');
   if (!(cents > 0 && cents <= MOST_RECHARGE))
     throw new Refusal(`充值金额应在0.01元到${MOST_RECHARGE / 100}元之间，最多两位小数`);
   return cents;
 }
 
+// Opens the payment for a recharge. `id` is the offered recharge; 0: the user has typed an amount.
 answer(
   balanceRecharge,
   v.object({ id: id(), pay_price: text(20), send_price: unread }),
@@ -106,19 +112,19 @@ answer(
     if (asked.id && !preset) throw new Refusal('该充值优惠已结束，请重新选择');
     const { id: pay_id } = newPayment({
       account: user.id,
-      kind: KIND,
+      kind: RECHARGE,
       title: '余额充值',
-      amount: preset?.amount ?? typedSum(asked.pay_price),
+      amount: preset?.amount ?? parseTypedAmount(asked.pay_price),
       // The reward is the one offered now, even if the operator changes it before the payment.
       reference: preset?.reward ?? '{}',
-      // Not from the balance: the user could collect rewards without paying anything new.
+      // The payment methods. The balance isn't one: users could collect rewards without paying anything new.
       roads: ['alipay', 'wxpay'],
     });
     return { pay_id };
   },
 );
 
-onPaid(KIND, ({ account, amount, title, no, reference }) => {
+onPaid(RECHARGE, ({ account, amount, title, no, reference }) => {
   mallMoney.change(account, amount, title, no);
   payReward(account, `recharge ${no}`, '充值赠送', JSON.parse(reference) as Reward);
 });

@@ -4,8 +4,8 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
 /**
- * The user who brought another one to the mall, by a shared link. A referral never changes, and referrals never form a
- * circle.
+ * Referrals: the user `referrer` brought the user `account` to the mall, by a shared link. A referral never changes,
+ * and referrals never form a circle.
  */
 table(
   `CREATE TABLE mall_referrals (
@@ -57,7 +57,8 @@ const hasBought = (account: number) =>
     ),
   );
 
-// Phones send the id of the user whose link was opened with nearly every call, so most of these change nothing.
+// Once a shared link was opened, the app sends the sharer's id with nearly every call, so most of these calls change
+// nothing.
 onSharedLink(({ id: account }, sharer) => {
   if (row('SELECT 1 FROM mall_referrals WHERE account = ?', account) || hasBought(account)) return;
   const referrer = row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', sharer)?.id;
@@ -65,11 +66,12 @@ onSharedLink(({ id: account }, sharer) => {
   insert('mall_referrals', { account, referrer, since: timeChange(Date.now()) });
 });
 
-/**
- * When two accounts become one: if one was brought by the other, directly or not, its referral is deleted, as it would
- * form a circle. If the remaining account has already bought something, it gets no referrer from the other one.
- */
+// When the account `from` becomes part of `into`, referrals that don't fit any more are deleted.
 onAccountsMerged((from, into) => {
-  const removed = isBelow(into, from) ? into : isBelow(from, into) || hasBought(into) ? from : 0;
-  run('DELETE FROM mall_referrals WHERE account = ?', removed);
+  const deleteReferralOf = (account: number) => run('DELETE FROM mall_referrals WHERE account = ?', account);
+  // If one account was brought by the other, directly or not, its referral would form a circle.
+  if (isBelow(into, from)) deleteReferralOf(into);
+  else if (isBelow(from, into)) deleteReferralOf(from);
+  // Users can't get a referrer after their first purchase, so `into` doesn't take over that of `from`.
+  else if (hasBought(into)) deleteReferralOf(from);
 });

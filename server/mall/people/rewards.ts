@@ -16,10 +16,11 @@ import { games, type Game } from '@/resources/mall/plugins/prizeGames';
 
 /** What a user gets for a purchase, a form or a recharge. */
 export interface Reward {
+  /** Points. */
   integral?: number;
-  /** In cents. */
+  /** Money on the balance, in cents. */
   balance?: number;
-  /** Ids of coupons. */
+  /** The ids of kinds of coupons, and of kinds of voucher cards. */
   coupons?: number[];
   cards?: number[];
   /** The user has at least this member level from then on. */
@@ -30,6 +31,7 @@ export interface Reward {
   chances?: Partial<Record<Game, number>>;
 }
 
+// The rewards that were paid out. `reward` is a `Reward` as JSON, `cause` what brought it, such as "order 12".
 table(`CREATE TABLE mall_rewards (
   cause TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, reward TEXT NOT NULL
 );`);
@@ -40,20 +42,21 @@ export function rewardFor(cause: string): Reward {
   return known ? (JSON.parse(known.reward) as Reward) : {};
 }
 
-/** The user who got the reward for a cause; 0 if there was none. Cards of it may have been given to others since. */
+/** The user who got the reward for a cause; 0 if there was none. The user may have given its cards to others since. */
 const ownerOf = (cause: string) =>
   row<{ account: number }>('SELECT account FROM mall_rewards WHERE cause = ?', cause)?.account ?? 0;
 
 /**
- * Pays out a reward, once for each cause, and answers whether it did. Has to be called within the transaction of its
- * cause.
+ * Pays out a reward, once for each cause, and answers whether it did. `why` is the reason that the user reads in the
+ * log of points and money. Has to be called within the transaction of its cause.
  */
 export const payReward = (account: number, cause: string, why: string, reward: Reward) =>
   transaction(() => {
     const { integral, balance, coupons = [], cards = [], level, memberDays, chances = {} } = reward;
-    const played = games.filter((game) => chances[game]);
-    const more = coupons.length || cards.length || played.length;
-    if (!(integral || balance || level || memberDays || more)) return false;
+    const gamesWithChances = games.filter((game) => chances[game]);
+    const hasAmount = integral || balance || level || memberDays;
+    const hasGifts = coupons.length || cards.length || gamesWithChances.length;
+    if (!hasAmount && !hasGifts) return false;
     if (row('SELECT 1 FROM mall_rewards WHERE cause = ?', cause)) return false;
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
@@ -62,11 +65,14 @@ export const payReward = (account: number, cause: string, why: string, reward: R
     for (const card of cards) giveCard(account, card, cause);
     if (level) raiseLevel(account, level);
     if (memberDays) giveMemberDays(account, memberDays, cause);
-    for (const game of played) giveChances(account, game, chances[game]!, cause);
+    for (const game of gamesWithChances) giveChances(account, game, chances[game]!, cause);
     return true;
   });
 
-/** Takes back a reward that was paid out twice, as far as the user still has it. */
+/**
+ * Takes back a reward that a user got twice, because two accounts with it became one; only as far as the user still has
+ * it.
+ */
 export function undoReward(account: number, cause: string) {
   const { integral = 0, balance = 0 } = rewardFor(cause);
   for (const [purse, gift] of [[mallPoints, integral] as const, [mallMoney, balance] as const]) {
@@ -81,13 +87,14 @@ export function undoReward(account: number, cause: string) {
 export const causeOf = (order: number) => `order ${order}`;
 
 /**
- * Leaves out the ids of coupons or cards of which none are left; an id can be there several times. `kinds` finds the
- * number left (-1: no limit).
+ * Leaves out kinds of coupons or cards of which none are left. An id can be in `wanted` several times: once for each
+ * piece. `findKind` answers the kind with the number left (`count`; -1: no limit).
  */
-function stillAvailable(wanted: number[] = [], kinds: (id: number) => { count: number }[]) {
-  return wanted.filter((id, at) => {
-    const count = kinds(id)[0]?.count ?? 0;
-    return count < 0 || wanted.slice(0, at).filter((before) => before === id).length < count;
+function stillAvailable(wanted: number[] = [], findKind: (id: number) => { count: number }[]) {
+  return wanted.filter((id, index) => {
+    const count = findKind(id)[0]?.count ?? 0;
+    const sameBefore = wanted.slice(0, index).filter((before) => before === id).length;
+    return count < 0 || sameBefore < count;
   });
 }
 
@@ -105,7 +112,7 @@ export function awardOf(id: number): Omit<Reward, 'level'> {
 
 const goodsIn = (lines: LineRow[]) => [...new Set(lines.map(({ goods }) => goods))];
 
-/** The cause of the coupons and cards that some goods bring: once for an order, however many pieces are bought. */
+/** The cause of the coupons and cards that some goods bring. They come once per order, for any number of pieces. */
 const causeWith = (order: number, goods: number) => `${causeOf(order)} goods ${goods}`;
 
 /** All rewards that an order has brought. */
@@ -113,8 +120,8 @@ export const rewardsFor = (order: number) =>
   [causeOf(order), ...goodsIn(linesOf(order)).map((goods) => causeWith(order, goods))].map(rewardFor);
 
 /**
- * Whether a line brings rewards. Goods that can pay for other orders don't: a user could buy them again and again, and
- * gain each time.
+ * Whether a line brings all rewards: then its sale sets no `rewards` of its own. For example, gift cards bring none, as
+ * they can pay for other orders: a user could buy them again and again, and gain each time.
  */
 const isRewarded = ({ sign }: LineRow) => !saleOf(sign).rewards;
 
@@ -132,17 +139,16 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
+  // In thousandths, like `transfer_rate`, the mall's share.
   const rateForRecharge = paid && (RECHARGE_BONUS * total) / (total - freight);
   return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
 }
 
-/**
- * Pays out the rewards of an order: money and points for each piece, coupons and cards once. Gifts and prizes bring
- * none.
- */
+/** Pays out the rewards of an order: money and points for each piece, coupons and cards once. */
 onOrder('paid', (order) => {
   const { id, account, mch } = order;
   const shop = shopOf(mch);
+  // Gifts and prizes, which cost neither money nor points, bring no rewards.
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && isRewarded(line));
   const gifts = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
@@ -165,7 +171,7 @@ onOrder('paid', (order) => {
     chances: shop.owner
       ? {}
       : {
-          [orderChances.game]: orderChances.for(
+          [orderChances.game]: orderChances.earnedBy(
             account,
             sumOf(lines, ({ paid }) => paid),
           ),
@@ -178,12 +184,14 @@ onOrder('paid', (order) => {
 });
 
 /**
- * Takes back rewards that some lines of an order have brought. `part` is the share of the lines that is refunded: so
- * much of the money and points is taken back. Coupons and cards are taken back once no more is paid for their goods
- * than they are worth.
+ * Takes back rewards when some `lines` of an order are refunded:
  *
- * Answers the cents of these rewards that the user has already spent, those of `cards` apart. The caller deducts them
- * from the refund: else users could buy, spend the reward and return the goods.
+ * - money and points in proportion to `part`, the share of these lines that is refunded (1: all),
+ * - coupons and cards once they are worth at least as much as what is still paid for their goods.
+ *
+ * Answers what the user has already spent of these rewards, in cents: `cards` for uses of voucher cards, `spent` for
+ * all else. The caller deducts both from the refund: else users could buy, spend the reward and return the goods.
+ * `byShop`: the shop refunds by itself, and the user isn't charged for cards that they have given to others.
  */
 export function takeBackRewards(
   { id, account, mch, freight }: OrderRow,
@@ -191,12 +199,12 @@ export function takeBackRewards(
   part: number,
   byShop: boolean,
 ) {
-  const [shop, left] = [shopOf(mch), keptLines(id)];
-  const total = sumOf(left, ({ paid }) => paid, freight);
+  const [shop, notRefunded] = [shopOf(mch), keptLines(id)];
+  const total = sumOf(notRefunded, ({ paid }) => paid, freight);
   const takenBack = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
     const share = lines.some((one) => one.id === line) ? part : 0;
     // The shop keeps the freight. With fewer goods paid, the largest possible reward of each is lower.
-    const paid = left.find((one) => one.line.id === line)?.paid ?? 0;
+    const paid = notRefunded.find((one) => one.line.id === line)?.paid ?? 0;
     const most = maxRewardFor({ paid }, { total, freight }, shop);
     const keptPoints = Math.min(gift_points - Math.round(gift_points * share), most);
     const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), most - keptPoints);
@@ -214,7 +222,8 @@ export function takeBackRewards(
     [mallMoney, sumOf(takenBack, ({ balance }) => balance)],
   ] as const;
   const paidForRewarded = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
-  reduceChances(causeOf(id), orderChances.left(paidForRewarded));
+  reduceChances(causeOf(id), orderChances.keptFor(paidForRewarded));
+  // The coupons and cards that came once with each of the goods.
   const onceRewards = goodsIn(lines).map((goods) => {
     const cause = causeWith(id, goods);
     const paid = sumKept(id, (line) => (line.goods === goods ? line.paid + pointsTaken(line) : 0));

@@ -1,6 +1,6 @@
 import { positionOf, type Point, type Position } from '../../town/town';
 
-/** The corners of the area in which riders deliver, in the town's blocks to the east and the south. */
+/** The corners of the area in which riders deliver: how many blocks east and south of the town's centre each is. */
 const corners: Point[] = [
   [-3, -2.5],
   [3, -2.5],
@@ -11,14 +11,16 @@ const corners: Point[] = [
 export const deliveryRange = corners.map(positionOf);
 
 /**
- * Whether a position lies within the riders' area: then a line to the north crosses its edge an odd number of times.
+ * Whether a position lies within the area in which riders deliver. If it does, a line from there to the north crosses
+ * the area's edge an odd number of times.
  */
 export function inRange({ latitude, longitude }: Position) {
-  const crossed = deliveryRange.filter((from, at) => {
-    const to = deliveryRange.at(at - 1)!;
+  const crossedEdges = deliveryRange.filter((from, index) => {
+    // Each edge leads to the corner before; the one from the first corner leads to the last.
+    const to = deliveryRange.at(index - 1)!;
     if (from.longitude > longitude === to.longitude > longitude) return false;
-    const part = (longitude - from.longitude) / (to.longitude - from.longitude);
-    return latitude < from.latitude + part * (to.latitude - from.latitude);
+    const fraction = (longitude - from.longitude) / (to.longitude - from.longitude);
+    return latitude < from.latitude + fraction * (to.latitude - from.latitude);
   });
-  return crossed.length % 2 === 1;
+  return crossedEdges.length % 2 === 1;
 }

@@ -16,9 +16,11 @@ table(
   () => giveMemberDays(accountByPhone(demo.member)!.id, 365),
 );
 
+/** A period for which a user holds the card. */
 interface Term {
   begins: string;
   until: string;
+  /** The purchase or action that brought the period: "order 12"; empty for demo data. */
   cause: string;
 }
 
@@ -39,7 +41,7 @@ export const memberCardOf = (account: number) =>
     timeChange(Date.now()),
   );
 
-/** When a further period of the user would begin. */
+/** When the user's next period would begin: after the present ones, or now. */
 const nextBegin = (account: number) => memberCardOf(account)?.until ?? timeChange(Date.now());
 
 /** Gives a user the paid member card for `days` more: from now, or from the end of the present periods. */
@@ -49,17 +51,17 @@ export function giveMemberDays(account: number, days: number, cause = '') {
   return insert('mall_member_cards', { account, begins, until, cause });
 }
 
-// When two accounts become one, their periods follow one another.
+// When the account `from` becomes part of `into`, what is left of its periods is added after those of `into`.
 onAccountsMerged((from, into) => {
   if (!memberCardOf(into)) return;
   for (const { id, begins, until } of memberTerms(from)) {
-    const left = timeOf(until) - Math.max(timeOf(begins), Date.now());
-    const next = nextBegin(into);
+    const msLeft = timeOf(until) - Math.max(timeOf(begins), Date.now());
+    const newBegin = nextBegin(into);
     run(
       'UPDATE mall_member_cards SET account = ?, begins = ?, until = ? WHERE id = ?',
       into,
-      next,
-      timeChange(timeOf(next) + left),
+      newBegin,
+      timeChange(timeOf(newBegin) + msLeft),
       id,
     );
   }

@@ -81,8 +81,8 @@ import {
 import { DAY } from '@/resources/base/time';
 
 /**
- * Pre-sales: buyers pay a deposit first, and the rest of the price with an ordinary order later. advanceOrders.ts has
- * the records and their deadlines.
+ * Pre-sales: buyers pay a deposit first, which makes a pre-order, and the rest of the price later, by an ordinary
+ * order. Deposits can be paid during a round. `advanceOrders.ts` has the records and their deadlines.
  */
 const sign = 'advance';
 
@@ -123,13 +123,18 @@ function priceWithDeposit(order: PreorderRow, goods: GoodsRow, user: AccountRow,
   return {
     cents: total(price),
     member: total(isMember ? pays(goods, price) : price),
-    // The pieces were reserved with the deposit: no limit applies to them any more.
+    // The pieces were reserved with the deposit: no limit applies to them any more (0).
     limit: { most: 0, rest: 0 },
     least: 1,
+    // The price holds even if the goods have become cheaper since.
     agreed: true as const,
   };
 }
 
+/**
+ * The price of goods in the sale. An order, which has an `entry`, is for the rest of a pre-order. Pages show the
+ * pre-sale price.
+ */
 function offerFor({ goods, attr, num }: Wanted, { user, entry }: Buyer): Offer | undefined {
   if (entry) {
     const order = ownPreorder({ user, entry });
@@ -151,6 +156,7 @@ const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
   [FORFEITED]: '已超过支付尾款的时间，定金不退',
 };
 
+/** Why the rest of a pre-order can't be ordered, as a message; undefined if it can. */
 function whyNoRest(sold: Sold) {
   const order = ownPreorder(sold);
   if (!order) return '预售订单不存在';
@@ -179,6 +185,7 @@ join({
     replaces: ['on the shelf', 'start of sale', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNoRest,
+    // The deposit counts for the order.
     prepaid(sold) {
       const { payment, deposit, num } = ownPreorder(sold)!;
       return [{ payment: payment!, cents: deposit * num }];
@@ -206,28 +213,31 @@ join({
         if (preorderOf(order_id)?.status === REST_PAID) returnToStock(attr, num);
       },
     },
+    // Links the order to the pre-order; each pre-order can only have one.
     reserve(sold, order) {
       const isOrderable = `id = ? AND status = ${REST_DUE} AND order_id IS NULL`;
       const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${isOrderable}`;
       if (!run(sql, order, ownPreorder(sold)!.id).changes)
         throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
+    // The order for the rest was closed.
     release(order, byShop) {
       const preorder = preorderOf(order);
       if (preorder?.status !== REST_DUE) return;
       const { is_send, pay_type, cancel_asked_at, created_at } = findOrder(order)!;
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', preorder.id);
       // If the shop closes the order before sending anything, it has to pay back the deposit.
-      if (byShop && !is_send) return endPreorder(preorder, { calledOff: true });
+      if (byShop && !is_send) return endPreorder(preorder, { cancelledByShop: true });
       // With cash on delivery the buyer had no deadline so far: they get a day to order again, also if they have
       // refused the parcel at the door.
       const isPaidInCash = pay_type === 2;
       const current = isPaidInCash
         ? extendDeadline(preorder, byShop ? created_at : cancel_asked_at)
         : preorder;
-      if (isLate(current)) endPreorder(current, { at: isPaidInCash ? Date.now() : undefined });
+      if (isLate(current)) endPreorder(current, { missedAt: isPaidInCash ? Date.now() : undefined });
       else if (isPaidInCash) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
+    // Tells the buyer what cancelling the order for the rest would cost.
     orderFields({ id, plugin_data }) {
       const saleData = JSON.parse(plugin_data) as OrderFields;
       const preorder = preorderOf(id);
@@ -253,6 +263,7 @@ const sale = saleOf(sign);
 addSale({ ...sale, replaces: [...sale.replaces!, 'opening hours', 'priced', 'for everybody'] }, REST);
 sell(sign, REST);
 drawPosters(sign);
+// When the order for the rest is paid, the pre-order is complete.
 onOrder('paid', ({ id }) => {
   const preorder = preorderOf(id);
   if (preorder) changeStatus(preorder.id, REST_PAID, REST_DUE);
@@ -261,6 +272,7 @@ onOrder('paid', ({ id }) => {
 /** The kind of payments for deposits. */
 const DEPOSIT = 'advance deposit';
 
+/** Whether deposits can still be paid. */
 const isOpen = ({ ends }: Round) => ends > Date.now();
 
 const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
@@ -268,7 +280,8 @@ const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
 
 addPaymentCheck(DEPOSIT, ({ reference }) => {
   const order = findPreorder(Number(reference))!;
-  const [{ status }, round] = [order, findRound(order.round)!];
+  const { status } = order;
+  const round = findRound(order.round)!;
   if (status === CLOSED || (status === DEPOSIT_DUE && !isOpen(round))) throw new Refusal('预售订单已关闭');
   if (status !== DEPOSIT_DUE) throw new Refusal('定金已支付');
   const { shut, name } = shopOf(goodsOf(round.goods).mch);
@@ -296,6 +309,7 @@ function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: numbe
   return findPreorder(order)!;
 }
 
+/** Checks and creates a pre-order; `kind` 0 stands for the only kind of the goods. */
 function placePreorder(user: AccountRow, round: Round, kind: number, num: number) {
   const goods = goodsOf(round.goods);
   if (!isOpen(round) || !goods.onShelf) throw new Refusal('预售已结束');
@@ -339,26 +353,30 @@ answer(payDeposit, v.object({ id: id() }), ({ asked, user }) => {
 
 const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
 
-/** Adds goods of the seeds to the sale, with their first round. */
+/** Adds goods of the demo data to the sale, with their first round. */
 function openPresale({ goods: name, ends: days, kinds, ...round }: (typeof presales)[number]) {
   const { id: goods } = goodsNamed(name);
   rows<{ id: number; price: number }>(
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
     goods,
-  ).forEach(({ id: attr, price }, at) => {
-    const [less, deposit, swell] = kinds[at % kinds.length]!.map((yuan) => yuan * 100) as [
+  ).forEach(({ id: attr, price }, index) => {
+    // The demo data have amounts in yuan: the discount, the deposit, and the sum that the deposit counts for.
+    const [discount, deposit, swell] = kinds[index % kinds.length]!.map((yuan) => yuan * 100) as [
       number,
       number,
       number,
     ];
-    insert('mall_advance_kinds', { attr, price: price - less, deposit, swell });
+    insert('mall_advance_kinds', { attr, price: price - discount, deposit, swell });
   });
   const ends = new Date();
   ends.setDate(ends.getDate() + days);
   openRound({ ...round, goods, ends: ends.setHours(23, 59, 59, 0) });
 }
 
-/** Creates a pre-order of the demo resident in the past, with the payments that were made for it. */
+/**
+ * Creates a pre-order that the demo resident made `days` ago. `paid` is what was paid for it: nothing, the deposit, or
+ * all.
+ */
 function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance)[number]) {
   const user = accountByPhone(demo.resident)!;
   const goods = goodsNamed(name);
@@ -395,7 +413,7 @@ table('', () => {
 const onSale = () =>
   offeredIn(sign, `onShelf = 1 AND id IN (SELECT goods FROM mall_advance_rounds WHERE ends > ${Date.now()})`);
 /** The order of goods in lists, in SQL: those whose round ends first come first. */
-const soonest = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
+const FIRST_TO_END = `ORDER BY (SELECT max(ends) FROM mall_advance_rounds WHERE goods = mall_goods.id), id`;
 
 /** Goods as lists show them: with the price and the deposit of their cheapest kind. */
 const shownPresales = (found: GoodsWithStock[], user?: AccountRow) =>
@@ -414,15 +432,16 @@ const shownPresales = (found: GoodsWithStock[], user?: AccountRow) =>
   });
 
 answerAll(advanceGoods, v.object({ keyword: maybe(text(50)), ...paging }), ({ asked, user }) => {
-  const matching = `${onSale()} AND instr(name, ?) ${soonest}`;
+  const matching = `${onSale()} AND instr(name, ?) ${FIRST_TO_END}`;
   const { list, pagination } = pageOfGoods(asked, matching, asked.keyword);
   return { list: shownPresales(list, user), pagination };
 });
 
+/** The number of other goods that the page of some goods suggests. */
 const OTHER_GOODS = 6;
 answerAll(otherAdvanceGoods, v.object({ goods_id: id() }), ({ asked, user }) => ({
   list: shownPresales(
-    findGoods(`${onSale()} AND id <> ? ${soonest} LIMIT ?`, asked.goods_id, OTHER_GOODS),
+    findGoods(`${onSale()} AND id <> ? ${FIRST_TO_END} LIMIT ?`, asked.goods_id, OTHER_GOODS),
     user,
   ),
 }));
@@ -452,9 +471,9 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 answerAll(advanceBanner, () => ({
-  list: ['防滑短靴', '羊毛围巾手套礼盒'].flatMap((name, at) => {
+  list: ['防滑短靴', '羊毛围巾手套礼盒'].flatMap((name, index) => {
     const [goods] = findGoods(`${onSale()} AND instr(name, ?) = 1`, name);
-    const pic_url = `/images/mall/topics/${['boots-2', 'scarf-2'][at]}.png`;
+    const pic_url = `/images/mall/topics/${['boots-2', 'scarf-2'][index]}.png`;
     return goods ? [{ pic_url, page_url: `/plugins/advance/detail/detail?id=${goods.id}` }] : [];
   }),
 }));
@@ -470,8 +489,8 @@ function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, restOr
 }
 
 /**
- * Seconds until the next date of a pre-order: until when the deposit can be paid, when the rest can be, or until when.
- * 0 if there is none.
+ * Seconds until the next deadline or date of a pre-order, by its status: until the deposit is due, until the rest can
+ * be paid, or until the rest is due. 0 if there is none.
  */
 function secondsLeft(order: PreorderRow, round: Round) {
   const deadlines: Partial<Record<AdvanceState, number>> = {
@@ -483,8 +502,8 @@ function secondsLeft(order: PreorderRow, round: Round) {
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
 
-/** A pre-order in the buyer's list; `stands` is its `CURRENT_STATUS`. */
-function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: AccountRow): AdvanceOrder {
+/** A pre-order in the buyer's list; `shown_status` is its `CURRENT_STATUS`. */
+function shownOrder(order: PreorderRow & { shown_status: AdvanceState }, user: AccountRow): AdvanceOrder {
   const { id, no, num, attr, price, deposit, swell, kind } = order;
   const round = findRound(order.round)!;
   const goods = goodsOf(round.goods);
@@ -492,7 +511,7 @@ function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: Account
   return {
     id,
     advance_no: no,
-    status_num: order.stands,
+    status_num: order.shown_status,
     goods_id: goods.id,
     attr_name: kind,
     goods_num: num,
@@ -505,18 +524,19 @@ function shownOrder(order: PreorderRow & { stands: AdvanceState }, user: Account
     tail_money: centsText(restToPay(order, goods, user, restOrder)),
     end_prepayment_at: timeChange(round.ends),
     pay_limit: round.pay_limit,
-    // Cash on delivery has no deadline.
+    // Cash on delivery (`pay_type` 2) has no deadline.
     rest_time: restOrder?.pay_type === 2 ? 0 : secondsLeft(order, round),
     order_id: restOrder?.id ?? 0,
     pay_type: restOrder?.pay_type ?? 1,
   };
 }
 
+/** The filter of the buyer's pre-orders; `status_num` 0 stands for all. */
 const orderFilter = v.object({ status_num: maybe(id()), keyword: maybe(text(50)), ...paging });
 answer(advanceOrders, orderFilter, ({ asked: { status_num, keyword, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<Parameters<typeof shownOrder>[0]>(
     { page, size },
-    `SELECT ordered.*, ${CURRENT_STATUS} AS stands FROM mall_advance_orders AS ordered
+    `SELECT ordered.*, ${CURRENT_STATUS} AS shown_status FROM mall_advance_orders AS ordered
        JOIN mall_advance_rounds AS round ON round.id = ordered.round JOIN mall_goods ON mall_goods.id = goods
      WHERE account = ? AND ? IN (0, ${CURRENT_STATUS}) AND (instr(no, ?) OR instr(name, ?))
      ORDER BY ordered.created_at DESC, ordered.id DESC`,

@@ -15,11 +15,15 @@ import { DAY } from '@/resources/base/time';
 import type { AdvanceState } from '@/resources/mall/plugins/advance';
 
 /**
- * The records of pre-sales, and their deadlines: for deposits, for unpaid pre-orders, and for paying the rest.
+ * The records of pre-sales, and their deadlines. In a pre-sale, a buyer pays a deposit for some goods first: that is a
+ * pre-order. Once the round of deposits is over, the buyer pays the rest of the price by an ordinary order.
+ *
  * Deadlines that passed while the server was off are handled when it starts.
  */
 
-/** Values for the `status` of a pre-order. The deposit isn't paid yet. */
+// Values for the `status` of a pre-order.
+
+/** The deposit isn't paid yet. */
 export const DEPOSIT_DUE = 1;
 /** The deposit is paid, and its round still runs: the rest can't be paid yet. */
 export const DEPOSIT_PAID = 2;
@@ -43,6 +47,7 @@ export interface Terms {
 export interface Round {
   id: number;
   goods: number;
+  /** In milliseconds since 1970. */
   ends: number;
   /** The next round of these goods ends this many days later; 0: there is none. */
   days: number;
@@ -65,9 +70,9 @@ export interface PreorderRow extends Terms {
   created_at: string;
   /** The payment of the deposit. */
   payment: number | null;
-  /** The order for the rest. */
+  /** The order for the rest; null until the buyer has placed it. */
   order_id: number | null;
-  /** The deadline for the rest, if it was extended beyond the one of the round. */
+  /** The deadline for the rest, if this pre-order has a later one than its round; in milliseconds since 1970. */
   until: number | null;
 }
 
@@ -98,8 +103,8 @@ export const findRound = (id: number) => row<Round>('SELECT * FROM mall_advance_
 export const latestRoundOf = (goods: number) =>
   row<Round>('SELECT * FROM mall_advance_rounds WHERE goods = ? ORDER BY ends DESC LIMIT 1', goods);
 /**
- * The pre-sale terms of a kind. They follow if the shop lowers its price; a kind that then costs less than the deposit
- * isn't pre-sold.
+ * The pre-sale terms of a kind. If the shop has lowered its usual price below the pre-sale price, the usual price
+ * applies. Undefined if the kind isn't in a pre-sale, or costs less than its deposit by now.
  */
 export const termsOf = (attr: number) =>
   row<Terms>(
@@ -115,37 +120,49 @@ const roundDeadline = ({ ends, pay_limit }: Round) => (pay_limit < 0 ? Infinity 
 export const restDeadline = ({ round, until }: PreorderRow) => until ?? roundDeadline(findRound(round)!);
 export const isLate = (order: PreorderRow) => restDeadline(order) <= Date.now();
 
-/** Changes the status of a pre-order, if it still is `from`; answers whether it did. */
+/**
+ * Changes the status of a pre-order, if it still is `from` and meets the SQL condition `where`; answers whether it did.
+ */
 export const changeStatus = (order: number, to: AdvanceState, from: AdvanceState, where = 'TRUE') =>
   run(`UPDATE mall_advance_orders SET status = ? WHERE id = ? AND status = ? AND ${where}`, to, order, from)
     .changes > 0;
 
-// Deadlines: to pay a deposit; the end of a round; to pay the rest after a round; the same for one extended pre-order.
-const CLOSES = 'advance order closes';
-const ENDS = 'deposits end';
-const LATE = 'rest is late';
-const LATE_AFTER_EXTENSION = 'rest of one order is late';
+// The jobs that run at the deadlines.
+
+/** The time for paying the deposit of one pre-order is over. */
+const DEPOSIT_DEADLINE = 'advance order closes';
+/** A round ends: its deposits can't be paid any more, and the rest is due. */
+const ROUND_END = 'deposits end';
+/** The time for paying the rest is over, for all pre-orders of a round. */
+const REST_DEADLINE = 'rest is late';
+/** The same deadline for a single pre-order, for which it was extended. */
+const EXTENDED_REST_DEADLINE = 'rest of one order is late';
 
 /** Closes a pre-order whose deposit wasn't paid in time. */
-function close({ id, attr, num }: PreorderRow) {
+function closeUnpaid({ id, attr, num }: PreorderRow) {
   if (changeStatus(id, CLOSED, DEPOSIT_DUE)) returnToStock(attr, num);
 }
-onJob(CLOSES, (order) => close(findPreorder(Number(order))!));
-export const closeLater = (delay: number, order: number) => scheduleJob(delay, CLOSES, order);
+onJob(DEPOSIT_DEADLINE, (preorder) => closeUnpaid(findPreorder(Number(preorder))!));
+/** Closes a pre-order after `delay` milliseconds, unless its deposit is paid by then. */
+export const closeLater = (delay: number, preorder: number) => scheduleJob(delay, DEPOSIT_DEADLINE, preorder);
 
-const ORDERS = '/plugins/advance/order/order';
+/** The page with the user's pre-orders. */
+const PREORDERS_PAGE = '/plugins/advance/order/order';
 const goodsIn = ({ round }: PreorderRow) => goodsOf(findRound(round)!.goods);
 const nameOf = (order: PreorderRow) => goodsIn(order).name;
 
 /**
- * Ends a pre-order whose rest can't be paid any more, unless an order for the rest is still open. The buyer gets the
- * deposit back if the shop has closed, or has cancelled the order for the rest (`calledOff`). Otherwise they have
- * missed the deadline, and lose it; the notice about that has the date `at`.
+ * Ends a pre-order whose rest can't be paid any more, unless an order for the rest is still open. If the shop has
+ * closed, or has cancelled the order for the rest (`cancelledByShop`), the buyer gets the deposit back. Otherwise the
+ * buyer has missed the deadline (`missedAt`, the date of the notice about it), and loses the deposit.
  */
-export function endPreorder(order: PreorderRow, { calledOff = false, at = restDeadline(order) } = {}) {
+export function endPreorder(
+  order: PreorderRow,
+  { cancelledByShop = false, missedAt = restDeadline(order) } = {},
+) {
   const { id, account, attr, num, payment, deposit } = order;
   const { shut, name } = shopOf(goodsIn(order).mch);
-  const isRefunded = shut || calledOff;
+  const isRefunded = shut || cancelledByShop;
   if (!changeStatus(id, isRefunded ? CLOSED : FORFEITED, REST_DUE, 'order_id IS NULL')) return;
   returnToStock(attr, num);
   const cents = deposit * num;
@@ -154,17 +171,17 @@ export function endPreorder(order: PreorderRow, { calledOff = false, at = restDe
     const why = shut
       ? `${name}已关闭，您预订的“${nameOf(order)}”无法支付尾款`
       : `商家取消了您预订的“${nameOf(order)}”`;
-    notifyOfReturned(account, why, { cents, points: 0 }, ORDERS);
+    notifyOfReturned(account, why, { cents, points: 0 }, PREORDERS_PAGE);
   } else {
     const notice = noticeHtml`您没有在期限内支付“${nameOf(order)}”的尾款，定金${centsText(cents)}元不退。`;
-    notify(account, 'system', `${notice}<a href="${ORDERS}">查看详情</a>`, undefined, at);
+    notify(account, 'system', `${notice}<a href="${PREORDERS_PAGE}">查看详情</a>`, undefined, missedAt);
   }
 }
 
 /** The deadline for the rest as text, "2026-12-24 23:59"; empty if there is none. */
 export function deadlineText(order: PreorderRow) {
-  const last = restDeadline(order);
-  return last < Infinity ? minuteText(timeChange(last)) : '';
+  const deadline = restDeadline(order);
+  return deadline < Infinity ? minuteText(timeChange(deadline)) : '';
 }
 
 /**
@@ -177,27 +194,30 @@ export function extendDeadline(order: PreorderRow, actedAt: string): PreorderRow
   const isInTime = timeOf(actedAt) < roundDeadline(findRound(order.round)!);
   if (!isInTime || until <= restDeadline(order) || shopOf(goodsIn(order).mch).shut) return order;
   run('UPDATE mall_advance_orders SET until = ? WHERE id = ?', until, order.id);
-  scheduleJob(DAY, LATE_AFTER_EXTENSION, order.id);
+  scheduleJob(DAY, EXTENDED_REST_DEADLINE, order.id);
   return { ...order, until };
 }
 
-/** Notifies the buyer that they can pay the rest now, with the reason and the deadline. */
+/**
+ * Notifies the buyer that they can pay the rest now, and until when. `why` follows the name of the goods:
+ * "可以支付尾款了"
+ */
 export function notifyRestDue(order: PreorderRow, why: string) {
-  const last = deadlineText(order);
-  const deadline = last && `，请在${last}前付清，过期定金不退`;
-  const notice = noticeHtml`您预订的“${nameOf(order)}”${why}${deadline}。`;
-  notify(order.account, 'system', `${notice}<a href="${ORDERS}">去支付尾款</a>`);
+  const deadline = deadlineText(order);
+  const warning = deadline && `，请在${deadline}前付清，过期定金不退`;
+  const notice = noticeHtml`您预订的“${nameOf(order)}”${why}${warning}。`;
+  notify(order.account, 'system', `${notice}<a href="${PREORDERS_PAGE}">去支付尾款</a>`);
 }
 
 /** Starts a round: deposits for its goods can be paid until `ends`. */
 export function openRound(round: Omit<Round, 'id'>) {
   scheduleDeadlines(insert('mall_advance_rounds', { ...round }));
 }
-function scheduleDeadlines(id: number) {
-  const round = findRound(id)!;
-  const last = roundDeadline(round);
-  scheduleJob(round.ends - Date.now(), ENDS, id);
-  if (last < Infinity) scheduleJob(last - Date.now(), LATE, id);
+function scheduleDeadlines(roundId: number) {
+  const round = findRound(roundId)!;
+  const deadline = roundDeadline(round);
+  scheduleJob(round.ends - Date.now(), ROUND_END, roundId);
+  if (deadline < Infinity) scheduleJob(deadline - Date.now(), REST_DEADLINE, roundId);
 }
 
 /** Ends the deposits for some goods now, as their shop could: `curl -d goods=5 …/local/deposits-end` */
@@ -207,7 +227,7 @@ local(
   ({ goods }) => {
     const round = latestRoundOf(goods);
     if (!round) throw new Refusal('该商品没有参加预售', 404);
-    for (const kind of [ENDS, LATE]) cancelJob(kind, round.id);
+    for (const job of [ROUND_END, REST_DEADLINE]) cancelJob(job, round.id);
     run('UPDATE mall_advance_rounds SET ends = ? WHERE id = ?', Date.now(), round.id);
     scheduleDeadlines(round.id);
   },
@@ -221,14 +241,15 @@ const preordersIn = (round: string, status: AdvanceState) =>
     status,
   );
 
-onJob(ENDS, (round) => {
-  preordersIn(round, DEPOSIT_DUE).forEach(close);
+onJob(ROUND_END, (round) => {
+  preordersIn(round, DEPOSIT_DUE).forEach(closeUnpaid);
   // If the server was off until after the deadline for the rest, the buyers aren't asked to pay it.
   for (const order of preordersIn(round, DEPOSIT_PAID))
     if (changeStatus(order.id, REST_DUE, DEPOSIT_PAID) && !isLate(order))
       notifyRestDue(order, '可以支付尾款了');
   const { id: _endedRound, ...next } = findRound(Number(round))!;
-  if (!next.days) return;
+  const isRepeated = next.days > 0;
+  if (!isRepeated) return;
   // Skip rounds that have ended while the server was off.
   while (next.ends <= Date.now()) next.ends += next.days * DAY;
   openRound(next);
@@ -236,8 +257,9 @@ onJob(ENDS, (round) => {
 
 function endIfLate(order: PreorderRow) {
   if (!isLate(order)) return;
+  // An unpaid order for the rest would keep the pre-order open.
   if (order.order_id) closeOrder(order.order_id);
   endPreorder(order);
 }
-onJob(LATE, (round) => preordersIn(round, REST_DUE).forEach(endIfLate));
-onJob(LATE_AFTER_EXTENSION, (order) => endIfLate(findPreorder(Number(order))!));
+onJob(REST_DEADLINE, (round) => preordersIn(round, REST_DUE).forEach(endIfLate));
+onJob(EXTENDED_REST_DEADLINE, (preorder) => endIfLate(findPreorder(Number(preorder))!));

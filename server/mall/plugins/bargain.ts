@@ -72,7 +72,10 @@ interface Terms {
   people: number;
   /** How long each bargain runs. */
   hours: number;
-  /** The start of the first activity. Each one takes `days`, and the next one follows at once. */
+  /**
+   * The start of the first activity, the period in which users can bargain for the goods; in milliseconds since 1970.
+   * Each activity takes `days`, and the next one follows at once.
+   */
   begins: number;
   days: number;
 }
@@ -82,13 +85,14 @@ interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> 
   /** A random number: anybody who knows it can open the bargain. */
   id: number;
   account: number;
-  /** The price at the start of the bargain, and the price reached (`now`), in cents. */
+  /** The price at the start of the bargain, and the price reached so far (`now`), in cents. */
   price: number;
   now: number;
   /** The number of cuts so far. */
   cuts: number;
   /** When the bargain ends, in milliseconds since 1970. */
   ends: number;
+  /** The order by which the user has bought the piece; null until then. */
   order_id: number | null;
   order_no: string | null;
   /** 1: the order isn't paid yet. */
@@ -124,6 +128,7 @@ const termsOf = (goods: number) => row<Terms>('SELECT * FROM mall_bargain_goods 
 function activityOf({ begins, days }: Terms) {
   const pastActivities = Math.max(0, Math.floor((Date.now() - begins) / (days * DAY)));
   const start = begins + pastActivities * days * DAY;
+  // Ends one second before the next activity begins.
   return { start, end: start + days * DAY - 1000 };
 }
 
@@ -171,11 +176,13 @@ function findBargain(id: number) {
 const statusOf = ({ order_id, ends }: BargainRow): BargainStatus =>
   order_id ? 1 : ends > Date.now() ? 0 : 2;
 
-/** Why the goods of a running bargain can't be bought now, as a message; empty if they can. */
-const whyNotBuy = (bargain: BargainRow) =>
-  statusOf(bargain) ? '' : whyClosed(pickable(bargain.goods), bargain.attr);
+const isRunning = (bargain: BargainRow) => statusOf(bargain) === 0;
 
-/** The running bargains of a user: not ordered yet, or the order isn't paid yet. */
+/** Why the goods of a running bargain can't be bought now, as a message; empty if they can, or if it doesn't run. */
+const whyNotBuy = (bargain: BargainRow) =>
+  isRunning(bargain) ? whyClosed(pickable(bargain.goods), bargain.attr) : '';
+
+/** A user's bargains that haven't ended yet, except for those whose order is paid, or will be paid in cash. */
 const openBargains = (account: number) =>
   bargainsWhere('one.account = ? AND ends > ?', account, Date.now()).filter(
     ({ order_id, unpaid }) => !order_id || unpaid,
@@ -183,7 +190,7 @@ const openBargains = (account: number) =>
 const openBargainFor = ({ id }: AccountRow, goods: number) =>
   openBargains(id).find((bargain) => bargain.goods === goods);
 
-/** The bargain that an order form names, if it is the buyer's own. */
+/** The bargain that an order form names (`bargain_order_id`), if it is the buyer's own. */
 const bargainIn = ({ user, entry }: Buyer) =>
   bargainsWhere('one.id = ? AND one.account = ?', Number(entry?.bargain_order_id) || 0, user?.id ?? 0)[0];
 
@@ -200,8 +207,9 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
 }
 
 /**
- * An order costs the price reached in its bargain. Pages, which send no `entry`, show the floor. If the shop's price
- * has fallen too low for new bargains, only users with a running one still see the goods in the sale.
+ * The price of goods in the sale. An order, which has an `entry`, costs the price reached in its bargain. Pages show
+ * the floor. If the shop's price has fallen too low for new bargains, only users with a running one still see the goods
+ * in the sale.
  */
 function offerFor({ goods, attr }: Wanted, { user, entry }: Buyer): Offer | undefined {
   const limit = limitFor(goods, user);
@@ -214,6 +222,7 @@ function offerFor({ goods, attr }: Wanted, { user, entry }: Buyer): Offer | unde
   return { cents: terms.floor, limit };
 }
 
+/** Why a bargain can't be ordered, as a message; undefined if it can. */
 function whyNotOrder(sold: Sold) {
   const bargain = bargainIn(sold);
   if (!bargain) return '砍价不存在';
@@ -235,6 +244,7 @@ join({
   ],
   deals: { name: '砍价', picture: 'bargain', page: '/plugins/bargain/index/index', place: 110 },
   deleted({ id, gone }) {
+    // Only some kinds were deleted: `whyNotBuy` tells the users whose kind is missing.
     if (!gone) return;
     rows<{ id: number }>('SELECT id FROM mall_bargains WHERE goods = ? AND ends > ?', id, Date.now()).forEach(
       (bargain) => endBargain(bargain.id),
@@ -244,6 +254,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
     counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    // The goods' own limits of pieces don't apply: a bargain is for one piece, and `offer` has the limit for a user.
     replaces: ['least', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNotOrder,
@@ -286,7 +297,8 @@ function beginBargain(user: AccountRow, goods: number) {
   if (!canBeCut(terms)) throw new Refusal('该商品暂时不能砍价');
   const { pick, kind } = pickFor(goods, terms, user);
   const { status, rest_number, text } = pick.limit_buy;
-  if (status === 1 && rest_number < 1) throw limitRefusal(text, '您已经买到了最多的数量，去看看别的商品吧');
+  const hasReachedLimit = status === 1 && rest_number < 1;
+  if (hasReachedLimit) throw limitRefusal(text, '您已经买到了最多的数量，去看看别的商品吧');
   const reason = kind.stock ? whyCannotBuy(pick, kind, 1) : '已售罄';
   if (reason) throw new Refusal(reason);
   const ends = Math.min(Date.now() + terms.hours * HOUR, end);
@@ -298,11 +310,12 @@ function beginBargain(user: AccountRow, goods: number) {
   });
 }
 
+/** The job that reminds a user shortly before a bargain ends. */
 const ENDS_SOON = 'bargain ends soon';
 onJob(ENDS_SOON, (id) => {
   const bargain = findBargain(Number(id));
   // The bargain may have ended while the server was off.
-  if (whyNotBuy(bargain) || statusOf(bargain)) return;
+  if (!isRunning(bargain) || whyNotBuy(bargain)) return;
   const { account, goods, now, ends } = bargain;
   const [name, endTime, price] = [goodsOf(goods).name, minuteText(timeChange(ends)), centsText(now)];
   const notice = noticeHtml`“${name}”的砍价将在${endTime}结束，现在是${price}元。`;
@@ -332,12 +345,13 @@ answer(startedBargain, ticket, ({ asked, user }) => resultOfTicket(user, asked))
 const hasCut = (user: AccountRow, { id }: BargainRow) =>
   Boolean(row('SELECT 1 FROM mall_bargain_cuts WHERE bargain = ? AND account = ?', id, user.id));
 
-/** Refuses a cut that this user can't make in this bargain. */
+/** Refuses if this user can't cut the price in this bargain. */
 function checkCut(user: AccountRow, bargain: BargainRow) {
   if (hasCut(user, bargain)) throw new Refusal(HAS_CUT);
   if (bargain.order_id) throw new Refusal('这件商品已经下单，不用再砍了');
   if (bargain.ends <= Date.now()) throw new Refusal('砍价已结束');
   if (!goodsOf(bargain.goods).onShelf) throw new Refusal('该商品已下架');
+  // A cut in the user's own bargain doesn't count as help for others, which is limited per day.
   if (bargain.account === user.id) return;
   const { helps } = row<{ helps: number }>(
     `SELECT count(*) AS helps FROM mall_bargain_cuts JOIN mall_bargains ON mall_bargains.id = bargain
@@ -350,6 +364,7 @@ function checkCut(user: AccountRow, bargain: BargainRow) {
     throw limitRefusal('今天的帮砍次数用完了', `每天可以帮${HELPS_A_DAY}位邻居砍价，明天再来吧`);
 }
 
+/** Cuts the price of a bargain by a random amount; answers the amount in cents. */
 function addCut(account: number, { id: bargain, now, floor, people, cuts }: BargainRow, at = Date.now()) {
   const aboveFloor = now - floor;
   // Each cut that is still to come takes off a cent at least.
@@ -373,10 +388,10 @@ answer(cutPrice, v.object({ bargain_order_id: id() }), ({ asked: { bargain_order
 });
 answer(cutMade, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 
-/** Ends a bargain now, before its time. */
+/** Ends a bargain now, before its time; if it is one of the demo data, it isn't extended any more. */
 function endBargain(bargain: number) {
   run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now(), bargain);
-  cancelJob(GOES_ON, bargain);
+  cancelJob(EXTEND_DEMO, bargain);
 }
 
 onAccountsMerged((from, into) => {
@@ -474,6 +489,7 @@ answer(myBargains, v.object(paging), ({ asked, user }) => {
   return { list, pagination };
 });
 
+/** SQL condition for goods that can be bargained for now. */
 const onOffer = () =>
   offeredIn(
     sign,
@@ -491,9 +507,9 @@ answerAll(bargainGoods, v.object(paging), ({ asked, user }) => {
 });
 
 answerAll(bargainBanner, () => ({
-  list: ['羊毛围巾手套礼盒', '茉莉花茶'].flatMap((name, at) => {
+  list: ['羊毛围巾手套礼盒', '茉莉花茶'].flatMap((name, index) => {
     const [goods] = findGoods(`${onOffer()} AND instr(name, ?) = 1`, name);
-    const pic_url = `/images/mall/topics/${['scarf-2', 'tea-1'][at]}.png`;
+    const pic_url = `/images/mall/topics/${['scarf-2', 'tea-1'][index]}.png`;
     return goods ? [{ pic_url, page_url: `/plugins/bargain/goods/goods?goods_id=${goods.id}` }] : [];
   }),
 }));
@@ -548,15 +564,15 @@ answerAll(bargainSetting, () => ({
 }));
 
 /** Running bargains of the demo resident are extended whenever they end, so that there is always one to look at. */
-const GOES_ON = 'demo bargain goes on';
-function extend(bargain: number, time: number) {
-  run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now() + time, bargain);
-  scheduleJob(time, GOES_ON, bargain);
+const EXTEND_DEMO = 'demo bargain goes on';
+function extendDemo(bargain: number, duration: number) {
+  run('UPDATE mall_bargains SET ends = ? WHERE id = ?', Date.now() + duration, bargain);
+  scheduleJob(duration, EXTEND_DEMO, bargain);
 }
-onJob(GOES_ON, (bargain) => {
+onJob(EXTEND_DEMO, (bargain) => {
   const { id, goods, order_id, unpaid } = findBargain(Number(bargain));
   // An unpaid order may be closed, and the bargain then goes on.
-  if (!order_id || unpaid) extend(id, termsOf(goods)!.hours * HOUR);
+  if (!order_id || unpaid) extendDemo(id, termsOf(goods)!.hours * HOUR);
 });
 
 table('', () => {
@@ -573,14 +589,15 @@ table('', () => {
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
   ).map(({ id }) => id);
   const now = Date.now();
-  // The seeds begin with the newest bargain.
-  for (const [at, { goods, cuts, days }] of begunBargains.entries()) {
+  // Bargains that the demo resident has begun `days` ago and five hours, with `cuts` by the resident and neighbours.
+  // The newest comes first, so each next one begins a bit earlier (`index`).
+  for (const [index, { goods, cuts, days }] of begunBargains.entries()) {
     const terms = termsOf(goodsNamed(goods))!;
-    const began = now - days * DAY - 5 * HOUR - at;
+    const began = now - days * DAY - 5 * HOUR - index;
     const bargain = addBargain(resident, terms, began + terms.hours * HOUR, began);
     [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, cut) =>
       addCut(account, findBargain(bargain), began + cut * HOUR),
     );
-    if (!days) extend(bargain, terms.hours * HOUR - 5 * HOUR);
+    if (!days) extendDemo(bargain, terms.hours * HOUR - 5 * HOUR);
   }
 });
