@@ -10,7 +10,8 @@ import { timeOf } from '@/resources/base/format';
 /**
  * The simulated office takes the steps of a shop's staff, such as sending an order, so that the app can be tried alone.
  * It leaves them to real people for the users in `mall_served`, and for all shops that have an owner. Such steps are
- * kept in `mall_waiting`, until a person takes them or the simulated office takes over again.
+ * kept in `mall_waiting`, until a person takes them or the simulated office takes over again: `step` is the name of the
+ * step, `id` the record that it is for, such as an order, and `mch` the shop whose office has to take it.
  */
 table(
   `CREATE TABLE mall_served (account INTEGER PRIMARY KEY REFERENCES accounts);
@@ -20,11 +21,14 @@ table(
   );`,
 );
 
-/** Whether the simulated office serves a user in the shop `mch`: 0 is the mall's own. */
-export const isSimulated = (account: number, mch = 0) =>
-  !mch && !row('SELECT 1 FROM mall_served WHERE account = ?', account);
+/**
+ * Whether the simulated office takes the steps for a user. `office` is the id of the shop whose office is responsible:
+ * 0 is the mall's; in all others real people work.
+ */
+export const isSimulated = (account: number, office = 0) =>
+  !office && !row('SELECT 1 FROM mall_served WHERE account = ?', account);
 
-/** Has the simulated office take a step after its usual delay, and not before `day`. */
+/** Has the simulated office take a step after its usual delay, and not before `day` ("2026-12-24"). */
 function scheduleStep(step: string, id: number, day = '') {
   // If the step was requested before and withdrawn, its delay begins anew.
   cancelJob(step, id);
@@ -32,8 +36,8 @@ function scheduleStep(step: string, id: number, day = '') {
 }
 
 /**
- * Declares a step that the simulated office takes for all users, as no page lets people take it. Answers the function
- * that requests the step.
+ * Declares a step that the simulated office takes for all users, as no page lets people take it. `take` carries the
+ * step out, for the record with this id. Answers the function that requests the step.
  */
 export function simulatedStepForAll(step: string, take: (id: number) => void) {
   onJob(step, (id) => take(Number(id)));
@@ -43,33 +47,35 @@ export function simulatedStepForAll(step: string, take: (id: number) => void) {
 /**
  * Declares a step that the simulated office takes, unless people serve the user. Answers the function that requests it.
  *
- * - `whose` finds the user, and `where` the shop, by the `id` of the order or other record that the step is for.
+ * - `userOf` finds the user by the `id` of the order or other record that the step is for.
+ * - `officeOf` finds the shop whose office is responsible; by default the mall's own, 0.
  * - `take` carries the step out. A person may have done so meanwhile, so it has to check that the step is still due.
  */
 export const simulatedStep = (
   step: string,
-  whose: (id: number) => number,
+  userOf: (id: number) => number,
   take: (id: number) => void,
-  where: (id: number) => number = () => 0,
+  officeOf: (id: number) => number = () => 0,
 ) =>
   simulatedStepForAll(step, (id) => {
-    const [account, mch] = [whose(id), where(id)];
-    if (isSimulated(account, mch)) take(id);
-    else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, mch);
+    const [account, office] = [userOf(id), officeOf(id)];
+    if (isSimulated(account, office)) take(id);
+    else run('INSERT OR REPLACE INTO mall_waiting VALUES (?, ?, ?, ?)', step, id, account, office);
   });
 
-/** Hands the steps that wait for people, of a user or a shop, over to the simulated office. */
-export function resumeSteps(whom: 'account' | 'mch', id: number) {
+/** Hands the steps of a user, or of a shop, that wait for people over to the simulated office. */
+export function resumeSteps(owner: 'account' | 'mch', id: number) {
   for (const waiting of rows<{ step: string; id: number }>(
-    `DELETE FROM mall_waiting WHERE ${whom} = ? RETURNING step, id`,
+    `DELETE FROM mall_waiting WHERE ${owner} = ? RETURNING step, id`,
     id,
   ))
     scheduleStep(waiting.step, waiting.id);
 }
 
 /**
- * Has people serve a user in place of the simulated office: `curl -d phone=13800000001 …/local/office`; `-d
- * simulated=1` undoes that. Answers the phone numbers of all users whom people serve.
+ * Has people serve a user in place of the simulated office: `curl -d phone=13800000001 …/local/office`. With
+ * `-d simulated=1` as well, the simulated office takes over again. Answers the phone numbers of all users whom people
+ * serve.
  */
 local(
   '/local/office',
@@ -86,5 +92,5 @@ local(
         'SELECT phone FROM mall_served JOIN accounts ON accounts.id = account WHERE phone IS NOT NULL ORDER BY phone',
       ).map((one) => one.phone);
     }),
-  { bare: true },
+  { bare: true }, // answers the list alone, without an envelope
 );

@@ -8,10 +8,10 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { Ticket } from '@/resources/mall/ticket';
 
-/** How long the result of an action is stored. */
+/** How long the result of an action is stored, in milliseconds. */
 const RESULT_TTL = DAY;
 
-// `told` is the action's answer or refusal, as JSON.
+// `queueId` and `token` are the ticket, `told` is the action's answer or refusal as JSON, and `at` its time.
 table(
   `CREATE TABLE mall_tickets (
     queueId INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, token TEXT NOT NULL,
@@ -19,11 +19,12 @@ table(
   );`,
 );
 
+/** The shape of a request for the result of an action. */
 export const ticket = v.object({ queueId: id(), token: text() });
 
 /**
- * Runs an action at once, and stores its result under a ticket. If the answer gets lost, the app can ask for the result
- * again.
+ * Runs an action, stores its result, and answers a ticket for it. The app then asks for the result with the ticket, and
+ * can ask again if that answer gets lost. Real servers queue such actions; this one runs them at once.
  */
 export function runWithTicket(user: AccountRow, act: () => object): Ticket {
   const result = (() => {
@@ -43,7 +44,7 @@ export function runWithTicket(user: AccountRow, act: () => object): Ticket {
   };
 }
 
-/** The stored result of a user's own ticket. If the action was refused, throws that refusal again. */
+/** The stored result for a user's own ticket. If the action was refused, throws that refusal again. */
 export function resultOfTicket<Result>(user: AccountRow, { queueId, token }: Ticket): Result {
   const stored = row<{ told: string }>(
     'SELECT told FROM mall_tickets WHERE queueId = ? AND token = ? AND account = ?',
@@ -53,6 +54,7 @@ export function resultOfTicket<Result>(user: AccountRow, { queueId, token }: Tic
   );
   if (!stored) throw new Refusal('没有找到这次操作，请重新打开页面');
   const { answer, refused, data } = JSON.parse(stored.told);
+  // `undefined`: with the usual HTTP status.
   if (refused !== undefined) throw new Refusal(refused, undefined, data);
   return answer;
 }

@@ -1,6 +1,9 @@
 import type { GoodsSeed } from './goods';
 
-/** Goods that the mall sells for money and for points, by category. */
+/**
+ * Goods that the mall adds for its points shop (积分商城), by category. They are sold for money, too. Pictures with a
+ * folder in their name aren't among those of other goods, but in `/images`.
+ */
 export const things: Record<string, GoodsSeed[]> = {
   绿植: [
     {
@@ -215,15 +218,17 @@ export const things: Record<string, GoodsSeed[]> = {
   ],
 };
 
+/** The categories of the points shop. */
 export const pointsCategories = ['居家日用', '厨房好物', '零食茶饮', '母婴玩具', '文具出行'] as const;
 
+/** Goods that the points shop sells: those above, and others of the mall. */
 interface PointsSeed {
   /** The beginning of the goods' name. */
   goods: string;
   category: (typeof pointsCategories)[number];
-  /** The price of a piece in points, for the goods' kinds in their order; if there are fewer, they are repeated. */
+  /** The price of a piece in points, for each kind of the goods. If there are more kinds, the prices are repeated. */
   points: number[];
-  /** The price in yuan, on top of the points. */
+  /** The money to pay on top of the points, in yuan. */
   price: number;
 }
 
@@ -234,7 +239,7 @@ const seed = (
   price = 0,
 ): PointsSeed => ({ goods, category, points: [points].flat(), price });
 
-/** The number of goods marked as popular: the first ones of the list. */
+/** The number of goods that are marked as popular: the first ones in `forPoints`. */
 export const HOTTEST = 8;
 export const forPoints: PointsSeed[] = [
   seed('阳台绿植小盆栽', '居家日用', 1200),
@@ -254,7 +259,7 @@ export const forPoints: PointsSeed[] = [
   seed('农家土蜂蜜', '零食茶饮', 1000, 15),
   seed('手扎高粱扫帚', '居家日用', 260),
   seed('粗陶茶壶', '厨房好物', 800, 9.9),
-  // For residents only, as when bought for money.
+  // Subsidised for residents: partners of the mall can buy it neither for money nor for points.
   seed('竹浆卷纸', '居家日用', 420),
   seed('双层便当盒', '厨房好物', 200, 29),
   seed('每日坚果大罐装', '零食茶饮', 980, 9.9),
@@ -276,17 +281,20 @@ export const forPoints: PointsSeed[] = [
   seed('三档升降滑板车', '母婴玩具', 2600, 69),
 ];
 
+/** A coupon that the points shop sells. */
 interface CouponSeed {
   name: string;
-  /** The discount in yuan, or the remaining price in tenths (`isRate`), and the sum from which on it applies. */
+  /** The discount in yuan; with `isRate`, the remaining price in tenths: 8.8 is 12% off. */
   off: number;
   isRate?: true;
+  /** The minimum order, in yuan. */
   least: number;
   /** The category to which the coupon applies; without it, to all goods. */
   category?: string;
+  /** The price in points, and the money to pay on top of them, in yuan. */
   points: number;
   price?: number;
-  /** The demo resident has got one this many days ago. */
+  /** The demo resident has bought the coupon this many days ago. */
   had?: number;
 }
 

@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** The mall's kitchenware at the first start, by category. */
 export const kitchen: Shelf = {
   汤锅: [
     {
@@ -8,16 +9,16 @@ export const kitchen: Shelf = {
       pictures: ['pot', 'pot-table', 'pot-basket'],
       video: 'pot',
       price: 129,
-      original: 169,
+      original: 169, // the price shown struck through
       sold: 418,
       unit: '口',
-      member: true,
-      vip: '9.5',
+      member: true, // members pay less, by their level
+      vip: '9.5', // holders of the paid member card pay 95% of the price
       params: [
         ['口径', '24厘米，约4.5升'],
         ['适用', '燃气灶、电磁炉、烤箱'],
       ],
-      award: { integral: 30 },
+      award: { integral: 30 }, // points for each piece bought
       detail: `厚底锅身，火关了汤还能咕嘟十分钟。搪瓷内壁不吃味，昨天炖羊肉，今天照样煮甜汤。
 两只大耳朵，戴着手套也端得稳。`,
     },

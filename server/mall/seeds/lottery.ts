@@ -1,14 +1,16 @@
-/** A series of draws: one is always running, and the next begins when it ends, at midnight. */
+/** Draws (抽奖) that follow each other: one is always running, and the next begins when it ends, at midnight. */
 export interface Series {
+  /** The length of each draw. */
   days: number;
   /** The points that it costs to take part. */
   points: number;
+  /** The number of pieces to win in each draw. */
   stock: number;
-  /** The number of neighbours who take part from the start. */
+  /** The number of simulated neighbours who take part from the start. */
   neighbours: number;
-  /** The beginnings of the names of the prizes, one for each draw in turn; all are the mall's own goods. */
+  /** The prizes, one for each draw in turn: the beginnings of the names of goods, all of them the mall's own. */
   prizes: string[];
-  /** The demo resident always takes part, and this number of neighbours came by their link. */
+  /** If set, the demo resident always takes part, and has invited this number of the neighbours. */
   friends?: number;
 }
 
@@ -52,7 +54,10 @@ export const series: Series[] = [
   },
 ];
 
-/** The number of daily draws that were over before the first start. */
+/** The number of daily draws that have ended before the first start. */
 export const PAST = 14;
-/** Draws that the demo resident has won, by days ago: the prize of one was ordered, that of the other wasn't. */
+/**
+ * How many days ago the demo resident has won a daily draw: `ordered` is the one whose prize they have ordered, `open`
+ * the one whose prize they can still order.
+ */
 export const wonBefore = { ordered: 6, open: 2 };

@@ -4,27 +4,27 @@ import type { Place } from '@/resources/mall/pages/cube';
 import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/mall/pages/template';
 
 /**
- * Data of a page's parts whose content depends on the day and the reader: they say what to show, and
- * `pages/template.ts` fills them.
+ * Parts of a page whose content changes, such as goods and coupons. For these, a template only has the wanted selection
+ * and the look; `pages/template.ts` finds the content when a user opens the page. All other parts have fixed content.
  */
 export interface Wishes {
-  /** The links listed here, or one for each type of sale ('sales'). */
+  /** A menu with these links, or with one for each type of sale ('sales'). */
   nav: Omit<Modules['nav'], 'navs'> & { navs: Modules['nav']['navs'] | 'sales' };
-  /** The best-selling goods of some categories; several names become tabs. */
+  /** The best-selling goods of some categories: `from` has the categories by the name of their tab. */
   goods: Omit<GoodsModule, 'list' | 'catList'> & { from: Record<string, string[]> };
   'flash-sale': Omit<SaleModule, 'list'>;
   miaosha: Omit<SaleModule, 'list'>;
   coupon: Omit<Modules['coupon'], 'coupon_list'>;
-  /** The most-read topics with these tags, or of all; several tags become tabs. */
+  /** The most-read topics with the tags `from`, or of all; several tags become tabs. `most` is their maximum number. */
   topic: { from?: string[]; most?: number };
   /** The nearest stores. */
   store: Omit<Modules['store'], 'list'> & { most?: number };
   /** The shops of merchants. */
   mch: { most: number };
   map: Pick<Modules['map'], 'height'>;
-  /** The id of the form. */
+  /** A form to fill in, by its id. */
   form: { form: number };
-  /** The parts of another page. */
+  /** All parts of another page, by its index in `templates`. */
   module: { page: number };
 }
 
@@ -32,36 +32,41 @@ type Part = {
   [Kind in ModuleKind]: { id: Kind; data: Kind extends keyof Wishes ? Wishes[Kind] : Modules[Kind] };
 }[ModuleKind];
 
+/** A page of the mall that its operator has put together from parts. */
 export interface Template {
   title: string;
   /** The parts of each tab by its name; a page with one tab doesn't show the name. */
   tabs: Record<string, Part[]>;
 }
 
-interface Known {
+interface Context {
+  /** The key of the mall's colours, "classic-red" or "fresh-green": some pictures exist in both. */
   theme: string;
-  /** Finds the id of a category by its name. */
+  /** Finds the id of a category by its name; 0 if it was deleted. */
   category: (name: string) => number;
 }
 
 const picture = (name: string) => `/images/mall/home/${name}.png`;
-const to = (url: string) => ({ open_type: 'navigate', url });
-const toPage = (id: number) => to(`/pages/mall-index/mall-index?page_id=${id}`);
-type Link = ReturnType<typeof to>;
+const linkTo = (url: string) => ({ open_type: 'navigate', url });
+const linkToPage = (id: number) => linkTo(`/pages/mall-index/mall-index?page_id=${id}`);
+type Link = ReturnType<typeof linkTo>;
 
-/** Leaves out tiles without a link, as their category was deleted. */
-const there = <Tile>(...tiles: (Tile | undefined)[]) => tiles.filter((tile) => tile !== undefined);
-const shown = (name: string, file: string, link?: Link) => link && { name, pic_url: picture(file), ...link };
+// A link to a category that was deleted is undefined, and so are the tiles, banners and areas with such a link:
+// `existing` leaves them out.
+const existing = <Tile>(...tiles: (Tile | undefined)[]) => tiles.filter((tile) => tile !== undefined);
+const tile = (name: string, file: string, link?: Link) => link && { name, pic_url: picture(file), ...link };
 const banner = (title: string, file: string, link?: Link) =>
   link && { title, pic_url: picture(file), ...link };
-const spot = (place: Place, link?: Link) =>
+/** An area of a picture with a link of its own; its position is in percent. */
+const hotspot = (place: Place, link?: Link) =>
   link && { ...place, link: { open_type: link.open_type, value: link.url } };
-/** Tiles that share one row. */
-function cube(...tiles: ReturnType<typeof shown>[]) {
-  const list = there(...tiles);
+/** One to four pictures that form a block; `style` is their arrangement, the usual one for their number. */
+function cube(...tiles: ReturnType<typeof tile>[]) {
+  const list = existing(...tiles);
   return { style: list.length, list };
 }
 
+/** A heading between parts; with `url` it has an arrow, and opens that page. */
 export const heading = (title: string, url?: string): Extract<Part, { id: 'link' }> => ({
   id: 'link',
   data: {
@@ -69,11 +74,13 @@ export const heading = (title: string, url?: string): Extract<Part, { id: 'link'
     color: '#222227',
     background: 'transparent',
     fontSize: 36,
-    ...(url && { link: to(url), arrowsSwitch: true }),
+    ...(url && { link: linkTo(url), arrowsSwitch: true }),
   },
 });
 
-const chosen = ['当季水果', '汤锅', '围巾手套', '坚果糖果', '年货', '鲜花'];
+/** The categories under "推荐", the first tab of goods on the mall's home. */
+const recommended = ['当季水果', '汤锅', '围巾手套', '坚果糖果', '年货', '鲜花'];
+/** The categories of the further tabs. */
 const popular = [
   '水果生鲜',
   '粮油调味',
@@ -87,9 +94,10 @@ const popular = [
   '冬日暖物',
 ];
 
+/** The ids of pages: their indexes in `templates`. The pages of the forms follow `FORMS`. */
 const [SEASON, DEALS, HOTPOT, GUIDE, FORMS] = [1, 2, 3, 4, 5];
 
-/** A page for each form, and one that leads to all of them. */
+/** A page for each form that users can fill in. */
 const formPages = Object.entries(forms).map(([form, { name, picture: file }]): Template => ({
   title: name,
   tabs: {
@@ -100,24 +108,27 @@ const formPages = Object.entries(forms).map(([form, { name, picture: file }]): T
     ],
   },
 }));
-const services: Template = {
+/** The page that leads to all forms. */
+const formsOverview: Template = {
   title: '邻里服务台',
   tabs: {
-    邻里服务台: Object.values(forms).map(({ name, picture }, at) => ({
+    邻里服务台: Object.values(forms).map(({ name, picture }, index) => ({
       id: 'rubik' as const,
-      data: { height: 212, ...cube(shown(name, picture, toPage(FORMS + 1 + at))) },
+      data: { height: 212, ...cube(tile(name, picture, linkToPage(FORMS + 1 + index))) },
     })),
   },
 };
 
 /** The mall's pages by their ids; the first is its home. */
-export const templates = ({ theme, category }: Known): Template[] => {
-  const pageOf = (page: string, name: string) => {
+export const templates = ({ theme, category }: Context): Template[] => {
+  /** A link to a page for the category with this name. */
+  const categoryLink = (page: string, name: string) => {
     const id = category(name);
-    return id ? to(`/pages/${page}?cat_id=${id}`) : undefined;
+    return id ? linkTo(`/pages/${page}?cat_id=${id}`) : undefined;
   };
-  const goodsOf = (name: string) => pageOf('goods/list', name);
-  const entry = (name: string, file: string, link = pageOf('cats/cats', name)) =>
+  const goodsOf = (name: string) => categoryLink('goods/list', name);
+  /** An icon of a menu; without a link it opens the category that it is named after. */
+  const menuEntry = (name: string, file: string, link = categoryLink('cats/cats', name)) =>
     link && { name, icon_url: picture(`to-${file}`), link_url: link.url, open_type: link.open_type };
 
   return [
@@ -127,15 +138,16 @@ export const templates = ({ theme, category }: Known): Template[] => {
         首页: [
           {
             id: 'app-nav-bar',
-            data: { style: 4, placeholder: '搜索商品', link: { ...toPage(GUIDE), openType: 'navigate' } },
+            // Style 4: a title with a link, and a search.
+            data: { style: 4, placeholder: '搜索商品', link: { ...linkToPage(GUIDE), openType: 'navigate' } },
           },
           {
             id: 'banner',
             data: {
               height: 288,
-              banners: there(
-                banner('邻里年货节', `festival-${theme}`, toPage(SEASON)),
-                banner('今晚吃暖锅', 'banner-hotpot', toPage(HOTPOT)),
+              banners: existing(
+                banner('邻里年货节', `festival-${theme}`, linkToPage(SEASON)),
+                banner('今晚吃暖锅', 'banner-hotpot', linkToPage(HOTPOT)),
                 banner('清晨到店的水果', 'banner-morning', goodsOf('水果生鲜')),
               ),
             },
@@ -143,37 +155,37 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'nav',
             data: {
-              navs: there(
-                entry('水果生鲜', 'fresh'),
-                entry('粮油调味', 'pantry'),
-                entry('厨房好物', 'kitchen'),
-                entry('家居布艺', 'home'),
-                entry('绿植花艺', 'plants'),
-                entry('零食茶饮', 'snacks'),
-                entry('母婴玩具', 'family'),
-                entry('清洁洗护', 'cleaning'),
-                entry('快速选购', 'quick', to('/pages/quick-shop/quick-shop')),
-                entry('满减专区', 'reduce', to('/pages/full_reduce/index/index')),
+              navs: existing(
+                menuEntry('水果生鲜', 'fresh'),
+                menuEntry('粮油调味', 'pantry'),
+                menuEntry('厨房好物', 'kitchen'),
+                menuEntry('家居布艺', 'home'),
+                menuEntry('绿植花艺', 'plants'),
+                menuEntry('零食茶饮', 'snacks'),
+                menuEntry('母婴玩具', 'family'),
+                menuEntry('清洁洗护', 'cleaning'),
+                menuEntry('快速选购', 'quick', linkTo('/pages/quick-shop/quick-shop')),
+                menuEntry('满减专区', 'reduce', linkTo('/pages/full_reduce/index/index')),
               ),
             },
           },
-          { id: 'coupon', data: { style: 2, receiveTip: '领取' } },
+          { id: 'coupon', data: { style: 2, receiveTip: '领取' } }, // 2: on a white card
           {
             id: 'rubik',
             data: cube(
-              shown('冬日暖锅', 'cube-hotpot', toPage(HOTPOT)),
-              shown('今日特惠', 'cube-deals', toPage(DEALS)),
-              shown('快乐小厨', 'cube-topics', to('/pages/topic/list')),
+              tile('冬日暖锅', 'cube-hotpot', linkToPage(HOTPOT)),
+              tile('今日特惠', 'cube-deals', linkToPage(DEALS)),
+              tile('快乐小厨', 'cube-topics', linkTo('/pages/topic/list')),
             ),
           },
           heading('街坊都在买', '/pages/goods/list'),
           {
             id: 'goods',
             data: {
-              listStyle: 2,
+              listStyle: 2, // two columns
               catPosition: 'top',
-              catStyle: 1,
-              from: { 推荐: chosen, ...Object.fromEntries(popular.map((name) => [name, [name]])) },
+              catStyle: 1, // the open tab is underlined
+              from: { 推荐: recommended, ...Object.fromEntries(popular.map((name) => [name, [name]])) },
             },
           },
           heading('生活专题', '/pages/topic/list'),
@@ -181,10 +193,10 @@ export const templates = ({ theme, category }: Known): Template[] => {
           {
             id: 'rubik',
             data: cube(
-              shown('邻里服务台', 'cube-forms', toPage(FORMS)),
-              shown('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
-              shown('年宵花', 'year-flowers', goodsOf('绿植花艺')),
-              shown('新邻居指南', 'cube-guide', toPage(GUIDE)),
+              tile('邻里服务台', 'cube-forms', linkToPage(FORMS)),
+              tile('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
+              tile('年宵花', 'year-flowers', goodsOf('绿植花艺')),
+              tile('新邻居指南', 'cube-guide', linkToPage(GUIDE)),
             ),
           },
           heading('附近门店'),
@@ -200,29 +212,31 @@ export const templates = ({ theme, category }: Known): Template[] => {
         年货专场: [
           {
             id: 'app-nav-bar',
+            // Style 1: only a title; `hasMallSetting` 0: in these colours, not the mall's.
             data: { style: 1, hasMallSetting: 0, color: '#ffffff', backgroundColor: 'transparent' },
           },
+          // Position 2: at the top, in the middle.
           { id: 'background', data: { backgroundPicUrl: picture(`season-${theme}`), position: 2 } },
           {
             id: 'popup-ad',
-            data: { list: there(shown('年货', 'popup-gift', goodsOf('年货'))) },
+            data: { list: existing(tile('年货', 'popup-gift', goodsOf('年货'))) },
           },
           {
             id: 'rubik',
             data: cube(
-              shown('送长辈', 'year-parents', goodsOf('果篮')),
-              shown('摆上桌', 'year-table', goodsOf('坚果糖果')),
-              shown('添新绿', 'year-flowers', goodsOf('年宵花')),
-              shown('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
+              tile('送长辈', 'year-parents', goodsOf('果篮')),
+              tile('摆上桌', 'year-table', goodsOf('坚果糖果')),
+              tile('添新绿', 'year-flowers', goodsOf('年宵花')),
+              tile('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
             ),
           },
-          { id: 'coupon', data: { style: 1, receiveTip: '领取' } },
+          { id: 'coupon', data: { style: 1, receiveTip: '领取' } }, // 1: directly on the page
           {
             id: 'goods',
             data: {
               listStyle: 2,
               catPosition: 'top',
-              catStyle: 2,
+              catStyle: 2, // rounded tabs
               from: {
                 年货: ['年货', '坚果糖果', '饼干糕点'],
                 送礼: ['果篮', '围巾', '蜂蜜', '茶壶杯子'],
@@ -265,10 +279,10 @@ export const templates = ({ theme, category }: Known): Template[] => {
             id: 'rubik',
             data: {
               height: 480,
-              ...cube(shown('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))),
-              hotspot: there(
-                spot({ left: 4, top: 60, width: 26, height: 38 }, goodsOf('新鲜蔬菜')),
-                spot({ left: 70, top: 52, width: 26, height: 34 }, goodsOf('鱼虾')),
+              ...cube(tile('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))),
+              hotspot: existing(
+                hotspot({ left: 4, top: 60, width: 26, height: 38 }, goodsOf('新鲜蔬菜')),
+                hotspot({ left: 70, top: 52, width: 26, height: 34 }, goodsOf('鱼虾')),
               ),
             },
           },
@@ -320,7 +334,7 @@ export const templates = ({ theme, category }: Known): Template[] => {
         ],
       },
     },
-    services,
+    formsOverview,
     ...formPages,
   ];
 };

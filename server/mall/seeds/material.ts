@@ -1,13 +1,14 @@
-/** A text with pictures that the mall has written for distributors to share. */
+/** A text with pictures or a video that the mall has prepared for users, to share it with friends (素材). */
 export interface MaterialSeed {
-  /** The beginning of its goods' name; without it, the text is news. */
+  /** The beginning of the name of the goods that the text is about; without it, the text is neighbourhood news. */
   goods?: string;
   /** When it was published: days ago, and the time of day. */
   at: [days: number, clock: string];
+  /** The text stands above all others. */
   pinned?: true;
   /** Files in `/images/mall`. */
   pictures?: string[];
-  /** The file name of the video, and of its first picture. */
+  /** The file name of the video, and of the picture that is shown before it plays. */
   video?: string;
   text: string;
 }

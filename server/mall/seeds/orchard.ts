@@ -1,9 +1,10 @@
 import type { Shelf } from './goods';
 
-/** The id of the fruit shop, which a neighbour owns. */
+/** The id of the fruit shop. */
 const mch = 3;
 const services = ['坏果包赔'];
 
+/** The first goods of the fruit shop, by the mall's category. `own` is their category in the shop itself. */
 export const orchard: Shelf = {
   柑橘苹果: [
     {
@@ -12,13 +13,13 @@ export const orchard: Shelf = {
       subtitle: '店名里的那只橙子，就是它',
       pictures: ['navel-oranges', 'navel-oranges-juice'],
       price: 32.8,
-      original: 45,
+      original: 45, // the price shown struck through
       sold: 386,
       unit: '箱',
       mch,
       services,
       options: { 规格: ['5斤装', '10斤装'] },
-      more: [0, 27],
+      more: [0, 27], // the surcharge of each option, in yuan
       detail: `八百米的山上，白天晒，夜里凉，糖分就留在果肉里。
 皮有一点花，是山风吹的，不影响甜。`,
     },
@@ -59,7 +60,7 @@ export const orchard: Shelf = {
       original: 52,
       sold: 297,
       unit: '份',
-      member: true,
+      member: true, // members pay less, by their level
       mch,
       services,
       detail: `白白的一层是果霜，说明没有被来回倒腾过。
@@ -87,7 +88,7 @@ export const orchard: Shelf = {
       original: 108,
       sold: 174,
       unit: '盒',
-      fresh: true,
+      fresh: true, // marked as new
       mch,
       services,
       detail: `凌晨到的货，上午装盒。个头大小差不多，摆出来好看，分给孩子们也不会吵。`,
@@ -116,8 +117,8 @@ export const orchard: Shelf = {
       price: 0,
       sold: 29,
       unit: '桌',
-      negotiable: 1,
-      ways: ['offline'],
+      negotiable: 1, // buyers ask the shop for the price
+      ways: ['offline'], // only picked up at the store
       mch,
       services,
       detail: `几桌人、有没有老人孩子、几点开席，说一声，店主配好再报价。

@@ -1,10 +1,18 @@
 import { shelfOf } from './goods';
 
-/** Fruit that is cut or pressed on the spot can only be picked up. */
-const fresh = { ways: ['offline' as const], services: ['现点现做'], express: '提前半小时下单，到店就能取' };
-const dry = { services: ['破损包赔'] };
+/** Fruit that is cut or pressed on the spot can only be picked up at the store. */
+const madeToOrder = {
+  ways: ['offline' as const],
+  services: ['现点现做'],
+  express: '提前半小时下单，到店就能取',
+};
+/** Nuts, dried fruit, honey and jam: the shop replaces damaged packages, not spoilt fruit. */
+const packaged = { services: ['破损包赔'] };
 
-/** More goods of the fruit shop. */
+/**
+ * Goods that the fruit shop has added to its first ones (`orchard.ts`), by the mall's category. `own` is their category
+ * in the shop itself.
+ */
 export const orchardMore = shelfOf(
   { mch: 3, services: ['坏果包赔'] },
   {
@@ -15,15 +23,15 @@ export const orchardMore = shelfOf(
         subtitle: '清晨五点的第一车，叶子还是绿的',
         pictures: ['leaf-oranges', 'leaf-oranges-open'],
         price: 29.9,
-        original: 39.9,
+        original: 39.9, // the price shown struck through
         sold: 286,
         unit: '箱',
-        fresh: true,
+        fresh: true, // marked as new
         params: [
           ['产地', '浙江台州'],
           ['净重', '5斤，约35个'],
         ],
-        award: { integral: 5 },
+        award: { integral: 5 }, // points for each piece bought
         detail: `昨天傍晚连枝剪下来的，到店还带着露水。
 叶子别急着扔，放在盘子里能香一整天。`,
       },
@@ -47,7 +55,7 @@ export const orchardMore = shelfOf(
         original: 45,
         sold: 97,
         unit: '盒',
-        member: true,
+        member: true, // members pay less, by their level
         detail: `脆的，甜的，咬下去有声音。想吃软的，放在窗边两天。
 一个一格，桃子碰桃子也不会伤。`,
       },
@@ -155,7 +163,7 @@ export const orchardMore = shelfOf(
       {
         name: '柑橘礼盒，五种柑橘一次尝遍',
         own: ['柑橘礼盒'],
-        also: ['柑橘苹果'],
+        also: ['柑橘苹果'], // a second category of the mall
         subtitle: '蜜橘、脐橙、青柑、柠檬、金桔',
         pictures: ['citrus-box', 'citrus-box-open'],
         price: 78,
@@ -175,7 +183,7 @@ export const orchardMore = shelfOf(
         price: 12.8,
         sold: 231,
         unit: '杯',
-        ...fresh,
+        ...madeToOrder,
         detail: `蜜瓜、草莓、奇异果，附一支木签。
 上班路上拿一杯，十点钟饿的时候正好。`,
       },
@@ -187,7 +195,7 @@ export const orchardMore = shelfOf(
         price: 22.9,
         sold: 159,
         unit: '盒',
-        ...fresh,
+        ...madeToOrder,
         detail: `西瓜、菠萝、蜜瓜各占一格，汁水不串味。
 想换一样，在备注里说，店主看着换。`,
       },
@@ -201,7 +209,7 @@ export const orchardMore = shelfOf(
         sold: 52,
         unit: '盘',
         member: true,
-        ...fresh,
+        ...madeToOrder,
         detail: `六样水果围成一圈，中间留给生日蜡烛。
 盘子是借给您的，下次来买水果带回来就行。`,
       },
@@ -216,7 +224,7 @@ export const orchardMore = shelfOf(
         original: 25,
         sold: 264,
         unit: '瓶',
-        ...fresh,
+        ...madeToOrder,
         detail: `到了您说的时间，机器才转起来。早来两分钟，正好看着它榨。
 放久了会分层，摇一摇就好，两天内喝完。`,
       },
@@ -228,7 +236,7 @@ export const orchardMore = shelfOf(
         price: 13.9,
         sold: 92,
         unit: '瓶',
-        ...fresh,
+        ...madeToOrder,
         detail: `一个小西瓜正好一瓶，滤两遍，没有籽也没有渣。
 怕凉的，说一声不加冰。`,
       },
@@ -241,7 +249,7 @@ export const orchardMore = shelfOf(
         sold: 187,
         unit: '杯',
         options: { 甜度: ['全糖', '半糖', '不加糖'] },
-        ...fresh,
+        ...madeToOrder,
         detail: `半个黄柠檬，一勺橙花蜂蜜，红茶是早上泡好的。
 不加糖的很酸，头一回喝建议半糖。`,
       },
@@ -253,7 +261,7 @@ export const orchardMore = shelfOf(
         price: 15.9,
         sold: 76,
         unit: '杯',
-        ...fresh,
+        ...madeToOrder,
         detail: `芒果是冻过的，所以不用放冰，喝到最后也不淡。
 暖气开得足的人家，请一次买两杯。`,
       },
@@ -267,7 +275,7 @@ export const orchardMore = shelfOf(
         price: 16.8,
         sold: 139,
         unit: '袋',
-        ...dry,
+        ...packaged,
         detail: `红皮小花生，晒了三个太阳才下锅。
 看球、打牌、等饺子，旁边放一个碗装壳。`,
       },
@@ -281,7 +289,7 @@ export const orchardMore = shelfOf(
         price: 22.9,
         sold: 113,
         unit: '袋',
-        ...dry,
+        ...packaged,
         detail: `夏天卖不完的芒果，切片，低温烘十个小时。颜色深一点，因为什么都没加。
 剪成条拌进酸奶，不用再放糖。`,
       },
@@ -294,7 +302,7 @@ export const orchardMore = shelfOf(
         original: 19.8,
         sold: 58,
         unit: '袋',
-        ...dry,
+        ...packaged,
         detail: `老椰子肉刨成薄片，烤到边上一圈金黄。
 拆开要夹好，受潮了放进热锅晃两下，又脆了。`,
       },
@@ -308,7 +316,7 @@ export const orchardMore = shelfOf(
         price: 56,
         sold: 39,
         unit: '盒',
-        ...dry,
+        ...packaged,
         detail: `嚼到没有甜味，剩下的蜡吐掉就行，咽下去也没关系。
 放在热面包上，它自己会慢慢化开。`,
       },
@@ -323,7 +331,7 @@ export const orchardMore = shelfOf(
         sold: 104,
         unit: '罐',
         member: true,
-        ...dry,
+        ...packaged,
         detail: `糖放得少，所以要冷藏，开了盖两周吃完。
 罐底那一层最浓，留给烤得最脆的那片面包。`,
       },
@@ -335,7 +343,7 @@ export const orchardMore = shelfOf(
         price: 26,
         sold: 49,
         unit: '罐',
-        ...dry,
+        ...packaged,
         detail: `剥下来的橘子皮刮掉白瓤，切细丝，和果肉一起慢慢熬。
 舀一勺冲热水，就是一杯柚子茶的表亲。`,
       },
@@ -349,7 +357,7 @@ export const orchardMore = shelfOf(
         price: 9.9,
         sold: 217,
         unit: '份',
-        ways: ['offline'],
+        ways: ['offline'], // only picked up at the store
         services: ['不新鲜包退'],
         detail: `叶子上有两个虫眼，是老周没打药的证据。
 霜打过以后有甜味，清炒就好，别放太多蒜。`,

@@ -1,8 +1,12 @@
 import type { Shelf } from './goods';
 
-/** The id of the rice shop, which is open. */
+/** The id of the rice shop. */
 const mch = 1;
 
+/**
+ * Rice, oil and other food at the first start, by the mall's category. The rice shop sells the goods with `mch`; `own`
+ * is their category there. The mall sells all others.
+ */
 export const pantry: Shelf = {
   大米: [
     {
@@ -11,12 +15,12 @@ export const pantry: Shelf = {
       subtitle: '碾好不到七天，揭锅先闻到稻花',
       pictures: ['rice', 'rice-bowl'],
       price: 45.9,
-      original: 59,
+      original: 59, // the price shown struck through
       sold: 1120,
       unit: '袋',
       mch,
       options: { 规格: ['5公斤', '10公斤'] },
-      more: [0, 42],
+      more: [0, 42], // the surcharge of each option, in yuan
       params: [
         ['产地', '黑龙江五常'],
         ['碾米日期', '见封口，七天以内'],
@@ -35,7 +39,7 @@ export const pantry: Shelf = {
       sold: 386,
       unit: '袋',
       mch,
-      least: 3,
+      least: 3, // the fewest pieces that can be ordered
       detail: `颗粒小，皮薄，泡两个小时就能煮出沙。
 三袋起售：一袋煮粥，一袋做豆沙，一袋给隔壁。`,
     },
@@ -51,7 +55,7 @@ export const pantry: Shelf = {
       sold: 529,
       unit: '瓶',
       mch,
-      most: 4,
+      most: 4, // for each buyer
       detail: `花生带红衣炒过再榨，倒进热锅，邻居会来敲门问您做什么菜。
 油底有一点沉淀是正常的，那是没有滤掉的香味。`,
     },
@@ -65,7 +69,7 @@ export const pantry: Shelf = {
       sold: 447,
       unit: '罐',
       options: { 辣度: ['微辣', '中辣', '特辣'] },
-      soldOut: [1],
+      soldOut: [1], // the index of the option: 中辣
       detail: `陈姨做了二十年，以前只送人，后来要的人太多，才开始卖。
 二荆条配小米椒，蒜和姜都是手剁的，玻璃罐吃完可以还给她。`,
     },
@@ -82,7 +86,7 @@ export const pantry: Shelf = {
       options: { 馅料: ['三鲜', '白菜猪肉', '韭菜鸡蛋', '香菇素馅'] },
       more: [0, 2, -2, 0],
       soldOut: [3],
-      ways: ['city', 'offline'],
+      ways: ['city', 'offline'], // by a rider, or picked up at a store
       limit: '冷冻食品，不走快递',
       services: ['不新鲜包退'],
       detail: `皮是擀的，馅是剁的，褶子有大有小，一看就不是机器包的。

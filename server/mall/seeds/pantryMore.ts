@@ -1,6 +1,9 @@
 import { shelfOf } from './goods';
 
-/** More goods of the rice shop. */
+/**
+ * Goods that the rice shop has added to its first ones (`pantry.ts`), by the mall's category. `own` is their category
+ * in the shop itself.
+ */
 export const pantryMore = shelfOf(
   { mch: 1, services: ['当周碾磨', '破损包赔'] },
   {
@@ -13,7 +16,7 @@ export const pantryMore = shelfOf(
         price: 52.8,
         sold: 184,
         unit: '袋',
-        member: true,
+        member: true, // members pay less, by their level
         detail: `米粒细长，煮好一粒是一粒，隔夜炒饭不用先掰开。
 水比平时少半指，煮好先别开盖，焖五分钟。`,
       },
@@ -36,7 +39,7 @@ export const pantryMore = shelfOf(
         subtitle: '颜色有点黄，那才是面粉',
         pictures: ['flour', 'flour-bread'],
         price: 21.9,
-        original: 26,
+        original: 26, // the price shown struck through
         sold: 203,
         unit: '袋',
         detail: `石磨转得慢，麦香没有被磨热的机器带走。

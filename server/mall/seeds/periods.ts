@@ -1,8 +1,12 @@
+// The past orders, and the rules by which captains of teams and agents of regions earn on them.
 import './team';
 import '../earning/teamCaptains';
 import '../earning/regions';
 import { pastPeriods } from '../earning/shareholders';
 import { table } from '../../base/database';
 
-/** The demo resident has been a shareholder for some time, so there are past periods. */
+/**
+ * Adds the past weeks and months for which shareholders were paid a bonus, as the demo resident has been one for some
+ * time. The schema is empty, as `shareholders.ts` declares the table.
+ */
 table('', pastPeriods);

@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** The mall's goods for pets at the first start, by category. */
 export const pets: Shelf = {
   狗零食: [
     {
@@ -10,7 +11,7 @@ export const pets: Shelf = {
       sold: 318,
       unit: '袋',
       options: { 大小: ['小型犬', '中型犬', '大型犬'] },
-      more: [0, 6, 14],
+      more: [0, 6, 14], // the surcharge of each option, in yuan
       detail: `整张牛皮卷成，不掉渣，也不染地毯。
 给它之前先让它坐下，这样您也赚到一次听话。`,
     },
@@ -21,7 +22,7 @@ export const pets: Shelf = {
       subtitle: '只有鱼，没有别的',
       pictures: ['catfood', 'catfood-cat'],
       price: 35,
-      original: 48,
+      original: 48, // the price shown struck through
       sold: 562,
       unit: '袋',
       detail: `多春鱼整条冻干，干吃是脆的，泡水就回到鲜鱼的样子。

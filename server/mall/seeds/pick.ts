@@ -1,4 +1,4 @@
-/** A sale in which any `num` pieces of some goods have one price together. */
+/** A sale (N元任选) in which buyers choose any `num` pieces of some goods, and pay one price for all. */
 export interface PickPlan {
   title: string;
   /** The price of a set in yuan, and the number of its pieces. */
@@ -8,11 +8,11 @@ export interface PickPlan {
   banner: string;
   /** The colours of the strip that explains the sale: its background and its text. */
   colours: [ground: string, words: string];
-  /** The beginnings of the goods' names. No goods are cheaper alone than in a set. */
+  /** The beginnings of the goods' names. Each costs at least as much alone as in a set. */
   goods: string[];
 }
 
-/** The sales, one after another. */
+/** The sales take turns: one is always running. */
 export const pickPlans: PickPlan[] = [
   {
     title: '冬日小物任选',
@@ -66,7 +66,7 @@ export const pickPlans: PickPlan[] = [
   },
 ];
 
-/** Goods that the demo resident has chosen: two pieces for a set of three, and one in the sale before. */
+/** Goods that the demo resident has chosen, but not bought yet. `ago` 0 is the running sale, 1 the one before it. */
 export const putAside = [
   { goods: '加厚毛圈袜', ago: 0 },
   { goods: '触屏针织手套', ago: 0 },

@@ -1,24 +1,30 @@
-/** Goods that are cheaper for a group of buyers. */
+/** Goods that cost less if enough buyers order them together, as a group (拼团). */
 export interface GroupSeed {
   /** The beginning of the goods' name. */
   goods: string;
+  /** The number of buyers that a group needs. */
   people: number;
   /**
-   * By how many yuan a piece is cheaper, for the goods' kinds in their order; if there are fewer, they are repeated.
+   * The discount for a piece in yuan: one for each kind of the goods, in their order. If there are more kinds, the
+   * discounts are repeated.
    */
   less: number[];
   /** The number of pieces sold before the first start. */
   sold: number;
-  /** The hours that a group has to fill up; a day without it. */
+  /** The hours until a group has to be complete; 24 by default. */
   hours?: number;
-  /** Groups of neighbours that are always open, by the number of people in each. */
+  /**
+   * Groups that users can join at any time, each with the number of simulated neighbours in it: [2, 1] are two groups.
+   * When one ends, the next opens.
+   */
   open?: number[];
-  /** The days until the first group can begin, and the days after which the sale ends and is repeated. */
+  /** The days until the sale begins; without it, it has begun. */
   starts?: number;
+  /** The days after which the sale ends and begins anew; without it, it has no end. */
   days?: number;
 }
 
-/** The goods by the tabs of the page with all groups. */
+/** The goods in the sale, by the tabs of its page. */
 export const groupSeeds: Record<string, GroupSeed[]> = {
   吃得新鲜: [
     { goods: '当季新米', people: 3, less: [6, 9], sold: 412, open: [2, 1] },
@@ -52,7 +58,10 @@ export const groupSeeds: Record<string, GroupSeed[]> = {
   ],
 };
 
-/** Goods that the demo resident has bought in a group: days ago, and with how many neighbours. */
+/**
+ * Orders of the demo resident, placed `days` ago, and the number of neighbours who have joined the group. The group
+ * without any has failed.
+ */
 export const orderedInGroups = [
   { goods: '冻干小鱼', days: 9, neighbours: 0 },
   { goods: '泡沫洗手液', days: 2, neighbours: 1 },

@@ -1,10 +1,14 @@
 import type { Shelf } from './goods';
 
-/** The id of the florist's shop, which is closed for some days. */
+/** The id of the florist's shop. */
 const mch = 2;
 
 const services = ['不新鲜包退'];
 
+/**
+ * Plants and flowers at the first start, by the mall's category. The florist sells the goods with `mch`; `own` is their
+ * category there. The mall sells all others.
+ */
 export const plants: Shelf = {
   绿植: [
     {
@@ -12,7 +16,7 @@ export const plants: Shelf = {
       subtitle: '新手养的第一盆',
       pictures: ['tree', 'tree-window'],
       price: 39,
-      original: 58,
+      original: 58, // the price shown struck through
       sold: 421,
       unit: '盆',
       services: ['养死包换一次'],
@@ -28,7 +32,7 @@ export const plants: Shelf = {
       price: 9.9,
       sold: 688,
       unit: '盆',
-      least: 3,
+      least: 3, // the fewest pieces that can be ordered
       detail: `一个月浇一次水，忘了也没关系。
 养得好，夏天会顶一朵粉色的小花，像戴了帽子。`,
     },
@@ -44,7 +48,7 @@ export const plants: Shelf = {
       unit: '束',
       mch,
       options: { 大小: ['小束', '中束', '大束'] },
-      more: [0, 50, 120],
+      more: [0, 50, 120], // the surcharge of each option, in yuan
       services,
       detail: `老板每天四点去花市，当天什么最好就用什么。
 备注里写一句话，她会替您抄在卡片上，字很好看。`,
@@ -61,7 +65,7 @@ export const plants: Shelf = {
       mch,
       options: { 颜色: ['粉', '黄', '紫'] },
       optionPictures: ['tulips-pink', 'tulips-yellow', 'tulips-violet'],
-      soldOut: [2],
+      soldOut: [2], // the index of the option: 紫
       services,
       detail: `送到时还是花苞，外面裹着湿棉。剪掉两厘米，放进凉水，第二天就开。
 白天开，晚上合，能看一个星期。`,
@@ -75,9 +79,9 @@ export const plants: Shelf = {
       price: 26,
       sold: 349,
       unit: '盆',
-      fresh: true,
+      fresh: true, // marked as new
       stock: 3,
-      most: 5,
+      most: 5, // for each buyer
       services,
       detail: `带着芽的种球，坐在玻璃瓶口，根须碰到水就行。
 先在阴凉处放一周，再搬到窗边，花期刚好赶上年夜饭。`,

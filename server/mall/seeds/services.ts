@@ -1,18 +1,19 @@
 import type { GoodsSeed, Shelf } from './goods';
 
-const form: GoodsSeed['form'] = {
-  form_mode_type: 'calendar',
-  is_alone: 1,
-  has_kuatian: 0,
+/** The usual rules for booking: a single day, from today on. */
+const bookingRules: GoodsSeed['form'] = {
+  form_mode_type: 'calendar', // the buyer chooses days in a calendar
+  is_alone: 1, // 0: several days in a row
+  has_kuatian: 0, // 1: the day of departure is free of charge
   place_unit: '天',
-  is_today: 'today',
+  is_today: 'today', // 'after': the first day is `after_day` days after today
   after_day: 0,
-  is_day: 0,
+  is_day: 0, // 1: at most `day_max` days in a row
   day_max: 0,
-  customization_status: 0,
+  customization_status: 0, // 1: the buyer has to fill in a form first
 };
 
-/** Goods that are booked by the day, or sold as codes. */
+/** Goods that are booked by the day (`form-goods`), or sold as codes (`ecard`), by category. */
 export const services: Shelf = {
   住宿出游: [
     {
@@ -23,12 +24,12 @@ export const services: Shelf = {
       sold: 46,
       unit: '间',
       type: 'form-goods',
-      ways: ['offline'],
+      ways: ['offline'], // used on the spot
       options: { 房型: ['大床房', '家庭房'] },
-      more: [0, 60],
-      stock: 3,
-      member: true,
-      form: { ...form, is_alone: 0, has_kuatian: 1, place_unit: '晚', is_day: 1, day_max: 14 },
+      more: [0, 60], // the surcharge of each option, in yuan
+      stock: 3, // for each day
+      member: true, // members pay less, by their level
+      form: { ...bookingRules, is_alone: 0, has_kuatian: 1, place_unit: '晚', is_day: 1, day_max: 14 },
       services: ['入住前一天可退', '含早餐'],
       detail: `过年家里来人住不下？让爸妈住楼下，早上下来一起喝粥。
 下午两点后入住，第二天中午十二点前退房，退房那天不收钱。
@@ -44,7 +45,7 @@ export const services: Shelf = {
       type: 'form-goods',
       ways: ['offline'],
       stock: 6,
-      form: { ...form, is_today: 'after', after_day: 2, customization_status: 1 },
+      form: { ...bookingRules, is_today: 'after', after_day: 2, customization_status: 1 },
       services: ['下雨全额退款'],
       detail: `帐篷、睡垫、营灯都在，天黑以后有人来帮忙生火。
 提前两天预约，告诉我们几个大人几个孩子，睡袋按人头备好。`,
@@ -56,13 +57,13 @@ export const services: Shelf = {
       subtitle: '油烟机、窗槽、床底，平时够不着的都擦到',
       pictures: ['cleaning', 'cleaning-done'],
       price: 198,
-      original: 260,
+      original: 260, // the price shown struck through
       sold: 112,
       unit: '次',
       type: 'form-goods',
-      ways: ['city'],
+      ways: ['city'], // the cleaners come to the buyer's address
       stock: 4,
-      form: { ...form, is_today: 'after', after_day: 1 },
+      form: { ...bookingRules, is_today: 'after', after_day: 1 },
       services: ['不满意重做', '自带工具'],
       detail: `两位阿姨同时开工，一位管厨房，一位管卧室，四个小时家里像刚搬进来。
 工具和清洁剂她们自己带，您只要留一个插座和一杯热水。`,
@@ -90,7 +91,7 @@ export const services: Shelf = {
       sold: 88,
       unit: '张',
       type: 'ecard',
-      most: 2,
+      most: 2, // for each buyer
       detail: `一杯十五块，比排队办会员划算。半年内喝完就行，一次请十个邻居也可以。`,
     },
   ],

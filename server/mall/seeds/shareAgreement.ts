@@ -1,5 +1,6 @@
 import { numbered } from '../../base/markup';
 
+/** The rules of each chapter. */
 const chapters: Record<string, string[]> = {
   成为分销商: [
     '年满18周岁、在商城完成任一分销任务的居民可以申请。申请时请填写真实姓名和本人的手机号码，提现时以此核对收款人。',
@@ -33,7 +34,7 @@ const chapters: Record<string, string[]> = {
   ],
 };
 
-/** The agreement that distributors accept. */
+/** The agreement that users accept to become distributors, as HTML. */
 export const shareAgreement = Object.entries(chapters)
   .map(([heading, rules]) => `<h3>${heading}</h3>${numbered(...rules)}`)
   .join('');

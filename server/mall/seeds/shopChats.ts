@@ -1,5 +1,14 @@
-/** The chats of shops: when a person answers, the greeting, and frequent questions with answers. */
-export const shopChats: Record<number, { hours: string; greeting: string; questions: [string, string][] }> = {
+/** The page that opens when a user contacts a shop. */
+interface ShopChat {
+  /** The hours in which the shop's staff answers. */
+  hours: string;
+  greeting: string;
+  questions: [question: string, answer: string][];
+}
+
+/** The chats by the ids of the shops; all others use the app's own customer service. */
+export const shopChats: Record<number, ShopChat | undefined> = {
+  // The fruit shop.
   3: {
     hours: '每天 7:00 至 21:00',
     greeting: '您好，我是橙子家果铺的店长。下面是邻居们常问的，点一下就能看到。',

@@ -5,18 +5,22 @@ export interface ShopPostSeed {
   title: string;
   tag: string;
   abstract: string;
-  /** The common part of the files' names, and their number. */
+  /** The pictures: the common part of their file names, and how many there are. */
   pictures?: [name: string, count: number];
   /** Words by which the goods under the post are found, among those of the shop. */
   goods?: string[];
+  /** The number of readers at the first start. */
   readers: number;
-  /** The text, in the format of `bodyOf`. */
+  /**
+   * Each line is a paragraph. "#" begins a heading. "[1]" is the first of the pictures, "[1 2]" are two side by side.
+   * "@" is followed by words for goods to show.
+   */
   text: string;
   /** Further parts after the text. */
   more?: DiyItem[];
 }
 
-interface StoreSeed {
+interface ShopSeed {
   /** The shop's tags and their colours. */
   tags: Record<string, string>;
   /** The posts, the newest first. */
@@ -24,7 +28,8 @@ interface StoreSeed {
 }
 
 /** The posts by the shops' ids. */
-export const shopPosts: Record<number, StoreSeed> = {
+export const shopPosts: Record<number, ShopSeed> = {
+  // The rice shop.
   1: {
     tags: { 新粮到店: '#7D5A00', 厨房问答: '#1A43A8' },
     posts: [
@@ -68,6 +73,7 @@ export const shopPosts: Record<number, StoreSeed> = {
       },
     ],
   },
+  // The florist.
   2: {
     tags: { 花市早报: '#962452', 养花急诊: '#0E7A43' },
     posts: [
@@ -104,6 +110,7 @@ export const shopPosts: Record<number, StoreSeed> = {
       },
     ],
   },
+  // The fruit shop.
   3: {
     tags: { 到货: '#B45309', 果农日记: '#FFC95C', 挑选窍门: '#0E7A43', 店里的事: '#2459DB' },
     posts: [
@@ -177,7 +184,7 @@ export const shopPosts: Record<number, StoreSeed> = {
           {
             id: 'rubik',
             data: {
-              style: 1,
+              style: 1, // a single picture
               height: 300,
               list: [
                 {

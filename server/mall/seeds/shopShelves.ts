@@ -1,17 +1,20 @@
 import { category, type Adverts, type Category } from './categories';
 
-interface Shelves {
+/** The categories by which a merchant sorts the goods of the shop; those of the mall are independent of them. */
+interface ShopCategories {
   mch: number;
   /** The folder of their pictures in `/images/mall/shelves`. */
   folder: string;
+  /** Each `category` has a name, a picture and the categories below it. */
   categories: Category[];
+  /** The pictures above the goods of first-level categories. */
   adverts: Adverts;
 }
 
-/** The merchants' own categories; each name is unique within its shop. */
-export const shopShelves: Shelves[] = [
+/** Names of categories are unique within a shop, as the seeds of goods refer to them by name. */
+export const shopShelves: ShopCategories[] = [
   {
-    mch: 3,
+    mch: 3, // the fruit shop
     folder: 'orchard',
     adverts: { 当季水果: ['winter'], 果篮礼盒: ['baskets'], 鲜榨果汁: ['juice'] },
     categories: [
@@ -116,7 +119,7 @@ export const shopShelves: Shelves[] = [
     ],
   },
   {
-    mch: 1,
+    mch: 1, // the rice shop
     folder: 'pantry',
     adverts: { 米面: ['milled'], 油盐酱醋: ['pressed'] },
     categories: [
@@ -147,7 +150,7 @@ export const shopShelves: Shelves[] = [
     ],
   },
   {
-    mch: 2,
+    mch: 2, // the florist
     folder: 'florist',
     adverts: {},
     categories: [

@@ -5,10 +5,11 @@ import { dateText } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import type { Opening } from '@/resources/mall/pages/shop';
 
+// The price of each way of delivery (`freight`), and the order value from which on it is free (`free`), in cents.
 const pickup = { offline: { freight: 0, free: 0 } };
 const allDay: Opening = { hours: [], closed_until: '' };
 
-/** A Monday at least two days ahead, so that the shop is still closed for users who look past midnight on a Sunday. */
+/** The next Monday, but never tomorrow: else the shop that is closed until then would open soon after the start. */
 function nextMonday() {
   const day = new Date(Date.now() + DAY);
   day.setDate(day.getDate() + 8 - (day.getDay() || 7));
@@ -19,16 +20,17 @@ function nextMonday() {
 export const seededReturnAddresses = [
   { name: '邻里商城售后', mobile: '010-01234567', detail: '和平路36号' },
   { name: '邻里商城大件退货', mobile: '010-01234568', detail: '沿江东路8号2号库' },
-].map((entry) => ({
-  ...entry,
-  detail: DISTRICT + entry.detail,
-  address: `北京市东城区${DISTRICT}${entry.detail}`,
+].map((address) => ({
+  ...address,
+  detail: DISTRICT + address.detail,
+  address: `北京市东城区${DISTRICT}${address.detail}`,
   province_id: 11,
   city_id: 1101,
   district_id: COUNTY,
   remark: '请在包裹里附上订单号，不收到付件。',
 }));
 
+/** The description of a shop that hasn't written one: it has no picture, texts or contacts. */
 export const noFace: Face = {
   cover_url: '',
   description: '',
@@ -41,12 +43,14 @@ const cover = (name: string) => `/images/mall/shops/${name}.png`;
 
 interface ShopSeed {
   name: string;
+  /** The shop's picture, description and contacts. */
   face: Face;
-  /** The layout of its category page. */
+  /** The layout of its category page, see below. */
   cat_style: string;
-  /** The phone number of its owner. */
+  /** The phone number of its owner; without one, the mall runs the shop. */
   owner?: string;
   opening: Opening;
+  /** The ways of delivery: by courier (`express`), by a rider (`city`), and pickup at a store (`offline`). */
   ways: Ways;
 }
 
@@ -55,14 +59,14 @@ export const seededShops = (): ShopSeed[] => [
   {
     name: '邻里商城',
     opening: allDay,
-    cat_style: '10',
+    cat_style: '10', // goods, and beside them a column of categories
     face: { ...noFace, service_mobile: '010-01234567' },
     ways: { express: { freight: 8_00, free: 59_00 }, city: { freight: 5_00, free: 39_00 }, ...pickup },
   },
   {
     name: '邻里粮油',
     opening: allDay,
-    cat_style: '6',
+    cat_style: '6', // wide pictures of categories in three levels
     face: {
       ...noFace,
       cover_url: cover('grain'),
@@ -75,7 +79,7 @@ export const seededShops = (): ShopSeed[] => [
   {
     name: '江畔花坊',
     opening: { ...allDay, closed_until: nextMonday() },
-    cat_style: '1',
+    cat_style: '1', // wide pictures of the first-level categories
     face: {
       ...noFace,
       cover_url: cover('flowers'),
@@ -88,7 +92,7 @@ export const seededShops = (): ShopSeed[] => [
     name: '橙子家果铺',
     owner: demo.merchant,
     opening: allDay,
-    cat_style: '7',
+    cat_style: '7', // small pictures with names, of categories in three levels
     face: {
       ...noFace,
       cover_url: cover('orchard'),

@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** The mall's snacks, honey and tea at the first start, by category. */
 export const snacks: Shelf = {
   坚果: [
     {
@@ -7,11 +8,11 @@ export const snacks: Shelf = {
       subtitle: '花生、腰果、巴旦木，没有一颗陈的',
       pictures: ['nuts', 'nuts-open'],
       price: 39.9,
-      original: 58,
+      original: 58, // the price shown struck through
       sold: 1284,
       unit: '罐',
-      vip: '9.5',
-      award: { integral: 10 },
+      vip: '9.5', // holders of the paid member card pay 95% of the price
+      award: { integral: 10 }, // points for each piece bought
       detail: `当月烘焙，低温慢烤，不加油也不加糖。
 放在茶几上，一家人看完一集电视，罐子就浅下去一截。`,
     },
@@ -38,7 +39,7 @@ export const snacks: Shelf = {
       original: 42,
       sold: 715,
       unit: '盒',
-      member: true,
+      member: true, // members pay less, by their level
       detail: `发酵黄油打了十五分钟，入口先酥后化。
 一盒三十六块，配热牛奶，配动画片。`,
     },
@@ -81,7 +82,7 @@ export const snacks: Shelf = {
       sold: 192,
       unit: '盒',
       options: { 规格: ['100克', '250克'] },
-      more: [0, 82],
+      more: [0, 82], // the surcharge of each option, in yuan
       detail: `伏天的茉莉，夜里开，夜里窨，来回七次，花拿走，香留下。
 水八十五度，泡到第四道还有味。`,
     },
@@ -96,10 +97,10 @@ export const snacks: Shelf = {
       original: 218,
       sold: 431,
       unit: '份',
-      fresh: true,
+      fresh: true, // marked as new
       vip: '9.5',
       guarantee: '除夕前都送到',
-      award: { integral: 50, balance: 5_00 },
+      award: { integral: 50, balance: 5_00 }, // points, and cents for the buyer's balance
       detail: `走亲戚不知道拎什么，就拎这一篮。六样东西都是街坊们自己选出来的，老人孩子都有得吃。
 春联是书法班的老师们写的，每一副都不一样，拆开看看您家是哪一句。`,
     },

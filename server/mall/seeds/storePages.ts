@@ -10,21 +10,25 @@ import {
 } from '@/resources/mall/pages/storePage';
 import type { DiyItem } from '@/resources/mall/pages/template';
 
-/** A merchant's home page, and the tab bar of all the shop's pages. */
+/** The home page of a merchant's shop, as the merchant has put it together from parts. */
 interface StorePage {
+  /** The tab bar of all pages of the shop. */
   bar: StoreBar;
+  /** The parts, from the shop's goods (`shelves`) and its name and contacts (`face`). */
   parts(shelves: Shelves, face: StoreProfile): DiyItem[];
 }
 
 const picture = (name: string) => `/images/mall/shops/${name}.png`;
-const to = (url: string) => ({ open_type: 'navigate', url });
+const linkTo = (url: string) => ({ open_type: 'navigate', url });
 
-const entries = (...icons: BarIcon[]) => icons.map((icon) => ({ icon, ...barPages[icon] }));
+/** Entries of the tab bar. Each page of a shop is called by the name of its icon. */
+const barEntries = (...icons: BarIcon[]) => icons.map((icon) => ({ icon, ...barPages[icon] }));
 const pageOf = (shop: number, icon: BarIcon) => `${barPages[icon].url}?mch_id=${shop}`;
 
-const head: StoreHead = {
-  box_placed_style: 1,
-  box_access_style: 'around',
+/** The usual head of a page: a band with a picture, and a box with the shop's logo and name. Sizes are in `rpx`. */
+const usualHead: StoreHead = {
+  box_placed_style: 1, // the box overlaps the band; 2: it is in the band or below it, 3: a card of its own
+  box_access_style: 'around', // the logo is beside the name; 'down': above it
   basic_top: 28,
   basic_left: 32,
   basic_center: 24,
@@ -34,47 +38,55 @@ const head: StoreHead = {
   place_size: 26,
   place_color: '#6b7080',
   box_radius: 40,
+  // The position of the buttons.
   gk_top: 278,
   gk_left: 504,
-  has_bg: 1,
-  service_type: 1,
+  has_bg: 1, // the band shows the picture `bg_pic`; 0: the colour `bg_color`
+  service_type: 1, // the contact button opens a chat; 2: it calls the shop, 0: there is none
 };
-const search = {
+/** The look of a search field: `background` is around the field, `color` fills it. */
+const searchLook = {
   background: '#ffffff',
   color: '#f4f6fa',
   textColor: '#6b7080',
   radius: 36,
   textPosition: 'left',
-  borderStyle: '2',
+  borderStyle: '2', // without a line under the field
 };
-const bare = { ...search, background: 'transparent', color: '#ffffff' };
+const searchOnColour = { ...searchLook, background: 'transparent', color: '#ffffff' };
 
+/** The ids of the shops. */
 const [GRAIN, FLOWERS, ORCHARD] = [1, 2, 3];
 
-/** The home pages by the shops' ids. */
+/** The home pages by the ids of the shops; all others have `firstPage`. */
 export const storePages: Record<number, StorePage | undefined> = {
   [ORCHARD]: {
     bar: {
       bottom_background_color: '#ffffff',
       shadow: true,
-      navs: entries('home', 'goods', 'categories', 'posts', 'about'),
+      navs: barEntries('home', 'goods', 'categories', 'posts', 'about'),
     },
     parts: ({ sorted }, { wechat }) => [
-      { id: 'mch-home', data: { ...head, bg_pic: picture('orchard-band') } },
-      { id: 'search', data: { ...search, placeholder: '搜索商品' } },
+      { id: 'mch-home', data: { ...usualHead, bg_pic: picture('orchard-band') } },
+      { id: 'search', data: { ...searchLook, placeholder: '搜索商品' } },
       {
         id: 'banner',
         data: {
           height: 232,
           banners: [
-            { title: '冬日果篮', pic_url: picture('orchard-baskets'), ...to(pageOf(ORCHARD, 'categories')) },
-            { title: '今早到店', pic_url: picture('orchard-morning'), ...to(pageOf(ORCHARD, 'posts')) },
+            {
+              title: '冬日果篮',
+              pic_url: picture('orchard-baskets'),
+              ...linkTo(pageOf(ORCHARD, 'categories')),
+            },
+            { title: '今早到店', pic_url: picture('orchard-morning'), ...linkTo(pageOf(ORCHARD, 'posts')) },
           ],
         },
       },
+      // Two columns of goods, below rounded tabs for the categories.
       { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
-      // The share button is placed at the end of the page, where it doesn't cover a cart button.
-      { id: 'image-text', data: { content: spoilt } },
+      // The page ends with texts: the share button, which floats there, covers these and no cart button.
+      { id: 'image-text', data: { content: refundPromise } },
       ...(wechat
         ? [
             {
@@ -89,11 +101,12 @@ export const storePages: Record<number, StorePage | undefined> = {
             },
           ]
         : []),
+      // The user can drag the share button, and finds it there on the next visit (`is_float`), or close it (`is_open`).
       { id: 'mch-share', data: { is_float: 1, is_open: 1, share_right: 12, share_bottom: 260 } },
     ],
   },
   [GRAIN]: {
-    bar: { navs: entries('home') },
+    bar: { navs: barEntries('home') },
     parts: ({ sorted }) => [
       {
         id: 'background',
@@ -101,13 +114,19 @@ export const storePages: Record<number, StorePage | undefined> = {
           backgroundColor: '#fbf5e6',
           backgroundPicUrl: picture('grain-ground'),
           backgroundWidth: 100,
-          position: 8,
-          mode: 1,
+          position: 8, // at the bottom, in the middle
+          mode: 1, // not repeated
         },
       },
       {
         id: 'mch-home',
-        data: { ...head, box_placed_style: 3, gk_left: 480, service_type: 2, bg_pic: picture('grain-band') },
+        data: {
+          ...usualHead,
+          box_placed_style: 3,
+          gk_left: 480,
+          service_type: 2,
+          bg_pic: picture('grain-band'),
+        },
       },
       {
         id: 'notice',
@@ -134,19 +153,19 @@ export const storePages: Record<number, StorePage | undefined> = {
       { id: 'goods', data: { catPosition: 'left', ...sorted('都在买') } },
       heading('怎么焖一锅好饭'),
       { id: 'video', data: { url: '/images/mall/shops/rice.mp4', pic_url: '/images/mall/goods/rice.png' } },
-      { id: 'image-text', data: { content: rice } },
+      { id: 'image-text', data: { content: riceTips } },
     ],
   },
   [FLOWERS]: {
     bar: {
       bottom_background_color: '#1f4d3a',
-      navs: entries('home', 'goods', 'categories', 'posts', 'about'),
+      navs: barEntries('home', 'goods', 'categories', 'posts', 'about'),
     },
     parts: ({ best }) => [
       {
         id: 'mch-home',
         data: {
-          ...head,
+          ...usualHead,
           box_placed_style: 2,
           box_access_style: 'down',
           has_bg: 0,
@@ -158,21 +177,22 @@ export const storePages: Record<number, StorePage | undefined> = {
           service_type: 0,
         },
       },
-      { id: 'search', data: { ...bare, placeholder: '找一束花' } },
+      { id: 'search', data: { ...searchOnColour, placeholder: '找一束花' } },
       {
         id: 'rubik',
         data: {
-          style: 1,
+          style: 1, // a single picture
           height: 400,
           list: [
             {
               name: '点一点，看看窗台上的花',
               pic_url: picture('flowers-window'),
-              ...to(pageOf(FLOWERS, 'goods')),
+              ...linkTo(pageOf(FLOWERS, 'goods')),
             },
           ],
           hotspot: [
             {
+              // In percent of the picture.
               left: 4,
               top: 40,
               width: 28,
@@ -185,6 +205,7 @@ export const storePages: Record<number, StorePage | undefined> = {
       heading('好养的，都在这里', pageOf(FLOWERS, 'goods')),
       { id: 'goods', data: { listStyle: 2, ...best(10) } },
       { id: 'empty', data: { height: 8, background: 'transparent' } },
+      // `is_float` 2: the user can drag the share button, but the next visit shows it here again.
       { id: 'mch-share', data: { is_float: 2, is_open: 1, share_right: 12, share_bottom: 260 } },
     ],
   },
@@ -192,18 +213,18 @@ export const storePages: Record<number, StorePage | undefined> = {
 
 /** The home page of a new shop. */
 export const firstPage: StorePage = {
-  bar: { navs: entries('home', 'goods', 'categories', 'about') },
+  bar: { navs: barEntries('home', 'goods', 'categories', 'about') },
   parts: ({ sorted }) => [
-    { id: 'mch-home', data: { ...head, service_type: 2, bg_pic: picture('new-band') } },
-    { id: 'search', data: { ...search, placeholder: '搜索商品' } },
+    { id: 'mch-home', data: { ...usualHead, service_type: 2, bg_pic: picture('new-band') } },
+    { id: 'search', data: { ...searchLook, placeholder: '搜索商品' } },
     { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('全部商品') } },
   ],
 };
 
-const spoilt = `<h3>坏了的，我们赔</h3>
+const refundPromise = `<h3>坏了的，我们赔</h3>
   <p>收到有坏的，拍张照片给店长，当天就退钱，不用寄回来。觉得不甜也一样，告诉我们是哪一箱。</p>`;
 
-const rice = `<h3>新米少放水</h3>
+const riceTips = `<h3>新米少放水</h3>
   <p>当季的米自己就有水分，水面高出米一指节就够。淘两遍，泡二十分钟，煮好以后别急着开盖。</p>
   <h3>陈米加一勺油</h3>
   <p>放了半年的米，煮之前滴几滴花生油，饭粒又亮又散。</p>`;

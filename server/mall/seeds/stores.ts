@@ -1,15 +1,17 @@
 import { DISTRICT, type Point } from '../../town/town';
 
-/** A store at the first start; its `place` is a point of the town's grid. */
+/** A store at the first start, where orders are picked up. */
 export interface StoreSeed {
   name: string;
   /** The common part of the names of its two pictures. */
   pictures: string;
+  /** Its rating, up to 5 stars. */
   score: number;
   hours: string;
   phone: string;
+  /** [east, south], in blocks from the middle of the town's communities. */
   place: Point;
-  /** The address, if neighbours call it something else than the map does. */
+  /** Replaces the address that the map has for this place. */
   address?: string;
   /** The id of the merchant's shop; without it, the store is the mall's own. */
   mch?: number;

@@ -11,8 +11,9 @@ import { centsOf } from '@/resources/base/format';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
 /**
- * Users whom the demo resident has brought to the mall, whom these have brought, and so on. For each: the number of
- * their picture, the days since then, the number of purchases, and about how many yuan these have brought the resident.
+ * Three levels of users: those whom the demo resident has brought to the mall, those whom these have brought, and so
+ * on. The resident earns commission on their purchases. Each entry has a name, the number of the user's picture, the
+ * days since they joined, the number of their purchases, and about how many yuan of commission these have brought.
  */
 const team = [
   `橙子妈妈 5 6 6 128.6, 老周爱下厨 6 15 11 96.2, 三号楼小陈 4 24 4 35.8, 许阿姨 3 32 9 74, 南门修车老吴 8 46 2 12.5, 琳琳 1 58 3 21.4,
@@ -26,35 +27,45 @@ const team = [
   `木木 4 12 1 3, 潇潇 1 29 1 6, 一只小羊 7 44 1 4`,
 ].map((level) =>
   level.split(/,\s+/).map((person) => {
-    const [name = '', face, ...told] = person.split(' ');
-    const [since = 0, orders = 0, brings = 0] = told.map(Number);
-    return { name, headerimg: `/images/avatars/${face}.png`, since, orders, cents: centsOf(brings) };
+    const [name = '', picture, ...numbers] = person.split(' ');
+    const [joinedDaysAgo = 0, orders = 0, yuan = 0] = numbers.map(Number);
+    const headerimg = `/images/avatars/${picture}.png`;
+    return { name, headerimg, joinedDaysAgo, orders, commission: centsOf(yuan) };
   }),
 );
 
-/** Those of them who are distributors themselves. */
+/** Members of the team who are distributors themselves. */
 const distributors = ['老周爱下厨', '许阿姨', '顾老师', '大刘'];
 
-/** The stage of an order after a number of days. */
-export const stageAfter = (days: number) => (days > 6.5 ? 'finished' : days > 3 ? 'received' : 'paid');
+/** The days from an order until it is finished: then nothing can be returned, and its commission can be paid out. */
+const DAYS_TO_FINISH = 6.5;
+const DAYS_TO_RECEIVE = 3;
+/** The stage of an order that was placed `days` ago. */
+export const stageAfter = (days: number) =>
+  days > DAYS_TO_FINISH ? 'finished' : days > DAYS_TO_RECEIVE ? 'received' : 'paid';
+/** `atDoor`: the buyer pays when picking the order up. `returned`: the buyer has cancelled the order, and got the money back. */
 type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'atDoor' | 'returned';
 
 interface Purchase {
   buyer: AccountRow;
+  /** How many days ago the order was placed. */
   days: number;
   /** The approximate price, in cents. */
   cents: number;
   stage: Stage;
 }
 
-/** Orders that haven't brought any commission yet, or whose commission was taken back. */
-const others: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
+/** Further orders of some members, which haven't brought any commission yet, or whose commission was taken back. */
+const ordersWithoutCommission: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
   三号楼小陈: { stage: 'unpaid', days: 0.002 },
   许阿姨: { stage: 'atDoor', days: 0.1 },
   琳琳: { stage: 'returned', days: 1.4 },
 };
 
-/** Goods of a shop that can be bought, each with a number of pieces and their price. */
+/**
+ * What a simulated neighbour can buy in a shop: one, two or three pieces of the same goods, with their price. Leaves
+ * out goods with special conditions, such as a minimum number, and kinds that are nearly sold out.
+ */
 export const offers = (mch = 0) =>
   findGoods(
     `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND most = 0 AND mch = ? AND ways IS NULL ORDER BY id`,
@@ -69,41 +80,47 @@ export const offers = (mch = 0) =>
     }));
   });
 
+/** Adds an order for one of the `offers`, as if it had been placed `days` ago, and takes it to its stage. */
 export function buy(
   { buyer, days, stage }: Omit<Purchase, 'cents'>,
   { mch, line }: ReturnType<typeof offers>[number],
 ) {
+  // An ordinary order, without a sale (''), that the buyer picks up at a store.
   const form = { list: [{ mch_id: mch, send_type: 'offline', goods_list: [line] }] };
   const payment = submit(buyer, orderFormOf({ ...form, name: buyer.name, mobile: '13900002468' }), '');
   const { id } = row<{ id: number }>('SELECT max(id) AS id FROM mall_orders')!;
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), id);
   if (stage === 'unpaid') return;
   if (stage === 'returned') {
+    // The buyer pays from the balance, which has to be filled first.
     mallMoney.change(buyer.id, payment.amount, '余额充值');
     completePayment(payment, 'balance');
     requestCancellation(id, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
     return acceptCancellation(id);
   }
   completePayment(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
-  // These orders are long past: the stock and the number sold stay as they are.
+  // The seeds' stock and numbers sold already include these past orders: undoes the changes by this one.
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
   run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);
   if (stage === 'paid' || stage === 'atDoor') return;
   handOver(id);
   if (stage === 'finished') finishOrder(id);
+  // Backdates the commissions: they were pending from the order on, and free to be paid out once it was finished.
   run(
     "UPDATE purse_log SET at = iif(kind LIKE '% free' OR reason = 'free', ?, ?) WHERE reference = ?",
-    daysAgo(days - 6.5),
+    daysAgo(days - DAYS_TO_FINISH),
     daysAgo(days),
     `order ${id}`,
   );
 }
 
+/** Adds the team and its orders. The schema is empty, as they go into existing tables. */
 table('', () => {
-  const distribute = ({ id: account, name, phone }: AccountRow, level: number, days: number) =>
+  /** Makes a user a distributor since `days` ago; `level` is an index of `distributorRates`. */
+  const addDistributor = ({ id: account, name, phone }: AccountRow, level: number, days: number) =>
     insert('mall_distributors', {
       account,
-      status: 1,
+      status: 1, // accepted
       level,
       name,
       mobile: phone ?? '',
@@ -112,32 +129,39 @@ table('', () => {
     });
   const resident = accountByPhone(demo.resident)!;
   const tenant = accountByPhone(demo.tenant)!;
-  distribute(resident, 1, 190);
+  const residentLevel = 1;
+  addDistributor(resident, residentLevel, 190);
   insert('mall_referrals', { account: tenant.id, referrer: resident.id, since: daysAgo(40) });
 
   const purchases: Purchase[] = [];
-  let above = [resident.id];
+  /** The members one level higher, who have brought those of the present level. */
+  let referrers = [resident.id];
   for (const [level, people] of team.entries())
-    above = people.map(({ name, headerimg, since, orders, cents }, at) => {
-      const id = insert('accounts', { name, headerimg, registered: daysAgo(since) });
-      insert('mall_referrals', { account: id, referrer: above[at % above.length]!, since: daysAgo(since) });
+    referrers = people.map(({ name, headerimg, joinedDaysAgo, orders, commission }, index) => {
+      const since = daysAgo(joinedDaysAgo);
+      const id = insert('accounts', { name, headerimg, registered: since });
+      insert('mall_referrals', { account: id, referrer: referrers[index % referrers.length]!, since });
       const buyer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id)!;
-      if (distributors.includes(name)) distribute(buyer, 0, since - 5);
-      const spent = (cents * 10_000) / distributorRates[1]!.rates[level]!;
+      if (distributors.includes(name)) addDistributor(buyer, 0, joinedDaysAgo - 5);
+      // The sum of purchases that brings this commission: rates are in hundredths of a percent.
+      const spent = (commission * 10_000) / distributorRates[residentLevel]!.rates[level]!;
       for (let order = 0; order < orders; order++) {
-        const days = since * (1 - (order + 0.3) / orders);
+        // Spreads the orders evenly over the time since the user has joined.
+        const days = joinedDaysAgo * (1 - (order + 0.3) / orders);
         purchases.push({ buyer, days, cents: spent / orders, stage: stageAfter(days) });
       }
-      if (name in others) purchases.push({ buyer, cents: 60_00, ...others[name]! });
+      if (name in ordersWithoutCommission)
+        purchases.push({ buyer, cents: 60_00, ...ordersWithoutCommission[name]! });
       return id;
     });
 
-  const all = offers();
-  purchases.sort((one, other) => other.days - one.days);
-  for (const [turn, purchase] of purchases.entries()) {
-    const near = all.toSorted(
+  const mallOffers = offers();
+  const oldestFirst = purchases.sort((one, other) => other.days - one.days);
+  for (const [index, purchase] of oldestFirst.entries()) {
+    const nearestPriceFirst = mallOffers.toSorted(
       (one, other) => Math.abs(one.cents - purchase.cents) - Math.abs(other.cents - purchase.cents),
     );
-    buy(purchase, near[turn % 4]!);
+    // Takes turns among the four nearest, so that not all buy the same goods.
+    buy(purchase, nearestPriceFirst[index % 4]!);
   }
 });

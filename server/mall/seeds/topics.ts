@@ -6,26 +6,30 @@ export interface TopicSeed {
   author: string;
   tag: keyof typeof tags;
   abstract: string;
-  /** The layout of the pictures on its card. */
+  /** The pictures on its card, 1: as slides, 2: side by side, 3: a small one beside the text. */
   layout: TopicRecord['layout_type'];
+  /** The height of slides, 1: high, 2: medium, 3: low. */
   proportion?: TopicRecord['proportion'];
-  /** The common part of the files' names, and their number. */
+  /** The pictures: the common part of their file names, and how many there are. */
   pictures: [name: string, count: number];
-  /** The first picture is too wide for a poster: there is another file for posters. */
+  /** The first picture is too wide for posters, which show the file `NAME-share.png` instead. */
   wide?: true;
   /** The article comes before all others. */
   first?: true;
   /** Words by which the goods under its card are found. */
   goods?: string[];
+  /** The number of readers at the first start. */
   readers: number;
   /**
-   * The text, in the format of `bodyOf`: each line is a paragraph; "#" begins a heading. "[1]" is a picture, "[1 2]"
-   * are two side by side. "@" is followed by words for goods, which are left out if the mall doesn't have them.
+   * Each line is a paragraph. "#" begins a heading. "[1]" is the first of the pictures, "[1 2]" are two side by side.
+   * "@" is followed by words for goods to show, if the mall has them. "[text](address)" is a link.
    */
   text: string;
 }
 
-/** The colours of the tags. White text has to be readable on them, also at three quarters of their strength. */
+/**
+ * The tags and their colours. Cards show white text on a tag, whose colour fades to 75% opacity: so it has to be dark.
+ */
 export const tags = {
   邻居菜谱: '#7d3500',
   挑选心得: '#1a43a8',

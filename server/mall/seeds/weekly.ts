@@ -1,7 +1,7 @@
 import type { Shelf } from './goods';
 import type { Rhythm } from '@/resources/mall/plugins/weeklyBuyDays';
 
-/** Flowers that are delivered regularly; a single bunch can be bought, too. */
+/** Goods that the mall adds for periodic orders (周期购); a single bunch can be bought, too. */
 export const weekly: Shelf = {
   花束: [
     {
@@ -9,10 +9,10 @@ export const weekly: Shelf = {
       subtitle: '当天早上剪的花，傍晚插进您的花瓶',
       pictures: ['bouquet', 'bouquet-gift'],
       price: 36,
-      original: 45,
+      original: 45, // the price shown struck through
       sold: 46,
       unit: '束',
-      member: true,
+      member: true, // members pay less, by their level
       stock: 320,
       options: { 花束: ['混搭花束', '当季单品', '向日葵'] },
       services: ['到手不新鲜包赔'],
@@ -22,20 +22,23 @@ export const weekly: Shelf = {
   ],
 };
 
+/** Goods that are paid once and delivered several times. */
 export interface WeeklySeed {
   /** The beginning of the goods' name. */
   goods: string;
+  /** The goods are delivered 1: weekly, 2: every two weeks, 3: monthly, 6: on the days in `month`. */
   week_type: Rhythm['week_type'];
-  /** The days of the month on which the goods are delivered. */
+  /** Days of the month. */
   month?: number[];
-  /** The possible numbers of deliveries, and by how many yuan a piece is cheaper with each. */
+  /** The numbers of deliveries that buyers can choose, each with its discount for a piece, in yuan. */
   groups: Record<number, number>;
   /** 0: freight is paid for each delivery; 1: only once. */
   freight_type: 0 | 1;
+  /** The number of pieces sold before the first start. */
   sold: number;
-  /** The days after which the offer ends. */
+  /** The days after which the offer ends; without it, it has no end. */
   days?: number;
-  /** What a delivery is called. */
+  /** The heading above the choice of a number of deliveries; "期数" by default. */
   label?: string;
 }
 
@@ -77,8 +80,8 @@ export const weeklySeeds: WeeklySeed[] = [
 ];
 
 /**
- * Orders of the demo resident with several deliveries: days ago, and the number already sent, the last one yesterday.
- * `off` is the number of the delivery that was put off.
+ * Orders of the demo resident, placed `ordered` days ago. Of `number` deliveries, `sent` have arrived, the last one
+ * yesterday. The resident has postponed delivery number `off`.
  */
 export const orderedByPeriods = [
   { goods: '每日坚果大罐装', number: 3, sent: 3, ordered: 66 },

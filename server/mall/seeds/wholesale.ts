@@ -1,6 +1,9 @@
 import type { Shelf } from './goods';
 
-/** Goods for clubs, schools and offices; the mall also sells single pieces. */
+/**
+ * Goods for clubs, schools and offices, by category. The mall sells them wholesale (below), and from `least` pieces on
+ * at the usual price.
+ */
 export const forGroups: Shelf = {
   T恤运动衫: [
     {
@@ -8,11 +11,11 @@ export const forGroups: Shelf = {
       subtitle: '三种颜色，领口洗不松',
       pictures: ['tee', 'tee-three'],
       price: 25,
-      original: 32,
+      original: 32, // the price shown struck through
       sold: 12,
       least: 2,
       options: { 颜色: ['草绿', '天蓝', '暖橙'], 尺码: ['M', 'L', 'XL'] },
-      optionPictures: ['tee-green', 'tee-blue', 'tee-orange'],
+      optionPictures: ['tee-green', 'tee-blue', 'tee-orange'], // of the colours
       stock: 96,
       params: [
         ['材质', '精梳棉100%'],
@@ -29,7 +32,7 @@ export const forGroups: Shelf = {
       sold: 8,
       least: 5,
       unit: '块',
-      options: { 号码: Array.from({ length: 60 }, (_, at) => `${at + 1}号`) },
+      options: { 号码: Array.from({ length: 60 }, (_, index) => `${index + 1}号`) },
       stock: 120,
       detail: `字印得大，终点的裁判一眼就能看清。
 每个号码都可以单独挑，丢了哪块补哪块。`,
@@ -57,10 +60,11 @@ export const forGroups: Shelf = {
 interface WholesaleSeed {
   /** The beginning of the goods' name. */
   goods: string;
-  /** The numbers of pieces from which on a lower price applies; the first is the fewest that can be ordered. */
+  /** The numbers of pieces at which the price changes; the first is the smallest order. */
   from: number[];
-  /** For each of these numbers, the remaining price in tenths, or the discount for a piece in yuan. */
+  /** The price from each of these numbers on, in tenths of the usual price: 9 is 10% off. */
   rates?: number[];
+  /** In place of `rates`: the discount for a piece in yuan, from each of these numbers on. */
   off?: number[];
 }
 

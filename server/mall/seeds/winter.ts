@@ -1,6 +1,10 @@
 import { LAUNDRY } from './cards';
 import type { Shelf } from './goods';
 
+/**
+ * The mall's winter clothes and toys at the first start, by category. `more` and `soldOut` count the combinations of
+ * options: the first colour in every size or style, then the second colour, and so on.
+ */
 export const winter: Shelf = {
   围巾: [
     {
@@ -9,20 +13,20 @@ export const winter: Shelf = {
       pictures: ['scarf', 'scarf-red', 'scarf-blue', 'scarf-gloves', 'scarf-gift'],
       video: 'scarf',
       price: 89,
-      original: 129,
+      original: 129, // the price shown struck through
       sold: 326,
       options: { 颜色: ['燕麦色', '石榴红', '雾霾蓝'], 款式: ['单条围巾', '围巾+手套', '亲子两条'] },
       optionPictures: ['scarf-oat', 'scarf-red', 'scarf-blue'],
-      soldOut: [2, 5],
-      fresh: true,
-      vip: '9.5',
+      soldOut: [2, 5], // 亲子两条 in the first two colours
+      fresh: true, // marked as new
+      vip: '9.5', // holders of the paid member card pay 95% of the price
       guarantee: '正品保证',
       params: [
         ['材质', '羊毛70%，羊绒30%'],
         ['尺寸', '180×32厘米'],
         ['洗涤', '冷水手洗，平铺晾干'],
       ],
-      award: { integral: 20 },
+      award: { integral: 20 }, // points for each piece bought
       detail: `围两圈，正好护住下巴和耳朵。细羊毛里加了三成羊绒，贴着脖子也不痒。
 手套掌心多织了一层，提菜篮、扶车把都不冻手。
 礼盒里留了一张空白贺卡，写上两句话，就是一份现成的心意。`,
@@ -37,7 +41,7 @@ export const winter: Shelf = {
       original: 49,
       sold: 808,
       unit: '包',
-      member: true,
+      member: true, // members pay less, by their level
       vip: '9.5',
       params: [
         ['尺码', '均码，35至43码都能穿'],
@@ -73,7 +77,7 @@ export const winter: Shelf = {
       sold: 93,
       options: { 颜色: ['奶油白', '焦糖棕', '湖水蓝'], 尺码: ['S', 'M', 'L', 'XL'] },
       optionPictures: ['coat-white', 'coat-brown', 'coat-blue'],
-      more: [0, 0, 0, 20, 0, 0, 0, 20, 0, 0, 0, 20],
+      more: [0, 0, 0, 20, 0, 0, 0, 20, 0, 0, 0, 20], // XL costs 20 yuan more
       soldOut: [0, 3, 4, 9],
       member: true,
       fresh: true,
@@ -81,7 +85,7 @@ export const winter: Shelf = {
         ['里料', '细绒，不起静电'],
         ['重量', '约620克'],
       ],
-      award: { integral: 50, cards: [LAUNDRY] },
+      award: { integral: 50, cards: [LAUNDRY] }, // points, and a voucher card for the laundry
       detail: `外面是卷卷的羊羔绒，里面是一层细绒，零下也只要再加件毛衣。
 两侧口袋很深，手机、钥匙和一把小葱都放得下。
 机洗以后抖一抖，绒毛自己会蓬起来。`,
@@ -109,9 +113,9 @@ export const winter: Shelf = {
       pictures: ['sled', 'sled-hill'],
       price: 138,
       sold: 0,
-      sellIn: 3600,
+      sellIn: 3600, // on sale an hour after the first start
       fresh: true,
-      most: 2,
+      most: 2, // for each buyer
       detail: `小区北坡的第一场雪，等的就是它。榉木座面打磨过四遍，摸不到一根毛刺。
 可以坐两个孩子，或者一个孩子和半袋大米。`,
     },
