@@ -30,7 +30,7 @@ table(`CREATE TABLE mall_deliveries (
 /** Plans the deliveries of an order, in place of an earlier plan. */
 export function planDeliveries(order_id: number, days: string[]) {
   run('DELETE FROM mall_deliveries WHERE order_id = ?', order_id);
-  days.forEach((day, at) => insert('mall_deliveries', { order_id, number: at + 1, day }));
+  days.forEach((day, index) => insert('mall_deliveries', { order_id, number: index + 1, day }));
 }
 
 export const deliveriesOf = (order: number) =>
@@ -43,7 +43,7 @@ export const nextDelivery = (order: number) =>
     order,
   );
 
-/** Marks a delivery as sent or received; answers whether all deliveries of its order are now. */
+/** Marks a delivery as sent or received. Answers whether all deliveries of its order are marked so now. */
 export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'is_confirm') {
   const receivedAt = step === 'is_confirm' ? timeChange(Date.now()) : '';
   run(
@@ -55,16 +55,19 @@ export function markDelivery({ id, order_id }: DeliveryRow, step: 'is_send' | 'i
 }
 
 /** Marks all deliveries before this one as received, for buyers who haven't confirmed them. */
-export const receiveEarlierDeliveries = ({ order_id, number }: DeliveryRow, at: number) =>
+export const receiveEarlierDeliveries = ({ order_id, number }: DeliveryRow, receivedAt: number) =>
   run(
     `UPDATE mall_deliveries SET is_confirm = 1, received_at = ?
      WHERE order_id = ? AND number < ? AND is_send = 1 AND is_confirm = 0`,
-    timeChange(at),
+    timeChange(receivedAt),
     order_id,
     number,
   );
 
-/** Puts a delivery off, and adds another one at the end, on `day`. */
+/**
+ * Puts a delivery off, and adds another one at the end, on `day`. `is_delay` 1: the buyer or the shop postpones the
+ * delivery. 4: the shop has missed it.
+ */
 export function putOffDelivery({ id, order_id }: DeliveryRow, is_delay: 1 | 4, day: string) {
   run('UPDATE mall_deliveries SET is_delay = ? WHERE id = ?', is_delay, id);
   const { number } = deliveriesOf(order_id).at(-1)!;
@@ -75,7 +78,8 @@ export function putOffDelivery({ id, order_id }: DeliveryRow, is_delay: 1 | 4, d
 export function undoPutOff({ id, order_id }: DeliveryRow) {
   run('UPDATE mall_deliveries SET is_delay = 0 WHERE id = ?', id);
   const all = deliveriesOf(order_id);
-  // The last delivery is never a postponed one: if some came right before the deleted one, they are deleted, too.
+  // Deletes the last delivery. If the one before it was itself postponed, it is deleted as well, and so on: the last
+  // delivery of an order is always one that will be sent.
   do run('DELETE FROM mall_deliveries WHERE id = ?', all.pop()!.id);
   while (all.at(-1)!.is_delay);
 }

@@ -17,9 +17,10 @@ import { NO_ACTIVITY } from '@/resources/mall/community/goods';
 export interface ActivityRow {
   id: number;
   title: string;
+  /** In milliseconds since 1970. */
   starts: number;
   ends: number;
-  /** What a group needs: 0 no minimum, 1 `num` buyers, 2 `num` pieces. */
+  /** What a group needs: 0 no minimum, `NEEDS_BUYERS` (1) `num` buyers, `NEEDS_PIECES` (2) `num` pieces. */
   condition: CommunityActivity['condition'];
   num: number;
   /** The discounts as JSON: orders of at least `from` cost `cut` less, both in cents. */
@@ -29,6 +30,10 @@ export interface ActivityRow {
   /** 1: the mall has withdrawn the activity. */
   down: 0 | 1;
 }
+
+/** Values for the `condition` of an activity. */
+export const NEEDS_BUYERS = 1;
+export const NEEDS_PIECES = 2;
 
 /** Values for the `status` of a group. */
 export const GROUP_OPEN = 0;
@@ -47,10 +52,12 @@ export interface GroupRow {
   reminded: 0 | 1;
 }
 
-// - `rate` is the captain's commission on the goods, in hundredths of a percent.
-// - `pieces` is the stock of a kind for all groups together.
-// - `dropped` is why a paid order was cancelled together with its group; empty for all others.
-// - mall_activity_off has the goods that captains have switched off for their groups.
+// - mall_activity_goods: the goods of an activity. `rate` is the captain's commission, in hundredths of a percent.
+// - mall_activity_kinds: their kinds. `pieces` is the stock for all groups together.
+// - mall_activity_groups: the `GroupRow`s.
+// - mall_activity_orders: `dropped` is why a paid order was cancelled together with its group; empty for all others.
+// - mall_activity_off: the goods that captains have switched off for their groups.
+// - mall_activity_visits: the users who have opened an activity's page in a captain's group.
 table(
   `CREATE TABLE mall_activities (
     id INTEGER PRIMARY KEY, title TEXT NOT NULL, starts INTEGER NOT NULL, ends INTEGER NOT NULL,
@@ -85,7 +92,7 @@ table(
     activity INTEGER NOT NULL REFERENCES mall_activities, captain INTEGER NOT NULL REFERENCES accounts,
     account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (activity, captain, account)
   );`,
-  () => activities.forEach((_, at) => openActivity(at)),
+  () => activities.forEach((_, seedIndex) => openActivity(seedIndex)),
 );
 
 type OpeningHandler = (activity: ActivityRow, seed: (typeof activities)[number]) => void;
@@ -97,34 +104,34 @@ const REOPENS = 'mall activity comes back';
 const DEFAULT_PIECES = 60;
 
 /**
- * Starts an activity of the seeds, by its index there. The same activity is opened again when this one ends, or, if
- * this one is still to begin, when it begins.
+ * Adds an activity from the seeds, by its index there. A new activity from the same seed follows when this one ends,
+ * or, if this one is still to begin, when it begins.
  */
-export function openActivity(place: number) {
-  const seed = activities[place]!;
+export function openActivity(seedIndex: number) {
+  const seed = activities[seedIndex]!;
   const { title, begins, ends, condition = 0, num = 0, steps = [], goods: categories } = seed;
-  const at = (days: number) => Date.now() + days * DAY;
+  const inDays = (days: number) => Date.now() + days * DAY;
   const id = insert('mall_activities', {
     title,
-    starts: at(begins),
-    ends: at(ends),
+    starts: inDays(begins),
+    ends: inDays(ends),
     condition,
     num,
     steps: JSON.stringify(steps),
     categories: JSON.stringify(Object.keys(categories)),
   });
   const reopensIn = begins > 0 ? begins : ends;
-  if (reopensIn > 0) scheduleJob(reopensIn * DAY, REOPENS, place);
-  Object.values(categories).forEach((discounts, category) => {
-    for (const [name, less] of Object.entries(discounts)) {
+  if (reopensIn > 0) scheduleJob(reopensIn * DAY, REOPENS, seedIndex);
+  Object.values(categories).forEach((discounts, categoryIndex) => {
+    for (const [name, yuanOff] of Object.entries(discounts)) {
       const { id: goods, onShelf } = goodsCalled(name);
       // The mall may have stopped selling these goods since the last time.
       if (!onShelf) continue;
       insert('mall_activity_goods', {
         activity: id,
         goods,
-        category: category + 1,
-        // 8 to 15 percent.
+        category: categoryIndex + 1,
+        // The captain's commission: 8 to 15 percent.
         rate: 800 + (goods % 8) * 100,
       });
       // At most 30% come off: the shop may have lowered its price since the seeds were written.
@@ -132,7 +139,7 @@ export function openActivity(place: number) {
         `INSERT INTO mall_activity_kinds SELECT ?, id, max(1, price * 7 / 10, price - ?), ? FROM mall_attrs
          WHERE goods = ? AND gone IS NULL`,
         id,
-        centsOf(less),
+        centsOf(yuanOff),
         scarce[name] ?? DEFAULT_PIECES,
         goods,
       );
@@ -141,14 +148,14 @@ export function openActivity(place: number) {
   for (const follow of openingHandlers) follow(findActivity(id), seed);
   return id;
 }
-onJob(REOPENS, (place) => openActivity(Number(place)));
+onJob(REOPENS, (seedIndex) => openActivity(Number(seedIndex)));
 
-/** Opens the next activity of this kind soon, as this one was ended before its time. */
+/** Has a new activity follow soon after one that was ended before its time, unless it has been opened already. */
 export function reopenSoon(id: number) {
   const { title } = findActivity(id);
   if (row('SELECT 1 FROM mall_activities WHERE title = ? AND id > ?', title, id)) return;
-  const place = activities.findIndex((seed) => seed.title === title);
-  if (cancelJob(REOPENS, place).changes) scheduleJob(settings.operatorDelay, REOPENS, place);
+  const seedIndex = activities.findIndex((seed) => seed.title === title);
+  if (cancelJob(REOPENS, seedIndex).changes) scheduleJob(settings.operatorDelay, REOPENS, seedIndex);
 }
 
 export function findActivity(id: number) {
@@ -176,13 +183,13 @@ export const groupIn = (activity: number, captain: number): GroupRow =>
     captain,
   ) ?? { activity, captain, status: GROUP_OPEN, arrived: 0, reminded: 0 };
 
-// When the accounts of two captains are merged, and both have a group in an activity, the successful one is kept; of
-// two successful ones, the one whose buyers have still to be told about their goods.
+// When the accounts of two captains are merged, and both have a group in an activity, the successful group is kept. If
+// both groups were successful, it is the one whose buyers have still to be told about their goods.
 onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_activity_groups AS own WHERE captain = ? AND EXISTS (
        SELECT 1 FROM mall_activity_groups AS other WHERE captain = ? AND other.activity = own.activity
-       AND other.status = 1 AND (own.status = 2 OR own.reminded > other.reminded)
+       AND other.status = ${GROUP_SUCCEEDED} AND (own.status = ${GROUP_FAILED} OR own.reminded > other.reminded)
      )`,
     into,
     from,
@@ -198,7 +205,7 @@ export const ordersInGroup = (activity: number, captain: number) => `mall_activi
   WHERE activity = ${activity} AND mall_activity_orders.captain = ${captain} AND is_pay = 1
     AND (cancel_status <> 1 OR dropped <> '')`;
 
-/** The number of buyers in a group, and of the pieces that they have bought. */
+/** The number of buyers in a group, and of the pieces that they have bought and not given back (`gone`). */
 export const groupTotals = (activity: number, captain: number) =>
   row<{ people: number; pieces: number }>(
     `SELECT count(DISTINCT account) AS people, coalesce(sum((
@@ -210,7 +217,7 @@ export const groupTotals = (activity: number, captain: number) =>
 export const meetsMinimum = (
   { condition, num }: ActivityRow,
   { people, pieces }: ReturnType<typeof groupTotals>,
-) => (condition === 1 ? people : pieces) >= Math.max(1, num);
+) => (condition === NEEDS_BUYERS ? people : pieces) >= Math.max(1, num);
 
 /** The activity's discounts for large orders, as pages show them. */
 export const discountsOf = ({ steps }: Pick<ActivityRow, 'steps'>): CommunityActivity['full_price'] =>
@@ -226,8 +233,9 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
   const totals = groupTotals(id, captain);
   const { people, pieces } = totals;
   // Refunds after the end don't change whether the group has succeeded.
-  const isSuccess = group.status ? group.status === GROUP_SUCCEEDED : meetsMinimum(activity, totals);
-  const count = condition === 1 ? people : condition ? pieces : 0;
+  const isSuccess =
+    group.status === GROUP_OPEN ? meetsMinimum(activity, totals) : group.status === GROUP_SUCCEEDED;
+  const count = condition === NEEDS_BUYERS ? people : condition === NEEDS_PIECES ? pieces : 0;
   return {
     id,
     title,
@@ -235,8 +243,10 @@ export function shownActivity(activity: ActivityRow, captain: number): Community
     condition,
     num,
     condition_count: count,
+    // Seconds until the start.
     time: Math.max(0, Math.ceil((starts - Date.now()) / 1000)),
     end_at: timeChange(ends),
+    // The group's progress in percent.
     rate: num ? Math.min(100, Math.floor((count / num) * 100)) : 100,
     user_num: people,
     all_sales: pieces,

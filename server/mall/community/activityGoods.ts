@@ -3,13 +3,19 @@ import type { ActivityRow } from './activities';
 import type { AccountRow } from '../../base/accountRecords';
 import { row } from '../../base/database';
 
-/** The sale in which goods of an activity are looked up: their prices and stock are those of the activity. */
+/**
+ * Has goods looked up with the prices and the stock that they have in an activity. `middleman_id` is the account of the
+ * captain whose group buys them; with 0, goods that a captain has switched off are included.
+ */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({
   sign: 'community',
   entry: { activity_id, middleman_id },
 });
 
-/** SQL condition: the captain has switched off the goods `offered` for their group. */
+/**
+ * Condition in SQL for goods that a captain has switched off for their group. The query needs mall_activity_goods under
+ * the alias `offered`.
+ */
 export const isSwitchedOff = (captain: number) => `EXISTS (
   SELECT 1 FROM mall_activity_off AS off
   WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ${captain}
@@ -36,8 +42,8 @@ export const isOfferedTo = (captain: number, activity: number, goods: number) =>
   );
 
 /**
- * The goods with their kinds, for a buyer to choose from. A `kind` from a cart is included even if the shop has deleted
- * it.
+ * The goods with their kinds, for a buyer to choose from. `kind` is the id of a kind that the buyer has in the cart: it
+ * is included even if the shop has deleted it.
  */
 export const pickInActivity = (activity: ActivityRow, goods: number, user: AccountRow, kind?: number) =>
   goodsToPick(goodsOf(goods), user, { ...withinActivity(activity), kind });

@@ -25,6 +25,8 @@ import {
   type ListedActivity,
 } from '@/resources/mall/community/goods';
 
+// The pages by which neighbours order in a captain's group: the list of activities, one activity, and its goods.
+
 join({
   deals: { name: '社区团购', picture: 'community', page: '/plugins/community/list/list', place: 121 },
 });
@@ -38,33 +40,37 @@ const groupFields = {
 };
 
 /**
- * The account of the captain whose group a page shows (0 if there is none), and the fields about the captain (`told`).
- * `middleman_id` is the captain whom the page's link names. `bind` is the one whom a visitor has chosen: for users with
- * a login the server has stored their choice.
+ * Finds the captain whose group a page shows: the account (0 if there is no captain), and the fields about the captain
+ * that all these pages have.
+ *
+ * - `middleman_id`: the captain whom the page's link names.
+ * - `bind`: the captain whom a visitor has chosen on this phone. For users with a login, the server has stored the
+ *   choice.
  */
 function groupFor(
   { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof groupFields, undefined>>,
   user?: AccountRow,
 ) {
   const from = longitude && latitude ? { longitude, latitude } : undefined;
-  const chosen = user || captainOf(middleman_id) ? undefined : captainOf(bind);
+  const usesBind = !user && !captainOf(middleman_id);
+  const chosen = usesBind ? captainOf(bind) : undefined;
   const { captain, shown } = chosen
     ? { captain: chosen, shown: shownCaptain(chosen, from) }
     : captainFor({ middleman_id, from }, user);
-  const told: GroupTold = {
+  const captainFields: GroupTold = {
     middleman: shown,
     setting: { middleman: '团长' },
     is_middleman: Boolean(user && captainOf(user.id)),
   };
-  return { captain: captain?.account ?? 0, told };
+  return { captain: captain?.account ?? 0, captainFields };
 }
 
 /**
- * The number of goods that a group can buy in some activities, and the pictures of the first `most`. `activities` is
- * SQL that lists the activities' ids.
+ * The number of goods that a group can buy in some activities, and the pictures of the first ones. `activityIdsSql` is
+ * SQL that lists the activities' ids, with its parameters in `values`.
  */
-function goodsIn(captain: number, most: number, activities: string, ...values: number[]) {
-  const from = `${offeredTo(captain)} AND offered.activity IN (${activities})`;
+function goodsIn(captain: number, maxPictures: number, activityIdsSql: string, ...values: number[]) {
+  const from = `${offeredTo(captain)} AND offered.activity IN (${activityIdsSql})`;
   const { count } = row<{ count: number }>(
     `SELECT count(DISTINCT offered.goods) AS count FROM ${from}`,
     ...values,
@@ -72,7 +78,7 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM ${from} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
     ...values,
-    most,
+    maxPictures,
   );
   return { count, covers };
 }
@@ -84,7 +90,7 @@ function goodsIn(captain: number, most: number, activities: string, ...values: n
 const OPEN_SQL = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
 
 answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user }) => {
-  const { captain, told } = groupFor(asked, user);
+  const { captain, captainFields } = groupFor(asked, user);
   const now = Date.now();
   const { list, pagination } = mallPageOfRows<ActivityRow>(
     asked,
@@ -93,7 +99,7 @@ answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user 
     now,
   );
   return {
-    ...told,
+    ...captainFields,
     list: list.map((activity): ListedActivity => {
       const { count: goods_count, covers } = goodsIn(captain, 4, '?', activity.id);
       return { ...shownActivity(activity, captain), communityGoods_4: covers, goods_count };
@@ -102,15 +108,15 @@ answerAll(activityList, v.object({ ...groupFields, ...paging }), ({ asked, user 
   };
 });
 
-const AVATARS = 10;
-/** The latest buyers in a group. */
+const MAX_AVATARS = 10;
+/** The pictures of the latest buyers in a group, and when each of them has last ordered. */
 const latestBuyersIn = (activity: number, captain: number) =>
   rows<{ avatar: string; at: string }>(
     `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
      FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS mall_orders
        ON accounts.id = mall_orders.account
      GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
-    AVATARS,
+    MAX_AVATARS,
   );
 
 /** Goods of the running activities, shown on the page of an activity that has ended. */
@@ -123,39 +129,44 @@ function runningGoods(captain: number) {
 
 answerAll(activityPage, v.object({ id: id(), ...groupFields }), ({ asked, user }) => {
   const activity = findActivity(asked.id);
-  const { captain, told } = groupFor(asked, user);
+  const { captain, captainFields } = groupFor(asked, user);
   if (user && captain)
     run('INSERT OR IGNORE INTO mall_activity_visits VALUES (?, ?, ?)', activity.id, captain, user.id);
   const categories = rows<{ category: number }>(
     `SELECT DISTINCT category FROM ${offeredTo(captain)} AND offered.activity = ? ORDER BY category`,
     activity.id,
   );
-  const names = JSON.parse(activity.categories) as string[];
+  const categoryNames = JSON.parse(activity.categories) as string[];
   const latestBuyers = latestBuyersIn(activity.id, captain);
+  // 2: over. 3: withdrawn by the mall.
+  const hasEnded = statusOf(activity) > 1;
   return {
-    ...told,
+    ...captainFields,
     activity: shownActivity(activity, captain),
-    nav_list: categories.map(({ category: id }) => ({ id, name: names[id - 1]! })),
+    nav_list: categories.map(({ category: id }) => ({ id, name: categoryNames[id - 1]! })),
     user_list: latestBuyers.map(({ avatar }) => ({ avatar })),
-    // When the latest buyer has ordered.
+    // The time since the latest order: "3分钟前".
     end_time: latestBuyers[0] ? agoText(latestBuyers[0].at) : '',
-    ...(statusOf(activity) > 1 && { recommend: runningGoods(captain) }),
+    ...(hasEnded && { recommend: runningGoods(captain) }),
   };
 });
 
-/** Goods of an activity, with the lowest price of their kinds in cents. */
+/** Goods of an activity. */
 interface FoundGoods {
   id: number;
   name: string;
   cover_pic: string;
   unit: string;
+  /** 1: subsidised for residents, so that partners of the mall can't buy the goods. */
   subsidised: 0 | 1;
+  /** The lowest price of their kinds, in cents. */
   price: number;
   /** The stock. */
   pieces: number;
   /** The pieces that the captain's group has bought. */
   bought: number;
 }
+// `cat_id` 0: goods of all categories. The price is that of the activity, unless the mall's own has become lower.
 answerAll(
   activityGoods,
   v.object({ activity_id: id(), middleman_id: id(), cat_id: id(), ...paging }),
@@ -205,27 +216,29 @@ answerAll(
   v.object({ goods_id: id(), activity_id: maybe(id()), ...groupFields }),
   ({ asked, user }) => {
     const { goods_id: goods, activity_id } = asked;
-    const { captain, told } = groupFor(asked, user);
+    const { captain, captainFields } = groupFor(asked, user);
     const activity = activity_id ? findActivity(activity_id) : activityWith(goods, captain);
     if (activity.down) throw new Refusal(ACTIVITY_DOWN);
     if (!isOfferedTo(captain, activity.id, goods)) throw new Refusal(NOT_IN_ACTIVITY);
     const detail = goodsPageOf(goods, user, withinActivity(activity, captain));
-    const page = `goods_id=${goods}&activity_id=${activity.id}&middleman_id=${captain}`;
+    const query = `goods_id=${goods}&activity_id=${activity.id}&middleman_id=${captain}`;
     return {
-      ...told,
+      ...captainFields,
       activity: shownActivity(activity, captain),
       goods: {
         ...detail,
+        // The captain hands the goods over: texts about parcels are left out.
         goods_marketing: { limit: '', shipping: '', pickup: '在团长的提货点自提' },
         express: '',
-        page_url: `/plugins/community/goods/goods?${page}`,
+        page_url: `/plugins/community/goods/goods?${query}`,
       },
     };
   },
 );
 
-// The poster's link names the captain: its readers order in the same group.
+// The poster's link names the captain, so that its readers order in the same group.
 drawPosters('community', {
+  // A poster that is requested without an activity shows the goods at their ordinary price.
   sign: '',
   keys: ['activity_id', 'middleman_id'],
   find(goods_id, activity_id = 0, middleman_id = 0) {

@@ -22,12 +22,14 @@ import {
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
-// The cart of each activity. AUTOINCREMENT: phones remember lines by their ids, so that no id may be used again.
+// Users have a cart of their own for each activity. AUTOINCREMENT: phones remember lines by their ids, so no id may be
+// used again.
 table(`CREATE TABLE mall_activity_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
   num INTEGER NOT NULL CHECK (num > 0), UNIQUE (account, activity, attr)
 );`);
+// When two accounts are merged, their carts are, too.
 joinPieces('mall_activity_cart', 'activity, attr');
 
 /** A line of an activity's cart. */
@@ -69,28 +71,30 @@ export const isInActivityCart = (account: number, { id, activity, attr, num }: O
     ),
   );
 
+/** For `whyCannotBuy`: in a cart, there may be fewer pieces than an order needs. */
+const FOR_CART = true;
+
 /** A line as the cart page shows it. It can't be ordered if `captain` has switched the goods off. */
 function shownLine(
   user: AccountRow,
   { id, activity, goods, attr, num }: CartRow,
   captain: number,
 ): ActivityCartLine {
-  const pick = pickInActivity(findActivity(activity), goods, user, attr);
-  const kind = pick.attr.find((one) => one.id === attr)!;
-  const forCart = true;
-  const canBuy = isOfferedTo(captain, activity, goods) && !whyCannotBuy(pick, kind, 1, forCart);
+  const goodsToPick = pickInActivity(findActivity(activity), goods, user, attr);
+  const kind = goodsToPick.attr.find((one) => one.id === attr)!;
+  const canBuyOne = isOfferedTo(captain, activity, goods) && !whyCannotBuy(goodsToPick, kind, 1, FOR_CART);
   return {
     id,
     goods_id: goods,
     goods_attr_id: attr,
     num,
-    name: pick.name,
-    unit: pick.unit,
-    pic_url: pictureOf(pick, kind) || pick.cover_pic,
+    name: goodsToPick.name,
+    unit: goodsToPick.unit,
+    pic_url: pictureOf(goodsToPick, kind) || goodsToPick.cover_pic,
     attr_list: kind.attr_list,
     price: kind.price,
-    stock: Math.min(MOST_PIECES, maxQuantity(pick, kind.stock)),
-    is_exist: canBuy ? 1 : 0,
+    stock: Math.min(MOST_PIECES, maxQuantity(goodsToPick, kind.stock)),
+    is_exist: canBuyOne ? 1 : 0,
   };
 }
 
@@ -108,19 +112,19 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
   const activity = findActivity(activityId);
   const whyClosed = whyNotNow(activity);
   if (whyClosed) throw new Refusal(whyClosed);
-  const pick = pickInActivity(activity, goods, user);
-  if (!pick.attr.length) throw new Refusal(NOT_IN_ACTIVITY);
-  const kind = pick.attr.find(({ id }) => id === attr);
+  const goodsToPick = pickInActivity(activity, goods, user);
+  if (!goodsToPick.attr.length) throw new Refusal(NOT_IN_ACTIVITY);
+  const kind = goodsToPick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');
-  if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${pick.unit}`);
+  if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${goodsToPick.unit}`);
   const otherKinds = linesOf(user.id, activityId).filter(
     (line) => line.goods === goods && line.attr !== attr,
   );
-  const allKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
-  // Each kind has its own stock; the limit for one person counts the pieces of all kinds.
-  const forCart = true;
+  const piecesOfAllKinds = otherKinds.reduce((sum, line) => sum + line.num, num);
+  // The first check is about the stock of this kind, the second about the limit for a buyer, which counts all kinds.
   const reason =
-    whyCannotBuy(pick, kind, num, forCart) ?? whyCannotBuy(pick, { stock: Infinity }, allKinds, forCart);
+    whyCannotBuy(goodsToPick, kind, num, FOR_CART) ??
+    whyCannotBuy(goodsToPick, { stock: Infinity }, piecesOfAllKinds, FOR_CART);
   if (reason) throw new Refusal(reason);
   run(
     `INSERT INTO mall_activity_cart (account, activity, attr, num) VALUES (?, ?, ?, ?)
@@ -133,14 +137,15 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
 }
 
 const wrongNumber = '商品数量有误';
-const added = v.object({
+const additionForm = v.object({
   activity_id: id(),
   goods_id: id(),
   goods_attr_id: id(),
   num: whole(wrongNumber, 1, MOST_PIECES),
 });
-answer(addToActivityCart, added, ({ asked, user }) => {
+answer(addToActivityCart, additionForm, ({ asked, user }) => {
   const { activity_id: activity, goods_id: goods, goods_attr_id: attr, num } = asked;
+  // The answer may get lost: with the ticket, the app can ask for the result again.
   const { queueId: queue_id, token } = runWithTicket(user, () => {
     const before = linesOf(user.id, activity).find((line) => line.attr === attr)?.num ?? 0;
     setPieces(user, { activity, goods, attr, num: before + num });
@@ -154,8 +159,9 @@ answer(addedToActivityCart, ticket, ({ asked: { queue_id: queueId, token }, user
   resultOfTicket<object>(user, { queueId, token }),
 );
 
-const edited = v.object({ id: id(), num: whole(wrongNumber, 0, MOST_PIECES) });
-answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
+// `num` 0 removes the line.
+const editForm = v.object({ id: id(), num: whole(wrongNumber, 0, MOST_PIECES) });
+answer(editActivityCart, editForm, ({ asked: { id, num }, user }) =>
   transaction(() => {
     const line = row<CartRow>(
       `SELECT mall_activity_cart.*, goods FROM mall_activity_cart JOIN mall_attrs ON mall_attrs.id = attr
@@ -163,6 +169,7 @@ answer(editActivityCart, edited, ({ asked: { id, num }, user }) =>
       id,
       user.id,
     );
+    // Also succeeds if the line is already gone.
     if (!num) return void takeOut(user.id, id);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
     // Taking pieces out is allowed at any time, also after the activity.

@@ -1,7 +1,9 @@
 import * as v from 'valibot';
 import {
   GROUP_FAILED,
+  GROUP_OPEN,
   GROUP_SUCCEEDED,
+  NEEDS_BUYERS,
   reopenSoon,
   groupTotals,
   findActivity,
@@ -45,14 +47,14 @@ export const groupOfOrder = (order: number) =>
 export function groupMeetsMinimum({ id, condition, num }: ActivityRow, captain: number) {
   const needed = Math.max(1, num);
   const columns =
-    condition === 1
+    condition === NEEDS_BUYERS
       ? 'DISTINCT account, 1 AS count'
       : '(SELECT sum(num - gone) FROM mall_order_lines WHERE order_id = mall_orders.id) AS count';
-  const first = rows<{ count: number }>(
+  const firstOrders = rows<{ count: number }>(
     `SELECT ${columns} FROM ${ordersInGroup(id, captain)} LIMIT ?`,
     needed,
   );
-  return sumOf(first, ({ count }) => count) >= needed;
+  return sumOf(firstOrders, ({ count }) => count) >= needed;
 }
 
 const canLogIn = (captain: number) => captainCanLogIn(captainOf(captain)?.store ?? null);
@@ -79,7 +81,7 @@ const captainsIn = (activity: number) =>
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   // A successful group can only fail if the mall withdraws the activity.
-  if (arrived || status === GROUP_FAILED || (status && !activity.down)) return;
+  if (arrived || status === GROUP_FAILED || (status !== GROUP_OPEN && !activity.down)) return;
   const isSuccess = !activity.down && meetsMinimum(activity, groupTotals(activity.id, captain));
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
@@ -87,21 +89,22 @@ function endGroup(activity: ActivityRow, captain: number) {
     captain,
     isSuccess ? GROUP_SUCCEEDED : GROUP_FAILED,
   );
-  const why = activity.down ? '已下架' : '未成团';
+  const cause = activity.down ? '已下架' : '未成团';
   for (const order of openOrdersIn(activity.id, captain)) {
     // `closeOrder` only closes unpaid orders.
     if (closeOrder(order) || isSuccess) continue;
-    run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', why, order);
+    run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', cause, order);
+    // Without a reason of the mall, the buyer is told that the group didn't fill.
     dropOrder(order, activity.down ? '所在的活动已下架' : undefined);
   }
 }
 
 const ENDS = 'mall activity ends';
-/** Ends an activity: its groups succeed or fail, and the goods of successful ones are brought later. */
+/** Ends an activity: its groups succeed or fail, and the goods of successful groups arrive later. */
 export function endActivity(id: number) {
   const activity = findActivity(id);
   for (const captain of captainsIn(id)) endGroup(activity, captain);
-  bringLater(id);
+  arriveLater(id);
 }
 onJob(ENDS, (activity) => endActivity(Number(activity)));
 onOpened(({ id, ends }) => scheduleJob(ends - Date.now(), ENDS, id));
@@ -116,7 +119,7 @@ export function arrive(activity: number) {
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const orders = openOrdersIn(activity, captain);
     orders.forEach(startOrder);
-    // The shop may have called off all orders since.
+    // All orders may have been cancelled since the activity ended.
     if (!orders.length) continue;
     if (canLogIn(captain)) {
       const notice = noticeHtml`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
@@ -127,11 +130,10 @@ export function arrive(activity: number) {
     pickUpLater(activity, timeChange(Date.now() + PICKED_UP_AFTER_MS));
   }
 }
-const bringLater = simulatedStepForAll('mall activity is brought', arrive);
+const arriveLater = simulatedStepForAll('mall activity is brought', arrive);
 
-/**
- * For a captain without a login, as in the seeds, the simulated office notifies the buyers and hands the goods over.
- */
+// Some captains of the demo data can't log in. For them, the simulated office notifies the buyers (`notifyLater`) and
+// hands the goods over (`pickUpLater`).
 const notifyLater = simulatedStepForAll('mall activity is announced', (activity) => {
   for (const captain of captainsIn(activity)) if (!canLogIn(captain)) notifyBuyers(activity, captain);
 });
@@ -139,7 +141,7 @@ const notifyLater = simulatedStepForAll('mall activity is announced', (activity)
 /** After this time the orders of buyers without a login, who can't show a pickup code, count as picked up. */
 const PICKED_UP_AFTER_MS = 3 * DAY;
 const pickUpLater = simulatedStepForAll('mall activity is fetched', (activity) => {
-  for (const captain of captainsIn(activity).filter((one) => !canLogIn(one)))
+  for (const captain of captainsIn(activity).filter((account) => !canLogIn(account)))
     for (const { id } of rows<{ id: number }>(
       `SELECT order_id AS id FROM mall_activity_orders JOIN mall_orders ON mall_orders.id = order_id
        JOIN accounts ON accounts.id = account WHERE activity = ? AND captain = ? AND phone IS NULL AND is_send = 0`,
@@ -183,8 +185,8 @@ export const notifyBuyers = (activity: number, captain: number) =>
   });
 
 /**
- * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall withdraws it. Answers the
- * activity's status, as `statusOf` does.
+ * Ends an activity now: `curl -d activity=2 …/local/group-buy`. With `-d status=3` the mall withdraws the activity.
+ * Answers the activity's new status: 2 over, 3 withdrawn.
  */
 local(
   '/local/group-buy',

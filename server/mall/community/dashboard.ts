@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import {
+  GROUP_SUCCEEDED,
   findActivity,
   groupIn,
   ordersInGroup,
@@ -29,11 +30,15 @@ import {
   type CaptainGoods,
 } from '@/resources/mall/community/dashboard';
 
+// The pages on which captains of the neighbours' group buy follow their groups: an activity's progress, its goods,
+// buyers and sales.
+
 /** An activity as the captain's own pages show it. */
 function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity {
   const shown = shownActivity(activity, captain);
+  // By `activity_status`. An activity that the mall has withdrawn (3) counts as ended.
   const status_name = (['未开始', '进行中', '已结束', '已结束'] as const)[shown.activity_status];
-  const ended = activity.down ? '已下架' : shown.is_success ? '已成团' : '活动失败';
+  const endedText = activity.down ? '已下架' : shown.is_success ? '已成团' : '活动失败';
   const covers = rows<{ cover_pic: string }>(
     `SELECT cover AS cover_pic FROM mall_activity_goods JOIN mall_goods ON id = goods
      WHERE activity = ? ORDER BY category, id`,
@@ -43,14 +48,17 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
     ...shown,
     status_name,
     is_remind: groupIn(activity.id, captain).reminded,
-    statusText: status_name === '已结束' ? ended : status_name,
+    statusText: status_name === '已结束' ? endedText : status_name,
     goods_count: covers.length,
     communityGoods_4: covers.slice(0, 4),
   };
 }
 
-/** Conditions in SQL for the status of activities: to come, running, ended. `?2` is the current time. */
-const states = [
+/**
+ * Conditions in SQL for activities to come, running and ended ones, by the `status` that the page asks for; 3 asks for
+ * all. `?2` is the current time.
+ */
+const statusSql = [
   'NOT down AND starts > ?2',
   'NOT down AND starts <= ?2 AND ends > ?2',
   '(down OR ends <= ?2)',
@@ -66,8 +74,9 @@ answer(
     const list = rows<ActivityRow & { all: number }>(
       `SELECT mall_activities.*, count(*) OVER () AS "all" FROM mall_activities
        LEFT JOIN mall_activity_groups AS own ON own.activity = id AND own.captain = ?1
-       WHERE ends > ?3 AND ${states[status] ?? 'TRUE'} ORDER BY CASE
-         WHEN ${states[1]} THEN 0 WHEN own.status = 1 AND own.reminded = 0 THEN 1 WHEN ${states[0]} THEN 2 ELSE 3
+       WHERE ends > ?3 AND ${statusSql[status] ?? 'TRUE'} ORDER BY CASE
+         WHEN ${statusSql[1]} THEN 0 WHEN own.status = ${GROUP_SUCCEEDED} AND own.reminded = 0 THEN 1
+         WHEN ${statusSql[0]} THEN 2 ELSE 3
        END, abs(ends - ?2), id LIMIT ?4 OFFSET ?5`,
       account,
       Date.now(),
@@ -87,24 +96,26 @@ interface GoodsInGroup extends Pick<CaptainGoods, 'id' | 'name' | 'cover_pic' | 
   /** The captain's commission, in hundredths of a percent. */
   rate: number;
   /** The number of kinds, and their lowest and highest price in cents. */
-  kinds: number;
-  least: number;
-  most: number;
-  /** The stock. */
-  pieces: number;
+  kindCount: number;
+  minPrice: number;
+  maxPrice: number;
+  stock: number;
   /** The pieces that the group has bought. */
-  sold: number;
+  bought: number;
 }
 
-/** All goods of an activity, with the pieces that a captain's group has bought of each. */
+/**
+ * All goods of an activity, with the pieces that a captain's group has bought of each. Kinds that the shop has deleted
+ * (`gone`) don't count. `NOT_RETURNED_SQL` needs the order lines under the alias `sold`.
+ */
 export const goodsInGroup = (activity: number, captain: number) =>
   rows<GoodsInGroup>(
     `WITH ordered AS (
        SELECT goods, sum(${NOT_RETURNED_SQL}) AS num FROM mall_order_lines AS sold
        WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(activity, captain)}) GROUP BY goods
      )
-     SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kinds, min(kind.price) AS least,
-       max(kind.price) AS most, sum(pieces) AS pieces, coalesce(ordered.num, 0) AS sold,
+     SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kindCount, min(kind.price) AS minPrice,
+       max(kind.price) AS maxPrice, sum(pieces) AS stock, coalesce(ordered.num, 0) AS bought,
        NOT ${isSwitchedOff(captain)} AS switch
      FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
        JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
@@ -122,41 +133,45 @@ answer(captainActivity, v.object(byId), ({ asked, user }) => {
   return {
     activity: shownToCaptain(activity, account),
     list: goodsInGroup(asked.id, account).map(
-      ({ unit, rate, kinds, least, most, pieces, sold, ...goods }): CaptainGoods => {
-        const commissionOn = (cents: number) => centsText(Math.floor((cents * rate) / 10_000));
-        const [min_price, max_price] = [commissionOn(least), commissionOn(most)];
-        const hasRange = kinds > 1 && min_price !== max_price;
+      ({ unit, rate, kindCount, minPrice, maxPrice, stock, bought, ...goods }): CaptainGoods => {
+        const profitOn = (cents: number) => centsText(Math.floor((cents * rate) / 10_000));
+        const [minProfit, maxProfit] = [profitOn(minPrice), profitOn(maxPrice)];
+        const hasRange = kindCount > 1 && minProfit !== maxProfit;
         return {
           ...goods,
-          goods_stock: pieces,
+          goods_stock: stock,
           goodsWarehouse: { unit },
-          sales: `已售${sold}${unit}`,
-          min_price: centsText(least),
+          sales: `已售${bought}${unit}`,
+          min_price: centsText(minPrice),
           use_attr: hasRange ? 1 : 0,
-          profit_price: hasRange ? { min_price, max_price } : min_price,
+          profit_price: hasRange ? { min_price: minProfit, max_price: maxProfit } : minProfit,
         };
       },
     ),
   };
 });
 
-// Captains copy this list into chats: each buyer is named by the first letter alone.
+// Captains copy this list into chats, so it only has the first character of each buyer's name.
 answer(activityBuyers, v.object(byId), ({ asked, user }) => {
   const buyers = new Map<number, ActivityBuyer>();
-  for (const { account, letter, ordered, num } of rows<{
+  for (const { account, letter, orderedGoods, num } of rows<{
     account: number;
     letter: string;
-    ordered: string;
+    /** The goods as they were when ordered, as JSON. */
+    orderedGoods: string;
     num: number;
   }>(
-    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS ordered, sum(${NOT_RETURNED_SQL}) AS num
+    `SELECT account, substr(accounts.name, 1, 1) AS letter, min(goods_info) AS orderedGoods,
+       sum(${NOT_RETURNED_SQL}) AS num
      FROM mall_order_lines AS sold JOIN mall_orders ON mall_orders.id = order_id JOIN accounts ON accounts.id = account
      WHERE order_id IN (SELECT order_id FROM ${ordersInGroup(asked.id, ownCaptain(user).account)})
      GROUP BY account, attr HAVING sum(${NOT_RETURNED_SQL}) > 0 ORDER BY min(sold.id)`,
   )) {
     const buyer = buyers.get(account) ?? { name: letter, goods: [] };
-    const { name, ...info } = JSON.parse(ordered) as Required<Pick<OrderedGoods, 'name' | 'attr_list'>>;
-    const kind = optionNames(info);
+    const { name, attr_list } = JSON.parse(orderedGoods) as Required<
+      Pick<OrderedGoods, 'name' | 'attr_list'>
+    >;
+    const kind = optionNames({ attr_list });
     buyer.goods.push({ name: kind ? `${name}（${kind}）` : name, num });
     buyers.set(account, buyer);
   }
@@ -168,15 +183,19 @@ answer(
   v.object({ ...byId, goods_id: id(), switch: maybe(oneOf(['', '0', '1'])) }),
   ({ asked: { id: activity, goods_id, switch: wanted }, user }) => {
     const { account } = ownCaptain(user);
-    if (statusOf(findActivity(activity)) > 1) throw new Refusal('活动已经结束，不能再调整商品');
+    // 2: over. 3: withdrawn by the mall.
+    const hasEnded = statusOf(findActivity(activity)) > 1;
+    if (hasEnded) throw new Refusal('活动已经结束，不能再调整商品');
     if (!row('SELECT 1 FROM mall_activity_goods WHERE activity = ? AND goods = ?', activity, goods_id))
       throw new Refusal('该商品不在本次活动中', 404);
-    const key = [activity, account, goods_id];
+    // `mall_activity_off` has the goods that captains have switched off.
+    const offRow = [activity, account, goods_id];
     const where = 'activity = ? AND captain = ? AND goods = ?';
-    // Without a value the switch is toggled.
-    const isOn = wanted ? wanted === '1' : row(`SELECT 1 FROM mall_activity_off WHERE ${where}`, ...key);
-    if (isOn) run(`DELETE FROM mall_activity_off WHERE ${where}`, ...key);
-    else run('INSERT OR IGNORE INTO mall_activity_off VALUES (?, ?, ?)', ...key);
+    const isOff = row(`SELECT 1 FROM mall_activity_off WHERE ${where}`, ...offRow);
+    // Without a wanted state the switch is toggled.
+    const switchOn = wanted ? wanted === '1' : isOff;
+    if (switchOn) run(`DELETE FROM mall_activity_off WHERE ${where}`, ...offRow);
+    else run('INSERT OR IGNORE INTO mall_activity_off VALUES (?, ?, ?)', ...offRow);
   },
 );
 
@@ -188,14 +207,16 @@ answer(activityLog, v.object(byId), ({ asked, user }) => {
     `SELECT count(*) AS orders, count(DISTINCT account) AS people FROM ${orders}`,
   )!;
   // Buyers count as visitors too: they may have ordered without opening the activity's page.
-  const { opened: visitors } = row<{ opened: number }>(
-    `SELECT count(*) AS opened FROM (
+  const { visitors } = row<{ visitors: number }>(
+    `SELECT count(*) AS visitors FROM (
        SELECT account FROM ${orders} UNION
        SELECT account FROM mall_activity_visits WHERE activity = ? AND captain = ?
      )`,
     asked.id,
     captain,
   )!;
+  // `cents` is what was paid for the goods and not given back: `gone_paid` went back without an application for a
+  // refund, `refund.price` by one.
   const list = rows<{ id: number; name: string; cover_pic: string; num: number; cents: number }>(
     `SELECT mall_goods.id, name, cover AS cover_pic, sum(${NOT_RETURNED_SQL}) AS num,
        sum(paid - gone_paid - coalesce(refund.price, 0)) AS cents

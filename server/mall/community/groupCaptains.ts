@@ -41,9 +41,11 @@ interface CaptainRow extends CaptainForm {
   /** 1: a captain of the seeds; simulated neighbours order in their groups. */
   known: 0 | 1;
 }
+/** An accepted captain, with their picture and the id of their pickup point (`store`). */
 export type Captain = CaptainRow & Pick<AccountRow, 'headerimg'> & { store: number };
 
-// A captain's pickup point is a store in mall_stores, with the captain as its only clerk.
+// A captain's pickup point is a store in mall_stores, with the captain as its only clerk. mall_captain_choices has the
+// captain whom each user (`account`) has chosen.
 table(
   `CREATE TABLE mall_captains (
     account INTEGER PRIMARY KEY REFERENCES accounts, status INTEGER NOT NULL DEFAULT 0, name TEXT NOT NULL,
@@ -56,10 +58,10 @@ table(
   );`,
   () => {
     const neighbour = row<AccountRow>(`SELECT * FROM accounts WHERE name = '吴桂芳'`)!;
-    const known = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!);
-    const points: [AccountRow, mobile: string, location: string, detail: string, Point][] = [
-      [known[0]!, demo.resident, '滨江花园南门', '3号楼架空层', [0.5, 1.8]],
-      [known[1]!, demo.owner, '和平里小区东门', '5号楼门口的信报间', [-0.2, 0.6]],
+    const demoCaptains = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!);
+    const points: [captain: AccountRow, mobile: string, location: string, detail: string, place: Point][] = [
+      [demoCaptains[0]!, demo.resident, '滨江花园南门', '3号楼架空层', [0.5, 1.8]],
+      [demoCaptains[1]!, demo.owner, '和平里小区东门', '5号楼门口的信报间', [-0.2, 0.6]],
       [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
     ];
     for (const [{ id: account, name }, mobile, location, detail, place] of points) {
@@ -111,19 +113,21 @@ const reviewLater = simulatedStepForAll('community captain', (account) => {
   notifyOfDecision(account, '成为团长', reason, '/plugins/community/apply/apply');
 });
 
-// When two accounts are merged, the better application is kept, and orders move to the pickup point that remains.
+// When two accounts are merged, the better application is kept: an accepted one, else one that waits for its answer.
+// Orders move to the pickup point that remains.
 onAccountsMerged((from, into) => {
   const [best, other] = rows<CaptainRow>(
-    `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = 1 DESC, status, account = ? DESC`,
+    `SELECT * FROM mall_captains WHERE account IN (?, ?) ORDER BY status = ${ACCEPTED} DESC, status, account = ? DESC`,
     from,
     into,
     into,
   );
   if (other) run('DELETE FROM mall_captains WHERE account = ?', other.account);
-  const pointOf = 'SELECT id FROM mall_stores WHERE captain = ?';
+  const pickupPointSql = 'SELECT id FROM mall_stores WHERE captain = ?';
   for (const records of ['mall_orders', 'mall_handovers'])
     run(
-      `UPDATE ${records} SET store = (${pointOf}) WHERE store = (${pointOf}) AND EXISTS (${pointOf})`,
+      `UPDATE ${records} SET store = (${pickupPointSql})
+       WHERE store = (${pickupPointSql}) AND EXISTS (${pickupPointSql})`,
       into,
       from,
       into,
@@ -152,8 +156,9 @@ export function openPoint(account: number) {
   });
 }
 
+/** Finds accepted captains; further conditions can follow. */
 const CAPTAINS_SQL = `SELECT mall_captains.*, headerimg, mall_stores.id AS store FROM mall_captains
-  JOIN accounts ON accounts.id = account JOIN mall_stores ON captain = account WHERE status = 1`;
+  JOIN accounts ON accounts.id = account JOIN mall_stores ON captain = account WHERE status = ${ACCEPTED}`;
 
 /** The captain with this account; undefined if the user isn't one. */
 export const captainOf = (account: number) => row<Captain>(`${CAPTAINS_SQL} AND account = ?`, account);
@@ -172,7 +177,7 @@ export const seedCaptains = () => rows<Captain>(`${CAPTAINS_SQL} AND known = 1 O
 export function captainsNear(from?: Position, most = 50) {
   if (!from) return rows<Captain>(`${CAPTAINS_SQL} ORDER BY account LIMIT ?`, most);
   const { longitude, latitude } = from;
-  // A degree to the east is shorter than one to the north.
+  // A degree to the east is shorter than a degree to the north. Squared, as the distances below.
   const eastScale = Math.cos((latitude * Math.PI) / 180) ** 2;
   const squaredDistance = (column: string) => `(mall_captains.${column} - ?) * (mall_captains.${column} - ?)`;
   return rows<Captain>(
@@ -211,14 +216,20 @@ export function shownCaptain(captain: Captain, from?: Position, is_allow_change:
 }
 
 /**
- * The captain in whose group a user orders: the one named by the link that they followed (`middleman_id`), else the one
- * whom they have chosen, else themselves if they are a captain, else the nearest.
+ * The captain in whose group a user orders, also as pages show them (`shown`). This is the first of:
+ *
+ * - the captain named by the link that the user has followed (`middleman_id`)
+ * - the captain whom the user has chosen
+ * - the user, if they are a captain
+ * - the captain nearest to `from`
  */
 export function captainFor(
   { middleman_id = 0, from }: { middleman_id?: number; from?: Position },
   user?: Pick<AccountRow, 'id'>,
 ) {
+  // The account in an old link may have been merged into another one.
   const linked = middleman_id ? captainOf(Number(remainingAccountId(String(middleman_id)))) : undefined;
+  // 0: the user can't choose another captain.
   if (linked) return { captain: linked, shown: shownCaptain(linked, from, 0) };
   const choice =
     user && row<{ captain: number }>('SELECT captain FROM mall_captain_choices WHERE account = ?', user.id);

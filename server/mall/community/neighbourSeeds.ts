@@ -1,5 +1,5 @@
 import '../../community/neighbourSeeds';
-import { onOpened, type ActivityRow } from './activities';
+import { NEEDS_BUYERS, NEEDS_PIECES, onOpened, type ActivityRow } from './activities';
 import { seedCaptains, type Captain } from './groupCaptains';
 import { arrive, endActivity } from './course';
 import './sale';
@@ -26,7 +26,10 @@ const USUAL_BUYERS = 2;
 /** The pieces that each neighbour orders in groups that need a number of pieces. */
 const PIECES_EACH = 4;
 
-/** Kinds of an activity that any neighbour can buy now, without a limit of pieces. */
+/**
+ * One kind of each of the goods in an activity, as lines of an order have them. Only goods that any neighbour can buy
+ * now, in any number.
+ */
 const kindsIn = (activity: number) =>
   rows<{ id: number; goods_attr_id: number }>(
     `SELECT goods AS id, min(attr) AS goods_attr_id FROM mall_activity_kinds
@@ -38,23 +41,28 @@ const kindsIn = (activity: number) =>
   );
 
 /**
- * The neighbours who order in a captain's group, and the number of buyers or pieces that it gets. In the demo captain's
- * groups two demo accounts order, except in the one that lacks two buyers: there they can complete the group by hand.
+ * The neighbours who order in a captain's group (`buyers`), and the number of buyers or pieces that the group gets
+ * (`target`).
+ *
+ * If the captain is the demo resident, two other demo accounts (`demoBuyers`) order as well. They don't in the activity
+ * that lacks two buyers, so that they can complete the group by hand.
  */
 function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: Seed) {
   const target = condition ? num - lacks : USUAL_BUYERS;
-  const hasDemoBuyers = captain.mobile === demo.resident && !(condition === 1 && lacks === 2);
-  const known = hasDemoBuyers
+  const hasDemoBuyers = captain.mobile === demo.resident && !(condition === NEEDS_BUYERS && lacks === 2);
+  const demoBuyers = hasDemoBuyers
     ? [demo.member, demo.tenant].flatMap((phone) => accountByPhone(phone) ?? [])
     : [];
+  const neighbourCount = condition === NEEDS_PIECES ? Math.ceil(target / PIECES_EACH) : target;
+  // Accounts without a phone number are simulated neighbours. Their order is different for each captain and activity.
   const neighbours = rows<AccountRow>(
     `SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL AND id <> ?
      ORDER BY (id + ?) * 7 % 23, id LIMIT ?`,
     captain.account,
     captain.account + id,
-    (condition === 2 ? Math.ceil(target / PIECES_EACH) : target) - known.length,
+    neighbourCount - demoBuyers.length,
   );
-  return { known, all: [...known, ...neighbours], target };
+  return { demoBuyers, buyers: [...demoBuyers, ...neighbours], target };
 }
 
 /** Neighbours order in the groups of the seeds' captains, up to the number that the activity's seed says. */
@@ -65,32 +73,35 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
   const isOver = ends <= now;
   const kinds = kindsIn(id);
   if (!kinds.length) return;
-  const from = Math.max(starts, Math.min(ends, now) - 20 * HOUR);
+  const firstOrderAt = Math.max(starts, Math.min(ends, now) - 20 * HOUR);
   // Orders are refused after an activity's end. If this one has ended already, the end is moved while neighbours order.
   if (isOver) run('UPDATE mall_activities SET ends = ? WHERE id = ?', now + HOUR, id);
   for (const captain of seedCaptains()) {
     let nextKind = captain.account;
-    const order = (user: AccountRow, num: number, at?: number) => {
-      const entry = {
+    /** Places an order of `num` pieces, paid at the time `paidAt`; without a time it stays unpaid. */
+    const order = (user: AccountRow, num: number, paidAt?: number) => {
+      const shopForm = {
         mch_id: 0,
         activity_id: id,
         middleman_id: captain.account,
         mobile: user.phone ?? `137${String(user.id).padStart(8, '0')}`,
         goods_list: [{ ...kinds[nextKind++ % kinds.length], num }],
       };
-      const payment = submit(user, orderFormOf({ list: [entry] }), 'community');
-      if (!at) return;
+      const payment = submit(user, orderFormOf({ list: [shopForm] }), 'community');
+      if (!paidAt) return;
       alipayOrder(payment);
       completePayment(payment, 'alipay');
-      run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), ordersOf(payment)[0]!.id);
+      run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(paidAt), ordersOf(payment)[0]!.id);
     };
-    const { known, all, target } = buyersWith(captain, activity, seed);
-    all.forEach((user, at) => {
-      const num = seed.condition === 2 ? Math.min(PIECES_EACH, target - PIECES_EACH * at) : 1 + (at % 2);
-      order(user, num, from + at * HOUR);
+    const { demoBuyers, buyers, target } = buyersWith(captain, activity, seed);
+    buyers.forEach((user, index) => {
+      const missingPieces = target - PIECES_EACH * index;
+      const num = seed.condition === NEEDS_PIECES ? Math.min(PIECES_EACH, missingPieces) : 1 + (index % 2);
+      order(user, num, firstOrderAt + index * HOUR);
     });
     // Demo accounts have a second order: still unpaid while the activity runs, or a second bag to pick up after it.
-    if (!seed.lacks) for (const user of known) order(user, 1, isOver ? from + 9 * HOUR : undefined);
+    if (!seed.lacks)
+      for (const user of demoBuyers) order(user, 1, isOver ? firstOrderAt + 9 * HOUR : undefined);
   }
   if (!isOver) return;
   run('UPDATE mall_activities SET ends = ? WHERE id = ?', ends, id);
@@ -105,7 +116,8 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
     handOver(order, { clerk });
 }
 
-// The first activities are opened before the captains' table is filled: their orders wait for it.
+// At the first start, the activities are opened before there are any captains. So their groups are filled here, after
+// the seeds of all tables above.
 const waiting: [ActivityRow, Seed][] = [];
 onOpened((activity, seed) => {
   if (seedCaptains().length) fillGroups(activity, seed);

@@ -10,8 +10,10 @@ import type { PageAsked } from '@/resources/base/call';
 import { remind } from '@/resources/mall/community/dashboard';
 import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
+// The lists of orders in the neighbours' group buy: for buyers, for captains, and of those that a captain hands over.
+
 /** SQL conditions for the tabs of the order lists, by the `status` that calls send. */
-const states: Record<number, string> = {
+const statusSql: Record<number, string> = {
   // All.
   0: 'TRUE',
   // To pay.
@@ -39,7 +41,8 @@ function pageOf(where: string, values: Values, asked: PageAsked) {
   return { list: list.map(orderShownToBuyer), pagination: { ...pagination, pageSize: asked.size } };
 }
 
-// `is_user` 1: the buyer's own orders; else those in the captain's group.
+// `is_user` 1: the buyer's own orders. 0: those in the captain's groups. `activity_id` 0: of all activities. `start`
+// and `end` limit the time at which the order was placed.
 const orderSearch = v.object({
   is_user: id(),
   activity_id: id(),
@@ -52,25 +55,28 @@ const orderSearch = v.object({
 answer(groupOrders, orderSearch, ({ asked, user }) => {
   const { is_user, activity_id, status, keyword, start, end, ...page } = asked;
   const account = is_user ? user.id : ownCaptain(user).account;
+  const phone = keyword.replace(/\s/g, '');
   // Buyers search by the captain's phone number, captains by a buyer's or by the name of an activity.
-  const matches = is_user
+  const searchValues = is_user ? [phone] : [phone, phone, keyword];
+  const searchSql = is_user
     ? 'placed.captain IN (SELECT account FROM mall_captains WHERE instr(mobile, ?))'
     : `(instr(mobile, ?) OR account IN (SELECT id FROM accounts WHERE phone = ?)
         OR activity IN (SELECT id FROM mall_activities WHERE instr(title, ?)))`;
-  const phone = keyword.replace(/\s/g, '');
   return pageOf(
-    `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${states[status] ?? 'FALSE'}
-     AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${matches})`,
-    [account, activity_id, start, end || '9999', keyword, ...(is_user ? [phone] : [phone, phone, keyword])],
+    `${is_user ? 'account' : 'placed.captain'} = ? AND ? IN (0, activity) AND ${statusSql[status] ?? 'FALSE'}
+     AND created_at >= ? AND substr(created_at, 1, 16) <= ? AND (? = '' OR ${searchSql})`,
+    [account, activity_id, start, end || '9999', keyword, ...searchValues],
     page,
   );
 });
 
+// The captain hands goods over at the door, and finds the orders by the buyer's phone number (`keyword`).
 answer(ordersToPickUp, v.object({ status: id(), keyword: text(20), ...paging }), ({ asked, user }) => {
   const { account } = ownCaptain(user);
   const { status, keyword, ...page } = asked;
-  const isBuyersPhone = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
-  const where = `placed.captain = ? AND ${isBuyersPhone} AND ${states[status || 3] ?? 'FALSE'}`;
+  const buyersPhoneSql = '(mobile = ? OR account IN (SELECT id FROM accounts WHERE phone = ?))';
+  // Without a `status`, the orders to pick up.
+  const where = `placed.captain = ? AND ${buyersPhoneSql} AND ${statusSql[status || 3] ?? 'FALSE'}`;
   return pageOf(where, [account, keyword, keyword], page);
 });
 

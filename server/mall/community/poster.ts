@@ -15,9 +15,13 @@ import {
   type ActivityPoster,
 } from '@/resources/mall/community/poster';
 
-function posterFor({ activity_id, middleman_id }: Group, root: string, caller: number): ActivityPoster {
+/**
+ * The content of the poster by which a captain invites neighbours to an activity. `middleman_id` is the captain's
+ * account, 0 for the user's own. `root` is the address of this server, for the QR code.
+ */
+function posterFor({ activity_id, middleman_id }: Group, root: string, userId: number): ActivityPoster {
   const activity = findActivity(activity_id);
-  const captain = middleman_id ? captainOf(middleman_id) : ownCaptain({ id: caller });
+  const captain = middleman_id ? captainOf(middleman_id) : ownCaptain({ id: userId });
   if (!captain) throw new Refusal('该团长不存在', 404);
   const { account } = captain;
   return {
@@ -28,7 +32,7 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, caller: n
     },
     info: {
       avatar: sharerOf(captain).avatar,
-      qrcode_url: codeBy({ id: caller }, root, {
+      qrcode_url: codeBy({ id: userId }, root, {
         path: 'plugins/community/activity/activity',
         data: { id: activity_id, middleman_id: account },
       }),
@@ -37,8 +41,14 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, caller: n
     activity: {
       ...shownActivity(activity, account),
       goods_list: goodsInGroup(activity_id, account)
+        // Without those that the captain has switched off.
         .filter((goods) => goods.switch)
-        .map(({ id, name, cover_pic, least }) => ({ id, name, cover_pic, min_price: centsText(least) })),
+        .map(({ id, name, cover_pic, minPrice }) => ({
+          id,
+          name,
+          cover_pic,
+          min_price: centsText(minPrice),
+        })),
     },
   };
 }
@@ -54,9 +64,11 @@ answer(
     ...group,
     color: oneOf(posterColours, '请选择海报颜色'),
     style: whole('请选择海报样式', 1, 4),
+    // The background: 1 the colour, 3 the mall's picture.
     type: v.pipe(whole('请选择背景类型'), v.picklist([1, 3], '请选择背景类型')),
   }),
   ({ asked: { color, style, type, ...group }, user, root }) => {
+    // Each style has a picture as its frame.
     const frame = communityPictures[`style${style}`]!;
     return posterOf(root, activityDrawing(posterFor(group, root, user.id), { color, style, type }, frame));
   },

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { findActivity, groupIn, statusOf, whyNotNow } from './activities';
+import { GROUP_OPEN, findActivity, groupIn, statusOf, whyNotNow } from './activities';
 import { isSwitchedOff } from './activityGoods';
 import { captainOf } from './groupCaptains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
@@ -43,6 +43,7 @@ function kindIn(activity: number, attr: number, captain = 0) {
   );
 }
 
+/** Why the buyer can't order these lines now, as a message; undefined if they can. */
 function whyNot(sold: Sold) {
   const { activity_id, middleman_id, goods_list } = readEntry(sold);
   const whyClosed = whyNotNow(findActivity(activity_id));
@@ -50,8 +51,8 @@ function whyNot(sold: Sold) {
   if (!captainOf(middleman_id)) return '请选择团长';
   const missing = sold.lines.find(({ attr }) => !kindIn(activity_id, attr.id, middleman_id));
   if (missing) return `${missing.goods.name}：已不在活动中`;
-  const hasCartChanged = goods_list.some(({ cart_id }, at) => {
-    const { attr, num } = sold.lines[at]!;
+  const hasCartChanged = goods_list.some(({ cart_id }, index) => {
+    const { attr, num } = sold.lines[index]!;
     const line = { id: cart_id, activity: activity_id, attr: attr.id, num };
     return cart_id && !isInActivityCart(sold.user.id, line);
   });
@@ -64,8 +65,9 @@ function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
   if (is_confirm) return '已提货';
   if (!waits) return '待提货';
   const { activity, captain } = groupOfOrder(id);
+  // Until the activity ends, the group has no result yet: then its present orders count.
   const hasEnoughOrders =
-    groupIn(activity, captain).status || groupMeetsMinimum(findActivity(activity), captain);
+    groupIn(activity, captain).status !== GROUP_OPEN || groupMeetsMinimum(findActivity(activity), captain);
   return hasEnoughOrders ? '待发货' : '待成团';
 }
 
@@ -80,6 +82,7 @@ join({
       const captain = middleman_id ? `&middleman_id=${middleman_id}` : '';
       return `/plugins/community/goods/goods?goods_id=${goods}${captain}`;
     },
+    // Of the usual discounts, only coupons and points apply. Buyers can't pay in cash on pickup.
     counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     offer(wanted, buyer) {
       const { activity_id, middleman_id } = readEntry(buyer);
@@ -89,14 +92,16 @@ join({
       });
     },
     whyNot,
+    // The activity has its own discounts for large orders.
     reduction: (sold) => JSON.parse(findActivity(readEntry(sold).activity_id).steps),
     delivery(sold) {
       const { middleman_id, mobile } = readEntry(sold);
+      // The group-buy page has already asked for the phone number: the checkout shows no form (`asks`).
       const to = { name: sold.user.name, mobile };
       return { ways: ['offline'], stores: [captainOf(middleman_id)!.store], freight: 0, asks: false, to };
     },
     stock: {
-      // `uses` takes the pieces: it knows the order's activity.
+      // `reserve` takes the pieces, as it knows the order's activity.
       take() {},
       giveBack({ order_id, attr }, num) {
         run(
@@ -109,16 +114,17 @@ join({
     },
     reserve({ user, lines, entry }, order) {
       const { activity_id: activity, middleman_id: captain, goods_list } = readEntry({ entry });
-      lines.forEach(({ goods, attr, num }, at) => {
+      lines.forEach(({ goods, attr, num }, index) => {
         const sql = `UPDATE mall_activity_kinds SET pieces = pieces - ? WHERE activity = ? AND attr = ? AND pieces >= ?`;
         if (!run(sql, num, activity, attr.id, num).changes) throw new Refusal(`${goods.name}：库存不足`);
-        takeFromActivityCart(user.id, goods_list[at]!.cart_id, num);
+        takeFromActivityCart(user.id, goods_list[index]!.cart_id, num);
       });
       insert('mall_activity_orders', { order_id: order, activity, captain });
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
-    // The order is in effect, but is only sent after the activity: `arrive` starts it.
+    // The order is in effect, but is only sent after the activity, when `arrive` (in course.ts) starts it.
     paid: () => 'stays',
+    // The refusal if a buyer wants to cancel too late.
     settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
     orderFields(order) {
       const activity = activityOf(order);
@@ -132,6 +138,7 @@ join({
         status_text: stateOf(order),
       };
     },
+    // Opened after the payment.
     page: '/plugins/community/order/order',
   },
 });

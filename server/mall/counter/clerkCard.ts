@@ -31,11 +31,14 @@ import {
 } from '@/resources/mall/counter/clerkCard';
 
 /**
- * Uses of voucher cards, which clerks confirm at the counter.
+ * Uses of voucher cards, which clerks confirm at the counter. In these tables `card` is a kind of cards, and `held` one
+ * card that a user has.
  *
- * - `mall_card_stores`: the stores where a kind of cards can be used; without any, it can at all of the mall's own.
- * - `mall_card_codes`: the codes that users show at the counter. `held` is the card; each code is `used` once.
- * - `mall_card_uses`: the confirmed uses; `number` is how many uses were taken off the card.
+ * - `mall_card_stores`: the stores that accept a kind of cards. A kind without any is accepted by all stores of the
+ *   mall itself.
+ * - `mall_card_codes`: the codes that users show at the counter. `used` 1: a clerk has confirmed a use with the code,
+ *   so that it can't be used again.
+ * - `mall_card_uses`: the confirmed uses. `number` is how many uses were taken off the card at once.
  */
 table(
   `CREATE TABLE mall_card_stores (
@@ -59,6 +62,7 @@ const now = () => timeChange(Date.now());
 
 type Store = Pick<ReturnType<typeof storesServedBy>[number], 'id' | 'mch'>;
 
+/** The ids of the kinds of cards that a store accepts. */
 const cardKindsAt = ({ id, mch }: Store) =>
   rows<{ id: number }>(
     `SELECT id FROM mall_cards WHERE id IN (SELECT card FROM mall_card_stores WHERE store = ?)
@@ -67,16 +71,20 @@ const cardKindsAt = ({ id, mch }: Store) =>
     mch,
   ).map((card) => card.id);
 
-/** The store of a clerk at which a card can be used; undefined if there is none. */
+/** The clerk's store that accepts a card; undefined if none does. */
 const counterFor = (user: AccountRow, { card }: HeldCard) =>
   storesServedBy(user).find((store) => cardKindsAt(store).includes(card));
 
+/** Takes `number` uses off a card. */
 function recordUse(held: number, number: number, store: number, clerk: number, at = now()) {
   run('UPDATE mall_cards_held SET uses = uses - ? WHERE id = ?', number, held);
   insert('mall_card_uses', { held, number, store, clerk, at });
 }
 
-/** All uses of a card, also those before it was given away, the latest first. */
+/**
+ * All uses of a card, the latest first. A card gets a new id when it is given away (`given_as`): uses under its earlier
+ * ids are included.
+ */
 const usesOf = (held: number) =>
   rows<Handover>(
     `WITH RECURSIVE same (id) AS (
@@ -88,11 +96,12 @@ const usesOf = (held: number) =>
     held,
   );
 
-/** A card as clerks see it. They only learn whose it is if it can be used at one of their stores. */
+/** A card as clerks see it. They only learn who has the card if one of their stores accepts it. */
 function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
+  // `uses` are those that are left, `all_uses` those that the card had at first.
   const { at_counter, name, picture, description, uses, all_uses, since, until, status, given_to } = held;
-  const canBeUsedHere = Boolean(counterFor(user, held));
-  const holder = canBeUsedHere && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
+  const isAccepted = Boolean(counterFor(user, held));
+  const holder = isAccepted && row<AccountRow>('SELECT * FROM accounts WHERE id = ?', held.account);
   return {
     id: at_counter,
     name,
@@ -104,14 +113,16 @@ function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
     created_at: minuteText(since),
     number: all_uses,
     use_number: all_uses - uses,
+    // `status` 1: the card can be used. `is_use` 1: it can't.
     is_use: status === 1 ? 0 : 1,
     receive_id: given_to ?? 0,
-    is_store_permission: canBeUsedHere ? 1 : 0,
+    is_store_permission: isAccepted ? 1 : 0,
+    // How often the scanned code was used; here there is no code.
     clerk_number: 0,
     ...(holder ? { nickname: holder.name, mobile: holder.phone ?? '' } : { nickname: '', mobile: '' }),
     remark_name: '',
     platform_icon: '',
-    clerk_history: canBeUsedHere ? usesOf(held.id) : [],
+    clerk_history: isAccepted ? usesOf(held.id) : [],
   };
 }
 
@@ -119,6 +130,7 @@ function refuseNonClerks(user: AccountRow) {
   if (!isClerk(user)) refuseUnlessClerk(user, null);
 }
 
+/** The card with this number at the counter; refuses users who aren't clerks. */
 function cardAtCounter(user: AccountRow, number: number) {
   refuseNonClerks(user);
   const held = row<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE at_counter = ?`, now(), number);
@@ -166,13 +178,14 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
 const NO_CODE = -1;
 const VALID_CODE_SQL = 'id = ? AND held = ? AND used = 0 AND until > ?';
 
-// The holder asks for a card by its `id`, a clerk by its number at the counter.
-const oneCard = cardToUse as Call<
+// Two pages send this call. Without a code, the holder asks for a card by its `id`. With one, a clerk asks for it by
+// its number at the counter, and sees the holder's name in place of the card's.
+const cardDetail = cardToUse as Call<
   { cardId: number | string; qr_code_id?: number | string },
   { card: ClerkCard | MallCard }
 >;
 answer(
-  oneCard,
+  cardDetail,
   v.object({ cardId: id(), qr_code_id: maybe(id()) }),
   ({ asked: { cardId, qr_code_id: code }, user }) => {
     if (!code) return { card: shownCard(ownCard(user, cardId)) };
@@ -226,15 +239,16 @@ function seed() {
   const holders = rows<{ id: number }>(
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 20',
   );
-  let given = 0;
+  let givenCards = 0;
   for (const store of stores) {
-    // Kinds of which there is a limited number aren't given to neighbours.
+    // Neighbours get no kinds of which there is a limited number.
     const kinds = cardKindsAt(store).filter((card) => !seeds.cards[card]!.count);
     for (const { id: clerk } of kinds.length ? clerksAt(store.id) : [])
       // One card that wasn't used yet, one that was used up three days ago, and one that was used today.
       for (const days of [undefined, 3, 0]) {
-        const card = kinds[given % kinds.length]!;
-        const held = giveCard(holders[given++ % holders.length]!.id, card);
+        const card = kinds[givenCards % kinds.length]!;
+        const held = giveCard(holders[givenCards++ % holders.length]!.id, card);
+        // The card was given out four days ago, and so before its uses.
         run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
         if (days === undefined) continue;
         const at = daysAgo(days);

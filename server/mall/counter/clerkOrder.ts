@@ -12,32 +12,34 @@ import { affirmPay, handOverOrder } from '@/resources/mall/counter/clerk';
 import { isToPayAtCounter } from '@/resources/mall/orders/order';
 
 /**
- * Hands an order over in the name of a clerk, or refuses for a reason; `number` is the delivery, if the order has
- * several.
+ * Hands an order over to its buyer in the name of a clerk (`by`), and notifies the buyer. Refuses if that isn't
+ * possible now. If the order has several deliveries, `number` is the one to hand over.
  */
 export const handOverBy = (id: number, by: HandedBy, number = 0) =>
   transaction(() => {
     const order = findOrder(id)!;
-    const why =
+    const refusal =
       whyNotHandOver(order) ?? (isToPayAtCounter(order) ? '请先确认收款，再核销' : whyNotToday(id, number));
-    if (why) throw new Refusal(why);
+    if (refusal) throw new Refusal(refusal);
     handOver(id, by);
-    const which = number ? `第${number}期` : '';
+    const deliveryName = number ? `第${number}期` : '';
     notifyBuyer(
       id,
-      `${which}已在${storeOf(order.store)?.name ?? '门店'}核销。如果到店的不是您或家人，请尽快联系门店`,
+      `${deliveryName}已在${storeOf(order.store)?.name ?? '门店'}核销。如果到店的不是您或家人，请尽快联系门店`,
     );
     return '核销成功';
   });
 
 /**
- * Confirms that the clerk `clerk` has collected the money for an order at the counter; `by` is the user who says so.
+ * Confirms that a clerk has collected the money for an order at the counter. `by` is the user who confirms it: the
+ * clerk, or somebody in the shop's office.
  */
 export const confirmPaymentBy = (id: number, clerk: number, by = clerk) =>
   transaction(() => {
     const order = findOrder(id)!;
-    const why = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
-    if (why) throw new Refusal(why);
+    const refusal = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
+    if (refusal) throw new Refusal(refusal);
+    // Neither of the two may be the buyer.
     refuseOwn(order, clerk, by);
     if (!confirmCounterPayment(id, clerk)) throw new Refusal('该订单已确认收款');
   });
@@ -46,6 +48,8 @@ answer(affirmPay, v.object({ id: id(), action_type: id() }), ({ asked, user }) =
   confirmPaymentBy(orderServedBy(user, asked.id).id, user.id),
 );
 
+// The app also sends `action_type` and `plugin`, which this server doesn't need. `week_number` is the number of the
+// delivery.
 const handoverForm = v.object({
   id: id(),
   action_type: id(),

@@ -18,59 +18,60 @@ table(`CREATE TABLE mall_counter_goods (
   mch INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs
 );`);
 
-const NAME = '到店付款';
+const PAYMENT_TITLE = '到店付款';
 
 /** The goods for payments at a shop's counters, and their kind; adds them with the first payment. */
 function counterGoodsOf(mch: number) {
   const known = row<{ goods: number; attr: number }>('SELECT * FROM mall_counter_goods WHERE mch = ?', mch);
   if (known) return known;
   const looks = { pictures: ['mall/counter/paid'], detail: '', unit: '笔' };
-  const goods = seedGoods([], { name: NAME, price: 0, sold: 0, mch, gone: true, ...looks });
+  // `gone` keeps them off the shop's shelf.
+  const goods = seedGoods([], { name: PAYMENT_TITLE, price: 0, sold: 0, mch, gone: true, ...looks });
   const { id: attr } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goods)!;
   insert('mall_counter_goods', { mch, goods, attr });
   return { goods, attr };
 }
 
-/**
- * A payment at a counter: the cents, the store, and the clerk; null if the customer has scanned the store's own code.
- */
 interface CounterPayment {
   store: number;
   cents: number;
+  /** The clerk who has taken the payment; null if the customer has scanned the store's code and paid alone. */
   clerk: number | null;
 }
 
 /** The payment at a counter that was stored as an order. */
 export const counterPaymentOf = ({ plugin_data }: Pick<OrderRow, 'plugin_data'>) =>
   (JSON.parse(plugin_data) as { taken: CounterPayment }).taken;
+/** The payment in the order form (`entry`) that `orderAtCounter` submits; undefined in forms of users. */
 const paymentFrom = ({ entry }: { entry?: Record<string, unknown> }) =>
   entry?.taken as CounterPayment | undefined;
 
 /**
  * Places the order for a payment at a counter, and opens the payment. Only the server's own code may call this, as it
- * trusts the amount.
+ * trusts the amount. `chosen` are the customer's coupon, and the total that the page has shown.
  */
 export function orderAtCounter(
   sign: string,
   payer: AccountRow,
-  taken: CounterPayment,
+  payment: CounterPayment,
   chosen: { user_coupon_id?: number; total_price?: string } = {},
 ) {
-  const { mch } = row<{ mch: number }>('SELECT mch FROM mall_stores WHERE id = ?', taken.store)!;
+  const { mch } = row<{ mch: number }>('SELECT mch FROM mall_stores WHERE id = ?', payment.store)!;
   const { goods, attr } = counterGoodsOf(mch);
   const { user_coupon_id = 0, total_price } = chosen;
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
-  const list = [{ mch_id: mch, goods_list, user_coupon_id, taken }];
+  const list = [{ mch_id: mch, goods_list, user_coupon_id, taken: payment }];
   // The shop needs neither a name nor a phone number.
   return submit(payer, orderFormOf({ list, total_price, name: '', mobile: '' }), sign);
 }
 
+// No list and no office shows the goods of this table.
 join({ orderOnlyTable: 'mall_counter_goods' });
 
 /** Registers a way to pay at the counter, as a sale. */
 export function addCounterSale(sale: Omit<Sale, 'counts'>) {
   addSale({
-    bill: NAME,
+    bill: PAYMENT_TITLE,
     isOnlyMoney: true,
     rewards: 'nothing',
     without: ['returns', 'reviews'],
@@ -79,10 +80,13 @@ export function addCounterSale(sale: Omit<Sale, 'counts'>) {
     replaces: ['on the shelf', 'opening hours'],
     counts: { ...NO_DISCOUNTS, coupon: sale.coupons ? 'own' : false },
     offer(wanted, buyer) {
-      const taken = paymentFrom(buyer);
-      const options = taken && [{ attr_group_name: '门店', attr_name: storeOf(taken.store)!.name }];
-      return wanted.map(() => taken && { cents: taken.cents, agreed: true, left: 1, options });
+      const payment = paymentFrom(buyer);
+      if (!payment) return wanted.map(() => undefined);
+      // Orders show the store in place of a kind of goods.
+      const options = [{ attr_group_name: '门店', attr_name: storeOf(payment.store)!.name }];
+      return wanted.map(() => ({ cents: payment.cents, agreed: true, left: 1, options }));
     },
+    // Nothing is delivered, and the checkout asks for nothing.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     orderData: (sold) => ({ taken: paymentFrom(sold) }),
     orderFields: () => ({}),

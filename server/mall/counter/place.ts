@@ -5,7 +5,10 @@ import { run } from '../../base/database';
 import { id } from '../../base/shapes';
 import { standAt, type Place } from '@/resources/mall/counter/counterPay';
 
-/** The store where a clerk of these stores collects money. A clerk of several stores has to choose one first. */
+/**
+ * The store where a clerk takes payments now, and those that the clerk can choose from (`stores`). A clerk of several
+ * stores has to choose one first: the chosen store comes first in `stores`, and has `isHere`.
+ */
 export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
   const [first, ...others] = stores.map(({ id, name }) => ({ id, name }));
   if (!others.length) return { store: first, choice: [] };
@@ -15,6 +18,7 @@ export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
   };
 }
 
+// The clerk chooses the store where they are working now.
 answer(standAt, v.object({ store_id: id() }), ({ asked: { store_id }, user }) => {
   if (!storesServedBy(user).some((store) => store.id === store_id))
     throw new Refusal('您没有该门店的收款权限', 403);

@@ -28,33 +28,38 @@ const PAGE = '/plugins/scan_code/index/index';
 
 addCounterSale({
   sign,
+  // How coupons for this sale are described. `appoint_type` 4: only for payments in a shop.
   coupons: { appoint_type: 4, content: '仅限到店付款', page_url: PAGE },
+  // By this type, order pages recognise that nothing is sent.
   orderFields: () => ({ goods_type: sign }),
 });
 join({
   menu: () => [{ name: '扫码付款', picture: 'scan', page: PAGE, group: 'shops', place: 10 }],
 });
 
+// Demo data: two kinds of coupons for payments at a counter. The demo resident has both, and two of the mall's goods
+// bring their buyers the smaller one (`award`).
 table('', () => {
-  const add = (name: string, off: number, least: number) =>
+  const addCoupon = (name: string, yuanOff: number, minYuan: number) =>
     insert('mall_coupons', {
       name,
-      off: off * 100,
-      least: least * 100,
+      off: yuanOff * 100,
+      least: minYuan * 100,
       rule: '每次付款限用一张，不找零，不兑换现金。',
       sale: sign,
     });
-  const small = add('到店付款券', 3, 20);
+  const smallCoupon = addCoupon('到店付款券', 3, 20);
   const resident = accountByPhone(demo.resident)!.id;
-  for (const coupon of [small, add('到店满减券', 15, 100)]) giveCoupon(resident, coupon);
+  for (const coupon of [smallCoupon, addCoupon('到店满减券', 15, 100)]) giveCoupon(resident, coupon);
   for (const name of ['散养鸡蛋', '时令果篮'])
     run(
       `UPDATE mall_goods SET award = json_set(award, '$.coupons', json_array(?)) WHERE id = ?`,
-      small,
+      smallCoupon,
       goodsCalled(name).id,
     );
 });
 
+/** The counter where this code hangs. `price` is a fixed amount in cents; null if the customer enters the amount. */
 function counterWith(code: string) {
   const counter = findShopCode(code);
   if (!counter) throw new Refusal('收款码不存在，请重新扫码', 404);
@@ -73,13 +78,16 @@ answerAll(counterOf, v.object({ code: text() }), ({ asked }) => {
  * orders are included: such an order is closed when the user pays anew.
  */
 function unpaidAndCoupons(account: number) {
-  const isUnpaid = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
-  const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${isUnpaid}`, account, sign);
-  const held = couponsOf(
+  // `status` 0: not paid. `cancel_status` 0: not closed.
+  const unpaidSql = 'account = ? AND sign = ? AND status = 0 AND cancel_status = 0';
+  const unpaid = rows<OrderRow>(`SELECT * FROM mall_orders WHERE ${unpaidSql}`, account, sign);
+  const heldCoupons = couponsOf(
     account,
     unpaid.map(({ id }) => id),
   );
-  return { unpaid, coupons: held.filter((coupon) => coupon.sale === sign && discountOf(coupon, [])) };
+  // `discountOf` answers undefined for a coupon that can't be used yet.
+  const coupons = heldCoupons.filter((coupon) => coupon.sale === sign && discountOf(coupon, []));
+  return { unpaid, coupons };
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
@@ -91,6 +99,7 @@ answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
   };
 });
 
+// `total_price` is the amount after the coupon, as the page has shown it: the order is refused if it has changed since.
 const paymentForm = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
 answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) => {
   const { store, price: fixedCents } = counterWith(code);
@@ -100,12 +109,14 @@ answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) =>
   return transaction(() => {
     const { unpaid, coupons } = unpaidAndCoupons(user.id);
     const coupon = coupons.find(({ id }) => id === chosen.user_coupon_id);
-    // If the customer starts the same payment again, the earlier one is closed, and its coupon can be used again.
+    // Closes earlier attempts at the same payment, and the unpaid order that still holds the chosen coupon.
     for (const order of unpaid) {
-      const taken = counterPaymentOf(order);
-      const isSame = taken.store === store && taken.cents === cents;
-      if (isSame || order.id === coupon?.used_for) closeOrder(order.id);
+      const earlier = counterPaymentOf(order);
+      const isSamePayment = earlier.store === store && earlier.cents === cents;
+      const holdsCoupon = order.id === coupon?.used_for;
+      if (isSamePayment || holdsCoupon) closeOrder(order.id);
     }
+    // No clerk takes part.
     return { token: orderAtCounter(sign, user, { store, cents, clerk: null }, chosen).no };
   });
 });

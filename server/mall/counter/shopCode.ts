@@ -21,6 +21,7 @@ table(`CREATE TABLE mall_shop_codes (
   code TEXT PRIMARY KEY, store INTEGER NOT NULL REFERENCES mall_stores, price INTEGER, UNIQUE (store, price)
 );`);
 
+/** A code by its text, with the name of its store, and the shop that the store belongs to. */
 export const findShopCode = (code: string) =>
   row<ShopCode & { mch: number; name: string }>(
     'SELECT mall_shop_codes.*, mch, name FROM mall_shop_codes JOIN mall_stores ON id = store WHERE code = ?',
@@ -36,16 +37,18 @@ export function shopCodeFor(store: number, price: number | null) {
   return code;
 }
 
+// `is_clerk_enter` 1: the page was opened from the clerks' workspace. 0: from the mall's office.
 const codeRequest = v.object({ price: text(20), is_clerk_enter: whole() });
 answer(shopCode, codeRequest, ({ asked: { price, is_clerk_enter }, user, root }) => {
   const served = storesServedBy(user);
-  // If the page was opened from the mall's office, only the mall's own stores are offered.
+  // The mall's office only offers the mall's own stores, and only to admins.
   const stores = is_clerk_enter ? served : served.filter(({ mch }) => isAdmin(user) && !mch);
   if (!stores.length) throw new Refusal('您没有收款权限', 403);
   const fault = price && sumFault(price);
   if (fault) throw new Refusal(fault);
   const place = placeOf(stores);
   const { store } = place;
+  // A clerk of several stores has to choose one first.
   if (!store) return { place };
   const code = shopCodeFor(store.id, parseAmount(price) || null);
   const file_path = codeFor(root, { path: 'plugins/scan_code/index/index', data: { code } });

@@ -68,6 +68,7 @@ onNewPassword((account) =>
   ),
 );
 
+/** A pay code with its QR picture, which opens the clerk's payment page. `root` is the address of this server. */
 const shownCode = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'>) => ({
   pay_code: code,
   file_path: codeFor(
@@ -103,6 +104,7 @@ const typedCode = v.pipe(
   v.transform((typed) => typed.replace(/\s/g, '')),
 );
 
+/** The payment that was stored as this order. */
 function paymentDetails(id: number): CounterPayment {
   const order = findOrder(id)!;
   return {
@@ -123,6 +125,7 @@ function earlierPayment(clerk: AccountRow, order: number) {
   return paid;
 }
 
+// The user's phone asks again and again whether a clerk has taken the payment.
 answer(payCodeState, v.object({ pay_code: typedCode }), ({ asked, user }) => {
   const code = findCode(asked.pay_code);
   if (code?.account !== user.id) throw new Refusal('付款码不存在', 404);
@@ -156,6 +159,7 @@ function checkCode(clerk: AccountRow, typed: string) {
 answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
   const { code, payer, stores } = checkCode(user, asked.pay_code);
   const alreadyPaid = code.order_id ? earlierPayment(user, code.order_id) : undefined;
+  // Reserves the code while the clerk enters the amount. This works only once, so that it can't be prolonged forever.
   const reservedUntil = Date.now() + SCANNED_CODE_TTL;
   run(
     'UPDATE mall_pay_codes SET held = ?, until = max(until, ?) WHERE code = ? AND held = 0',
@@ -178,13 +182,14 @@ answer(takePayment, paymentForm, ({ asked, user }) => {
   const storeId = asked.store_id || placeOf(stores).store?.id;
   const store = stores.find(({ id }) => id === storeId);
   if (!store) throw new Refusal('请选择收款门店');
-  const order = transaction(() => {
+  const paidOrder = transaction(() => {
     const payment = orderAtCounter(sign, payer, { store: store.id, cents, clerk: user.id });
     completePayment(payment, 'balance');
-    const [id] = JSON.parse(payment.reference) as [number];
-    run('UPDATE mall_pay_codes SET order_id = ? WHERE code = ?', id, code.code);
-    return id;
+    // The reference of a payment has the ids of its orders.
+    const [orderId] = JSON.parse(payment.reference) as [number];
+    run('UPDATE mall_pay_codes SET order_id = ? WHERE code = ?', orderId, code.code);
+    return orderId;
   });
   resetRateLimit(rateLimitKey(user));
-  return paymentDetails(order);
+  return paymentDetails(paidOrder);
 });

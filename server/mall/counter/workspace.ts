@@ -24,6 +24,8 @@ import {
   type CounterFigures,
 } from '@/resources/mall/counter/clerk';
 
+// The workspace of clerks: here they find the orders to hand over, and see how much they have handed over and
+// collected.
 join({
   menu: (user) =>
     isClerk(user)
@@ -47,17 +49,19 @@ function ownStores(user: AccountRow) {
 }
 
 /** The ids of a clerk's stores, for a condition in SQL. */
-const idsFor = (user: AccountRow) => `(${ownStores(user).map((store) => store.id)})`;
+const storeIdsSql = (user: AccountRow) => `(${ownStores(user).map((store) => store.id)})`;
 
 answer(isClerkUser, v.object({ clerk_id: id() }), ({ user }) => ({
   is_clerk_user: isClerk(user) ? (1 as const) : (0 as const),
 }));
 
+// `is_mall` 1: the clerk works at one of the mall's own stores.
 answer(clerkInfo, ({ user }) => ({
   is_mall: ownStores(user).some(({ mch }) => !mch) ? (1 as const) : (0 as const),
   is_clerk: 1 as const,
 }));
 
+// The page that a code opens, which the clerk has scanned at the counter.
 answer(clerkCode, v.object({ token: text() }), ({ asked, user }) => {
   ownStores(user);
   return { detail: pageOfCode(asked.token) };
@@ -67,16 +71,20 @@ answer(orderForClerk, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: orderShownToClerk(orderServedBy(user, asked.order_id)),
 }));
 
-/** The order of the two lists: of open orders, closed ones come last; of those handed over, the latest come first. */
+/**
+ * How orders are sorted in SQL, by the `type` of their list. Among orders to hand over, those that were cancelled come
+ * last. Among those that were handed over, the latest come first.
+ */
 const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as const;
 
 // `type` 0: orders to hand over. 1: orders that were handed over.
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
 
+// `status` 1: paid, or to be paid in cash. 'offline': picked up at a store.
 answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<OrderRow>(
     { page, size },
-    `SELECT * FROM mall_orders WHERE store IN ${idsFor(user)} AND send_type = 'offline' AND status = 1
+    `SELECT * FROM mall_orders WHERE store IN ${storeIdsSql(user)} AND send_type = 'offline' AND status = 1
        AND is_send = ? AND (? = '' OR instr(no, ?) OR instr(mobile, ?))
      ORDER BY ${sorting[type as 0 | 1]}, id DESC`,
     type,
@@ -88,14 +96,15 @@ answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => 
 });
 
 /**
- * The number of orders and card uses, and the money taken, since a day at some stores; only those of one clerk if
- * `clerk` is given.
+ * The number of orders handed over and of card uses, and the money taken, since a day. `stores` are their ids in SQL,
+ * `clerk` is the clerk whose work is counted; null for all clerks.
  */
 function figuresSince(day: string, stores: string, clerk: number | null): CounterFigures {
   const where = `store IN ${stores} AND at >= ? AND clerk IS coalesce(?, clerk)`;
   const total = (value: string, from: string) =>
     row<{ sum: number }>(`SELECT coalesce(${value}, 0) AS sum FROM ${from}`, day, clerk)!.sum;
   return {
+    // Without a clerk, the simulated office has handed over the order.
     orders: total('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
     cards: total('sum(number)', `mall_card_uses WHERE ${where}`),
     money: centsText(
@@ -110,11 +119,11 @@ function figuresSince(day: string, stores: string, clerk: number | null): Counte
 }
 
 answer(clerkStatistics, ({ user }) => {
-  const stores = idsFor(user);
+  const stores = storeIdsSql(user);
   const today = dateText(new Date());
-  const daysOf = (clerk: number | null) => ({
+  const figuresOf = (clerk: number | null) => ({
     today: figuresSince(today, stores, clerk),
     month: figuresSince(`${today.slice(0, 8)}01`, stores, clerk),
   });
-  return { mine: daysOf(user.id), store: daysOf(null) };
+  return { mine: figuresOf(user.id), store: figuresOf(null) };
 });

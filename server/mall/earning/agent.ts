@@ -15,6 +15,9 @@ import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
 import { shareStatus } from '@/resources/mall/earning/distributor';
 import type { EarnedAs } from '@/resources/mall/earning/earning';
 
+// "Agents" are captains of teams, agents of regions, and shareholders: distributors who also earn in another way. Each
+// has to apply to the mall's office.
+
 /** "up" is the application of a region's agent for the next larger region. */
 type AppliedAs = AgentAs | 'up';
 
@@ -64,8 +67,9 @@ table(
   },
 );
 
-// When two accounts become one, an accepted record counts before one that waits, and that before a refused one. The
-// record of a region takes along the application for a larger one.
+// When two accounts are merged, the better record of each kind is kept. The digits in '102' are the values of `status`
+// from the best to the worst: accepted, applied, refused. With the record as the agent of a region, the application for
+// a larger region is kept, too.
 onAccountsMerged((from, into) => {
   run(
     `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
@@ -79,31 +83,31 @@ onAccountsMerged((from, into) => {
     run(`DELETE FROM mall_agents WHERE account = ? AND earned_as IN ('region', 'up')`, from);
 });
 
-export const applicationOf = (as: AppliedAs, account: number) =>
-  row<AgentRow>('SELECT * FROM mall_agents WHERE earned_as = ? AND account = ?', as, account);
+export const applicationOf = (role: AppliedAs, account: number) =>
+  row<AgentRow>('SELECT * FROM mall_agents WHERE earned_as = ? AND account = ?', role, account);
 
 /** Accepted agents, as a table in SQL. Those who aren't distributors any more don't count. */
 const AGENTS_SQL = `(
   SELECT mall_agents.*, distributor.level FROM mall_agents
   JOIN mall_distributors AS distributor ON distributor.account = mall_agents.account
-  WHERE mall_agents.status = 1 AND distributor.status = 1
+  WHERE mall_agents.status = ${ACCEPTED} AND distributor.status = ${shareStatus.distributor}
 )`;
 
 /**
- * The agents of one type who earn. For a single order, only those whose `key` is `among` some values; without a `key`,
- * all of them, for the bonus of a whole period.
+ * The agents of one kind who earn money now. For a single order, these are the agents with certain accounts or regions:
+ * `column` says which of the two, and `values` lists them. For the bonus of a whole period, these are all agents.
  */
-export function earningAgents(as: AgentAs, key?: 'account' | 'region', among: number[] = []) {
-  // Once the scheme is closed, new orders bring nothing. Shareholders still share what earlier orders of the period
-  // have brought.
-  if (key && isClosed()) return [];
-  const [condition, ...values] = key
-    ? [`${key} IN (SELECT value FROM json_each(?))`, JSON.stringify(among)]
+export function earningAgents(role: AgentAs, column?: 'account' | 'region', values: number[] = []) {
+  // Once the mall takes no distributors any more, new orders bring nothing. Shareholders still share what earlier
+  // orders of the period have brought.
+  if (column && isClosed()) return [];
+  const [condition, ...parameters] = column
+    ? [`${column} IN (SELECT value FROM json_each(?))`, JSON.stringify(values)]
     : ['TRUE'];
   return rows<{ account: number; level: number }>(
     `SELECT account, level FROM ${AGENTS_SQL} WHERE earned_as = ? AND ${condition}`,
-    as,
-    ...values,
+    role,
+    ...parameters,
   );
 }
 
@@ -114,9 +118,8 @@ export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'
     region,
     account,
   );
-/**
- * Deletes the records of former agents of a region, who aren't distributors any more, so that it can have a new one.
- */
+
+/** Deletes the records of a region's former agents, who aren't distributors any more: it gets a new agent. */
 const releaseRegion = ({ region, account }: AgentRow) =>
   run(
     `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
@@ -125,21 +128,35 @@ const releaseRegion = ({ region, account }: AgentRow) =>
     region,
     account,
   );
-const TAKEN = '该区域已有代理';
+const REGION_TAKEN = '该区域已有代理';
 
-export const applicant = { name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的手机号') };
+/** The fields with which users apply to become agents. */
+export const applicantFields = { name: text(30, '请输入姓名'), mobile: phoneNumber('请输入正确的手机号') };
+export const applicationForm = v.object(applicantFields);
 
 /** Sends an application to become an agent to the office. */
-export const apply = (as: AppliedAs, account: number, who: { name: string; mobile: string }, region = 0) =>
+export const apply = (
+  role: AppliedAs,
+  account: number,
+  applicant: { name: string; mobile: string },
+  region = 0,
+) =>
   transaction(() => {
-    const before = applicationOf(as, account);
+    const before = applicationOf(role, account);
     if (before?.status === APPLIED) throw new Refusal('申请正在审核，请耐心等待');
-    if (before?.status === ACCEPTED && as !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
+    if (before?.status === ACCEPTED && role !== 'up') throw new Refusal('您的申请已通过，无需再次申请');
     if (distributorOf(account)?.status !== shareStatus.distributor) throw new Refusal('成为分销商后才能申请');
-    if (region && isTaken({ region, account })) throw new Refusal(TAKEN);
+    if (region && isTaken({ region, account })) throw new Refusal(REGION_TAKEN);
     if (before) run('DELETE FROM mall_agents WHERE id = ?', before.id);
     const applied_at = timeChange(Date.now());
-    const id = insert('mall_agents', { earned_as: as, account, status: APPLIED, region, ...who, applied_at });
+    const id = insert('mall_agents', {
+      earned_as: role,
+      account,
+      status: APPLIED,
+      region,
+      ...applicant,
+      applied_at,
+    });
     review(id);
     return '申请已提交，请等待审核';
   });
@@ -147,11 +164,11 @@ export const apply = (as: AppliedAs, account: number, who: { name: string; mobil
 function refusalFor(application: AgentRow) {
   if ([...application.name].length < 2) return '请填写真实姓名';
   if (distributorOf(application.account)?.status !== shareStatus.distributor) return '您已不是分销商';
-  return application.region && isTaken(application) ? TAKEN : '';
+  return application.region && isTaken(application) ? REGION_TAKEN : '';
 }
 
 /** For the notice about the office's answer: what the user has applied for, and the page that tells more. */
-const answerTexts: Record<AppliedAs, [what: string, page: string]> = {
+const answerTexts: Record<AppliedAs, [goal: string, page: string]> = {
   bonus: ['成为队长', '/plugins/bonus/index/index'],
   region: ['成为区域代理', '/plugins/region/index/index'],
   stock: ['成为股东', '/plugins/stock/index/index'],
@@ -159,7 +176,7 @@ const answerTexts: Record<AppliedAs, [what: string, page: string]> = {
 };
 
 const review = simulatedStepForAll('mall agent answered', (id) => {
-  const application = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = 0', id);
+  const application = row<AgentRow>('SELECT * FROM mall_agents WHERE id = ? AND status = ?', id, APPLIED);
   if (!application) return;
   const reason = refusalFor(application);
   if (application.region && !reason) releaseRegion(application);
@@ -170,19 +187,20 @@ const review = simulatedStepForAll('mall agent answered', (id) => {
     timeChange(Date.now()),
     application.id,
   );
+  // The agent of a region has got the larger one.
   if (application.earned_as === 'up' && !reason)
     run(
       `UPDATE mall_agents SET region = ? WHERE earned_as = 'region' AND account = ?`,
       application.region,
       application.account,
     );
-  const [what, page] = answerTexts[application.earned_as];
-  notifyOfDecision(application.account, what, reason, page);
+  const [goal, page] = answerTexts[application.earned_as];
+  notifyOfDecision(application.account, goal, reason, page);
 });
 
 /** The sums that a user has earned, in yuan; ledger.ts explains their stages. */
-export function bonusOf(as: EarnedAs, account: number) {
-  const { free, pending, held, paid } = earnedBy(as, account);
+export function bonusOf(role: EarnedAs, account: number) {
+  const { free, pending, held, paid } = earnedBy(role, account);
   return {
     total_bonus: centsText(free),
     bonus_un: centsText(pending),
@@ -192,23 +210,25 @@ export function bonusOf(as: EarnedAs, account: number) {
   };
 }
 
-/** A user's application and earnings as an agent; visitors have none. `level` finds the name of an agent's level. */
+/**
+ * A user's application and earnings as an agent; visitors have none. `levelName` finds the name of an agent's level.
+ */
 export function standingOf(
-  as: AgentAs,
+  role: AgentAs,
   user: AccountRow | undefined,
-  level: (account: number) => string,
+  levelName: (account: number) => string,
 ): Agent {
   const account = user?.id ?? 0;
   const distributor = distributorOf(account);
-  const application = applicationOf(as, account);
-  const { all_bonus: _all, ...bonus } = bonusOf(as, account);
+  const application = applicationOf(role, account);
+  const { all_bonus: _all, ...bonus } = bonusOf(role, account);
   return {
     // -1: the user hasn't applied.
     status: application?.status ?? -1,
     is_share: distributor?.status === shareStatus.distributor,
     name: application?.name ?? distributor?.name ?? '',
     mobile: application?.mobile ?? distributor?.mobile ?? '',
-    level_name: application?.status === ACCEPTED ? level(account) : '',
+    level_name: application?.status === ACCEPTED ? levelName(account) : '',
     apply_at: application?.applied_at ?? '',
     answer_at: application?.answered_at ?? '',
     reason: application?.reason ?? '',
@@ -216,12 +236,10 @@ export function standingOf(
   };
 }
 
-/** The settings of a type of agents, with the ways in which the user can cash out. */
-export const settingOf = (as: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
-  ...cashSetting(as, user?.id ?? 0),
+/** The texts and rules for users who earn in this role, with the ways in which the user can cash out. */
+export const settingOf = (role: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
+  ...cashSetting(role, user?.id ?? 0),
   agreement_title: title,
   agreement_content: rules,
   form: {},
 });
-
-export const applicationForm = v.object(applicant);

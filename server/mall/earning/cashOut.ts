@@ -49,6 +49,7 @@ export interface CashRow {
   cents: number;
   /** The cents of it that the mall keeps. */
   fee: number;
+  /** How it is paid: 'auto', by hand to 'wechat', 'alipay' or a 'bank', or to the user's 'balance' in the mall. */
   way: PayWay;
   /** The `Payee` as JSON. */
   payee: string;
@@ -63,6 +64,8 @@ export interface CashRow {
   offered: 0 | 1;
 }
 
+// `kind` is the role in `earned_as` without the id of a shop ('mch' for all merchants), for the lists of the mall's
+// office.
 table(
   `CREATE TABLE mall_cash (
     id INTEGER PRIMARY KEY, earned_as TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
@@ -80,39 +83,40 @@ const ways = Object.keys(payWays) as PayWay[];
 const waysFor = (account: number) =>
   outsideAccountOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
 
-const dailyLimit = (as: Earning) => (as.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
+const dailyLimit = (role: Earning) => (role.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
 
-function limitsOf(as: Earning, account: number) {
-  const { asked } = row<{ asked: number }>(
-    `SELECT coalesce(sum(cents), 0) AS asked FROM mall_cash
+/** How much the user can still cash out today, and the maximum per day. */
+function limitsOf(role: Earning, account: number) {
+  const { askedToday } = row<{ askedToday: number }>(
+    `SELECT coalesce(sum(cents), 0) AS askedToday FROM mall_cash
      WHERE account = ? AND earned_as = ? AND asked_at >= ? AND status <> ${REFUSED}`,
     account,
-    as,
+    role,
     dateText(new Date()),
   )!;
   return {
-    surplusCash: centsText(Math.max(0, dailyLimit(as) - asked)),
-    cash_max_day: centsText(dailyLimit(as)),
+    surplusCash: centsText(Math.max(0, dailyLimit(role) - askedToday)),
+    cash_max_day: centsText(dailyLimit(role)),
   };
 }
 
 /** The ways in which a user can cash out, the limits left for today, and the last payees. */
-export function cashSetting(as: Earning, account: number) {
+export function cashSetting(role: Earning, account: number) {
   // The latest payee of each way: SQLite takes the other columns from the row with the highest id.
-  const last = rows<Pick<CashRow, 'way' | 'payee'>>(
+  const lastPayees = rows<Pick<CashRow, 'way' | 'payee'>>(
     `SELECT way, payee, max(id) FROM mall_cash
      WHERE account = ? AND earned_as = ? AND way IN ('wechat', 'alipay', 'bank') AND offered GROUP BY way`,
     account,
-    as,
+    role,
   ).map(({ way, payee }) => {
-    const extra = JSON.parse(payee) as Payee;
-    return [way, { use_qrcode: Boolean(extra.qrcode), extra }] as const;
+    const lastPayee = JSON.parse(payee) as Payee;
+    return [way, { use_qrcode: Boolean(lastPayee.qrcode), extra: lastPayee }] as const;
   });
   return {
     pay_type: waysFor(account),
     service_charge: CASH_FEE,
-    ...limitsOf(as, account),
-    last_cash_list: Object.fromEntries(last),
+    ...limitsOf(role, account),
+    last_cash_list: Object.fromEntries(lastPayees),
     template_message_withdraw: ['cash-out'],
   } satisfies CashSetting;
 }
@@ -128,14 +132,14 @@ const moveCash = ({ id, earned_as, account, cents }: CashRow, to: 'free' | 'paid
   moveEarned(earned_as, account, cents, ['held', to], `cash ${id}`);
 
 /** Adds a cash-out, and holds its amount until the office has answered. */
-export function holdCash(as: Earning, account: number, price: string, way: PayWay, payee: Payee) {
+export function holdCash(role: Earning, account: number, price: string, way: PayWay, payee: Payee) {
   return transaction(() => {
-    const free = centsText(earnedBy(as, account).free);
-    const fault = amountFault(price, free, limitsOf(as, account));
+    const free = centsText(earnedBy(role, account).free);
+    const fault = amountFault(price, free, limitsOf(role, account));
     if (fault) throw new Refusal(fault);
     const cents = centsOf(price);
     const id = insert('mall_cash', {
-      earned_as: as,
+      earned_as: role,
       account,
       cents,
       fee: feeOf(cents, way, CASH_FEE),
@@ -143,7 +147,7 @@ export function holdCash(as: Earning, account: number, price: string, way: PayWa
       payee: JSON.stringify(payee),
       asked_at: timeChange(new Date()),
     });
-    moveEarned(as, account, cents, ['free', 'held'], `cash ${id}`);
+    moveEarned(role, account, cents, ['free', 'held'], `cash ${id}`);
     return id;
   });
 }
@@ -157,14 +161,14 @@ const changeStatus = (id: number, from: CashStatus[], status: CashStatus, reason
     id,
   )[0];
 
-/** Tells the user how their cash-out stands. */
-function notifyOwner({ account, earned_as, cents }: CashRow, then: string) {
-  const text = noticeHtml`您申请提现的${centsText(cents)}元${then}。`;
+/** Notifies the user of the `result` of a cash-out. */
+function notifyOwner({ account, earned_as, cents }: CashRow, result: string) {
+  const text = noticeHtml`您申请提现的${centsText(cents)}元${result}。`;
   notify(account, 'system', `${text}<a href="/${cashPage(earned_as)}">查看详情</a>`);
 }
 
-// The office's steps follow: `approveCash`, `refuseCash` and `payCash`. Each answers false if the payout was already
-// past it.
+// The office's steps follow: `approveCash`, `refuseCash` and `payCash`. Each answers false if it isn't possible any
+// more, for example because another person has already taken it.
 
 /** Approves a cash-out. An automatic one is paid at once, others in a step of their own. */
 export const approveCash = (id: number) =>
@@ -198,17 +202,19 @@ export const payCash = (id: number) =>
   });
 
 /**
- * Is called when a user has set a new password: a thief with the old one may have requested money to a card of their
- * own. Refuses the cash-outs that the office hasn't approved yet, and has forms offer no earlier payee. If it was the
- * password of a shop, `as` limits this to what the shop has earned.
+ * Refuses the cash-outs that the office hasn't approved yet, and has forms offer no earlier payee. Is called after a
+ * new password: a thief who knew the old one may have asked for money to an account of their own.
+ *
+ * With a `role`, only earnings in this role are concerned: those of a shop, after a new password of the shop. '%'
+ * stands for all roles.
  */
-export function dropPayees(account: number, as: Earning | '%' = '%') {
-  run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, as);
+export function dropPayees(account: number, role: Earning | '%' = '%') {
+  run('UPDATE mall_cash SET offered = 0 WHERE account = ? AND earned_as LIKE ?', account, role);
   rows<Pick<CashRow, 'id'>>(
     `SELECT id FROM mall_cash
      WHERE account = ? AND earned_as LIKE ? AND status = ${TO_REVIEW} AND way NOT IN ('balance', 'auto')`,
     account,
-    as,
+    role,
   ).forEach(({ id }) => refuseCash(id, '设置了新密码，为了资金安全已退回'));
 }
 
@@ -236,9 +242,11 @@ export const cashForm = v.object({
   price: text(12),
   type: v.pipe(
     text(),
+    // Merchants' forms call WeChat "wx".
     v.transform((way) => (way === 'wx' ? 'wechat' : way)),
     v.picklist(ways, '请选择提现方式'),
   ),
+  // 1: the payee is told by a picture of a QR code (`qrcode`), and not by name and number.
   use_qrcode: maybe(text(1)),
   name: maybe(text(50)),
   mobile: maybe(text(50)),
@@ -248,28 +256,29 @@ export const cashForm = v.object({
 
 /** Requests a cash-out, and has the office review it. */
 export function submitCash(
-  as: Earning,
+  role: Earning,
   account: number,
-  { price, type, use_qrcode, ...given }: v.InferOutput<typeof cashForm>,
+  { price, type, use_qrcode, ...payeeFields }: v.InferOutput<typeof cashForm>,
 ) {
   if (!waysFor(account).includes(type)) throw new Refusal('您的账号没有绑定微信或支付宝，请选择其他提现方式');
   const byCode = use_qrcode === '1' && type !== 'bank';
   const enteredPayee = {
-    ...given,
-    qrcode: uploadedPicturePath(given.qrcode) ?? '',
+    ...payeeFields,
+    qrcode: uploadedPicturePath(payeeFields.qrcode) ?? '',
     // Card numbers are often typed in groups of digits.
-    mobile: type === 'bank' ? given.mobile.replace(/\s/g, '') : given.mobile,
+    mobile: type === 'bank' ? payeeFields.mobile.replace(/\s/g, '') : payeeFields.mobile,
   };
   const missing = payeeFault(type, enteredPayee, byCode);
   if (missing) throw new Refusal(missing);
   const payee = { ...EMPTY_PAYEE, ...payeeFor(type, enteredPayee, byCode) };
-  transaction(() => review(holdCash(as, account, price, type, payee)));
+  transaction(() => review(holdCash(role, account, price, type, payee)));
   return CASH_SENT;
 }
 
-for (const as of Object.keys(askForCash) as EarnedAs[])
-  answer(askForCash[as], cashForm, ({ asked, user }) => submitCash(as, user.id, asked));
+for (const role of Object.keys(askForCash) as EarnedAs[])
+  answer(askForCash[role], cashForm, ({ asked, user }) => submitCash(role, user.id, asked));
 
+/** By the `status`; the text for refused cash-outs depends on the role. */
 const statusTexts = ['待审核', '待打款', '已打款'];
 
 export function shownCash({
@@ -283,13 +292,13 @@ export function shownCash({
   asked_at,
   reason,
 }: CashRow): CashRecord {
-  // The pages of each role know other words for the same.
+  // Agents of regions and shareholders. Their pages expect the key of the way ('bank'), all others its name.
   const isAgent = earned_as === 'region' || earned_as === 'stock';
-  const refused = isAgent || earned_as === 'community' ? '已驳回' : '无效';
+  const refusedText = isAgent || earned_as === 'community' ? '已驳回' : '无效';
   return {
     id,
     status,
-    status_text: statusTexts[status] ?? refused,
+    status_text: statusTexts[status] ?? refusedText,
     pay_type: isAgent ? way : payWays[way],
     extra: JSON.parse(payee) as Payee,
     cash: { price: centsText(cents), service_charge: centsText(fee), actual_price: centsText(cents - fee) },
@@ -298,13 +307,13 @@ export function shownCash({
   };
 }
 
-/** A user's cash-outs of a month, the latest first. */
-export const cashesOf = (as: Earning, account: number, { date, ...asked }: PageAsked & { date: string }) =>
+/** A user's cash-outs of a month (`date`: "2026-12"), the latest first. */
+export const cashesOf = (role: Earning, account: number, { date, ...asked }: PageAsked & { date: string }) =>
   rows<CashRow>(
     `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND asked_at LIKE ? || '%'
      ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
     account,
-    as,
+    role,
     date,
     ...limitAndOffset(asked),
   );
@@ -313,13 +322,13 @@ const PAGE_SIZE = 10;
 // An empty `status`, or -1, asks for all.
 const cashFilter = v.object({ status: text(2), page: maybe(paging.page) });
 
-for (const [as, call] of Object.entries(cashRecords))
+for (const [role, call] of Object.entries(cashRecords))
   answer(call, cashFilter, ({ asked: { status, page }, user }) => {
     const found = rows<CashRow>(
       `SELECT * FROM mall_cash WHERE account = ? AND earned_as = ? AND (status = ? OR ? IN ('', '-1'))
        ORDER BY asked_at DESC, id DESC LIMIT ? OFFSET ?`,
       user.id,
-      as,
+      role,
       status,
       status,
       ...limitAndOffset({ page, size: PAGE_SIZE }),

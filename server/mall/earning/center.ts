@@ -2,7 +2,14 @@ import * as v from 'valibot';
 import { bonusOf } from './agent';
 import { applyAsDistributor, distributorOf, isClosed, shareSetting } from './distributor';
 import { brokerageOf } from './team';
-import { fulfilledTask, largest, REQUIRED_GOODS_SQL, requiredCategories, purchasesOf, spent } from './tasks';
+import {
+  fulfilledTask,
+  largestPurchase,
+  REQUIRED_GOODS_SQL,
+  requiredCategories,
+  purchasesOf,
+  totalSpent,
+} from './tasks';
 import { findGoods, shownGoods } from '../goods/goods';
 import { keepUploadedFiles } from '../ownFiles';
 import { REFERRED_SQL } from '../people/referral';
@@ -28,6 +35,8 @@ import {
 import { checkForm, valuesFrom } from '@/resources/mall/pages/formField';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
+// The center for distributors, who invite other users and earn commission on what these buy: users apply here to become
+// one, and then see their earnings.
 join({
   menu: () => [
     {
@@ -65,6 +74,7 @@ answerAll(shareStatusNow, ({ user }) => {
     status,
     becomeCondition,
     template_message: ['share-review', 'share-commission'],
+    // Pages show one of two times: of the office's answer, or of the removal.
     share: {
       name,
       mobile,
@@ -72,9 +82,10 @@ answerAll(shareStatusNow, ({ user }) => {
       apply_at: isRemoved ? '' : answered_at,
       deleted_at: isRemoved ? answered_at : '',
     },
-    orderPrice: purchases.length ? centsText(largest(purchases)) : null,
-    totalOrderPrice: purchases.length ? centsText(spent(purchases)) : null,
-    // 2: distributors have to buy some goods, 3: goods of some categories.
+    // Null for users who haven't bought anything yet.
+    orderPrice: purchases.length ? centsText(largestPurchase(purchases)) : null,
+    totalOrderPrice: purchases.length ? centsText(totalSpent(purchases)) : null,
+    // What users have to buy to become distributors. 2: certain goods. 3: goods of certain categories.
     goodsList: share_goods_status === 2 ? shownGoods(findGoods(REQUIRED_GOODS_SQL), user) : [],
     catList:
       share_goods_status === 3
@@ -85,7 +96,7 @@ answerAll(shareStatusNow, ({ user }) => {
 });
 
 /** Why a user with this status can't apply; empty if they can. */
-const whyNot: Record<ShareStatus, string> = {
+const whyNotApply: Record<ShareStatus, string> = {
   [shareStatus.waiting]: '您的申请正在审核中，请耐心等待',
   [shareStatus.distributor]: '您已经是分销商了',
   [shareStatus.mayApply]: '',
@@ -95,49 +106,57 @@ const whyNot: Record<ShareStatus, string> = {
   [shareStatus.closed]: '当前功能未开放',
 };
 
-const form = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
+/** An answer to a field of the mall's own form: the kind of field, its title, and what the user has entered. */
+const formAnswer = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 answer(
   applyToShare,
   v.object({
     name: text(30, '请输入真实姓名'),
     mobile: text(20),
     agree: maybe(whole()),
-    form: v.optional(list(form)),
+    form: v.optional(list(formAnswer)),
   }),
   ({ asked: { name, mobile, agree, form: answers }, user }) => {
     const { status, becomeCondition } = standingOf(user);
-    if (whyNot[status]) throw new Refusal(whyNot[status]);
+    if (whyNotApply[status]) throw new Refusal(whyNotApply[status]);
     if (!becomeCondition) throw new Refusal('还没有达到申请条件');
     const setting = shareSetting();
-    let entries = '[]';
+    let checkedAnswers = '[]';
     if (asksForm(setting)) {
       if (!answers?.length) throw new Refusal(FORM_MISSING);
       const checked = checkForm(
         setting.form,
         keepUploadedFiles(setting.form, valuesFrom(setting.form, answers)),
       );
+      // `first` is the field whose error the user is told.
       if (checked.first !== undefined) throw new Refusal(checked.faults.get(checked.first)!);
       if (!agree) throw new Refusal('请先查看分销协议并同意');
       if (!isMobile(mobile)) throw new Refusal('请输入正确的手机号码');
-      entries = JSON.stringify(checked.entries);
+      checkedAnswers = JSON.stringify(checked.entries);
     }
-    applyAsDistributor({ account: user.id, name, mobile, form: entries });
-    return distributorOf(user.id)!.status ? '您已成为分销商' : '申请已提交，请等待审核';
+    applyAsDistributor({ account: user.id, name, mobile, form: checkedAnswers });
+    const isAnswered = distributorOf(user.id)!.status !== shareStatus.waiting;
+    return isAnswered ? '您已成为分销商' : '申请已提交，请等待审核';
   },
 );
 
 answer(shareIndex, ({ user: { id } }) => {
-  const { count } = row<{ count: number }>(`SELECT count(*) AS count FROM ${REFERRED_SQL}`, id)!;
-  const entryOf = (as: AgentAs) => ({ form: { entry_bonus: '' }, all_bonus: bonusOf(as, id).all_bonus });
+  const { teamSize } = row<{ teamSize: number }>(`SELECT count(*) AS teamSize FROM ${REFERRED_SQL}`, id)!;
+  // The entrance to another way of earning; without a text in `entry_bonus` the app uses its own name for it.
+  const entranceFor = (role: AgentAs) => ({
+    form: { entry_bonus: '' },
+    all_bonus: bonusOf(role, id).all_bonus,
+  });
   return {
     list: {
       ...brokerageOf(id),
-      team_count: count,
+      team_count: teamSize,
       level_name: distributorRates[distributorOf(id)?.level ?? 0]!.name,
     },
-    bonus_setting: { list: { ...entryOf('bonus'), is_bonus: 1 } },
-    stock_setting: { ...entryOf('stock'), is_stock: 1 },
-    region_setting: { ...entryOf('region'), is_region: 1 },
+    // Captains of teams, shareholders, and agents of regions.
+    bonus_setting: { list: { ...entranceFor('bonus'), is_bonus: 1 } },
+    stock_setting: { ...entranceFor('stock'), is_stock: 1 },
+    region_setting: { ...entranceFor('region'), is_region: 1 },
   };
 });
 

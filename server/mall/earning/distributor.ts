@@ -15,7 +15,7 @@ import {
   type ShareSetting,
   type ShareWording,
 } from '@/resources/mall/earning/distributor';
-import { lettersOf } from '@/resources/mall/pages/formField';
+import { lettersOf, TITLE_INSIDE } from '@/resources/mall/pages/formField';
 import { distributorRates } from '@/resources/mall/earning/rates';
 
 /**
@@ -43,6 +43,7 @@ table(
     name TEXT NOT NULL, mobile TEXT NOT NULL, form TEXT NOT NULL DEFAULT '[]', applied_at TEXT NOT NULL,
     answered_at TEXT NOT NULL DEFAULT '', reason TEXT NOT NULL DEFAULT ''
   );`,
+  // The demo resident was invited by another demo account.
   () => {
     const [account, referrer] = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!.id);
     insert('mall_referrals', {
@@ -56,19 +57,23 @@ table(
 export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
-/** How users become distributors at present, and what they have to buy for it: see `/local/share` below. */
+/**
+ * How users become distributors at present, and what they have to buy for it. `/local/share` below explains the codes.
+ */
 const rule = { share_condition: '2', share_goods_status: 2 };
-/** Whether the scheme is closed: then nobody can become a distributor, or earn as one. */
+/** Whether the mall takes no distributors: then nobody can become one, and present ones earn nothing more. */
 export const isClosed = () => rule.share_condition === '0';
 
 export const shareSetting = (): ShareSetting => ({
   ...rule,
+  // One of three purchases is enough: a large one, many together, or one of certain goods.
   new_become_condition: ['one_consume', 'total_consume', 'buy_goods'],
   auto_share_val: String(DISTRIBUTOR_MIN_SPENDING.once),
   total_consume: String(DISTRIBUTOR_MIN_SPENDING.altogether),
   is_show_share_level: 1,
   pic_url_home_head: '',
   pic_url_status: '/images/mall/share/status.png',
+  // 1: the application includes this form.
   form_status: 1,
   form: [
     {
@@ -77,23 +82,26 @@ export const shareSetting = (): ShareSetting => ({
         title: '推广渠道',
         placeholder: '如小区微信群、朋友圈',
         is_required: 1,
-        list_style: 3,
-        style: 3,
+        list_style: TITLE_INSIDE,
+        style: TITLE_INSIDE,
         max: 30,
       },
     },
   ],
 });
 
-/** A user's rates for the three levels of users below them; empty if the user isn't a distributor. */
+/**
+ * The rates at which a user earns on orders of the users whom they have invited, of those whom these have invited, and
+ * of one level further down. In hundredths of a percent; empty if the user isn't a distributor.
+ */
 export function shareRates(account: number) {
   const distributor = distributorOf(account);
   if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
   return distributorRates[distributor.level]!.rates;
 }
 
-// The user who has invited the buyer earns at the first rate, the user who has invited that one at the second, and so
-// on. One who isn't a distributor earns nothing, but still counts as a level.
+// The user who has invited the buyer earns at their first rate. The user who has invited that user earns at their
+// second rate, and so on. Users who aren't distributors earn nothing, but still count as a level.
 addEarningRule('share', ({ account }) =>
   referrersOf(account).flatMap((referrer, level) => {
     const rate = shareRates(referrer)[level];
@@ -140,11 +148,13 @@ export const applyAsDistributor = (application: Application) =>
     else review(application.account);
   });
 
-/** When two accounts become one, the better status counts. */
+// When two accounts are merged, the record of a distributor is kept; else that of a removed one, else an application
+// that waits, else a refused one.
 onAccountsMerged((from, into) => {
   const [best, other] = rows<DistributorRow>(
-    `SELECT * FROM mall_distributors WHERE account IN (?, ?)
-     ORDER BY CASE status WHEN 1 THEN 1 WHEN 5 THEN 2 WHEN 0 THEN 3 ELSE 4 END, level DESC, account = ? DESC`,
+    `SELECT * FROM mall_distributors WHERE account IN (?, ?) ORDER BY
+       CASE status WHEN ${distributor} THEN 1 WHEN ${removed} THEN 2 WHEN ${waiting} THEN 3 ELSE 4 END,
+       level DESC, account = ? DESC`,
     from,
     into,
     into,
@@ -154,10 +164,13 @@ onAccountsMerged((from, into) => {
 });
 
 /**
- * Lets a developer act as the mall's operator: `curl -d condition=3 …/local/share` sets how users become distributors
- * (2: by a form, 3: at once, 0: not at all, others: with one tap), and `goods` what they have to buy for it (1:
- * anything, 2: some goods, 3: goods of some categories). With `phone` and `state` a user becomes a distributor (1),
- * waits for the office (0), is refused (4) or removed (5), or begins anew (2).
+ * Lets a developer act as the mall's operator: `curl -d condition=3 …/local/share`.
+ *
+ * - `condition`: how users become distributors. 0: not at all. 2 and 4: they apply by a form. 3: with a tap, and at
+ *   once. Others: they apply with a tap.
+ * - `goods`: what they have to buy for it. 1: anything. 2: certain goods. 3: goods of certain categories.
+ * - `phone` and `state`: changes the status of a user. 0: waits for the office. 1: is a distributor. 2 and 3: has never
+ *   applied. 4: refused. 5: removed.
  */
 local(
   '/local/share',
@@ -191,9 +204,11 @@ const setState = (phone: string, state: number) =>
       run('DELETE FROM mall_distributors WHERE account = ?', account);
   });
 
+/** A name that the mall hasn't changed: pages show the default. */
 const word = (text: string) => ({ name: '', default: text });
 const menu = (picture: string, name: string) => ({ icon: `/images/mall/share/${picture}.png`, name });
 
+/** The mall's names for distributors, and for what their pages show. */
 export const shareWording: ShareWording = {
   words: {
     share_name: word('分销商'),

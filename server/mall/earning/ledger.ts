@@ -12,20 +12,26 @@ import type { Earning } from '@/resources/mall/earning/earning';
 const stages = ['pending', 'free', 'held', 'paid'] as const;
 type Stage = (typeof stages)[number];
 
-/** The purse with a user's money at one stage; `as` is the role in which they have earned it. */
-export const earnedPurse = (as: Earning, stage: Stage) => purse(`${as} ${stage}`, '可提现金额不足');
+/** The purse with the money that a user has earned in a role, at one stage. */
+export const earnedPurse = (role: Earning, stage: Stage) => purse(`${role} ${stage}`, '可提现金额不足');
 
 /** Moves money from one stage to another; `cause` is the reference of what has moved it: "order 12", "cash 3". */
-export function moveEarned(as: Earning, account: number, cents: number, way: [Stage, Stage], cause: string) {
-  const [from, to] = way;
+export function moveEarned(
+  role: Earning,
+  account: number,
+  cents: number,
+  [from, to]: [from: Stage, to: Stage],
+  cause: string,
+) {
   if (!cents) return;
-  earnedPurse(as, from).change(account, -cents, to, cause);
-  earnedPurse(as, to).change(account, cents, from, cause);
+  // The log of each purse names the other stage.
+  earnedPurse(role, from).change(account, -cents, to, cause);
+  earnedPurse(role, to).change(account, cents, from, cause);
 }
 
 /** A user's cents at each stage. */
-export const earnedBy = (as: Earning, account: number) =>
-  Object.fromEntries(stages.map((stage) => [stage, earnedPurse(as, stage).balance(account)])) as Record<
+export const earnedBy = (role: Earning, account: number) =>
+  Object.fromEntries(stages.map((stage) => [stage, earnedPurse(role, stage).balance(account)])) as Record<
     Stage,
     number
   >;

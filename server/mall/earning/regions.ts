@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import {
   ACCEPTED,
-  applicant,
+  applicantFields,
   applicationOf,
   apply,
   applicationForm,
@@ -30,12 +30,13 @@ import {
 } from '@/resources/mall/earning/agent';
 import { REGION_RATE } from '@/resources/mall/earning/rates';
 
-// An order brings something to the agents of its town, county, city and province. The code of a region begins with the
-// codes of all larger regions around it.
+// The agents of a region earn on the orders that go there. An order counts for its province, city, county and town:
+// their official codes are the first 2, 4, 6 and 9 digits of the same number.
 addEarningRule('region', ({ region }) => {
   const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
   return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
     account,
+    // From percent to hundredths of a percent.
     rate: REGION_RATE * 100,
   }));
 });
@@ -53,6 +54,7 @@ const rules = numbered(
 
 answerAll(regionSetting, ({ user }) => ({
   ...settingOf('region', user, '区域代理协议', rules),
+  // 1: users apply with their name and phone number.
   apply_type: 1,
   profit_content: `自营商品的订单送到您的区域，您得实付金额的${REGION_RATE}%`,
   level_up_content: paragraphs(`区代理可以申请升级为市代理，之后全市自营商品的订单会带来分红。
@@ -63,46 +65,52 @@ answerAll(regionSetting, ({ user }) => ({
 
 answerAll(regionStatus, ({ user }) => {
   const account = user?.id ?? 0;
-  const [own, up] = [applicationOf('region', account), applicationOf('up', account)];
-  const next = own && largerRegion(own.region);
+  const application = applicationOf('region', account);
+  // The application for a larger region.
+  const upgrade = applicationOf('up', account);
+  const next = application && largerRegion(application.region);
   const nextName = next?.name ?? '';
   const hasAgent = next && isTaken({ region: Number(next.code), account });
   return {
     region: {
-      ...standingOf('region', user, () => nameOf(own!.region)),
-      region: own ? nameOf(own.region) : '',
+      ...standingOf('region', user, () => nameOf(application!.region)),
+      region: application ? nameOf(application.region) : '',
       ...(hasAgent
         ? { next_region: '', taken_region: nextName }
         : { next_region: nextName, taken_region: '' }),
-      level_up_log: up
+      level_up_log: upgrade
         ? {
-            status: up.status,
-            region: nameOf(up.region),
-            reason: up.reason,
-            apply_at: up.applied_at,
-            answer_at: up.answered_at,
+            status: upgrade.status,
+            region: nameOf(upgrade.region),
+            reason: upgrade.reason,
+            apply_at: upgrade.applied_at,
+            answer_at: upgrade.answered_at,
           }
         : null,
     },
   };
 });
 
-answer(regionApply, v.object({ ...applicant, region: text(9) }), ({ asked: { region, ...who }, user }) => {
-  if (!countyAt(regionTree(), region).length) throw new Refusal('请选择代理区域');
-  return apply('region', user.id, who, Number(region));
-});
+answer(
+  regionApply,
+  v.object({ ...applicantFields, region: text(9) }),
+  ({ asked: { region, ...applicant }, user }) => {
+    if (!countyAt(regionTree(), region).length) throw new Refusal('请选择代理区域');
+    return apply('region', user.id, applicant, Number(region));
+  },
+);
 
 answer(regionLevelUp, applicationForm, ({ asked, user }) => {
-  const own = applicationOf('region', user.id);
-  if (own?.status !== ACCEPTED) throw new Refusal('成为区域代理后才能升级');
-  const next = largerRegion(own.region);
+  const application = applicationOf('region', user.id);
+  if (application?.status !== ACCEPTED) throw new Refusal('成为区域代理后才能升级');
+  const next = largerRegion(application.region);
   if (!next) throw new Refusal('您的区域已是最大');
   return apply('up', user.id, asked, Number(next.code));
 });
 
 // The user has read that they were accepted for the larger region.
 answer(clearLevelUp, ({ user }) => {
-  run(`DELETE FROM mall_agents WHERE earned_as = 'up' AND account = ? AND status = 1`, user.id);
+  run(`DELETE FROM mall_agents WHERE earned_as = 'up' AND account = ? AND status = ${ACCEPTED}`, user.id);
 });
 
 answer(regionInfo, ({ user }) => {

@@ -17,10 +17,14 @@ import { bonusPeriods, stockApply, stockSetting, stockStatus } from '@/resources
 import { SHAREHOLDER_RATE } from '@/resources/mall/earning/rates';
 
 /**
- * The levels of shareholders; theirs is the same as their level as distributors. Each level gets the same percentage of
- * the sales, which its shareholders divide equally.
+ * The names of the shareholders' levels. Shareholders are distributors, and have the same level as such. Each level
+ * gets the same percentage of the mall's sales, which its shareholders divide equally.
  */
 const levels = ['普通股东', '银牌股东', '金牌股东'];
+
+/** Values for the `type` of a period. */
+const WEEK = 1;
+const MONTH = 2;
 
 /**
  * A week or a month whose finished orders bring shareholders a bonus. One period is running at a time; the next begins
@@ -28,16 +32,17 @@ const levels = ['普通股东', '银牌股东', '金牌股东'];
  */
 interface PeriodRow {
   id: number;
-  /** 1: a week. 2: a month. */
-  type: 1 | 2;
+  type: typeof WEEK | typeof MONTH;
   start_time: string;
   end_time: string;
+  /** 1: it is over, and the bonus was paid. */
   closed: 0 | 1;
+  /** The number of orders that count for the bonus, and their sum in cents. */
   order_num: number;
-  /** The sum of the orders that counts for the bonus. */
   cents: number;
 }
 
+// mall_period_shares: what each shareholder got for a period. `rate` is the percentage for the shareholder's level.
 table(
   `CREATE TABLE mall_periods (
     id INTEGER PRIMARY KEY, type INTEGER NOT NULL, start_time TEXT NOT NULL, end_time TEXT NOT NULL,
@@ -49,18 +54,17 @@ table(
     account INTEGER NOT NULL REFERENCES accounts, level INTEGER NOT NULL, rate REAL NOT NULL, cents INTEGER NOT NULL
   );
   CREATE INDEX mall_period_shares_of ON mall_period_shares (account, id);`,
-  () => beginPeriod(1, Date.now()),
+  () => beginPeriod(WEEK, Date.now()),
 );
 
 const runningPeriod = () => row<PeriodRow>('SELECT * FROM mall_periods WHERE closed = 0')!;
 
-/** The end of the week (Sunday) or month in which `since` lies. */
+/** The end of the week or month in which `since` lies: the midnight after its last day. Weeks end on Sunday. */
 function endOf(type: PeriodRow['type'], since: number) {
   const day = new Date(since);
   const [year, month, date] = [day.getFullYear(), day.getMonth(), day.getDate()];
-  return type === 1
-    ? new Date(year, month, date + 7 - ((day.getDay() + 6) % 7))
-    : new Date(year, month + 1, 1);
+  const daysSinceMonday = (day.getDay() + 6) % 7;
+  return type === WEEK ? new Date(year, month, date + 7 - daysSinceMonday) : new Date(year, month + 1, 1);
 }
 
 const PERIOD_CLOSES = 'mall period closes';
@@ -71,6 +75,7 @@ function beginPeriod(type: PeriodRow['type'], since: number) {
   scheduleJob(end - Date.now(), PERIOD_CLOSES, id);
 }
 
+/** Adds a finished order to the running period. */
 function countOrder(order: OrderRow) {
   const cents = isClosed() ? 0 : bonusBaseOf(order);
   if (cents)
@@ -79,7 +84,7 @@ function countOrder(order: OrderRow) {
 onOrder('finished', countOrder);
 
 /** Closes the running period, pays the shareholders their bonus, and begins the next period. */
-const closePeriod = (end: number, next = runningPeriod().type) =>
+const closePeriod = (end: number, nextType = runningPeriod().type) =>
   transaction(() => {
     const { id, cents, order_num } = runningPeriod();
     const endTime = timeChange(end);
@@ -87,16 +92,17 @@ const closePeriod = (end: number, next = runningPeriod().type) =>
     run('UPDATE mall_periods SET closed = 1, end_time = ? WHERE id = ?', endTime, id);
     const holders = order_num ? earningAgents('stock') : [];
     for (const { account, level } of holders) {
-      const ofSameLevel = holders.filter((one) => one.level === level).length;
-      const bonus = Math.floor((cents * SHAREHOLDER_RATE) / 100 / ofSameLevel);
+      const countOnLevel = holders.filter((holder) => holder.level === level).length;
+      const bonus = Math.floor((cents * SHAREHOLDER_RATE) / 100 / countOnLevel);
       insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: bonus });
       if (bonus) earnedPurse('stock', 'free').change(account, bonus, '股东分红', `period ${id}`, endTime);
     }
-    beginPeriod(next, end);
+    beginPeriod(nextType, end);
     return id;
   });
 onJob(PERIOD_CLOSES, (id) => {
   const { id: runningId, end_time } = runningPeriod();
+  // Does nothing if the period has been closed before its end.
   if (runningId === Number(id)) closePeriod(timeOf(end_time));
 });
 
@@ -121,17 +127,19 @@ local(
 export function pastPeriods() {
   const today = new Date();
   let since = new Date(today.getFullYear(), today.getMonth() - 2, 1).getTime();
-  const begins =
-    'UPDATE mall_periods SET type = 2, start_time = ?, order_num = 0, cents = 0 WHERE closed = 0';
-  run(begins, timeChange(since));
+  // Moves the running period, which the first start has added, into the past.
+  run(
+    `UPDATE mall_periods SET type = ${MONTH}, start_time = ?, order_num = 0, cents = 0 WHERE closed = 0`,
+    timeChange(since),
+  );
   const finished = rows<OrderRow>('SELECT * FROM mall_orders WHERE is_sale = 1 ORDER BY created_at');
   for (;;) {
     const end = endOf(runningPeriod().type, since).getTime();
-    const isIn = (at: number) => at >= since && at < end;
-    finished.filter(({ created_at }) => isIn(timeOf(created_at))).forEach(countOrder);
+    const isInPeriod = (time: number) => time >= since && time < end;
+    finished.filter(({ created_at }) => isInPeriod(timeOf(created_at))).forEach(countOrder);
     if (end > Date.now()) return;
     // The last six weeks are periods of a week.
-    closePeriod(end, end > Date.now() - 42 * DAY ? 1 : 2);
+    closePeriod(end, end > Date.now() - 42 * DAY ? WEEK : MONTH);
     since = end;
   }
 }
@@ -145,6 +153,7 @@ const rules = numbered(
 
 answerAll(stockSetting, ({ user }) => ({
   ...settingOf('stock', user, '股东分红协议', rules),
+  // 3: users apply with a tap.
   apply_type: 3,
   profit_content: `商城自营商品成交额的${SHAREHOLDER_RATE}%，由同等级的股东平分`,
 }));
@@ -165,15 +174,15 @@ answer(bonusPeriods, v.object(paging), ({ asked, user }) => {
     user.id,
   );
   return {
-    list: list.map((one) => ({
-      id: one.id,
-      bonus_type: one.type,
-      order_num: one.order_num,
-      bonus_rate: one.rate,
-      start_time: one.start_time.slice(0, 10),
-      end_time: lastDay(one.end_time),
-      level_name: levels[one.level]!,
-      price: centsText(one.cents),
+    list: list.map((share) => ({
+      id: share.id,
+      bonus_type: share.type,
+      order_num: share.order_num,
+      bonus_rate: share.rate,
+      start_time: share.start_time.slice(0, 10),
+      end_time: lastDay(share.end_time),
+      level_name: levels[share.level]!,
+      price: centsText(share.cents),
     })),
     pagination,
   };

@@ -6,20 +6,23 @@ import { rows } from '../../base/database';
 import type { PayResult } from '@/resources/mall/orders/checkout';
 import type { ShareTask } from '@/resources/mall/earning/distributor';
 
+// Purchases by which users become distributors, who invite other users and earn commission on what these buy.
+
 /**
- * The goods that users have to buy to become distributors, if not any goods count: some goods, or those of some
- * categories. None is cheap: otherwise a small first purchase would already bring up the invitation, in front of the
- * rewards on the result page.
+ * Condition in SQL for the goods of which users have to buy one, if the mall asks for certain goods. They aren't cheap:
+ * a small first purchase would already invite the user to become a distributor, and hide the rewards on the payment's
+ * result page.
  */
 export const REQUIRED_GOODS_SQL = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
   .map((name) => `name LIKE '${name}%'`)
   .join(' OR ')})`;
+/** The categories of which users have to buy goods, if the mall asks for certain categories. */
 export const requiredCategories = () =>
   rows<{ id: number; name: string }>(
     'SELECT id, name FROM mall_categories WHERE mch = 0 AND parent IS NULL ORDER BY id LIMIT 4',
   );
 
-/** The condition in SQL for the lines of orders that count. 1: all, 2: some goods, 3: goods of some categories. */
+/** Condition in SQL for order lines with goods that the mall asks for: 1 any, 2 certain goods, 3 certain categories. */
 function countingLinesSql() {
   const { share_goods_status } = shareSetting();
   if (share_goods_status === 1) return 'TRUE';
@@ -28,10 +31,13 @@ function countingLinesSql() {
   return `goods IN (SELECT id FROM mall_goods WHERE ${standIn(...categories)})`;
 }
 
-/** A payment of a user: the cents that weren't refunded, and whether it includes goods that count. */
+/** What a user has bought by one payment. */
 interface Purchase {
+  /** The id of the payment. */
   payment: number;
+  /** What was paid and not refunded. */
   cents: number;
+  /** 1: it includes goods that the mall asks for, and not all their money was given back. */
   counts: 0 | 1;
 }
 
@@ -45,15 +51,20 @@ export const purchasesOf = (account: number) =>
     account,
   );
 
-export const largest = (purchases: Purchase[]) => Math.max(0, ...purchases.map(({ cents }) => cents));
-export const spent = (purchases: Purchase[]) => sumOf(purchases, ({ cents }) => cents);
+/** In cents. */
+export const largestPurchase = (purchases: Purchase[]) => Math.max(0, ...purchases.map(({ cents }) => cents));
+/** In cents. */
+export const totalSpent = (purchases: Purchase[]) => sumOf(purchases, ({ cents }) => cents);
 
 /** The first condition for distributors that some purchases fulfil; empty if there is none. */
 export function fulfilledTask(purchases: Purchase[]): ShareTask | '' {
   const { new_become_condition, auto_share_val, total_consume } = shareSetting();
   const isFulfilled: Record<ShareTask, boolean> = {
-    one_consume: largest(purchases) >= Number(auto_share_val) * 100,
-    total_consume: spent(purchases) >= Number(total_consume) * 100,
+    // A single purchase was large enough.
+    one_consume: largestPurchase(purchases) >= Number(auto_share_val) * 100,
+    // All purchases together were.
+    total_consume: totalSpent(purchases) >= Number(total_consume) * 100,
+    // The user has bought goods that the mall asks for.
     buy_goods: purchases.some(({ counts }) => counts),
   };
   return (
@@ -68,10 +79,11 @@ export function invitationFor(
   account: number,
   payment: number,
 ): Pick<PayResult, 'shareCheck' | 'becomeCondition'> {
-  const none = { shareCheck: false, becomeCondition: '' };
-  if (isClosed() || distributorOf(account)) return none;
+  const noInvitation = { shareCheck: false, becomeCondition: '' };
+  if (isClosed() || distributorOf(account)) return noInvitation;
   const purchases = purchasesOf(account);
   const becomeCondition = fulfilledTask(purchases);
-  const before = purchases.filter((purchase) => purchase.payment !== payment);
-  return becomeCondition && !fulfilledTask(before) ? { shareCheck: true, becomeCondition } : none;
+  const earlierPurchases = purchases.filter((purchase) => purchase.payment !== payment);
+  const isNewlyFulfilled = becomeCondition && !fulfilledTask(earlierPurchases);
+  return isNewlyFulfilled ? { shareCheck: true, becomeCondition } : noInvitation;
 }

@@ -26,6 +26,9 @@ import {
   type TeamMember,
 } from '@/resources/mall/earning/team';
 
+// The pages on which distributors see their earnings, the orders that bring them commission, and their team: the users
+// whom they have invited (level 1), those whom these have invited (level 2), and one level more.
+
 /** An index of unpaid orders, of which there are always few. */
 table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0 AND cancel_status <> 1;');
 
@@ -54,7 +57,9 @@ interface CommissionRow {
   order_id: number;
   /** Null before the payment. */
   cents: number | null;
+  /** What the buyer has paid for the order, less refunds, in cents. */
   spent: number;
+  /** 1: the order can't be refunded any more, so the user can have the money. */
   is_free: 0 | 1;
 }
 
@@ -62,12 +67,13 @@ interface CommissionRow {
 interface SharedOrder extends OrderRow {
   buyer: string;
   headerimg: string | null;
-  /** 1: the user has invited the buyer. 2 and 3: the buyer was invited by a user of level 1 or 2. */
+  /** The buyer's level in the user's team. */
   level: 1 | 2 | 3 | null;
 }
 
 const EARNED_ORDERS = `SELECT order_id, is_free, cents, spent FROM ${commissionsAs('share')}`;
-// At most three levels of users below this one bring commission. An unpaid order is listed if it would bring a cent.
+// Unpaid orders of the team that would bring at least a cent. The parameters are the user, their rates by level as
+// JSON, and the sales that bring no commission. Rates are in hundredths of a percent: so 10000 is a cent.
 const UNPAID_ORDERS = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${REFERRED_SQL} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (
@@ -92,7 +98,7 @@ answer(
   v.object({ status: whole('没有这类订单', 0, tabs.length - 1), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
     const tab = tabs[status]!;
-    // Parameters of `UNPAID_ORDERS`: the user, their rates for each level, and the sales without commission.
+    // The parameters of `UNPAID_ORDERS`, and then those of each tab's query.
     const forUnpaid = [id, JSON.stringify(shareRates(id)), JSON.stringify(salesWithoutRewards())];
     const parameters = [[id, ...forUnpaid], forUnpaid, [id], [id]][status]!;
     const { list: shares, pagination } = mallPageOfRows<CommissionRow>(
@@ -125,6 +131,7 @@ answer(
       avatar: order.headerimg ?? '',
       nickname: order.buyer,
       share_status: order.level ? teamLevel(order.level, shareWording.words) : '',
+      // 1: the commission won't change any more; refunded orders bring none.
       is_sale: order.cents !== null && !order.spent ? 1 : order.is_free,
       share_money: centsText(order.cents ?? expectedCommission('share', id, order)),
       detail: lines
@@ -138,24 +145,27 @@ answer(
   },
 );
 
-/** The number of latest lines of each member among which goods are shown. */
+/** How many of a member's latest order lines are searched for goods to show. */
 const RECENT_LINES = 9;
 
 /** Condition in SQL for lines under the alias `sold`, with their orders: paid, not a gift, and not returned. */
 const BOUGHT_SQL = `is_pay = 1 AND (cost OR sold.integral) AND ${IS_KEPT_SQL}`;
 
-/** Answers a function for the latest purchases of each of some users: the newest first, the same goods once. */
-function latestPurchasesOf(people: number[]) {
+/**
+ * Reads the latest purchases of some users at once. Answers a function that finds those of one user, the newest first,
+ * with each of the goods only once.
+ */
+function latestPurchasesOf(users: number[]) {
   const lines = rows<LineRow & { buyer: number }>(
     `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
        SELECT sold.id FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
        WHERE mall_orders.account = value AND ${BOUGHT_SQL} ORDER BY created_at DESC, sold.id DESC LIMIT ${RECENT_LINES}
      ) ORDER BY line.id`,
-    JSON.stringify(people),
+    JSON.stringify(users),
   );
   return (buyer: number) => {
-    const theirs = lines.filter((line) => line.buyer === buyer);
-    return [...new Map(theirs.map((line) => [line.goods, line])).values()].reverse();
+    const ownLines = lines.filter((line) => line.buyer === buyer);
+    return [...new Map(ownLines.map((line) => [line.goods, line])).values()].reverse();
   };
 }
 
@@ -164,12 +174,13 @@ const goodsOfMember = (line: LineRow): NonNullable<TeamMember['goods']>[number] 
   return { id: line.goods, name, cover_pic, price, page_url };
 };
 
+// `status` is the level in the team.
 answer(
   teamMembers,
   v.object({ status: whole('没有这一级', 1, 3), page: maybe(paging.page) }),
   ({ asked: { status, page }, user: { id } }) => {
     requireDistributor(id);
-    const [counted] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
+    const [levelCounts] = rows<Record<'first_count' | 'second_count' | 'third_count', number>>(
       `SELECT count(*) FILTER (WHERE level = 1) AS first_count, count(*) FILTER (WHERE level = 2) AS second_count,
          count(*) FILTER (WHERE level = 3) AS third_count FROM ${REFERRED_SQL}`,
       id,
@@ -181,6 +192,7 @@ answer(
       status,
     );
     const found = rows<
+      // `cents`: the commission that the user has earned on the member's orders.
       Record<'id' | 'orders' | 'cents', number> & Record<'name' | 'headerimg' | 'since', string>
     >(
       `SELECT accounts.id, name, headerimg, member.value ->> 'since' AS since, (
@@ -204,7 +216,7 @@ answer(
       share_money: centsText(member.cents),
       goods: goodsOf(member.id).map(goodsOfMember),
     }));
-    return { list, ...counted!, pagination };
+    return { list, ...levelCounts!, pagination };
   },
 );
 

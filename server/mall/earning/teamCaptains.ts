@@ -19,13 +19,18 @@ import {
   teamMembers,
   teamOrders,
 } from '@/resources/mall/earning/agent';
+import { shareStatus } from '@/resources/mall/earning/distributor';
 import { teamCaptainRates as levels } from '@/resources/mall/earning/rates';
 
-/** The level of a captain, by the number of distributors in the team. */
+// Captains of teams ('bonus'): distributors who also earn on all orders of their team, the users whom they have invited
+// and those whom these have invited. They have nothing to do with the captains of group buys.
+
+/** The level of a captain: the highest one for which the team has enough distributors (`condition`). */
 function levelOf(account: number) {
   const { count } = row<{ count: number }>(
     `SELECT count(*) AS count FROM ${REFERRED_SQL} AS below
-     JOIN mall_distributors AS distributor ON distributor.account = below.account AND status = 1`,
+     JOIN mall_distributors AS distributor ON distributor.account = below.account
+     WHERE status = ${shareStatus.distributor}`,
     account,
   )!;
   return levels.findLast(({ condition }) => count >= condition)!;
@@ -35,6 +40,7 @@ function levelOf(account: number) {
 addEarningRule('bonus', ({ account }) =>
   earningAgents('bonus', 'account', referrersOf(account)).map((captain) => ({
     account: captain.account,
+    // From percent to hundredths of a percent.
     rate: levelOf(captain.account).rate * 100,
   })),
 );
@@ -49,6 +55,7 @@ const rules = numbered(
 answerAll(bonusSetting, ({ user }) => ({
   list: {
     ...settingOf('bonus', user, '团队分红协议', rules),
+    // 1: users apply with their name and phone number.
     apply_type: 1,
     profit_content: `队员购买自营商品，您得实付金额${levels[0]!.rate}%起的分红`,
     form: { members: '请输入队员昵称搜索' },
@@ -58,7 +65,9 @@ answerAll(bonusStatus, ({ user }) => ({ captain: standingOf('bonus', user, (id) 
 answerAll(captainLevels, () => ({ list: levels }));
 answer(bonusApply, applicationForm, ({ asked, user }) => apply('bonus', user.id, asked));
 
-/** The orders on which a captain has earned, as a table in SQL; its parameter is the captain's id. */
+/**
+ * The orders on which a captain has earned, without closed ones, as a table in SQL; its parameter is the captain's id.
+ */
 const EARNED_ORDERS = `(
   SELECT mall_orders.*, cents, ${SPENT_SQL} - freight AS goods_paid
   FROM ${commissionsAs('bonus')} JOIN mall_orders ON mall_orders.id = order_id WHERE cancel_status <> 1
@@ -71,6 +80,8 @@ answer(
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
     requireDistributor(user.id);
+    // The members sorted by what the captain has earned on their orders.
+    const direction = order === byBonus[0] ? 'DESC' : '';
     const { list, pagination } = mallPageOfRows<{
       id: number;
       nickname: string;
@@ -82,7 +93,7 @@ answer(
        JOIN accounts ON accounts.id = below.account
        LEFT JOIN (SELECT account, sum(cents) AS cents FROM ${EARNED_ORDERS} GROUP BY account) AS sums
          ON sums.account = below.account
-       WHERE instr(name, ?) ORDER BY cents ${order === byBonus[0] ? 'DESC' : ''}, since DESC, accounts.id`,
+       WHERE instr(name, ?) ORDER BY cents ${direction}, since DESC, accounts.id`,
       user.id,
       user.id,
       keyword,
@@ -94,17 +105,21 @@ answer(
   },
 );
 
-/** An order on which a captain has earned `cents`; `goods_paid` is what was paid for it without freight. */
+/** An order of a team's member. */
 interface EarnedOrderRow {
   id: number;
   no: string;
   is_sale: 0 | 1;
+  /** The buyer's name and picture. */
   nickname: string;
   avatar: string;
+  /** What the captain has earned on the order. */
   cents: number;
+  /** What the buyer has paid, without freight and refunds. */
   goods_paid: number;
 }
 
+// `status` 0: all orders. 1: those that aren't completed. 2: completed ones.
 answer(
   teamOrders,
   v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),

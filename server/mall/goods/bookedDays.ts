@@ -4,7 +4,10 @@ import { row, rows, run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 import { dayFactor, DAYS_AHEAD, type BookableDay, type FormGoods } from '@/resources/mall/goods/bookedDays';
 
-/** Pieces that orders have booked, by day. */
+/**
+ * The pieces of goods that orders have booked for a day, such as rooms. Each day has the whole stock of a kind
+ * (`attr`).
+ */
 table(
   `CREATE TABLE mall_booked (
     order_id INTEGER NOT NULL REFERENCES mall_orders, attr INTEGER NOT NULL REFERENCES mall_attrs, day TEXT NOT NULL,
@@ -14,7 +17,7 @@ table(
 );
 
 /**
- * How some goods are booked, with the first and the last day of the calendar; undefined for goods that aren't booked.
+ * The rules for booking some goods, and the days of the calendar; undefined for goods that aren't booked by the day.
  */
 export function bookingFormOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | undefined {
   if (!form) return;
@@ -26,7 +29,10 @@ export function bookingFormOf({ form }: Pick<GoodsRow, 'form'>): FormGoods | und
   return { ...JSON.parse(form), calendar_start: dayIn(0), calendar_end: dayIn(DAYS_AHEAD) };
 }
 
-/** Books `num` pieces on each of these days. Has to be called within the transaction that places the order. */
+/**
+ * Books `num` pieces on each of these days. Has to be called within the transaction that places the order: if the stock
+ * isn't enough, the refusal also undoes what was booked before.
+ */
 export function bookDays(order_id: number, attr: number, days: string[], num: number) {
   for (const day of days) {
     run(
@@ -45,35 +51,40 @@ export function bookDays(order_id: number, attr: number, days: string[], num: nu
     if (left < 0) throw new Refusal('库存不足');
   }
 }
-/** Releases booked pieces; answers whether the order had booked any. */
+
+/** Releases `num` pieces on each day that an order has booked; answers whether the order had booked any. */
 export const releasePieces = (order: number, attr: number, num: number) =>
   run('UPDATE mall_booked SET num = num - ? WHERE order_id = ? AND attr = ?', num, order, attr).changes > 0;
+/** Releases all that an order has booked. */
 export const releaseDays = (order: number) => run('DELETE FROM mall_booked WHERE order_id = ?', order);
 
-/** The stock and the price of a kind of goods (`attr`) on each day that can be booked. */
+/**
+ * The stock and the prices of a kind of goods on each day that can be booked. Its usual prices are in cents; `member`
+ * is that for members.
+ */
 export function bookableDays(
   { calendar_start }: FormGoods,
-  attr: { id: number; price: number; member: number; stock: number },
+  kind: { id: number; price: number; member: number; stock: number },
 ): BookableDay[] {
   const booked = new Map(
     rows<{ day: string; num: number }>(
       'SELECT day, sum(num) AS num FROM mall_booked WHERE attr = ? AND day >= ? GROUP BY day',
-      attr.id,
+      kind.id,
       calendar_start,
     ).map(({ day, num }) => [day, num]),
   );
   const [year, month, date] = calendar_start.split('-').map(Number) as [number, number, number];
-  return Array.from({ length: DAYS_AHEAD + 1 }, (_, at) => {
-    const day = new Date(year, month - 1, date + at);
+  return Array.from({ length: DAYS_AHEAD + 1 }, (_, index) => {
+    const day = new Date(year, month - 1, date + index);
     const factor = dayFactor(day);
     const yuan = (cents: number) => (Math.round(cents * factor) / 100).toFixed(2);
     return {
       date: { year: day.getFullYear(), month: day.getMonth() + 1, day: day.getDate(), value: dateText(day) },
-      // To try the app: on two days of a month nothing is free.
+      // On two days of each month the demo goods are booked out, so that one can try this in the app.
       value: {
-        stock: [10, 20].includes(day.getDate()) ? 0 : attr.stock - (booked.get(dateText(day)) ?? 0),
-        member_price: yuan(attr.member),
-        calc_price: yuan(attr.price),
+        stock: [10, 20].includes(day.getDate()) ? 0 : kind.stock - (booked.get(dateText(day)) ?? 0),
+        member_price: yuan(kind.member),
+        calc_price: yuan(kind.price),
       },
     };
   });

@@ -19,7 +19,7 @@ import {
 const childrenOf = (all: CategoryRow[], parent: number | null): Category[] =>
   all
     .filter((category) => category.parent === parent)
-    .map(({ id, mch, name, picture, wide, advert, link }) => {
+    .map(({ id, mch, name, picture, wide: widePicture, advert: banner, link }) => {
       const page_url = `/pages/goods/list?${mch ? `mch_id=${mch}&` : ''}cat_id=${id}`;
       return {
         id,
@@ -28,11 +28,12 @@ const childrenOf = (all: CategoryRow[], parent: number | null): Category[] =>
         child: childrenOf(all, id),
         page_url,
         pic_url: picture,
-        big_pic_url: wide,
-        advert_pic: advert,
+        big_pic_url: widePicture,
+        advert_pic: banner,
         advert_open_type: 'navigate',
         advert_url: page_url,
         advert_params: [],
+        // Some banners have a link of their own.
         ...(link && (JSON.parse(link) as AdvertLink)),
       };
     });
@@ -41,37 +42,38 @@ const treeOf = (mch: number) => childrenOf(categoriesOwnedBy(mch), null);
 
 answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ asked }) => {
   const list = treeOf(0);
-  // The page opens at the top category above the one that it asks for, or else at the first.
-  const [opened = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap((one) =>
-    pathTo(list, one).slice(0, 1),
-  );
+  // The page opens at the top category that contains the one asked for, or else at the first.
+  const topCategoryAbove = (id: number) => pathTo(list, id).slice(0, 1);
+  const [opened = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap(topCategoryAbove);
   if (opened) opened.active = true;
   return { list };
 });
 
-/** The most goods in one answer. */
+/** The maximum number of goods in one answer. */
 const MAX_GOODS = 10;
 
-// Answers the goods of several categories in turn, beginning with number `offset` of the category `cat_id`.
+// Answers goods of the categories `cat_ids`, one category after the other. Begins in the category `cat_id`, and leaves
+// out its first `offset` goods, which the page already has.
 answerAll(
   categoryGoods,
   v.object({ cat_ids: list(id()), cat_id: id(), offset: id() }),
   ({ asked: { cat_ids, cat_id, offset }, user }) => {
     const groups: CategoryGroup[] = [];
-    let left = MAX_GOODS;
+    let remaining = MAX_GOODS;
     for (const category of cat_ids.slice(Math.max(0, cat_ids.indexOf(cat_id)))) {
-      const from = category === cat_id ? Math.max(0, offset) : 0;
+      const firstIndex = category === cat_id ? Math.max(0, offset) : 0;
       const where = `onShelf = 1 AND ${standIn(category)}`;
-      const found = findGoods(`${where} ORDER BY id LIMIT ? OFFSET ?`, left, from);
+      const found = findGoods(`${where} ORDER BY id LIMIT ? OFFSET ?`, remaining, firstIndex);
       if (found.length)
-        groups.push({ id: category, goods_list: shownGoods(found, user), offset: from + found.length });
-      left -= found.length;
-      if (!left) break;
+        groups.push({ id: category, goods_list: shownGoods(found, user), offset: firstIndex + found.length });
+      remaining -= found.length;
+      if (!remaining) break;
     }
     return { list: groups };
   },
 );
 
+// The layout that the shop has chosen, or else the one that suits its categories.
 answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked: { mch_id } }) => ({
   setting: { cat_style: shopToVisit(mch_id).cat_style || layoutFor(treeOf(mch_id)) },
 }));

@@ -35,6 +35,7 @@ export interface CommentRow {
   is_show: 0 | 1;
 }
 
+// `line` is the order line that the comment is about; null for made-up comments.
 table(
   `CREATE TABLE mall_comments (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -45,16 +46,17 @@ table(
   );
   CREATE INDEX mall_comments_on ON mall_comments (goods, is_show, is_top, at);
   CREATE INDEX mall_comments_at ON mall_comments (at);`,
-  () => commentOn(findGoods('1 ORDER BY mall_goods.id')),
+  () => commentOn(findGoods('TRUE ORDER BY mall_goods.id')),
 );
 
 /**
  * Adds made-up comments of neighbours on some goods. Authors, options and dates follow from the goods' ids, so that
  * each start with new records gives the same.
  */
-export function commentOn(some: GoodsWithStock[]) {
-  const people = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
-  for (const goods of some) {
+export function commentOn(goodsList: GoodsWithStock[]) {
+  // Accounts without a phone number are simulated neighbours.
+  const neighbours = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
+  for (const goods of goodsList) {
     const specific =
       Object.entries(goodsComments).find(([start]) => goods.name.startsWith(start))?.[1] ??
       categoryNamesOf(goods.id)
@@ -64,10 +66,13 @@ export function commentOn(some: GoodsWithStock[]) {
     const common = waysOf(goods).includes('express')
       ? [...commonComments, ...parcelComments]
       : commonComments;
-    // The mall's first goods get all common comments, others up to three.
-    const count =
-      goods.type === 'goods' && !goods.negotiable ? (goods.id === 1 ? common.length : goods.id % 4) : 0;
-    const general = Array.from({ length: count }, (_, n) => common[(goods.id * 3 + n) % common.length]!);
+    // Only ordinary goods with a fixed price get common comments: the first goods all of them, others up to three.
+    const fitsCommonOnes = goods.type === 'goods' && !goods.negotiable;
+    const commonCount = goods.id === 1 ? common.length : goods.id % 4;
+    const general = Array.from(
+      { length: fitsCommonOnes ? commonCount : 0 },
+      (_, n) => common[(goods.id * 3 + n) % common.length]!,
+    );
     const { attr, attr_groups, cover_pic } = goodsToPick(goods);
     const pictures = [cover_pic, ...attr_groups[0]!.attr_list.map(({ pic_url }) => pic_url).filter(Boolean)];
 
@@ -77,7 +82,7 @@ export function commentOn(some: GoodsWithStock[]) {
       const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
       insert('mall_comments', {
         goods: goods.id,
-        account: people[(goods.id * 5 + n) % people.length]!.id,
+        account: neighbours[(goods.id * 5 + n) % neighbours.length]!.id,
         stars,
         answer,
         options: options.join('，'),
@@ -91,7 +96,7 @@ export function commentOn(some: GoodsWithStock[]) {
 
 /** The tabs of the comment list, with their conditions in SQL; a tab's `index` is its position. */
 const tabs = [
-  ['全部', '1'],
+  ['全部', 'TRUE'],
   ['好评', 'stars > 3'],
   ['中评', 'stars = 3'],
   ['差评', 'stars < 3'],

@@ -1,4 +1,7 @@
-/** A made-up comment; a plain text has five stars, and neither pictures nor an answer. */
+/**
+ * A made-up comment: what the buyer has said, the number of photos with it, and the shop's answer. A plain text has
+ * five stars, and neither photos nor an answer.
+ */
 type SeedComment = string | { said: string; stars?: 1 | 2 | 3 | 4; photos?: number; answer?: string };
 
 /** Comments on single goods, by the beginning of their names. They take the place of the comments on their category. */
