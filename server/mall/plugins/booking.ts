@@ -25,31 +25,32 @@ import {
 const sign = 'booking';
 const categories = Object.keys(bookingSeeds);
 
-// `less` is the discount for one piece of any kind, in cents.
+// `category` is the number of a tab on the page of bookings, from 1; `less` is the discount for one piece, in cents.
 table(
   `CREATE TABLE mall_booking_goods (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, category INTEGER NOT NULL, less INTEGER NOT NULL
   );`,
-  () => categories.forEach((name, at) => bookingSeeds[name]!.forEach((seed) => addSeed(at + 1, seed))),
+  () => categories.forEach((name, index) => bookingSeeds[name]!.forEach((seed) => addSeed(index + 1, seed))),
 );
 
 function addSeed(category: number, { goods: name, less, stores = [] }: BookingSeed) {
   const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
   insert('mall_booking_goods', { goods, category, less: less * 100 });
-  // The seeds name stores by the end of their names.
+  // The stores at which the goods can be picked up; the seeds have the ends of their names.
   for (const { id: store, name: storeName } of storesNear())
     if (stores.some((ending) => storeName.endsWith(ending))) insert('mall_goods_stores', { goods, store });
 }
 
-/** The discount of some goods; undefined if they can't be booked. */
+/** The discount for a piece of some goods; undefined if they can't be booked. */
 const discountFor = (goods: number) =>
   row<{ less: number }>('SELECT less FROM mall_booking_goods WHERE goods = ?', goods)?.less;
-const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods)');
-const shown = (found: GoodsWithStock[], user?: AccountRow) => shownGoods(found, user, sign);
+/** Condition in SQL for the goods that can be booked now. */
+const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_booking_goods)');
+const shownForBooking = (found: GoodsWithStock[], user?: AccountRow) => shownGoods(found, user, sign);
 
 join({
   deals: { name: '预约', picture: 'booking', page: '/plugins/book/index/index', place: 230 },
-  list: { name: 'book', where: () => onSale(), shown },
+  list: { name: 'book', where: onSaleSql, shown: shownForBooking },
   sale: {
     sign,
     pageOf: (goods) => `/plugins/book/goods/goods?goods_id=${goods}`,
@@ -60,6 +61,7 @@ join({
         // If the shop has lowered its price below the discount, the goods leave the sale: they would cost nothing.
         return discount === undefined || usual <= discount ? undefined : { cents: (usual - discount) * num };
       }),
+    // Only pickup at a store.
     delivery: () => ({ ways: ['offline'] }),
   },
 });
@@ -67,6 +69,7 @@ sell(sign);
 drawPosters(sign);
 
 answerAll(bookingCategories, () => ({
+  // The id 0 ("全部") stands for all categories.
   cat: ['全部', ...categories].map((name, id) => ({ id, name })),
   is_show_cat: 1 as const,
 }));
@@ -74,15 +77,16 @@ answerAll(bookingCategories, () => ({
 answerAll(bookingList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `${onSale()} AND ? IN (0, (SELECT category FROM mall_booking_goods WHERE goods = mall_goods.id))
+    `${onSaleSql()} AND ? IN (0, (SELECT category FROM mall_booking_goods WHERE goods = mall_goods.id))
      ORDER BY id DESC`,
     asked.cat_id,
   );
-  return { list: shown(list, user), pagination };
+  return { list: shownForBooking(list, user), pagination };
 });
 
-const goodsNearby = v.object({ goods_id: id(), longitude: text(), latitude: text() });
-answerAll(bookingDetail, goodsNearby, ({ asked: { goods_id, ...position }, user }) => {
+/** The goods, and the user's position: the nearest stores come first. */
+const detailQuery = v.object({ goods_id: id(), longitude: text(), latitude: text() });
+answerAll(bookingDetail, detailQuery, ({ asked: { goods_id, ...position }, user }) => {
   if (discountFor(goods_id) === undefined) throw new Refusal('该商品不能预约', 404);
   const goods = goodsOf(goods_id);
   return {
@@ -96,4 +100,5 @@ answerAll(bookingDetail, goodsNearby, ({ asked: { goods_id, ...position }, user 
   };
 });
 
+// The QR code that the buyer shows at the store.
 answer(bookingCode, v.object({ id: id() }), showCode);

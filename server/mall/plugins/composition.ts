@@ -25,9 +25,9 @@ import {
 /** Bundles (套餐): goods that cost less when they are bought together. */
 const sign = 'composition';
 
-/** Values for the `type` of a bundle. All its goods have to be bought. */
+/** The `type` of a bundle whose goods all have to be bought. */
 const FIXED = 1;
-/** Its first goods, the host, have to be bought with any of the others. */
+/** The `type` of a bundle whose first goods, the host, have to be bought with at least one of the others. */
 const WITH_HOST = 2;
 
 // `off` is the discount for one piece of the goods in that bundle, in cents.
@@ -41,6 +41,7 @@ table(
   () => {
     for (const [type, name, goods] of bundles) {
       const composition = insert('mall_compositions', { type, name });
+      // The seeds name goods by how their name begins, and have the discount in yuan.
       for (const [beginning, off] of Object.entries(goods)) {
         const [found] = findGoods('instr(name, ?) = 1', beginning);
         insert('mall_composition_goods', { composition, goods: found!.id, off: off * 100 });
@@ -52,6 +53,7 @@ table(
 type Bundle = Pick<Composition, 'id' | 'type' | 'name'>;
 const findBundle = (id: unknown) =>
   row<Bundle>('SELECT * FROM mall_compositions WHERE id = ?', Number(id) || 0);
+/** The ids of a bundle's goods, the host first, with their discounts. */
 const goodsIn = ({ id }: Bundle) =>
   rows<{ goods: number; off: number }>(
     'SELECT goods, off FROM mall_composition_goods WHERE composition = ? ORDER BY rowid',
@@ -68,7 +70,8 @@ function canBeBought({ type }: Bundle, goods: GoodsWithStock[]) {
 
 /**
  * The goods of a bundle, with the lowest and highest bundle price of their kinds. Kinds that are sold out count only if
- * all are. Kinds that cost no more than the discount aren't sold in the bundle: they would cost nothing.
+ * all are. Deleted kinds (`gone`) are left out, and so are those that cost no more than the discount: they would cost
+ * nothing in the bundle.
  */
 const goodsWithPrices = (bundle: Bundle) =>
   goodsIn(bundle).map(({ goods: id, off }) => {
@@ -85,7 +88,8 @@ const goodsWithPrices = (bundle: Bundle) =>
   });
 
 /** A bundle as pages show it, with its lowest price and largest discount. */
-function shown(bundle: Bundle, goods = goodsWithPrices(bundle)): Composition {
+function shownBundle(bundle: Bundle, goods = goodsWithPrices(bundle)): Composition {
+  // Goods that are sold out count only if the whole bundle can't be bought.
   const counted = canBeBought(bundle, goods) ? goods.filter(isAvailable) : goods;
   return {
     ...bundle,
@@ -108,11 +112,13 @@ const openBundles = (where: string, ...values: (string | number)[]) =>
   });
 const bundlesWith = (goods: number) =>
   openBundles('id IN (SELECT composition FROM mall_composition_goods WHERE goods = ?)', goods).map(
-    ({ bundle, goods }) => shown(bundle, goods),
+    ({ bundle, goods }) => shownBundle(bundle, goods),
   );
 
+/** The bundle that an order form names in `entry`, the sale's own fields. */
 const bundleOf = ({ entry }: Pick<Buyer, 'entry'>) => findBundle(entry?.composition_id);
 
+/** Why the lines of an order can't be bought as the bundle that they name; undefined if they can. */
 function whyNot({ lines, entry }: Sold) {
   const bundle = bundleOf({ entry });
   if (!bundle) return '套餐不存在';
@@ -134,21 +140,25 @@ join({
   },
   sale: {
     sign,
+    // Order lines link to the ordinary page of their goods.
     pageOf: (goods, mch) => pageIn('', goods, mch),
     counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    // In a bundle the goods' usual minimum number of pieces doesn't apply.
     replaces: ['least'],
     whyNot,
     offer(wanted, buyer) {
       const bundle = bundleOf(buyer);
-      const offs = new Map(bundle && goodsIn(bundle).map(({ goods, off }) => [goods, off]));
+      const discounts = new Map(bundle && goodsIn(bundle).map(({ goods, off }) => [goods, off]));
       return wanted.map(({ goods, num, usual }) => {
-        const off = offs.get(goods.id) ?? Infinity;
+        // Goods that aren't in the bundle have no price in it, and neither have kinds that would cost nothing.
+        const off = discounts.get(goods.id) ?? Infinity;
         return usual > off ? { cents: (usual - off) * num } : undefined;
       });
     },
     previewFields({ lines, entry }, goods_list) {
       const total = sumOf(goods_list, ({ total_original_price: price }) => centsOf(price));
       const usual = sumOf(lines, ({ usual, num }) => usual * num);
+      // `composition_price` is the discount.
       const price = { total_price: centsText(total), composition_price: centsText(usual - total) };
       return { composition_list: [{ type: bundleOf({ entry })!.type, goods_list, ...price }] };
     },
@@ -158,12 +168,13 @@ join({
     }),
     orderFields({ id, plugin_data }) {
       const lines = linesOf(id);
+      // What `orderData` has stored.
       const { bundles } = JSON.parse(plugin_data) as Required<SaleOfOrder>;
       return {
         composition_list: bundles.map(({ type, size }) => {
-          const inside = lines.splice(0, size);
-          const total_price = centsText(sumOf(inside, ({ cost }) => cost));
-          return { type, total_price, goods_list: inside.map(orderedGoods) };
+          const bundleLines = lines.splice(0, size);
+          const total_price = centsText(sumOf(bundleLines, ({ cost }) => cost));
+          return { type, total_price, goods_list: bundleLines.map(orderedGoods) };
         }),
       };
     },
@@ -192,7 +203,7 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
   const { list, pagination } = mallPageOf(found, asked);
   return {
     list: list.map(({ bundle, goods }) => {
-      const inside = goods.map(({ id, name, cover, lowest, highest }): BundledGoods => ({
+      const bundledGoods = goods.map(({ id, name, cover, lowest, highest }): BundledGoods => ({
         id,
         goods_id: id,
         name,
@@ -200,8 +211,12 @@ answerAll(bundleList, v.object({ ...paging, keyword: maybe(text()) }), ({ asked 
         min_price: centsText(lowest),
         max_price: centsText(highest),
       }));
-      const hosts = bundle.type === WITH_HOST ? 1 : 0;
-      return { ...shown(bundle, goods), host_list: inside.slice(0, hosts), goods_list: inside.slice(hosts) };
+      const hostCount = bundle.type === WITH_HOST ? 1 : 0;
+      return {
+        ...shownBundle(bundle, goods),
+        host_list: bundledGoods.slice(0, hostCount),
+        goods_list: bundledGoods.slice(hostCount),
+      };
     }),
     pagination,
   };
@@ -211,12 +226,13 @@ answerAll(bundleDetail, v.object({ composition_id: id(), goods_id: maybe(id()) }
   const bundle = findBundle(asked.composition_id);
   if (!bundle) throw new Refusal('套餐不存在', 404);
   const goods = goodsWithPrices(bundle);
-  const within = { sign, entry: asked };
+  // With these fields `offer` finds the bundle, and the kinds get their prices in it.
+  const saleContext = { sign, entry: asked };
   return {
     bundle: {
-      ...shown(bundle, goods),
+      ...shownBundle(bundle, goods),
       goods: goods.map(({ off, lowest, highest, ...one }) => ({
-        ...goodsToPick(one, user, within),
+        ...goodsToPick(one, user, saleContext),
         price_min: centsText(lowest),
         price_max: centsText(highest),
         off: centsText(off),

@@ -19,11 +19,11 @@ import { isOn } from '@/resources/mall/pages/formField';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 
 /**
- * Paid forms: a form that an operator has put onto a page can have a price, such as a registration fee. What a user has
- * filled in, a submission, is then ordered like goods, and takes effect once it is paid.
+ * The sale `diy`, for paid forms. A form that an operator has put onto a page can have a price, such as a registration
+ * fee. A user who fills it in creates a submission. It is ordered like goods, and takes effect once it is paid.
  */
 
-/** The submission that an order form names, if it is the buyer's own. */
+/** The submission that an order form names by its `form_id`, if it is the buyer's own. */
 const submissionIn = ({ entry, user }: Buyer) => {
   const found = findSubmission(Number(entry?.form_id));
   return found && found.account === user?.id ? found : undefined;
@@ -31,15 +31,18 @@ const submissionIn = ({ entry, user }: Buyer) => {
 const submissionOf = (order: number) =>
   row<SubmissionRow>('SELECT * FROM mall_submissions WHERE order_id = ?', order)!;
 
+/** The form for which these goods stand; undefined for ordinary goods. */
 const formOf = (goods: number) =>
   row<{ form: number }>('SELECT form FROM mall_form_goods WHERE goods = ?', goods)?.form;
 
+/** The settings of a form's button, such as the time until which the form can be sent. */
 const buttonOf = (form: number) =>
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
 
 join({
+  // Each paid form has goods that stand for it, so that it can be ordered. Lists and offices don't show them.
   orderOnlyTable: 'mall_form_goods',
-  // The goods that stand for a form have no page of their own: links lead to the page with the form.
+  // These goods have no page of their own: links lead to the page with the form.
   marks: () => (goods) => {
     const form = goods.onShelf ? undefined : formOf(goods.id);
     return form ? { page_url: `/pages/mall-index/mall-index?page_id=${pageOf(form)}` } : {};
@@ -47,6 +50,7 @@ join({
   sale: {
     sign: 'diy',
     num: (buyer) => submissionIn(buyer)?.pieces,
+    // None of these conditions for buying goods applies.
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],
     counts: { ...ALL_DISCOUNTS, member: false, card: false },
     without: ['returns', 'reviews'],
@@ -56,8 +60,10 @@ join({
       if (!submission || sold.lines.length > 1 || formOf(line!.goods.id) !== submission.form)
         return '表单不存在，请重新填写';
       const { time_status, time_at } = buttonOf(submission.form);
-      if (isOn(time_status) && timeOf(time_at) < Date.now()) return '活动已结束';
-      if (submission.counts || submission.order_id) return '表单已提交，请到我的订单付款';
+      const isOver = isOn(time_status) && timeOf(time_at) < Date.now();
+      if (isOver) return '活动已结束';
+      const wasOrdered = submission.counts || submission.order_id;
+      if (wasOrdered) return '表单已提交，请到我的订单付款';
     },
     offer(wanted, buyer) {
       const submission = submissionIn(buyer);
@@ -65,6 +71,7 @@ join({
         () =>
           submission && {
             cents: submission.cents,
+            // The price is the one that the user saw on sending the form, even if it has changed since.
             agreed: true,
             options: boughtWith(submission),
             left: submission.pieces,
@@ -79,10 +86,11 @@ join({
     },
     release(order) {
       const submission = submissionOf(order);
+      // Returns the pieces.
       takeOptions(submission, -submission.pieces);
       run('UPDATE mall_submissions SET order_id = NULL WHERE id = ?', submission.id);
     },
-    // The stock is that of the form's options, which `uses` takes.
+    // The goods have no stock of their own: `reserve` takes the pieces of the form's options.
     stock: reservedStock,
     paid: ({ id }) => void confirmSubmission(submissionOf(id).id),
     orderData: (sold) => ({ diy_form_id: submissionIn(sold)!.id }),
@@ -90,4 +98,5 @@ join({
   },
 });
 sell('diy');
+// The checkout page asks for the usable coupons of paid forms by a call of its own.
 offerCoupons('diy');

@@ -56,16 +56,18 @@ import {
  * exchangeCodes.ts has the codes; rewards that are goods are ordered by the sale `exchange_claim`.
  */
 const sign = 'exchange';
-const LIST = '/plugins/exchange/list/list';
+const LIST_PAGE = '/plugins/exchange/list/list';
 
 join({
+  // Gift cards are goods, so that they can be ordered. Offices don't show them among their goods.
   orderOnlyTable: 'mall_gift_cards',
-  deals: { name: '礼品卡', picture: 'gift-card', page: LIST, place: 170 },
+  deals: { name: '礼品卡', picture: 'gift-card', page: LIST_PAGE, place: 170 },
   menu: () => [
     { name: '兑换中心', picture: 'exchange', page: '/plugins/exchange/index/index', group: 'own', place: 25 },
   ],
   list: {
     name: sign,
+    // No other list shows gift cards.
     isApart: true,
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
@@ -78,9 +80,12 @@ join({
     sign,
     pageOf,
     replaces: ['on the shelf'],
+    // The only discounts are coupons for gift cards alone. The app knows these coupons as type 5.
     counts: { ...NO_DISCOUNTS, coupon: 'own' },
-    coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST },
+    coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST_PAGE },
+    // Buying a card brings no rewards, as its points and balance can pay for further orders.
     rewards: 'nothing',
+    // An order with a code claims goods, and its coupons follow the rules of that sale (below).
     soldAs: ({ code }) => (code ? 'exchange_claim' : undefined),
     // Each order buys one card, which has one code.
     num: () => 1,
@@ -136,28 +141,30 @@ answerAll(exchangeSetting, () => ({
 /** What is in a code, and what this user has claimed of it. */
 const shownCode = (code: CodeRow, user?: AccountRow): CodeContents => ({
   code: formatCode(code.code),
+  // 1: the code was redeemed.
   exchange: code.account ? 1 : 0,
+  // 1: the user chooses one of the rewards. 0: they get all.
   mode: code.pick,
   r_raffled_at: minuteText(code.redeemed_at),
   list: rewardsOf(code).map((reward) => shownReward(reward, user?.id)),
 });
 
-const code = text(200, '请输入兑换码');
+const codeForm = { code: text(200, '请输入兑换码') };
 
-answerAll(codeContents, v.object({ code }), ({ asked, user }) => {
+answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   checkCode(found, user);
   return shownCode(found, user);
 });
 
 const reward_id = id();
-answer(redeemCode, v.object({ code, reward_id }), ({ asked, user }) => {
+answer(redeemCode, v.object({ ...codeForm, reward_id }), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   redeem(found.id, user, asked.reward_id);
   return shownCode(findCode(asked.code, user), user);
 });
 
-answer(claimFromCode, v.object({ code, reward_id }), ({ asked, user }) => ({
+answer(claimFromCode, v.object({ ...codeForm, reward_id }), ({ asked, user }) => ({
   token: claim(asked.code, asked.reward_id, user),
 }));
 
@@ -184,6 +191,7 @@ answer(redeemedCodes, v.object(sizedPaging), ({ asked, user }) => {
       code: formatCode(code.code),
       r_raffled_at: minuteText(code.redeemed_at),
       last_num,
+      // 2: some rewards aren't claimed yet.
       status: last_num ? (2 as const) : (1 as const),
     };
   });
@@ -201,6 +209,7 @@ answer(ownGiftCards, v.object(sizedPaging), ({ asked, user }) => {
 });
 
 answerAll(giftCards, v.object({ ...sizedPaging, keyword: maybe(text()) }), ({ asked, user }) => {
+  // `goodsFilter` adds the filters that this call doesn't have, as empty ones.
   const { list, pagination } = searchGoods({ ...v.parse(goodsFilter, asked), sign });
   return { list: shownGoods(list, user, sign), pagination };
 });
@@ -213,6 +222,7 @@ function cardPage(goods: number, user?: AccountRow) {
     ...goodsPageOf(goods, user, { sign }),
     goods_marketing: { limit: '', pickup: '', shipping: '' },
     is_finish_sell: !card.onSale,
+    // 1: the user who redeems the card chooses one of its rewards.
     mode: card.pick,
     rewards: rewardsOfCard(card),
   };
@@ -221,8 +231,8 @@ function cardPage(goods: number, user?: AccountRow) {
 answerAll(giftCardGoods, v.object({ id: id() }), ({ asked, user }) => ({ goods: cardPage(asked.id, user) }));
 
 /**
- * The gift card with this code. Anybody who knows the code can open it until it is redeemed; after that only its buyer
- * and the user who has redeemed it.
+ * The sold gift card with this code. Anybody who knows the code can open it until it is redeemed; after that only its
+ * buyer and the user who has redeemed it.
  */
 function findCard(typed: string, user?: AccountRow) {
   const found = findCode(typed, user);
@@ -231,7 +241,7 @@ function findCard(typed: string, user?: AccountRow) {
   return { ...found, goods: found.goods };
 }
 
-answerAll(giftCard, v.object({ code }), ({ asked, user }) => {
+answerAll(giftCard, v.object(codeForm), ({ asked, user }) => {
   const found = findCard(asked.code, user);
   const { id, name, cover_pic, pic_url, detail, app_share_title, app_share_pic } = cardPage(found.goods);
   return {
@@ -243,7 +253,7 @@ answerAll(giftCard, v.object({ code }), ({ asked, user }) => {
   };
 });
 
-answer(giftCardPoster, v.object({ code }), ({ asked, user, root }) => {
+answer(giftCardPoster, v.object(codeForm), ({ asked, user, root }) => {
   const found = findCard(asked.code, user);
   if (statusOf(found) !== 'unused') throw new Refusal('该礼品卡已不能兑换');
   const { name, cover } = goodsOf(found.goods);

@@ -27,8 +27,8 @@ import {
 import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 /**
- * Exchange codes and their rewards. A code belongs to a gift card that was bought, or stands alone. The user who
- * redeems it can then claim its rewards.
+ * Exchange codes (兑换码) and their rewards. Most codes belong to a gift card that a user has bought; others stand alone.
+ * The user who redeems a code can then claim its rewards.
  */
 
 /** A reward that a gift card or a code has. */
@@ -40,8 +40,9 @@ export interface CodeContent {
   num: number;
 }
 
-/** A gift card for sale, which is a record of goods as well. */
+/** A gift card that the mall sells. */
 export interface GiftCardRow {
+  /** The id of the goods that stand for the card, so that it can be ordered. */
   goods: number;
   /** 1: the user who redeems the card chooses one of its rewards; 0: they get all. */
   pick: 0 | 1;
@@ -55,7 +56,7 @@ export interface CodeRow {
   id: number;
   /** Without hyphens. */
   code: string;
-  /** As in `GiftCardRow`. */
+  /** 1: the user who redeems the code chooses one of its rewards; 0: they get all. */
   pick: 0 | 1;
   created_at: string;
   /** Until when the code can be redeemed. */
@@ -64,7 +65,7 @@ export interface CodeRow {
   goods: number | null;
   buyer: number | null;
   order_id: number | null;
-  /** The user who has redeemed it. */
+  /** The user who has redeemed the code; null before that. */
   account: number | null;
   redeemed_at: string;
 }
@@ -72,6 +73,7 @@ export interface CodeRow {
 /** A reward of a code. */
 export interface RewardRow extends CodeContent {
   id: number;
+  /** The id of the code. */
   code: number;
   /** The user who has redeemed the code; null before, and for rewards that they haven't chosen. */
   account: number | null;
@@ -82,7 +84,7 @@ export interface RewardRow extends CodeContent {
   order_id: number | null;
 }
 
-// AUTOINCREMENT: `causeOf` names rewards by their ids, so that no id may be used again.
+// The ids of rewards are never used again (AUTOINCREMENT), as the logs of points and balance name rewards by them.
 table(
   `CREATE TABLE mall_gift_cards (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, pick INTEGER NOT NULL, onSale INTEGER NOT NULL, holds TEXT NOT NULL
@@ -147,7 +149,10 @@ export const rewardsOf = ({ id, account }: CodeRow) =>
     account,
   );
 
-/** All visitors share one count of wrong codes, which starts anew every ten minutes. */
+/**
+ * The name under which wrong codes of visitors are counted. All visitors share one count, which starts anew every ten
+ * minutes; the six names repeat after an hour.
+ */
 const visitorsKey = () => `code visitors ${Math.floor(Date.now() / (10 * MINUTE)) % 6}`;
 const VISITORS_LIMIT = 100;
 
@@ -170,29 +175,31 @@ export function findCode(typed: string, user?: AccountRow) {
   throw new Refusal('兑换码不存在。请检查后重新输入', 404);
 }
 
-const isLate = ({ until }: CodeRow) => until <= timeChange(Date.now());
+const isExpired = ({ until }: CodeRow) => until <= timeChange(Date.now());
 
-const isPaidBack = ({ order_id }: CodeRow) => Boolean(order_id && isOrderClosed(findOrder(order_id)!));
+/** Whether the order for a gift card was refunded. */
+const isRefunded = ({ order_id }: CodeRow) => Boolean(order_id && isOrderClosed(findOrder(order_id)!));
 
+/** The state of a gift card's code, as the app names it. */
 export function statusOf(code: CodeRow): GiftCardStatus {
   if (code.account) return 'used';
-  if (!isLate(code)) return 'unused';
-  return isPaidBack(code) ? 'refunded' : 'invalid';
+  if (!isExpired(code)) return 'unused';
+  return isRefunded(code) ? 'refunded' : 'invalid';
 }
 
 /** Refuses a code that this user can neither open nor redeem: another user has redeemed it, or it has expired. */
 export function checkCode(code: CodeRow, user?: AccountRow) {
   if (code.account && code.account !== user?.id) throw new Refusal('该兑换码已被兑换');
-  if (code.account || !isLate(code)) return;
-  throw new Refusal(isPaidBack(code) ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
+  if (code.account || !isExpired(code)) return;
+  throw new Refusal(isRefunded(code) ? '该礼品卡已退款，不能兑换了' : '该兑换码已过期');
 }
 
 const findKind = (attr: number) =>
   row<{ goods: number; stock: number; gone: string | null }>('SELECT * FROM mall_attrs WHERE id = ?', attr)!;
 const goodsOfKind = (attr: number) => goodsOf(findKind(attr).goods);
 
-/** Whether a reward is available now: goods need enough stock. */
-const isLeft = ({ type, what, num }: CodeContent) => type !== 'goods' || findKind(what).stock >= num;
+/** Whether a reward is available now: goods need enough stock, all others are always available. */
+const isInStock = ({ type, what, num }: CodeContent) => type !== 'goods' || findKind(what).stock >= num;
 /** Whether the shop has deleted the goods of a reward: then their stock isn't filled up again. */
 function isDeleted({ type, what }: CodeContent) {
   if (type !== 'goods') return false;
@@ -228,16 +235,16 @@ export const canBeSold = (card: GiftCardRow) =>
     JSON.parse(card.holds) as CodeContent[],
     (reward) =>
       reward.type !== 'goods' ||
-      (!isDeleted(reward) && isLeft({ ...reward, num: reward.num + piecesForCodes(reward.what) })),
+      (!isDeleted(reward) && isInStock({ ...reward, num: reward.num + piecesForCodes(reward.what) })),
   );
 
-/** Pays back the cards whose goods are deleted and sold out: their codes can't be redeemed any more. */
+/** Refunds the sold cards whose goods are deleted and out of stock: their codes can't be redeemed any more. */
 export function refundDeletedCards() {
   for (const code of rows<CodeRow>(
     'SELECT * FROM mall_codes WHERE order_id IS NOT NULL AND goods IS NOT NULL AND account IS NULL AND until > ?',
     timeChange(Date.now()),
   ))
-    if (!hasRewards(code, rewardsOf(code), (reward) => isLeft(reward) || !isDeleted(reward)))
+    if (!hasRewards(code, rewardsOf(code), (reward) => isInStock(reward) || !isDeleted(reward)))
       closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回', '里的商品已下架');
 }
 
@@ -262,7 +269,7 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
     for (const { type, what, num } of chosen) {
       if (type !== 'goods') continue;
       const { name } = goodsOfKind(what);
-      if (!isLeft({ type, what, num }))
+      if (!isInStock({ type, what, num }))
         throw new Refusal(
           isDeleted({ type, what, num })
             ? `${name}：已下架，不能兑换了`
@@ -277,12 +284,14 @@ export const redeem = (code: number, user: AccountRow, picked: number) =>
       code,
     );
     for (const { id } of chosen) run('UPDATE mall_code_rewards SET account = ? WHERE id = ?', user.id, id);
+    // The user may have got the last pieces of deleted goods, which other cards need, too.
     if (chosen.some(isDeleted)) refundDeletedCards();
   });
 
+/** The name of a reward in the logs of points and balance, and on the coupons and cards that it has brought. */
 const causeOf = (reward: number) => `code reward ${reward}`;
 
-/** What each type of reward pays out. */
+/** What each type of reward pays out; `svip` are days of the paid member card. */
 const payouts: Record<Exclude<CodeRewardKind, 'goods'>, (content: CodeContent) => Reward> = {
   coupon: ({ what, num }) => ({ coupons: Array<number>(num).fill(what) }),
   card: ({ what, num }) => ({ cards: Array<number>(num).fill(what) }),
@@ -407,12 +416,14 @@ function rewardOfSeed([type, num, what = '']: Held): CodeContent {
   return { type, num: type === 'balance' ? num * 100 : num, what: Number(what) };
 }
 
+/** Demo data: the gift cards on sale, coupons for them, and the cards that the demo resident has bought. */
 function seed() {
   for (const { picture, pick, gone, holds, ...card } of giftCardSeeds) {
     const goods = seedGoods([], {
       ...card,
       pictures: [`gift-card-${picture}`],
       unit: '张',
+      // No shelf shows the goods: gift cards have pages of their own.
       gone: true,
       stock: 200,
       services: ['付款后马上拿到卡', '不限购买人使用'],
@@ -441,20 +452,20 @@ function seed() {
   const resident = accountByPhone(demo.resident)!;
   const neighbours = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
   /** Marks a code as redeemed in the past, without taking its goods from today's stock. */
-  const redeemedBefore = ({ id }: CodeRow, user: AccountRow, at: string, claimed = 0) => {
+  const markRedeemed = ({ id }: CodeRow, user: AccountRow, at: string, claimed = 0) => {
     run('UPDATE mall_codes SET account = ?, redeemed_at = ? WHERE id = ?', user.id, at, id);
     run('UPDATE mall_code_rewards SET account = ?, claimed = ? WHERE code = ?', user.id, claimed, id);
   };
-  boughtCards.forEach(({ name, days, redeemed }, at) => {
-    const bought = Date.now() - days * DAY;
+  boughtCards.forEach(({ name, days, redeemed }, index) => {
+    const boughtAt = Date.now() - days * DAY;
     const [goods] = findGoods('instr(name, ?) = 1', name);
-    const code = addGiftCard(goods!.id, resident.id, null, bought);
-    const later = timeChange(bought + DAY * 0.9);
-    if (redeemed === 'own') redeemedBefore(code, resident, later);
-    else if (redeemed) redeemedBefore(code, neighbours[at]!, later, 1);
+    const code = addGiftCard(goods!.id, resident.id, null, boughtAt);
+    const later = timeChange(boughtAt + DAY * 0.9);
+    if (redeemed === 'own') markRedeemed(code, resident, later);
+    else if (redeemed) markRedeemed(code, neighbours[index]!, later, 1);
   });
 
-  // The code for an order of the resident that other seeds have made.
+  // The resident has an order for goods of a code, which other seeds have made. This is the code for it.
   const order = row<{ id: number; created_at: string }>(
     `SELECT id, created_at FROM mall_orders WHERE sign = 'exchange_claim' AND account = ?`,
     resident.id,
@@ -462,6 +473,6 @@ function seed() {
   if (!order) return;
   const [{ attr, num }] = linesOf(order.id) as [LineRow];
   const code = addCode([{ type: 'goods', what: attr, num }], { code: normalizeCode('LLSC-8842-6107') });
-  redeemedBefore(code, resident, order.created_at);
+  markRedeemed(code, resident, order.created_at);
   run('UPDATE mall_code_rewards SET order_id = ? WHERE code = ?', order.id, code.id);
 }

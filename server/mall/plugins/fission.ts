@@ -9,11 +9,11 @@ import {
   giftOf,
   goodsWon,
   isLate,
-  isOrdered,
+  needsOrder,
   isOver,
   isAvailable,
   reservePiece,
-  OVER,
+  OVER_MESSAGE,
   participantIn,
   prizesOf,
   shownReward,
@@ -74,8 +74,8 @@ const friendsOf = (activity: number, account: number) =>
   );
 
 /**
- * The inviter as the invited friend sees them. The id comes from a link, where anybody can write any number: users who
- * don't take part are shown with a masked name and no picture.
+ * The inviter as the invited friend sees them. The id comes from a link, in which anybody can write any number. So
+ * users who don't take part in the activity are shown with a masked name and no picture.
  */
 function inviterOf(activity: number, inviter: number) {
   const found = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', inviter);
@@ -86,7 +86,7 @@ function inviterOf(activity: number, inviter: number) {
 /** Lets a user take part in an activity, once; `inviterId` is the user whose link they have opened. */
 function takePart(activity: Activity, user: AccountRow, inviterId: number) {
   if (participantIn(activity.id, user.id)) return;
-  if (isOver(activity)) throw new Refusal(OVER);
+  if (isOver(activity)) throw new Refusal(OVER_MESSAGE);
   const inviter = row<{ id: number }>('SELECT id FROM accounts WHERE id = ? AND id <> ?', inviterId, user.id);
   addParticipant(activity.id, user.id, inviter?.id);
 }
@@ -104,11 +104,12 @@ function shownActivity(activity: Activity, inviterId: number, user?: AccountRow)
   const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
   const friends = user ? friendsOf(activity.id, user.id) : [];
   const first_rewards = shownReward(first, true, user?.id);
-  const person = user && participantIn(activity.id, user.id);
-  const inviter = person ? person.inviter : inviterId;
+  const participant = user && participantIn(activity.id, user.id);
+  const inviter = participant ? participant.inviter : inviterId;
   return {
     activity: {
       id: activity.id,
+      // 1: friends and rewards alternate in the grid.
       style: 1,
       number: activity.number,
       app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
@@ -116,7 +117,8 @@ function shownActivity(activity: Activity, inviterId: number, user?: AccountRow)
       rule_title: '活动规则',
       rule_content: rules,
     },
-    activity_log_id: person?.id ?? 0,
+    // 0: the user hasn't taken part yet.
+    activity_log_id: participant?.id ?? 0,
     first_rewards,
     rewards: others.map((prize) => shownReward(prize, friends.length >= prize.people, user?.id)),
     child_user: friends.map((friend): Friend => ({
@@ -124,19 +126,22 @@ function shownActivity(activity: Activity, inviterId: number, user?: AccountRow)
       real_reward: amountText(friend.kind, friend.amount),
     })),
     invite_user: inviter && inviter !== user?.id ? inviterOf(activity.id, inviter) : undefined,
-    msg: isOver(activity) ? OVER : '',
+    msg: isOver(activity) ? OVER_MESSAGE : '',
   };
 }
 
+/** The activity with this id, or the running one for the id 0. */
 function activityOrCurrent(id: number) {
   const activity = id ? findActivity(id) : currentActivity();
   if (!activity) throw new Refusal('活动不存在', 404);
   return activity;
 }
 
+/** The parameters of a shared link; both are 0 if the page was opened without one. */
 const link = { activity_id: id(), invite_user_id: id() };
 answerAll(
   inviteActivity,
+  // `is_open` 1: the user takes part now.
   v.object({ ...link, is_open: maybe(whole('填写的内容有误', 0, 1)) }),
   ({ asked: { activity_id, invite_user_id, is_open }, user }) =>
     transaction(() => {
@@ -158,17 +163,17 @@ answerAll(
 
 answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ asked, user }) =>
   transaction(() => {
-    const person = row<{ activity: number }>(
+    const participant = row<{ activity: number }>(
       'SELECT activity FROM fission_people WHERE id = ? AND account = ?',
       asked.activity_log_id,
       user.id,
     );
-    if (!person) throw new Refusal('您还没有参加活动', 404);
-    const prize = prizesOf(person.activity).find(({ id }) => id === asked.reward_id);
+    if (!participant) throw new Refusal('您还没有参加活动', 404);
+    const prize = prizesOf(participant.activity).find(({ id }) => id === asked.reward_id);
     if (!prize) throw new Refusal('奖励不存在', 404);
     if (wonBy(user.id, prize.id)) throw new Refusal('该奖励已领取');
-    if (isOver(findActivity(person.activity)!)) throw new Refusal(OVER);
-    const missing = prize.people - friendsOf(person.activity, user.id).length;
+    if (isOver(findActivity(participant.activity)!)) throw new Refusal(OVER_MESSAGE);
+    const missing = prize.people - friendsOf(participant.activity, user.id).length;
     if (missing > 0) throw new Refusal(`再邀请${missing}位好友就能领取`);
     const won = addReward(user.id, prize);
     return { id: won.id, reward: { ...shownReward(prize, true, user.id), goods: goodsWon(prize) } };
@@ -177,6 +182,7 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
 
 const contacts = [{ name: `${appName}客服`, qrcode: '/images/mall/service.png' }];
 
+// Empty colours stand for the mall's.
 answerAll(inviteSetting, () => ({
   style: '1',
   contact_list: contacts,
@@ -185,7 +191,7 @@ answerAll(inviteSetting, () => ({
   activity_bg_gradient_color: '',
 }));
 
-/** 0: to be claimed. 1: claimed. 2: the deadline for that has passed. */
+/** The state of a won reward. 0: to be claimed. 1: claimed. 2: the deadline for claiming it has passed. */
 const stateOf = (won: WonReward): RewardLog['type'] => (won.done || won.order_id ? 1 : isLate(won) ? 2 : 0);
 
 const LOG_PAGE_SIZE = 20;
@@ -205,7 +211,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
         time: minuteText(won.at),
         end_at: minuteText(won.until),
         reward_log_id: won.id,
-        exchange_type: isOrdered(prize) ? ('online' as const) : ('offline' as const),
+        exchange_type: needsOrder(prize) ? ('online' as const) : ('offline' as const),
         ...goodsWon(prize),
       };
     }),
@@ -217,6 +223,7 @@ answer(rewardLog, v.object({ page: paging.page }), ({ asked: { page }, user }) =
 /** The simulated customer service hands over a reward that isn't ordered, such as cash. */
 const handOver = simulatedStep(
   'fission reward',
+  // The winner, by the id of the reward.
   (id) => findWon(id)?.account ?? 0,
   (id) => {
     const won = findWon(id);
@@ -228,9 +235,10 @@ const handOver = simulatedStep(
     run('UPDATE fission_won SET done = 1, aside = 0 WHERE id = ?', id);
   },
 );
+// The app reports that the user contacts the customer service to get their rewards.
 answer(contactReport, ({ user }) => {
   for (const won of rows<WonReward>('SELECT * FROM fission_won WHERE account = ? AND done = 0', user.id))
-    if (!isOrdered(findPrize(won.prize)) && !isLate(won)) handOver(won.id);
+    if (!needsOrder(findPrize(won.prize)) && !isLate(won)) handOver(won.id);
 });
 
 answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) => {
@@ -248,26 +256,28 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
   return sharedPoster(root, user, shared, { path: 'plugins/fission/index/index', data });
 });
 
-const RECENT = 8;
+const MAX_RECENT_REWARDS = 8;
 answerAll(recentRewards, () =>
   rows<AccountRow & WonReward & PrizeRow>(
     `SELECT name, headerimg, at, amount, prize.* FROM fission_won AS won JOIN accounts ON accounts.id = account
        JOIN fission_prizes AS prize ON prize.id = prize ORDER BY at DESC, won.id DESC LIMIT ?`,
-    RECENT,
+    MAX_RECENT_REWARDS,
   ).map((won) => ({
     avatar: sharerOf(won).avatar,
     time_str: agoText(won.at),
+    // Kept short: "5元现金红包" becomes "5元红包".
     content: `${maskedName(won.name)}领了${rewardName(giftOf(won, won.amount)).replace(/现金|余额|优惠/, '')}`,
   })),
 );
 
-/** The won goods that an order form names. */
+/** The won goods that an order form names by `reward_log_id`. */
 function wonGoods({ reward_log_id }: Record<string, unknown>) {
   const won = findWon(Number(reward_log_id) || 0);
   const prize = won && findPrize(won.prize);
-  return prize && isOrdered(prize) ? { ...won!, attr: prize.what } : undefined;
+  return prize && needsOrder(prize) ? { ...won!, attr: prize.what } : undefined;
 }
 
+/** The rules by which winners order goods, each once and free of charge; the function answers a refusal. */
 const prizes = prizeSale(sign, 'fission_won', wonGoods, (won) => {
   if (isLate(won)) return '该奖品已超出兑换期限，无法领取';
   if (!isAvailable(won)) return `该奖品暂时缺货，请在${minuteText(won.until)}前再来领取`;
@@ -278,13 +288,16 @@ join({
   sale: {
     ...prizes,
     reserve(sold, order) {
+      // If the goods were sold out when the reward was won, no piece is reserved yet.
       reservePiece(wonGoods(sold.entry)!);
       prizes.reserve!(sold, order);
+      // From now on the piece belongs to the order.
       run('UPDATE fission_won SET aside = 0 WHERE order_id = ?', order);
     },
     release(order) {
       const won = row<WonReward>('SELECT * FROM fission_won WHERE order_id = ?', order);
       run('UPDATE fission_won SET order_id = NULL WHERE order_id = ?', order);
+      // The piece is back in the stock: reserves one again, so that the winner can order it until the deadline.
       if (won && !isLate(won)) reservePiece(won);
     },
   },

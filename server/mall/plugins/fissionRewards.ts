@@ -14,12 +14,18 @@ import { DAY, MINUTE } from '@/resources/base/time';
 import { couponText } from '@/resources/mall/people/coupon';
 import { CLAIM_PERIOD, type InviteReward, type RewardKind } from '@/resources/mall/plugins/fission';
 
-/** An invitation activity (邀请有礼). When it ends, the next one with the same rewards begins. */
+/**
+ * Stores the activities of "邀请有礼", their participants, and the rewards that users have won by taking part and by
+ * inviting friends. fission.ts answers the calls.
+ */
+
+/** An invitation activity. When it ends, the next one with the same rewards begins. */
 export interface Activity {
   id: number;
   name: string;
-  /** The places of the page's grid, which shows friends and rewards. */
+  /** The number of cells in the page's grid of friends and rewards. */
   number: number;
+  /** The duration, and the end in milliseconds since 1970. */
   days: number;
   ends: number;
 }
@@ -34,7 +40,7 @@ export interface PrizeRow {
   /** The amount, in cents or points; a random one if `most` is larger than `least`. */
   least: number;
   most: number;
-  /** The id of the coupon, the card, or the kind of goods. */
+  /** The id of the coupon, the card, or the kind of goods; 0 for cash, balance and points. */
   what: number;
   /** Shown in place of the goods' own picture; empty without one. */
   picture: string;
@@ -47,7 +53,9 @@ export interface PrizeRow {
 export interface WonReward {
   id: number;
   account: number;
+  /** The id of its `PrizeRow`. */
   prize: number;
+  /** In cents or points. */
   amount: number;
   at: string;
   /** The deadline for claiming it. */
@@ -59,7 +67,8 @@ export interface WonReward {
   order_id: number | null;
 }
 
-// AUTOINCREMENT: `causeOf` names rewards by their ids, so that no id may be used again.
+// fission_people has the participants; `inviter` is the user whose link has brought them. fission_won has the
+// `WonReward`s. Their ids are never used again (AUTOINCREMENT), as the logs of points and balance name rewards by them.
 table(
   `CREATE TABLE fission_activities (
     id INTEGER PRIMARY KEY, name TEXT NOT NULL, number INTEGER NOT NULL, days INTEGER NOT NULL, ends INTEGER NOT NULL
@@ -99,27 +108,29 @@ export const participantIn = (activity: number, account: number) =>
     account,
   );
 
-export const OVER = '活动已结束';
+export const OVER_MESSAGE = '活动已结束';
 export const isOver = ({ ends }: Activity) => ends <= Date.now();
+/** Whether the deadline for claiming a reward has passed. */
 export const isLate = ({ until }: WonReward) => until <= timeChange(Date.now());
 
 /**
- * Whether the winner orders a reward: goods for inviting friends. Cash, and goods as the first reward, are handed over
- * by the customer service.
+ * Whether the winner gets a reward by an order, as with goods for inviting friends. Cash, and goods that are the first
+ * reward, are handed over by the customer service.
  */
-export const isOrdered = ({ kind, people }: PrizeRow) => kind === 'goods' && people > 0;
+export const needsOrder = ({ kind, people }: PrizeRow) => kind === 'goods' && people > 0;
 
-// When an activity ends, a new one with the same rewards begins.
-const ENDS = 'fission activity ends';
+const ACTIVITY_ENDS = 'fission activity ends';
+/** Begins an activity, which still lacks its rewards, and schedules its end. */
 function openActivity({ name, number, days }: Pick<Activity, 'name' | 'number' | 'days'>) {
   scheduleJob(
     days * DAY,
-    ENDS,
+    ACTIVITY_ENDS,
     insert('fission_activities', { name, number, days, ends: Date.now() + days * DAY }),
   );
   return row<Activity>('SELECT * FROM fission_activities ORDER BY id DESC')!;
 }
-onJob(ENDS, (ended) => {
+// When an activity ends, a new one with the same rewards begins.
+onJob(ACTIVITY_ENDS, (ended) => {
   const { id } = openActivity(findActivity(Number(ended))!);
   for (const { id: _ended, ...prize } of prizesOf(Number(ended)))
     insert('fission_prizes', { ...prize, activity: id });
@@ -152,7 +163,13 @@ export function addReward(account: number, prize: PrizeRow) {
   });
   return findWon(id)!;
 }
+/** The name of a won reward in the logs of points and balance, and on the coupons and cards that it has brought. */
 const causeOf = (won: number) => `fission ${won}`;
+
+/**
+ * Condition in SQL for the accounts of simulated neighbours: they have a picture, and no phone number to log in with.
+ */
+const IS_NEIGHBOUR_SQL = 'phone IS NULL AND headerimg IS NOT NULL';
 
 /** Adds a participant, who wins the first reward. */
 export function addParticipant(activity: number, account: number, inviter: number | null = null) {
@@ -160,13 +177,13 @@ export function addParticipant(activity: number, account: number, inviter: numbe
   return addReward(account, prizesOf(activity)[0]!);
 }
 
-// Every four days a simulated neighbour takes part: the page always shows a recent reward.
+// Every four days a simulated neighbour takes part, so that the page always shows a recent reward.
 const NEIGHBOUR_ENTERS = 'fission neighbour comes';
 const awaitNeighbour = () => scheduleJob(4 * DAY, NEIGHBOUR_ENTERS, '');
 onJob(NEIGHBOUR_ENTERS, () => {
   const { id: activity } = currentActivity();
   const neighbour = row<{ id: number }>(
-    `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL
+    `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL}
        AND id NOT IN (SELECT account FROM fission_people WHERE activity = ?) ORDER BY id`,
     activity,
   );
@@ -191,25 +208,26 @@ function releasePiece({ id, prize }: WonReward) {
     returnToStock(findPrize(prize).what, 1);
 }
 
-const LATE = 'fission reward late';
+const DEADLINE_PASSES = 'fission reward late';
 /** Reserves the goods of a reward until its deadline. */
 function reserveUntil(until: number, id: number) {
   reservePiece(findWon(id)!);
-  scheduleJob(until - Date.now(), LATE, id);
+  scheduleJob(until - Date.now(), DEADLINE_PASSES, id);
 }
-onJob(LATE, (id) => {
+onJob(DEADLINE_PASSES, (id) => {
   const won = findWon(Number(id));
   if (won) releasePiece(won);
 });
 
-// When two accounts are merged that have both won a reward, one is deleted: the one that wasn't ordered or handed over
-// yet.
+// When two accounts are merged that have both won the same reward, the user keeps only one of the two. If one was
+// ordered or handed over already, the other is deleted.
 onAccountsMerged((from, into) => {
   for (const won of rows<WonReward>('SELECT * FROM fission_won WHERE account = ?', from)) {
     const other = wonBy(into, won.prize);
     if (!other) continue;
     const isClaimed = ({ done, order_id }: WonReward) => Boolean(done || order_id);
     const duplicate = isClaimed(won) && !isClaimed(other) ? other : won;
+    // The balances of both accounts were added up before, in that of `into`.
     undoReward(into, causeOf(duplicate.id));
     releasePiece(duplicate);
     run('DELETE FROM fission_won WHERE id = ?', duplicate.id);
@@ -230,6 +248,7 @@ export const amountText = (kind: RewardKind, amount: number) =>
 
 /** The fields that tell what a reward is; `amount` is what the user has won, or else the most that can be won. */
 export const giftOf = (prize: PrizeRow, amount = prize.most) => ({
+  // The app expects the kind in this field.
   status: prize.kind,
   real_reward: amountText(prize.kind, amount),
   name: nameOf(prize),
@@ -243,13 +262,17 @@ export function goodsWon({ kind, what }: PrizeRow) {
   return { id, attr: optionsOf(what), attr_id: what };
 }
 
+/**
+ * A reward as the activity's page shows it to a user. `isReached`: they have invited enough friends for it. `account`
+ * is 0 for visitors.
+ */
 export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): InviteReward {
   const { id, kind, people, least, most, what } = prize;
   const won = wonBy(account, id);
   const [card] = won && kind === 'card' ? cardsFrom(account, causeOf(won.id)) : [];
   return {
     ...giftOf(prize, won?.amount),
-    // 0: the first reward.
+    // 0: the first reward. 1: a reward for inviting friends.
     type: people ? 1 : 0,
     // 1: the user has it. -1: they can take it. -2: they have to invite more friends.
     is_exchange: won ? 1 : isReached ? -1 : -2,
@@ -272,9 +295,11 @@ function findRecord({ kind, what = '' }: Prize) {
   return row<{ id: number }>(`SELECT id FROM mall_${kind}s WHERE instr(name, ?) = 1`, what)!.id;
 }
 
+/** Adds the rewards of the seeds to an activity. */
 function addPrizes(activity: number, prizes: Prize[]) {
   for (const prize of prizes) {
     const { kind, people, amount = 1, picture = '' } = prize;
+    // The seeds have money in yuan, the table in cents.
     const unit = kind === 'cash' || kind === 'balance' ? 100 : 1;
     const [least, most] = [amount].flat() as [number, number?];
     insert('fission_prizes', {
@@ -293,22 +318,24 @@ function addPrizes(activity: number, prizes: Prize[]) {
 /** Creates past activities with the rewards of the demo resident, and the running one with their friends. */
 function seed() {
   const resident = accountByPhone(demo.resident)!;
-  const setDate = (won: WonReward, at: number) =>
+  const setWinningTime = (won: WonReward, at: number) =>
     run('UPDATE fission_won SET at = ? WHERE id = ?', timeChange(at), won.id);
 
-  for (const { name, number, ends: day, prizes, open } of [...over].reverse()) {
-    const ends = Date.now() + day * DAY;
+  // `open` has the kinds of rewards that the resident hasn't claimed.
+  for (const { name, number, ends: endDay, prizes, open } of [...over].reverse()) {
+    const ends = Date.now() + endDay * DAY;
     const activity = insert('fission_activities', { name, number, days: 10, ends });
     insert('fission_people', { activity, account: resident.id, inviter: null });
     const until = ends + CLAIM_PERIOD;
-    addPrizes(activity, prizes).forEach((prize, at) => {
+    addPrizes(activity, prizes).forEach((prize, index) => {
       const isUnclaimed = open.includes(prize.kind);
       const id = insert('fission_won', {
         account: resident.id,
         prize: prize.id,
         amount: prize.least,
         until: timeChange(until),
-        at: timeChange(ends - (9 - at) * DAY - at * 47 * MINUTE),
+        // One reward each day, at different times.
+        at: timeChange(ends - (9 - index) * DAY - index * 47 * MINUTE),
         done: Number(!isUnclaimed),
       });
       if (isUnclaimed && prize.kind === 'goods' && until > Date.now()) reserveUntil(until, id);
@@ -318,18 +345,20 @@ function seed() {
   const { name, number, ends: days, prizes } = running;
   const activity = openActivity({ name, number, days });
   const [first, coupon] = addPrizes(activity.id, prizes) as [PrizeRow, PrizeRow];
-  const enterBefore = (account: number, inviter: number | null, cents: number, minutes: number) => {
+  /** Adds a participant as if `minutes` ago, whose first reward was `cents`. */
+  const addEarlier = (account: number, inviter: number | null, cents: number, minutes: number) => {
     const won = addParticipant(activity.id, account, inviter);
     run('UPDATE fission_won SET amount = ? WHERE id = ?', cents, won.id);
-    setDate(won, Date.now() - minutes * MINUTE);
+    setWinningTime(won, Date.now() - minutes * MINUTE);
   };
-  enterBefore(resident.id, null, first.most, 2 * 24 * 60);
+  addEarlier(resident.id, null, first.most, 2 * 24 * 60);
+  // The resident's friends, one about every hour; the last one took part three minutes ago.
   rows<{ id: number }>(
-    'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
+    `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id LIMIT ?`,
     friendsGot.length,
-  ).forEach(({ id }, at) =>
-    enterBefore(id, resident.id, friendsGot[at]! * 100, (friendsGot.length - at) * 63 - 60),
+  ).forEach(({ id }, index) =>
+    addEarlier(id, resident.id, friendsGot[index]! * 100, (friendsGot.length - index) * 63 - 60),
   );
-  setDate(addReward(resident.id, coupon), Date.now() - 300 * MINUTE);
+  setWinningTime(addReward(resident.id, coupon), Date.now() - 300 * MINUTE);
   awaitNeighbour();
 }

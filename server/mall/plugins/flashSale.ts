@@ -26,30 +26,32 @@ import {
 import { saleTag, soldShare } from '@/resources/mall/sale';
 
 /**
- * The daily flash sale (限时抢购): each day, from midnight to midnight, other goods cost less. The goods of two days
- * alternate. rounds.ts has the rules that it shares with the hourly sale.
+ * The daily flash sale (限时抢购): from midnight to midnight some goods cost less. Two sets of goods alternate day by day.
+ * rounds.ts has the rules that this sale shares with the hourly one (miaosha.ts); there a day is called a round.
  */
 const sign = 'flash_sale';
 const DAYS = 2;
 
 /**
- * The discount of a kind. Goods below 100 yuan cost a share of their price (type 1, in tenths), dearer ones an amount
- * less (type 2, in yuan). Some kinds get more than others.
+ * The demo discount for the kind with this index. For goods below 100 yuan `min_discount` is the reduced price in
+ * tenths of the usual one (type 1), for others the yuan that are taken off (type 2). For half of the goods the discount
+ * differs between their kinds.
  */
-function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kind: number): Discount {
-  const step = id % 2 ? kind % 3 : 0;
+function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kindIndex: number): Discount {
+  const step = id % 2 ? kindIndex % 3 : 0;
   return cheapest < 100_00
     ? { discount_type: 1, min_discount: ['8', '7.5', '8.5'][step]! }
     : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][step]! };
 }
 
+// Demo data: plans the goods of both days, a third of the suitable goods for each.
 table('', () => {
   const shelf = shelfForRounds().filter(({ subsidised }) => !subsidised);
   for (let day = 0; day < DAYS; day++)
     planRound(
       sign,
       day,
-      shelf.filter((_, at) => at % 3 === day),
+      shelf.filter((_, index) => index % 3 === day),
       discountFor,
     );
 });
@@ -58,6 +60,7 @@ const rounds = inRounds({
   sign,
   turns: DAYS,
   price: (usual, terms) => flashPrice(JSON.parse(terms) as Discount, usual),
+  /** The day that contains `time`; `turn` tells which of the two sets of goods is on sale. */
   at(time) {
     const [start, end] = [new Date(time), new Date(time)];
     start.setHours(0, 0, 0, 0);
@@ -74,6 +77,7 @@ const discountOf = (round: Round, goods: number) =>
 
 function activityOf({ start, end }: Round): FlashActivity {
   return {
+    // The app sends the id back to load the day's goods.
     id: start,
     title: `${dayText(dateText(new Date(start)))}限时抢购`,
     start_at: timeChange(start),
@@ -84,11 +88,12 @@ function activityOf({ start, end }: Round): FlashActivity {
 join({
   sale: rounds.sale,
   deals: { name: '限时抢购', picture: 'flash-sale', page: '/plugins/flash_sale/index/index', place: 10 },
+  /** Tells on the ordinary page of some goods that they are cheaper in the flash sale, now or soon. */
   goodsPage(goods) {
     const { id } = goods;
     const next = rounds.nextOf(id);
     if (!next) return {};
-    // If another sale sells the goods for less now, their page names that one.
+    // If the hourly sale sells the goods for less now, their page names that sale.
     const cheapest = cheapestNow(goods);
     const other = cheapest?.sign === sign ? undefined : cheapest;
     const { start, end } = other ?? next;
@@ -102,16 +107,19 @@ join({
           name: saleTag(other?.sign ?? sign),
           // 1: the sale is to come. 2: it runs.
           time_status: isComing ? 1 : 2,
+          // Seconds until that changes.
           end_prepayment_time: Math.ceil(((isComing ? start : end) - Date.now()) / 1000),
           start_at: timeChange(start),
           end_at: timeChange(end),
           ...discount,
           cover: '',
+          // The sale only has the mall's own goods: the shop's id is 0.
           url: other?.page_url ?? pageIn(sign, id, 0),
         },
       },
     };
   },
+  /** The content of the sale's part on pages that the mall's operator puts together, with at most `most` goods. */
   module(most) {
     const round = rounds.now();
     const { end_at } = activityOf(round);
@@ -143,6 +151,7 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
   const round = rounds.coming().find(({ start }) => start === asked.activity_id);
   if (!round) return { list: [], pagination: { page_count: 0 } };
   const { list, pagination } = rounds.goodsOf(round, asked);
+  // `own` names the day: prices and stock are those of that day.
   const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });
   return {
     list: shown.map((one): FlashGoods => {
@@ -170,7 +179,7 @@ answerAll(flashGoods, v.object({ activity_id: id(), ...paging }), ({ asked, user
   };
 });
 
-/** The app's numbers for the state of the sale. */
+/** The values of `activity_status`. */
 const codes = { coming: 0, runs: 1, over: 2 } as const;
 answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   const { round, detail, state, seconds } = rounds.pageOf(asked.id, user);

@@ -6,30 +6,31 @@ import { centsText, timeChange } from '@/resources/base/format';
 import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
 
 /**
- * The mall's promotion (满减): orders with enough goods of two categories cost less. This is the condition in SQL for
- * these goods.
+ * The mall's promotion (满减): an order costs less if its goods of two categories reach a certain sum. This is the
+ * condition in SQL for these goods.
  */
-const where = () =>
+const promotedGoodsSql = () =>
   `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 
-const holds = ({ id }: Pick<GoodsRow, 'id'>) =>
-  Boolean(row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${where()}`, id));
+const isPromoted = ({ id }: Pick<GoodsRow, 'id'>) =>
+  Boolean(row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${promotedGoodsSql()}`, id));
 
 join({
-  reduction: { steps: REDUCTIONS, holds },
-  list: { name: 'full_reduce', where },
+  reduction: { steps: REDUCTIONS, holds: isPromoted },
+  list: { name: 'full_reduce', where: promotedGoodsSql },
   goodsPage(goods) {
-    if (!holds(goods)) return {};
+    if (!isPromoted(goods)) return {};
     const now = new Date();
     return {
       goods_activity: {
         full_reduce: {
           name: '满额立减',
+          // From the sum `min_money` on, `cut` is taken off.
           discount_rule: REDUCTIONS.map(({ from, cut }) => ({
             min_money: centsText(from),
             cut: centsText(cut),
           })),
-          // It is renewed every month.
+          // The promotion is renewed at the beginning of each month.
           end_at: timeChange(new Date(now.getFullYear(), now.getMonth() + 1, 1)),
         },
       },

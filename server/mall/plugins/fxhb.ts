@@ -38,13 +38,16 @@ interface PacketRow {
   account: number;
   /** The amount to divide, in cents. */
   total: number;
-  /** The number of people, with the one who has started it. */
+  /** The number of people that it takes, including the one who has started it. */
   people: number;
+  /** In milliseconds since 1970. */
   ends: number;
-  /** The day on which it was divided; empty while people are missing. */
+  /** The day on which it was divided; empty before that. */
   divided: string;
 }
 
+// mall_packet_people has the people in each packet: `share` is what each has got, in cents, and `seen` is 1 once they
+// have seen that.
 table(
   `CREATE TABLE mall_packets (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, total INTEGER NOT NULL,
@@ -59,17 +62,19 @@ table(
   () => {
     insert('mall_coupons', {
       name: COUPON,
+      // Each coupon has an amount of its own.
       off: 0,
       least: 59_00,
       days: 15,
       rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
     });
-    // The demo resident and four neighbours have divided a larger packet.
+    // The demo resident and four neighbours have divided a larger packet. An example's address opens it by its id, 1.
     const resident = accountByPhone(demo.resident)!;
     const packet = startPacket(resident, { total: 30_00, people: 5, time: HOUR }, 1);
-    const neighbours =
+    // Simulated neighbours have a picture, and no phone number to log in with.
+    const neighboursSql =
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL LIMIT 4 OFFSET 1';
-    for (const { id } of rows<{ id: number }>(neighbours)) addPerson(packet, id);
+    for (const { id } of rows<{ id: number }>(neighboursSql)) addPerson(packet, id);
     payShares(packet, [8_88, 9_60, 5_52, 3_80, 2_20]);
     // Dated yesterday, so that it doesn't count for today's limit.
     run(
@@ -118,6 +123,7 @@ const peopleOf = (packet: number) =>
     packet,
   );
 
+/** The name of a packet on the coupons that it has brought. */
 const causeOf = (packet: number) => `packet ${packet}`;
 const couponId = () => row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', COUPON)!.id;
 
@@ -137,13 +143,15 @@ function packetOf(id: number) {
   return packet;
 }
 
-/** 0: open. 1: divided. 2: its time is over. */
+/** The state of a packet. 0: open. 1: divided. 2: its time ended before enough people had joined. */
 const statusOf = ({ divided, ends }: PacketRow) => (divided ? 1 : ends > Date.now() ? 0 : 2);
 const isIn = (packet: number, user?: AccountRow) =>
   peopleOf(packet).some(({ account }) => account === user?.id);
 
-/** The id of a packet that the user has joined; their own come first. */
-const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
+/**
+ * The id of a packet that the user has joined, and that meets the SQL condition; packets that they have started first.
+ */
+const joinedPacket = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
     `SELECT packet.id FROM mall_packet_people AS seat JOIN mall_packets AS packet ON packet.id = seat.packet
      WHERE seat.account = ? AND ${where} ORDER BY packet.account <> seat.account, seat.id`,
@@ -152,11 +160,11 @@ const packetBy = ({ id }: AccountRow, where: string, ...values: number[]) =>
   )?.id;
 
 /** The open packet in which the user waits for more people. */
-const openPacketOf = (user: AccountRow) => packetBy(user, IS_OPEN, Date.now());
+const openPacketOf = (user: AccountRow) => joinedPacket(user, IS_OPEN, Date.now());
 /** A packet that was divided, and whose result the user hasn't seen yet. */
-const unseenResultFor = (user: AccountRow) => packetBy(user, `divided <> '' AND seen = 0`);
+const unseenResultFor = (user: AccountRow) => joinedPacket(user, `divided <> '' AND seen = 0`);
 
-// When two accounts in the same open packet are merged, the person counts once. Divided packets stay as they are.
+// When two accounts in the same undivided packet are merged, the person counts once. Divided packets stay as they are.
 onAccountsMerged((...both) =>
   run(
     `DELETE FROM mall_packet_people WHERE account IN (?, ?) AND packet IN (SELECT id FROM mall_packets WHERE divided = '')
@@ -180,9 +188,10 @@ join({
   deals: { name: '拆红包', picture: 'packet', page: '/plugins/fxhb/detail/detail', place: 130 },
 });
 
-const byPacket = v.object({ user_activity_id: id() });
+/** `user_activity_id` is the id of a packet; 0 if the user has opened the page without a link. */
+const packetQuery = v.object({ user_activity_id: id() });
 
-answerAll(packetConfig, byPacket, ({ asked: { user_activity_id }, user }) => {
+answerAll(packetConfig, packetQuery, ({ asked: { user_activity_id }, user }) => {
   const config = {
     share_title: `${centsText(NEW_PACKET.total)}元红包，就差你来拆`,
     share_pic_url: '/images/mall/packet.png',
@@ -195,16 +204,18 @@ answerAll(packetConfig, byPacket, ({ asked: { user_activity_id }, user }) => {
       `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
     ),
   };
-  // A link to an open packet first invites the user to join. A packet that they have joined, or that has ended, is
+  // By a link: an open packet first invites the user to join. A packet that they have joined, or that has ended, is
   // shown at once.
   const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
+  // Without a link: the user's open packet, or else one whose result they haven't seen.
   const shownId = user_activity_id
     ? isShown && user_activity_id
     : user && (openPacketOf(user) ?? unseenResultFor(user));
   return { config, ...(shownId && { user_activity_id: shownId }) };
 });
 
-answer(joinPacket, byPacket, ({ asked: { user_activity_id }, user }) =>
+// Without an id the user continues their open packet, or starts a new one.
+answer(joinPacket, packetQuery, ({ asked: { user_activity_id }, user }) =>
   runWithTicket(user, () => {
     if (user_activity_id) joinOpenPacket(packetOf(user_activity_id), user);
     return { user_activity_id: user_activity_id || (openPacketOf(user) ?? startPacket(user)) };
@@ -212,11 +223,11 @@ answer(joinPacket, byPacket, ({ asked: { user_activity_id }, user }) =>
 );
 answer(packetJoined, ticket, ({ asked, user }) => resultOfTicket(user, asked));
 
-answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packet => {
+answerAll(packetDetail, packetQuery, ({ asked: { user_activity_id }, user }): Packet => {
   const packet = packetOf(user_activity_id);
   const people = peopleOf(packet.id);
   const ownSeat = people.find(({ account }) => account === user?.id);
-  const best = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
+  const luckiest = packet.divided && people.reduce((best, one) => (one.share > best.share ? one : best));
   const { min_price, page_url } = couponRecord(couponId());
   const [coupon] = user ? couponsFrom(user.id, causeOf(packet.id)) : [];
   if (coupon)
@@ -224,18 +235,21 @@ answerAll(packetDetail, byPacket, ({ asked: { user_activity_id }, user }): Packe
   return {
     status: statusOf(packet),
     is_join: ownSeat ? 1 : 0,
+    // How many people are missing.
     user_num: packet.people - people.length,
     list: people.map((one) => ({
       avatar: one.headerimg ?? '',
       nickname: one.name,
       get_price: centsText(one.share),
-      is_best: one === best,
+      is_best: one === luckiest,
     })),
     coupon_total_money: centsText(packet.total),
+    // Seconds until the packet ends.
     reset_time: Math.max(0, Math.ceil((packet.ends - Date.now()) / 1000)),
     user_price: centsText(coupon?.off ?? 0),
     min_price,
     page_url,
+    // 1: valid. 2: used. 3: expired, or the user has no coupon.
     coupon_status: coupon?.status ?? 3,
   };
 });

@@ -64,18 +64,21 @@ import {
  */
 const sign = 'gift';
 const BLESSING = '一点心意，愿你今天开心！';
-const BIG_GIFT = '/images/mall/gift/box.png';
+/** The picture for gifts with several goods. */
+const BIG_GIFT_PICTURE = '/images/mall/gift/box.png';
 
 /**
  * SQL condition for goods that can be gifts: the mall itself sends them by express, anybody can have them, and their
  * price doesn't depend on a form.
  */
-const canBeGiven = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND subsidised = 0
+const giftGoodsSql = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND subsidised = 0
   AND sellAt <= ${Date.now()} AND (ways IS NULL OR instr(ways, 'express')) AND ${withoutFormula}`;
-const isGift = (goods: number) => row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${canBeGiven()}`, goods);
+const canBeGift = (goods: number) =>
+  row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${giftGoodsSql()}`, goods);
 
+/** The price of goods as a gift, and how many more of them the giver can buy: `goods.most` in total; 0 for no limit. */
 function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | undefined {
-  if (!isGift(goods.id)) return;
+  if (!canBeGift(goods.id)) return;
   if (!goods.most) return { cents: usual * num };
   const alreadyGiven = user
     ? sumOf([...soldInSale(sign, {}, goods.id, user.id).values()], (pieces) => pieces)
@@ -85,17 +88,20 @@ function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | und
 
 const giftFields = v.object({
   type: maybe(oneOf(giftMethods, '请选择怎么送')),
+  // 0: one user gets everything. 1: each user gets one piece.
   open_type: maybe(whole('请选择怎么分', 0, 1)),
+  // The number of people for which a draw waits, or its time.
   open_num: maybe(id()),
   open_time: maybe(text(19)),
   bless_word: maybe(text(MAX_BLESSING_LENGTH)),
+  // The URL of the recorded greeting.
   bless_music: maybe(text(500)),
 });
 /**
- * The giver's choices in an order form. The number of people and the time are kept only if the chosen way of giving has
- * them.
+ * The giver's choices in an order form, which has them in `entry`. The number of people and the time are kept only if
+ * the chosen way of giving has them.
  */
-function entryOf({ entry }: Pick<Sold, 'entry'>) {
+function choicesOf({ entry }: Pick<Sold, 'entry'>) {
   const { success, output, issues } = v.safeParse(giftFields, entry, { abortEarly: true });
   if (!success) throw new Refusal(issues[0].message);
   const { type, open_num, open_time } = output;
@@ -113,30 +119,33 @@ join({
   menu: () => [
     { name: '我的礼物', picture: 'gift', page: '/plugins/gift/order/order', group: 'sales', place: 130 },
   ],
-  list: { name: sign, where: canBeGiven },
+  list: { name: sign, where: giftGoodsSql },
   sale: {
     sign,
     counts: { ...ALL_DISCOUNTS, atDoor: false },
+    // `offer` limits the number of pieces itself.
     replaces: ['most'],
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
     whyNot(sold) {
-      const { bless_music, ...choice } = entryOf(sold);
+      const { bless_music, ...choice } = choicesOf(sold);
       if (bless_music && !uploadedSoundPath(bless_music)) return '录音没有上传成功，请重新录制';
       return whyNotOpened(choice);
     },
     // The receiver gives the address, and answers the goods' forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     reserve(sold, order_id) {
-      const { bless_music, ...entry } = entryOf(sold);
-      const voice = uploadedSoundPath(bless_music) ?? '';
-      createGift({ ...entry, bless_music: voice, account: sold.user.id, order_id });
+      const { bless_music, ...choice } = choicesOf(sold);
+      const voicePath = uploadedSoundPath(bless_music) ?? '';
+      createGift({ ...choice, bless_music: voicePath, account: sold.user.id, order_id });
     },
     whyNotPay: ({ id }) => whyNotOpened(giftOfOrder(id)!),
     paid({ id }) {
       openGift(giftOfOrder(id)!);
+      // The order is in effect, but the shop has nothing to send: the receivers order the delivery.
       return 'stays';
     },
     without: ['closeByShop', 'returns', 'reviews'],
+    // giftShares.ts finishes the order once all shares are received or returned.
     finishesItself: true,
     orderFields(order) {
       const gift = giftOfOrder(order.id);
@@ -144,6 +153,7 @@ join({
       const isInEffect = order.status && !order.cancel_status;
       return { gift_id: gift.id, ...(isInEffect && { status_text: stateOfSent(gift, order)[1] }) };
     },
+    // The tab with the gifts that the user has received.
     page: '/plugins/gift/order/order?status=2',
     resultPage(payment) {
       const gift = giftOfOrder(ordersOf(paymentOf(payment)!)[0]!.id);
@@ -156,8 +166,8 @@ sell(sign);
 
 /** The days after which pieces that nobody has taken are paid back to the giver. */
 const daysToTake = () => Math.max(1, Math.round(settings.giftBack / DAY));
-/** The same for one gift: if it is drawn at a set time, the days until then. */
-const daysOf = ({ type, open_time, paid_at }: GiftRow) =>
+/** The days for taking part in one gift. If it is drawn at a set time, these are the days until then. */
+const daysToTakePart = ({ type, open_time, paid_at }: GiftRow) =>
   type === 'time_open' ? Math.ceil((timeOf(open_time) - timeOf(paid_at)) / DAY) : daysToTake();
 
 /** The page's colours by gift theme: the key of a matching theme of the mall, and two colours. */
@@ -175,7 +185,7 @@ answerAll(giftConfig, () => {
   return {
     title: '邻里送礼',
     theme: { id: theme },
-    big_gift_pic: BIG_GIFT,
+    big_gift_pic: BIG_GIFT_PICTURE,
     type: [...giftMethods],
     theme_color: themeOf(...colours[theme]!),
     bless_word: BLESSING,
@@ -198,9 +208,10 @@ answerAll(giftList, goodsFilter, ({ asked, user }) => {
 });
 
 answerAll(giftGoods, v.object({ id: id() }), ({ asked, user }) => {
-  if (!isGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
+  if (!canBeGift(asked.id)) throw new Refusal('该商品已不能作为礼物送出', 404);
   const page = goodsPageOf(asked.id, user, { sign });
-  // The receiver pays the freight, so that the giver's own discounts on it don't apply.
+  // "快递，满59元包邮" becomes "收礼人付运费，满59元包邮". Without the user `waysText` leaves out the giver's own free delivery,
+  // which doesn't apply.
   const shipping = waysText(goodsOf(asked.id)).shipping.replace(/^.+，/, '收礼人付运费，');
   const services = [{ name: '收到后可以换货' }];
   return { goods: { ...page, services, goods_marketing: { ...page.goods_marketing, shipping } } };
@@ -236,9 +247,11 @@ function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   const share = shareOf(part);
   if (!share) return { mine, is_over: turn_no ? 1 : whyOver(gift) } as const;
   const hasPassedOn = mine && !shareHeldBy(mine);
-  return { mine, share, is_over: share.gone ? 2 : hasPassedOn ? 3 : flag(mine ?? !passedOn) } as const;
+  const isTaken = flag(mine ?? !passedOn);
+  return { mine, share, is_over: share.gone ? 2 : hasPassedOn ? 3 : isTaken } as const;
 }
 
+/** The parameters of a shared link; `turn_no` is there if it is for a share that is passed on. */
 const link = v.object({ gift_id: id(), turn_no: maybe(text(50)) });
 
 answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
@@ -250,12 +263,15 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
     is_big_gift: hasSeveralLines(detail),
     win_goods_name: nameOf(detail),
     user: senderOf(gift, turn_no),
+    // 0: the draw is still to come.
     open_status: flag(gift.type === 'direct_open' || gift.drawn),
+    // 1: the user has got a share.
     status: flag(mine?.share),
     is_mine: flag(gift.account === user?.id),
     is_join: flag(mine),
     is_over,
-    refund_day: daysOf(gift),
+    refund_day: daysToTakePart(gift),
+    // 1: other users can still take part by the same link.
     is_share: flag(turn_no ? passedOnBy(turn_no, gift_id) && is_over !== 2 : !whyOver(gift)),
     turn_no,
   };
@@ -275,7 +291,7 @@ answer(giftPoster, link, ({ asked: { gift_id, turn_no }, user, root }) => {
   const poster = {
     says: '送你一份礼物',
     goods_name: gift.bless_word,
-    pics: [hasSeveralLines(lines) ? BIG_GIFT : lines[0]!.cover_pic],
+    pics: [hasSeveralLines(lines) ? BIG_GIFT_PICTURE : lines[0]!.cover_pic],
     price: '扫码拆礼物',
     note: '地址由你来填',
   };

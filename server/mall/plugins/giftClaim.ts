@@ -13,18 +13,22 @@ import { list, unread } from '../../base/shapes';
 import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
 
 /**
- * The orders by which receivers have their part of a gift delivered. The goods are paid for and reserved already: the
- * receiver pays the freight alone.
+ * The orders by which receivers have their part of a gift delivered. The giver has paid for the goods, and their pieces
+ * are reserved: the receiver only pays the freight.
+ *
+ * In an order form, `user_order_id` is the id of the receiver's part in the gift, a `TakeRow` of giftShares.ts.
  */
 const CLAIM = 'gift_claim';
+/** The value of the goods, which decides on the freight. */
 const usualPrice = ({ lines }: Sold) => sumOf(lines, ({ usual, num }) => usual * num);
+// The sale `gift` has two sets of rules: givers order by those in gift.ts, receivers by these.
 addSale(
   {
     sign: 'gift',
     ...giveaway,
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
     stock: reservedStock,
-    delivery: (sold) => ({ freight: (usual) => usual(usualPrice(sold)) }),
+    delivery: (sold) => ({ freight: (usualFreight) => usualFreight(usualPrice(sold)) }),
     reserve: ({ entry }, order) => void markClaimed(Number(entry.user_order_id), order),
     release: releaseClaim,
     without: ['closeByShop'],
@@ -34,41 +38,48 @@ addSale(
 
 const { name, mobile } = orderForm.entries;
 const contact = v.object({ name, mobile });
+/** The order form of a claim. `address` is the person who picks the goods up at a store. */
 const claimForm = v.object({ ...orderForm.entries, address: v.optional(contact) });
 type ClaimForm = v.InferOutput<typeof claimForm>;
 
-/** The order form of a claim. Goods and pieces are taken from the receiver's share, never from the request. */
-function orderFor(user: AccountRow, { address, ...form }: ClaimForm): OrderedForm {
-  const [entry] = form.list;
-  const requested = entry?.goods_list ?? [];
-  const { take, share, gift } = claimable(user, Number(requested[0]?.user_order_id) || 0);
-  const goods_list = piecesOf(gift, share).map(({ line, num }, at) => ({
+/**
+ * Converts a claim to an ordinary order form. Goods and pieces come from the receiver's share, never from the request.
+ */
+function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): OrderedForm {
+  const [requestedShop] = form.list;
+  const requestedLines = requestedShop?.goods_list ?? [];
+  const { take, share, gift } = claimable(user, Number(requestedLines[0]?.user_order_id) || 0);
+  const goods_list = piecesOf(gift, share).map(({ line, num }, index) => ({
     id: line.goods,
     goods_attr_id: line.attr,
     num,
     cart_id: 0,
     form_id: 0,
-    form_data: requested[at]?.form_data ?? [],
+    form_data: requestedLines[index]?.form_data ?? [],
   }));
-  const own = { mch_id: 0, user_coupon_id: 0, use_integral: 0, user_order_id: take.id, goods_list };
-  return { ...form, ...address, list: [{ ...entry!, ...own }] };
+  const fixedFields = { mch_id: 0, user_coupon_id: 0, use_integral: 0, user_order_id: take.id, goods_list };
+  return { ...form, ...address, list: [{ ...requestedShop!, ...fixedFields }] };
 }
 
 /** Orders the delivery of a receiver's share, and answers the payment for the freight. */
 export const orderClaim = (user: AccountRow, form: unknown) =>
-  submit(user, orderFor(user, v.parse(claimForm, form)), CLAIM);
+  submit(user, orderFormFor(user, v.parse(claimForm, form)), CLAIM);
 
-const entriesOf = (more: v.ObjectEntries) => list(v.looseObject({ ...shopForm.entries, ...more }));
-const toPrice = v.object({ ...claimForm.entries, list: entriesOf({ distance: unread }) });
-answer(claimPreview, v.object({ form_data: record(toPrice) }), ({ asked, user }) =>
-  preview(user, orderFor(user, asked.form_data), CLAIM),
+/** The shops' parts of a form, with the further fields that one of the two calls requires. */
+const shopFormsWith = (fields: v.ObjectEntries) => list(v.looseObject({ ...shopForm.entries, ...fields }));
+
+const previewForm = v.object({ ...claimForm.entries, list: shopFormsWith({ distance: unread }) });
+answer(claimPreview, v.object({ form_data: record(previewForm) }), ({ asked, user }) =>
+  preview(user, orderFormFor(user, asked.form_data), CLAIM),
 );
-const answered = v.looseObject({ ...lineForm.entries, form_data: list(v.unknown()) });
-const toOrder = v.object({
+
+/** A line with the receiver's answers to the form of the goods. */
+const answeredLine = v.looseObject({ ...lineForm.entries, form_data: list(v.unknown()) });
+const submittedForm = v.object({
   ...claimForm.entries,
   address: contact,
-  list: entriesOf({ goods_list: list(answered) }),
+  list: shopFormsWith({ goods_list: list(answeredLine) }),
 });
-answer(claimGift, v.object({ form_data: record(toOrder) }), ({ asked: { form_data }, user }) =>
+answer(claimGift, v.object({ form_data: record(submittedForm) }), ({ asked: { form_data }, user }) =>
   doOnce(user.id, form_data, () => ({ token: orderClaim(user, form_data).no })),
 );

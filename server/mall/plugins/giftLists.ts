@@ -40,8 +40,14 @@ import {
   type TakenGift,
 } from '@/resources/mall/plugins/gift';
 
-/** The lists and details of a user's gifts: those that they have sent, and those that they have taken part in. */
+/**
+ * The lists and details of a user's gifts: those that they have sent, and those that they have taken part in.
+ *
+ * A gift is divided into shares. A `TakeRow` is a user's part in a gift; it has a share once the user has got one, and
+ * calls name its id `user_order_id`.
+ */
 
+/** A condition as the app expects it: 1 for yes, 0 for no. */
 export const flag = (value: unknown): 0 | 1 => (value ? 1 : 0);
 
 /** The pieces of an order line, as gift pages show them. */
@@ -59,6 +65,7 @@ function shownLine({ line, num }: { line: LineRow; num: number }) {
     goods_info: JSON.stringify({ attr_list, pic_url: cover_pic }),
   };
 }
+/** The goods of a gift, or of one share of it, as gift pages show them. */
 export const linesIn = (gift: GiftRow, share?: ShareRow) => piecesOf(gift, share).map(shownLine);
 
 export const hasSeveralLines = (lines: unknown[]) => flag(lines.length > 1);
@@ -68,26 +75,31 @@ export const personOf = (account: number) => {
   return { nickname: name, avatar: headerimg ?? '' };
 };
 
-/** The sender of a gift: its giver, or the user who has passed a share on with this `turn_no`. */
+/**
+ * The user from whom a gift comes: its giver, or the user who has passed a share on. `turn_no` is the number in the
+ * link of a share that is passed on; empty for the gift's own link.
+ */
 export function senderOf({ id, account }: GiftRow, turn_no = '') {
   const takenOver =
     turn_no && row<TakeRow>('SELECT * FROM mall_gift_takes WHERE gift = ? AND by_turn = ?', id, turn_no);
-  const previousOwner =
+  const previousOwnerSql =
     'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
+  // Once another user has taken the share over, its previous owner no longer has the `turn_no`.
   const from = takenOver
-    ? row<TakeRow>(previousOwner, id, takenOver.share, takenOver.id)
+    ? row<TakeRow>(previousOwnerSql, id, takenOver.share, takenOver.id)
     : passedOnBy(turn_no, id);
   const giver = personOf(account);
   return from && from.account !== account ? { ...personOf(from.account), giver: giver.nickname } : giver;
 }
 
+/** How a gift is opened, and its greeting; `root` is the server's address, for the URL of the voice message. */
 export const logOf = (gift: GiftRow, root: string): GiftLog => {
   const { type, open_type, open_num, open_time, bless_word, bless_music } = gift;
   const choice = { type, open_type, open_num, open_time };
   return { ...choice, bless_word, bless_music: bless_music && root + bless_music };
 };
 
-/** A gift that this user gives; refuses those of other users. */
+/** The gift with this id; refuses users who aren't its giver. */
 export function ownGift({ id }: AccountRow, gift_id: number) {
   const gift = findGift(gift_id);
   if (gift?.account !== id) throw new Refusal('礼物不存在', 404);
@@ -101,9 +113,13 @@ type State = [GiftState, string];
 function stateOf(take: TakeRow, gift: GiftRow): State {
   if (!take.share) {
     if (gift.drawn) return [4, '未中奖'];
-    return whyOver(gift) === 2 ? [5, '已退回'] : [6, '待开奖'];
+    const wasReturned = whyOver(gift) === 2;
+    return wasReturned ? [5, '已退回'] : [6, '待开奖'];
   }
-  if (!shareHeldBy(take)) return [5, shareOf(take)!.take === take.id ? '已退回' : '已转赠'];
+  if (!shareHeldBy(take)) {
+    const isLastOwner = shareOf(take)!.take === take.id;
+    return [5, isLastOwner ? '已退回' : '已转赠'];
+  }
   const order = claimOrder(take);
   if (!order) return [1, '待填写地址'];
   if (!order.status) return [1, '待付款'];
@@ -163,33 +179,42 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
 }
 
 const pageForm = v.object(paging);
-/** A page of the user's rows; `newest` is the column by which the latest come first. */
+/**
+ * A page of a user's gifts or parts in gifts. `fromSql` selects the records, as `mine`; `dateColumn` is the column by
+ * which the latest come first.
+ */
 function pageOfMine<Found, Shown>(
-  [from, newest]: [from: string, newest: string],
+  [fromSql, dateColumn]: [fromSql: string, dateColumn: string],
   account: number,
   asked: PageAsked,
   show: (found: Found) => Shown,
 ) {
-  const sql = `SELECT mine.* ${from} ORDER BY ${newest} DESC`;
+  const sql = `SELECT mine.* ${fromSql} ORDER BY ${dateColumn} DESC`;
   const { list, pagination } = mallPageOfRows<Found>(asked, sql, account);
   return { list: list.map(show), pagination };
 }
 
-const paid = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;
-answer(sentGifts, pageForm, ({ asked, user }) => pageOfMine([paid, 'order_id'], user.id, asked, shownSent));
+const fromPaidGifts = `FROM mall_gifts AS mine WHERE account = ? AND paid_at <> ''`;
+answer(sentGifts, pageForm, ({ asked, user }) =>
+  pageOfMine([fromPaidGifts, 'order_id'], user.id, asked, shownSent),
+);
 
-const taken = 'FROM mall_gift_takes AS mine WHERE account = ?';
-const drawsWon = `${taken} AND share IS NOT NULL AND by_turn = ''
+const fromAllParts = 'FROM mall_gift_takes AS mine WHERE account = ?';
+// Without shares that another user has passed on (`by_turn`).
+const fromWonDraws = `${fromAllParts} AND share IS NOT NULL AND by_turn = ''
   AND (SELECT drawn FROM mall_gifts WHERE mall_gifts.id = gift)`;
-for (const [call, from] of [
-  [joinedGifts, taken],
-  [wonGifts, drawsWon],
+for (const [call, fromSql] of [
+  [joinedGifts, fromAllParts],
+  [wonGifts, fromWonDraws],
 ] as const)
   answer(call, pageForm, ({ asked, user, root }) =>
-    pageOfMine([from, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
+    pageOfMine([fromSql, 'id'], user.id, asked, (take: TakeRow) => shownTaken(take, root)),
   );
 
-/** The state of one share, as the giver reads it. */
+/**
+ * The state of one share, as the giver reads it. It doesn't tell that a receiver still has to pay the freight, only
+ * that the address is missing.
+ */
 function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
   if (gone) return [5, '已退款'];
   if (!take) return gift.type === 'direct_open' ? [1, '待领取'] : [6, '待开奖'];
@@ -215,6 +240,7 @@ answer(sentGift, v.object({ gift_id: id() }), ({ asked, user, root }) => {
       total_pay_price,
       created_at: gift.paid_at,
       refund_price: centsText(sumOf(linesOf(gift.order_id), ({ gone_paid }) => gone_paid)),
+      // 1: other users can still take part by the link.
       is_share: flag(gift.paid_at && !whyOver(gift)),
       detail: sharesOf(gift.id).map((share) => shownShare(gift, share)),
     },

@@ -31,10 +31,13 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
 
+/** Demo data: creates the gifts of `seeds/gifts.ts`, with their orders, receivers and deliveries. */
+
 const accountOf = (name: string) => row<AccountRow>('SELECT * FROM accounts WHERE name = ?', name)!;
 
-/** Settles a payment as if it had been made `at` that time; answers its order. */
+/** Pays a demo order by Alipay, as if at the time `at`; answers the order. */
 function payAt(payment: Payment, at: number): OrderRow {
+  // Stores the bill at the simulated Alipay: refunds need it.
   alipayOrder(payment);
   completePayment(payment, 'alipay');
   run('UPDATE payments SET paid_at = ? WHERE id = ?', at, payment.id);
@@ -44,69 +47,82 @@ function payAt(payment: Payment, at: number): OrderRow {
 }
 
 /**
- * Claims a share for its owner, by express if they have an address, else for pickup at a store. The delivery is taken
- * as far as `step` says.
+ * Has a receiver order the delivery of their share: by express if they have an address, else for pickup at a store.
+ * `takeId` is the id of their part in the gift, a `TakeRow` of giftShares.ts. `step` is how far the delivery is:
+ * 'paid', 'sent' or 'received'.
  */
-function claimAt(user: AccountRow, take: number, at: number, step: string) {
-  const isAtHome = row('SELECT 1 FROM mall_addresses WHERE account = ?', user.id);
-  const entry = {
-    goods_list: [{ user_order_id: take, num: 1 }],
-    send_type: isAtHome ? 'express' : 'offline',
+function claimAt(user: AccountRow, takeId: number, at: number, step: string) {
+  const hasAddress = row('SELECT 1 FROM mall_addresses WHERE account = ?', user.id);
+  const shopForm = {
+    goods_list: [{ user_order_id: takeId, num: 1 }],
+    send_type: hasAddress ? 'express' : 'offline',
   };
+  // Simulated neighbours have no phone number of their own.
   const contact = { name: user.name, mobile: user.phone ?? '13900002468' };
-  const { id } = payAt(orderClaim(user, { ...orderFormOf({ list: [entry] }), address: contact }), at);
+  const { id } = payAt(orderClaim(user, { ...orderFormOf({ list: [shopForm] }), address: contact }), at);
   if (step === 'paid') return;
-  if (!isAtHome) return void handOver(id);
+  // What is picked up at a store is sent and received in one step.
+  if (!hasAddress) return void handOver(id);
   const lines = linesOf(id).map((line) => line.id);
+  // `pace` is how long the first part of the parcel's journey takes.
   const parcel = { express: courierCompanies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 };
   sendLines(id, lines, parcel);
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
 
-/** Creates a gift with its giver's order and the people who have taken part. */
-function add({ from, words, goods, days, whole, people = 0, takes, back, id }: GiftSeed) {
-  const at = Date.now() - days * DAY;
+/** Creates a gift with its giver's order and the users who have taken part. */
+function addGift({ from, words, goods, days, whole, people = 0, takes, back, id }: GiftSeed) {
+  const paidAt = Date.now() - days * DAY;
+  const isDraw = people > 0;
   const goods_list = Object.entries(goods).map(([name, num]) => {
     const [found] = findGoods('instr(name, ?) = 1', name);
     const { attr } = goodsToPick(found!);
     return { id: found!.id, goods_attr_id: attr.find(({ stock }) => stock >= num)!.id, num };
   });
-  const entry = {
+  const shopForm = {
     goods_list,
-    type: people ? 'num_open' : 'direct_open',
+    type: isDraw ? 'num_open' : 'direct_open',
     open_num: people,
     bless_word: words,
+    // 0: one user gets everything. 1: each user gets one piece.
     open_type: whole ? 0 : 1,
   };
-  const order = payAt(submit(accountOf(from), orderFormOf({ list: [entry] }), 'gift'), at);
-  const number = id ?? giftOfOrder(order.id)!.id;
-  // A gift and its shares get a new id one after the other: foreign keys are checked after both.
+  const order = payAt(submit(accountOf(from), orderFormOf({ list: [shopForm] }), 'gift'), paidAt);
+  const randomId = giftOfOrder(order.id)!.id;
+  const giftId = id ?? randomId;
+  // If the seed has a fixed id, the gift and its shares get it one after the other: foreign keys are checked after
+  // both.
   run('PRAGMA defer_foreign_keys = ON');
-  run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', number, giftOfOrder(order.id)!.id);
-  run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', number, timeChange(at), order.id);
-  const gift = findGift(number)!;
+  run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', giftId, randomId);
+  run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', giftId, timeChange(paidAt), order.id);
+  const gift = findGift(giftId)!;
 
-  const taken = Object.entries(takes).map(([name, step]) => {
+  const participants = Object.entries(takes).map(([name, step]) => {
     const user = accountOf(name);
-    return { user, step, take: newTake({ gift: gift.id, account: user.id, created_at: timeChange(at) }) };
+    const takeId = newTake({ gift: gift.id, account: user.id, created_at: timeChange(paidAt) });
+    return { user, step, takeId };
   });
-  if (!people) taken.forEach(({ take }) => giveShare(sharesOf(gift.id).find(hasNoOwner)!, take));
-  else if (taken.length === people)
+  if (!isDraw) participants.forEach(({ takeId }) => giveShare(sharesOf(gift.id).find(hasNoOwner)!, takeId));
+  // The draw takes place once enough people have joined. The seed names the winners first.
+  else if (participants.length === people)
     withoutNotices(() =>
       drawWinners(
         gift,
-        taken.map(({ take }) => ({ id: take })),
+        participants.map(({ takeId }) => ({ id: takeId })),
       ),
     );
-  for (const { user, step, take } of taken)
-    if (step && step !== 'got') claimAt(user, take, at + DAY / 24, step);
+  // 'got': the user hasn't ordered the delivery yet. Empty: they have only taken part in the draw.
+  for (const { user, step, takeId } of participants)
+    if (step && step !== 'got') claimAt(user, takeId, paidAt + DAY / 24, step);
   if (back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
-  backdateNotices(order.id, Math.min(Date.now(), at + settings.giftBack));
+  // The giver is notified of returned shares when the time for taking them is over.
+  backdateNotices(order.id, Math.min(Date.now(), paidAt + settings.giftBack));
 }
 
-// Deletes the deadlines of the seeds' gifts: they stay as they are until a user acts, also weeks later.
+// Deletes the jobs (`due`) that the new gifts have scheduled for their deadlines. So the gifts stay as they are until a
+// user acts, also weeks later.
 table('', () => {
-  const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
-  gifts.forEach(add);
-  run('DELETE FROM due WHERE id > ?', last);
+  const { last: lastJob } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
+  gifts.forEach(addGift);
+  run('DELETE FROM due WHERE id > ?', lastJob);
 });

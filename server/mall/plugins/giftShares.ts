@@ -24,6 +24,7 @@ import { claimText, type GiftChoice } from '@/resources/mall/plugins/gift';
  *   the server was off are handled when it starts.
  */
 
+/** A gift. `GiftChoice` has the way in which it is opened. */
 export interface GiftRow extends Required<GiftChoice> {
   /** A random number: anybody who knows it can take part. */
   id: number;
@@ -46,7 +47,7 @@ export interface ShareRow {
   id: number;
   gift: number;
   line: number | null;
-  /** The `TakeRow` of its present owner. */
+  /** The id of the `TakeRow` of its present owner; null if nobody has got it. */
   take: number | null;
   /** 1: it was returned to the shop, and paid back to the giver. */
   gone: 0 | 1;
@@ -127,6 +128,7 @@ export const piecesOf = ({ order_id }: GiftRow, share?: ShareRow) =>
     .map((line) => ({ line, num: share ? piecesInShare(line, share) : line.num }))
     .filter(({ num }) => num);
 
+/** The name of a gift or share with these lines: that of its goods, or "大礼包" for several goods. */
 export const nameOf = (lines: { name: string }[]) => (lines.length > 1 ? '大礼包' : lines[0]!.name);
 
 type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
@@ -135,22 +137,24 @@ type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
 export function createGift(gift: NewGift) {
   const id = insert('mall_gifts', { id: newNumber(), ...gift });
   // `open_type` 1: each receiver gets one piece. 0: one receiver gets all.
-  const lines = gift.open_type
+  const lineOfEachShare = gift.open_type
     ? linesOf(gift.order_id).flatMap(({ id, num }) => Array(num).fill(id))
     : [null];
-  for (const line of lines) insert('mall_gift_shares', { gift: id, line });
+  for (const line of lineOfEachShare) insert('mall_gift_shares', { gift: id, line });
 }
 
-// Deadlines: the draw at a set time; for taking the shares of a gift; for claiming a share.
-const DRAWS = 'mall gift draws';
-const GOES_BACK = 'mall gift goes back';
-const LAPSES = 'mall gift lapses';
+/** The time of a gift's draw. */
+const DRAW = 'mall gift draws';
+/** The deadline for taking part in a gift. */
+const TAKE_DEADLINE = 'mall gift goes back';
+/** The deadline for claiming a share, after a user has got it. */
+const CLAIM_DEADLINE = 'mall gift lapses';
 
 /** Opens a gift once it is paid: from then on users can take part. */
 export function openGift({ id, type, open_time }: GiftRow) {
   run('UPDATE mall_gifts SET paid_at = ? WHERE id = ?', timeChange(Date.now()), id);
-  if (type === 'time_open') scheduleJob(timeOf(open_time) - Date.now(), DRAWS, id);
-  else scheduleJob(settings.giftBack, GOES_BACK, id);
+  if (type === 'time_open') scheduleJob(timeOf(open_time) - Date.now(), DRAW, id);
+  else scheduleJob(settings.giftBack, TAKE_DEADLINE, id);
 }
 
 const untakenText = (pieces: number) => `有${pieces}件没有人领取`;
@@ -163,9 +167,10 @@ export function returnShares(gift: GiftRow, shares: ShareRow[]) {
     .map((line) => ({ line, num: sumOf(shares, (share) => piecesInShare(line, share)) }))
     .filter(({ num }) => num);
   if (returnedLines.length) {
-    const returned = addReturned(returnedLines.map(({ line, num }) => refundPieces(line, num)));
-    notifyBuyerOfReturned(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), returned);
-    saveRemark(order_id, cancelRemark(untakenText(sumOf(linesOf(order_id), ({ gone }) => gone)), returned));
+    const refunded = addReturned(returnedLines.map(({ line, num }) => refundPieces(line, num)));
+    notifyBuyerOfReturned(order_id, untakenText(sumOf(returnedLines, ({ num }) => num)), refunded);
+    // The remark on the order names all pieces that were returned so far.
+    saveRemark(order_id, cancelRemark(untakenText(sumOf(linesOf(order_id), ({ gone }) => gone)), refunded));
   }
   finishIfComplete(gift);
 }
@@ -187,10 +192,10 @@ onOrder('received', ({ id }) => {
 
 /** Sets the deadline for claiming a share to `time` milliseconds from now. */
 function setClaimDeadline(take: number, time = settings.giftBack) {
-  cancelJob(LAPSES, take);
-  scheduleJob(time, LAPSES, take);
+  cancelJob(CLAIM_DEADLINE, take);
+  scheduleJob(time, CLAIM_DEADLINE, take);
 }
-onJob(LAPSES, (takeId) => {
+onJob(CLAIM_DEADLINE, (takeId) => {
   const take = findTake(Number(takeId))!;
   const share = shareHeldBy(take);
   if (share && !take.order_id) returnShares(findGift(take.gift)!, [share]);
@@ -198,7 +203,7 @@ onJob(LAPSES, (takeId) => {
 
 /** The deadline for claiming a share; undefined if there is none. */
 export function claimUntil(take: number) {
-  const left = timeUntilJob(LAPSES, take);
+  const left = timeUntilJob(CLAIM_DEADLINE, take);
   return left ? timeChange(Date.now() + left) : undefined;
 }
 
@@ -207,11 +212,13 @@ export function claimUntil(take: number) {
  * but only once: else the share could be passed on for ever, and the giver would never get the money back.
  */
 function claimTimeLeft({ id, is_late }: TakeRow) {
-  const [left, day] = [timeUntilJob(LAPSES, id), Math.min(DAY, settings.giftBack)];
-  return is_late || left >= day ? { time: left, is_late } : { time: day, is_late: 1 as const };
+  const left = timeUntilJob(CLAIM_DEADLINE, id);
+  // The usual time for claiming can be set to less than a day.
+  const minimum = Math.min(DAY, settings.giftBack);
+  return is_late || left >= minimum ? { time: left, is_late } : { time: minimum, is_late: 1 as const };
 }
 
-/** Gives a share to a user who takes part. */
+/** Gives a share to a user who takes part; `time` is how long they can claim it, if not as long as usual. */
 export function giveShare(share: ShareRow, take: number, time?: number) {
   run('UPDATE mall_gift_shares SET take = ? WHERE id = ?', take, share.id);
   run('UPDATE mall_gift_takes SET share = ? WHERE id = ?', share.id, take);
@@ -226,24 +233,25 @@ function notifyWinner(gift: GiftRow, share: ShareRow, take: number) {
   notify(findTake(take)!.account, 'system', `${notice}<a href="${page}">填写地址</a>`);
 }
 
-const inRandomOrder = (gift: number) =>
+const participantsInRandomOrder = (gift: number) =>
   rows<{ id: number }>('SELECT id FROM mall_gift_takes WHERE gift = ? ORDER BY random()', gift);
 
 /**
- * Gives the shares to the first of these people, in random order by default. Shares that are left over are returned.
+ * Gives one share each to the first of these `people`, who by default are all participants in random order. Shares that
+ * are left over are returned to the giver.
  */
-export function drawWinners(gift: GiftRow, people = inRandomOrder(gift.id)) {
+export function drawWinners(gift: GiftRow, people = participantsInRandomOrder(gift.id)) {
   if (!run('UPDATE mall_gifts SET drawn = 1 WHERE id = ? AND NOT drawn', gift.id).changes) return;
   const shares = rows<ShareRow>('SELECT * FROM mall_gift_shares WHERE gift = ? ORDER BY random()', gift.id);
-  people.slice(0, shares.length).forEach(({ id }, at) => {
-    giveShare(shares[at]!, id);
-    notifyWinner(gift, shares[at]!, id);
+  people.slice(0, shares.length).forEach(({ id }, index) => {
+    giveShare(shares[index]!, id);
+    notifyWinner(gift, shares[index]!, id);
   });
   returnShares(gift, shares.slice(people.length));
 }
-onJob(DRAWS, (gift) => drawWinners(findGift(Number(gift))!));
+onJob(DRAW, (gift) => drawWinners(findGift(Number(gift))!));
 
-onJob(GOES_BACK, (giftId) => {
+onJob(TAKE_DEADLINE, (giftId) => {
   const gift = findGift(Number(giftId))!;
   returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
 });
@@ -285,13 +293,14 @@ export const takePart = (gift: GiftRow, { id: account }: Pick<AccountRow, 'id'>)
     const known = ownPart(gift.id, account);
     if (known) return known.id;
     const over = whyOver(gift);
-    if (over === 2) throw new Refusal('礼物已退回');
+    const wasReturned = over === 2;
+    if (wasReturned) throw new Refusal('礼物已退回');
     if (over && gift.type === 'direct_open') return 0;
     if (over) throw new Refusal('已经开奖了');
     const take = newTake({ gift: gift.id, account });
     if (gift.type === 'direct_open') giveShare(sharesOf(gift.id).find(hasNoOwner)!, take);
-    const people = 'SELECT count(*) AS count FROM mall_gift_takes WHERE gift = ?';
-    if (gift.type === 'num_open' && row<{ count: number }>(people, gift.id)!.count >= gift.open_num)
+    const countSql = 'SELECT count(*) AS count FROM mall_gift_takes WHERE gift = ?';
+    if (gift.type === 'num_open' && row<{ count: number }>(countSql, gift.id)!.count >= gift.open_num)
       drawWinners(gift);
     return take;
   });
@@ -321,9 +330,9 @@ export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<A
     return take;
   });
 
-/** A share that the user can still claim or pass on; refuses all others. */
-export function claimable({ id: account }: Pick<AccountRow, 'id'>, id: number) {
-  const take = findTake(id);
+/** The share of a user's `TakeRow`, if they can still claim it or pass it on; refuses all others. */
+export function claimable({ id: account }: Pick<AccountRow, 'id'>, takeId: number) {
+  const take = findTake(takeId);
   if (take?.account !== account || !take.share) throw new Refusal('礼物不存在', 404);
   const share = shareHeldBy(take);
   if (!share) throw new Refusal('礼物已转赠或退回');
@@ -335,9 +344,9 @@ export function claimable({ id: account }: Pick<AccountRow, 'id'>, id: number) {
  * Passes a share on: answers the number for the link. Asked again it answers the same, so that links already sent stay
  * valid.
  */
-export const passOn = (user: AccountRow, id: number) =>
+export const passOn = (user: AccountRow, takeId: number) =>
   transaction(() => {
-    const { take } = claimable(user, id);
+    const { take } = claimable(user, takeId);
     if (take.turn_no) return take.turn_no;
     const turn_no = randomBytes(12).toString('hex');
     run('UPDATE mall_gift_takes SET turn_no = ? WHERE id = ?', turn_no, take.id);

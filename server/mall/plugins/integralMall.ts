@@ -37,7 +37,8 @@ import { HOT_CATEGORY, pointsGoods, type PointsGoods } from '@/resources/mall/go
 /** The mall's points shop (积分商城): goods that are paid with the mall's points, some with money on top. */
 const sign = 'integral_mall';
 
-// The price of one piece of a kind: `points`, and `price` on top, in cents.
+// mall_points_goods has the goods of the points shop; `hot` is 1 for the most popular ones. mall_points_kinds has the
+// price of a piece of each kind: `points`, and `price` on top, in cents.
 table(
   `CREATE TABLE mall_points_goods (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
@@ -47,15 +48,18 @@ table(
     attr INTEGER PRIMARY KEY REFERENCES mall_attrs, points INTEGER NOT NULL, price INTEGER NOT NULL
   );`,
   () => {
+    // Some goods of the points shop, which the mall also sells for money.
     addToShelves(things);
-    forPoints.forEach(({ goods: name, category, points, price }, at) => {
+    forPoints.forEach(({ goods: name, category, points, price }, index) => {
       const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
-      const hot = Number(at < HOTTEST);
+      // The most popular goods are the first ones of the seeds.
+      const hot = Number(index < HOTTEST);
       insert('mall_points_goods', { goods, category: categoryId(categories.indexOf(category)), hot });
       rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods).forEach(
         ({ id: attr }, kind) =>
           insert('mall_points_kinds', {
             attr,
+            // Seeds with fewer prices than kinds repeat them.
             points: points[kind % points.length]!,
             price: centsOf(price),
           }),
@@ -64,9 +68,12 @@ table(
   },
 );
 
-/** The id of a category by its place in the seeds; the id `HOT` is for popular goods of all categories. */
-const categoryId = (place: number) => place + HOT_CATEGORY + 1;
+/**
+ * The id of a category by its index in the seeds. `HOT_CATEGORY` is the id before them: popular goods of any category.
+ */
+const categoryId = (index: number) => index + HOT_CATEGORY + 1;
 
+/** The price of a piece of a kind; undefined if the points shop doesn't sell it. */
 const costOf = (attr: number) =>
   row<{ points: number; price: number }>('SELECT points, price FROM mall_points_kinds WHERE attr = ?', attr);
 
@@ -75,6 +82,7 @@ function offerFor({ attr, num }: Wanted): Offer | undefined {
   return cost && { cents: cost.price * num, integral: cost.points * num };
 }
 
+/** The points that the lines of an order cost. */
 const pointsFor = ({ lines }: Sold) => sumOf(lines, ({ attr, num }) => (costOf(attr.id)?.points ?? 0) * num);
 
 /** The refusal if an account has fewer points than it wants to spend; undefined if it has enough. */
@@ -89,6 +97,7 @@ join({
       name: '积分兑换',
       picture: 'points',
       page: '/plugins/integral_mall/index/index',
+      // The group of the menu's first entries, which has no title.
       group: 'own',
       place: 22,
     },
@@ -100,6 +109,7 @@ join({
     offer: (wanted) => wanted.map(offerFor),
     whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
     delivery: () => ({ freight: 0 }),
+    // Pages write the price in points before the one in yuan: "360积分+￥9.90"
     orderData: (sold) => ({ exchange_count: pointsFor(sold), price_name: '积分' }),
   },
 });
@@ -123,11 +133,12 @@ answerAll(pointsIndex, ({ user }) => ({
 }));
 
 answerAll(pointsCategories, () => ({
-  list: categories.map((name, place) => ({ id: categoryId(place), name })),
+  list: categories.map((name, index) => ({ id: categoryId(index), name })),
 }));
 
-const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_points_goods)');
-const shownFor = (found: GoodsWithStock[], user?: AccountRow) =>
+/** Condition in SQL for the goods that can be bought with points now. */
+const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_points_goods)');
+const shownForPoints = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods): PointsGoods => ({
     ...goods,
     integralMallGoods: { integral_num: goods.integral! },
@@ -136,14 +147,15 @@ const shownFor = (found: GoodsWithStock[], user?: AccountRow) =>
 
 answerAll(pointsGoods, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
   const { cat_id } = asked;
+  const isHot = cat_id === HOT_CATEGORY;
   const { list, pagination } = pageOfGoods(
     asked,
-    `${onSale()} AND id IN (
-       SELECT goods FROM mall_points_goods WHERE ${cat_id === HOT_CATEGORY ? 'hot = 1' : '? IN (0, category)'}
+    `${onSaleSql()} AND id IN (
+       SELECT goods FROM mall_points_goods WHERE ${isHot ? 'hot = 1' : '? IN (0, category)'}
      ) ORDER BY (SELECT id FROM mall_points_goods WHERE goods = mall_goods.id)`,
-    ...(cat_id === HOT_CATEGORY ? [] : [cat_id]),
+    ...(isHot ? [] : [cat_id]),
   );
-  return { list: shownFor(list, user), pagination };
+  return { list: shownForPoints(list, user), pagination };
 });
 
 answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
@@ -161,13 +173,14 @@ answerAll(pointsGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 /**
- * The goods of this shop that the older points shop sells as well, with the ids that they have there. Goods that cost
- * money on top of the points are left out, as that shop takes no money.
+ * The goods of this shop that the older points shop sells as well, among those that meet the SQL condition `where`.
+ * Goods that cost money on top of the points are left out, as the older shop takes no money. `id` is the goods' id
+ * there; `pick` loads the goods with the kinds from which a user can choose.
  */
 export const pointsGoodsIn = (where: string, ...values: (string | number)[]) =>
   rows<{ id: number; goods: number }>(
     `SELECT mall_points_goods.id, goods FROM mall_points_goods JOIN mall_goods ON mall_goods.id = goods
-     WHERE ${onSale()} AND goods NOT IN (
+     WHERE ${onSaleSql()} AND goods NOT IN (
        SELECT goods FROM mall_points_kinds AS kind JOIN mall_attrs ON mall_attrs.id = attr WHERE kind.price > 0
      ) AND ${where}`,
     ...values,
@@ -189,6 +202,7 @@ export function pointsOrdersOf(account: number, asked: PageAsked) {
     order_no: no,
     detail: linesOf(id).map((line) => {
       const { name, pic_url, goods_attr, price } = orderedGoods(line);
+      // The points for one piece.
       const extra = { integral_num: line.integral / line.num };
       return {
         num: line.num,

@@ -20,9 +20,12 @@ import {
   type CouponExchange,
 } from '@/resources/mall/plugins/integralMallIndex';
 
+/** The coupons of the mall's points shop (积分商城), which users buy with points, and the log of all their exchanges. */
+
 /** A coupon that the points shop sells. */
 interface Offer {
   id: number;
+  /** The id of the kind of coupon. */
   coupon: number;
   points: number;
   /** In cents, on top of the points. */
@@ -49,9 +52,11 @@ table(
     for (const { name, off, isRate, least, category, had, ...cost } of couponsForPoints) {
       const coupon = insert('mall_coupons', {
         name,
+        // "1": reduces the price to `off` tenths. "2": takes `off` cents off.
         type: isRate ? '1' : '2',
         off: isRate ? off : off * 100,
         least: least * 100,
+        // The most that a coupon of type "1" takes off.
         most: isRate ? 50_00 : 0,
         category: category ? categoryNamed(category) : null,
       });
@@ -101,7 +106,8 @@ function requirePoints(account: number, points: number) {
   if (reason) throw new Refusal(reason);
 }
 
-const KIND = 'points coupon';
+/** The kind of the payments for coupons that also cost money. */
+const PAYMENT_KIND = 'points coupon';
 
 answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
   const { coupon, points, price } = offerOf(asked.id);
@@ -109,19 +115,20 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
   if (price)
     return newPayment({
       account: user.id,
-      kind: KIND,
+      kind: PAYMENT_KIND,
       title: '兑换优惠券',
       amount: price,
-      // Keeps the price in points of this moment.
+      // When the payment is made, the points are taken by today's price, even if it has changed.
       reference: JSON.stringify({ coupon, points }),
     });
   transaction(() => exchange({ account: user.id, coupon, points, price }));
+  // No payment is needed.
   return { id: 0 };
 });
 
 const chosenIn = (reference: string) => JSON.parse(reference) as Pick<Offer, 'coupon' | 'points'>;
-addPaymentCheck(KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
-onPaid(KIND, ({ account, reference, amount }) =>
+addPaymentCheck(PAYMENT_KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
+onPaid(PAYMENT_KIND, ({ account, reference, amount }) =>
   exchange({ account, ...chosenIn(reference), price: amount }),
 );
 
@@ -129,7 +136,7 @@ answer(
   pointsExchanges,
   v.object({ type: whole('没有这类兑换', 0, 1), ...paging }),
   ({ asked: { type, page, size }, user }) => {
-    // 0: coupons, 1: goods.
+    // `type` 0: exchanges for coupons. 1: for goods.
     if (type) return pointsOrdersOf(user.id, { page, size });
     const { list, pagination } = mallPageOfRows<Offer & { at: string }>(
       { page, size },

@@ -49,11 +49,12 @@ const sign = 'lottery';
 
 const pageOf = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
 
-/** The winning entry that an order form names. */
+/** The winning entry that an order form names by `lottery_log_id`. */
 function prizeIn({ lottery_log_id }: Record<string, unknown>) {
   const entry = findEntry(Number(lottery_log_id) || 0);
   return entry?.won ? entry : undefined;
 }
+/** The rules by which winners order their prizes, each once and free of charge. */
 const prizes = prizeSale(sign, 'lottery_entries', prizeIn);
 
 join({
@@ -61,6 +62,7 @@ join({
   config: {
     lottery: {
       app_image: {
+        // The box in which the user finds a lucky code, and the light behind the box.
         lottery_box: '/images/mall/lottery/box.png',
         lottery_boxbg: '/images/mall/lottery/shine.png',
       },
@@ -68,7 +70,7 @@ join({
   },
   sale: {
     ...prizes,
-    // Pages, which send no `entry`, show the goods of any draw; only winners can order them.
+    // Pages can show the goods of any draw: they have no `entry`, the fields of an order. Only winners can order them.
     offer: (wanted, buyer) =>
       buyer.entry ? prizes.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
     // The running draw of the goods, or else the latest one.
@@ -87,6 +89,7 @@ drawPosters(sign);
 
 const setting: DrawSetting = {
   title: '我的抽奖',
+  // 1: the picture opens the contact to the customer service.
   cs_status: 1,
   cs_prompt_pic: '/images/mall/lottery/service.png',
   contact: { name: `${appName}客服`, qrcode: '/images/mall/service.png' },
@@ -100,6 +103,7 @@ const setting: DrawSetting = {
 };
 answerAll(drawSetting, () => ({ setting }));
 
+/** How the lottery works, in four steps. */
 const steps = [
   { key: '参与抽奖', value: '用积分换码' },
   { key: '邀请好友', value: '多得幸运码' },
@@ -107,12 +111,13 @@ const steps = [
   { key: '免费领取', value: '包邮到家' },
 ];
 
+/** A participant as other users see them. */
 const shownPerson = (person: AccountRow) => {
   const { nickname, avatar } = sharerOf(person);
   return { nickname, userInfo: { avatar } };
 };
 
-const countIn = (draw: number) =>
+const countParticipants = (draw: number) =>
   row<{ count: number }>('SELECT count(*) AS count FROM lottery_entries WHERE lottery = ?', draw)!.count;
 
 const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
@@ -121,12 +126,13 @@ const priceOf = ({ attr }: Pick<DrawRow, 'attr'>) =>
 /** Seconds until `time`, at least 1: if a draw begins or ends a moment late, its page asks again after a second. */
 const secondsTo = (time: number) => Math.max(1, Math.ceil((time - Date.now()) / 1000));
 
-/** SQL for the tabs of the draws: running, coming and ended. */
+/** Conditions and order in SQL for the tabs of the page with all draws: running, coming and ended. */
 const drawTabs: Record<number, string> = {
   1: `state = ${states.runs} ORDER BY ends, id`,
   2: `state = ${states.coming} ORDER BY starts, id`,
   3: `state >= ${states.drawn} ORDER BY ends DESC, id DESC`,
 };
+/** A page of a tab; `type` is its number. */
 const tabQuery = v.object({ type: whole('没有这类抽奖', 1, 3), ...paging });
 
 answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
@@ -138,13 +144,14 @@ answerAll(drawIndex, tabQuery, ({ asked: { type, page, size }, user }) => {
   return {
     list: list.map((draw) => ({
       id: draw.id,
-      num: countIn(draw.id),
+      num: countParticipants(draw.id),
       begin_at: timeChange(draw.starts),
       end_at: timeChange(draw.ends),
       goods: {
         ...byId.get(draw.goods)!,
         page_url: pageOf(draw.id),
         original_price: priceOf(draw),
+        // Running draws show the seconds until their end.
         ...(type === 1 && { end_prepayment_time: secondsTo(draw.ends) }),
       },
     })),
@@ -172,9 +179,10 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
       deplete_integral_num: draw.points,
       // 1: the winners are drawn.
       type: state === states.drawn ? 1 : 0,
+      // 0: the draw was closed early.
       status: state === states.closed ? 0 : 1,
     },
-    // 2: the draw hasn't begun.
+    // 1: the draw has begun. 2: it hasn't.
     new_status: isComing ? 2 : 1,
     surplus_date_time: secondsTo(isComing ? starts : ends),
     user_log: entry ? { id: entry.id, status: statusOf(entry, draw) } : null,
@@ -183,7 +191,7 @@ answerAll(drawOfGoods, v.object({ lottery_id: id() }), ({ asked: { lottery_id },
       goods_marketing: { ...page.goods_marketing, shipping: '奖品包邮' },
       page_url: pageOf(draw.id),
       original_price: priceOf(draw),
-      num: countIn(draw.id),
+      num: countParticipants(draw.id),
       attr_list: optionsOf(draw.attr),
     },
     setting,
@@ -248,17 +256,25 @@ function shownWithParticipants(
     pagination: { page_count: lastPage },
   };
 }
-const ofEntry = v.object({ id: id(), lottery_id: id(), ...pagesOf(6), page: maybe(paging.page) });
-answer(drawEntry, ofEntry, ({ asked, user }) =>
+const PARTICIPANTS_PER_PAGE = 6;
+/** Names an entry by its own `id`, or else by its draw. */
+const entryQuery = v.object({
+  id: id(),
+  lottery_id: id(),
+  ...pagesOf(PARTICIPANTS_PER_PAGE),
+  page: maybe(paging.page),
+});
+answer(drawEntry, entryQuery, ({ asked, user }) =>
   shownWithParticipants(user, asked.id ? findEntry(asked.id) : entryIn(asked.lottery_id, user.id), asked),
 );
 answer(
   participants,
   v.object({ lottery_id: id(), page: paging.page }),
   ({ asked: { lottery_id, page }, user }) =>
-    shownWithParticipants(user, entryIn(lottery_id, user.id), { page, size: 6 }),
+    shownWithParticipants(user, entryIn(lottery_id, user.id), { page, size: PARTICIPANTS_PER_PAGE }),
 );
 
+/** A lucky code, with the account of the user whom it shows. */
 type CodeRow = AccountRow & { code_id: number; code: string };
 const shownCode = ({ code_id, code, ...person }: CodeRow): LuckyCode => ({
   id: code_id,
@@ -271,24 +287,26 @@ answerAll(
   v.object({ lottery_id: id(), ...paging, page: maybe(paging.page) }),
   ({ asked, user }) => {
     const draw = findDraw(asked.lottery_id).id;
-    const mine = user?.id ?? 0;
-    // The user's codes, each with the friend who has entered by the user's link: `friend`, or the user for their first
-    // code.
-    const codes = `SELECT accounts.*, lottery_codes.id AS code_id, code
+    const account = user?.id ?? 0;
+    // The user's codes. Each shows the `friend` whose entry has brought it; for the user's own entry that is the user.
+    const ownCodesSql = `SELECT accounts.*, lottery_codes.id AS code_id, code
     FROM lottery_codes JOIN accounts ON accounts.id = friend WHERE lottery = ? AND owner = ?`;
     const { list, total, lastPage } = pageOfRows<CodeRow>(
       asked,
-      `${codes} AND friend <> owner ORDER BY lottery_codes.id DESC`,
+      `${ownCodesSql} AND friend <> owner ORDER BY lottery_codes.id DESC`,
       draw,
-      mine,
+      account,
     );
     return {
+      // The codes that have won.
       award: rows<CodeRow>(
         `SELECT accounts.*, entry.id AS code_id, won AS code FROM lottery_entries AS entry
          JOIN accounts ON accounts.id = account WHERE lottery = ? AND won IS NOT NULL ORDER BY entry.id`,
         draw,
       ).map(shownCode),
-      own: rows<CodeRow>(`${codes} AND friend = owner`, draw, mine).map(shownCode),
+      // The code for the user's own entry.
+      own: rows<CodeRow>(`${ownCodesSql} AND friend = owner`, draw, account).map(shownCode),
+      // The codes for invited friends, and their number.
       num: total,
       parent: list.map(shownCode),
       pagination: { page_count: lastPage },

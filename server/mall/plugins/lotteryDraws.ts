@@ -12,7 +12,12 @@ import { cancelJob, scheduleJob, onJob } from '../../base/due';
 import { mallPoints } from '../../base/payments';
 import { notify, noticeHtml } from '../../community/notice';
 
-/** The states of a draw; `closed`: the operator has ended it early. */
+/**
+ * The draws of the lottery (抽奖), with their participants and lucky codes. Draws begin and end by scheduled jobs.
+ * lottery.ts answers the calls.
+ */
+
+/** The states of a draw; `closed`: the operator has ended it early, or its goods were sold out at the start. */
 export const states = { coming: 0, runs: 1, drawn: 2, closed: 3 } as const;
 
 /** A lottery draw (抽奖) for `stock` pieces of one kind of goods, which are reserved when it begins. */
@@ -23,33 +28,34 @@ export interface DrawRow {
   stock: number;
   /** The price of an entry, in the mall's points. */
   points: number;
+  /** In milliseconds since 1970. */
   starts: number;
   ends: number;
   state: (typeof states)[keyof typeof states];
-  /**
-   * Draws of a series follow each other. `days` is how long each takes, which also names the series; 0 for a single
-   * draw. `place` counts the draws of the series.
-   */
+  /** For a draw of a series (`series`), how many days each draw takes, which also identifies the series; else 0. */
   days: number;
+  /** The number of the draw in its series, counted from 0. */
   place: number;
 }
 
 /** A user's entry in a draw. */
 export interface EntryRow {
   id: number;
+  /** The id of the draw. */
   lottery: number;
   account: number;
   /** The points that the entry has cost. */
   paid: number;
-  /** The code that has won. */
+  /** The code that has won; null before the draw, and if the user has lost. */
   won: string | null;
+  /** The order for the prize. */
   order_id: number | null;
   /** The kind of goods, from the draw. */
   attr: number;
 }
 
-// AUTOINCREMENT: `causeOf` names entries by their ids, so that no id may be used again. In lottery_codes `friend` is
-// the user whose entry has brought `owner` the code; for the owner's own entry it is the owner.
+// The ids of entries are never used again (AUTOINCREMENT), as the log of points names entries by them. In lottery_codes
+// `friend` is the user whose entry has brought `owner` the code; for the owner's own entry it is the owner.
 table(
   `CREATE TABLE lotteries (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES mall_goods, attr INTEGER NOT NULL REFERENCES mall_attrs,
@@ -119,6 +125,7 @@ export function addEntry(lottery: number, account: number, sharer = 0, paid = 0)
   return entry;
 }
 
+/** The name of an entry in the log of points. */
 const causeOf = (entry: number) => `lottery ${entry}`;
 
 /** Enters a user and takes the points, unless they have entered before; answers their own code. */
@@ -141,8 +148,8 @@ export const enterWithPoints = (id: number, account: number, sharer: number) =>
 const changeState = (draw: DrawRow, to: DrawRow['state']) =>
   run('UPDATE lotteries SET state = ? WHERE id = ? AND state = ?', to, draw.id, draw.state).changes > 0;
 
-const BEGINS = 'lottery begins';
-const ENDS = 'lottery ends';
+const DRAW_BEGINS = 'lottery begins';
+const DRAW_ENDS = 'lottery ends';
 
 /** The goods of a kind and its stock, which is 0 if the shop has deleted it. */
 const kindOf = (attr: number) =>
@@ -156,7 +163,7 @@ const kindOf = (attr: number) =>
 export const createDraw = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
   transaction(() => {
     const id = insert('lotteries', { ...draw, goods: kindOf(draw.attr).goods });
-    if (draw.starts > Date.now()) scheduleJob(draw.starts - Date.now(), BEGINS, id);
+    if (draw.starts > Date.now()) scheduleJob(draw.starts - Date.now(), DRAW_BEGINS, id);
     else beginDraw(id);
     return id;
   });
@@ -164,12 +171,12 @@ export const createDraw = (draw: Omit<DrawRow, 'id' | 'state' | 'goods'>) =>
 /** Begins a draw and reserves its goods; closes it if they are sold out. */
 function beginDraw(id: number) {
   const draw = findDraw(id);
-  // In a series other goods take the place of sold-out ones.
+  // If the prize of a series is sold out, the next one is drawn instead.
   const attr = draw.days && !kindOf(draw.attr).stock ? prizeAt(draw) : draw.attr;
   const { goods, stock: inStock } = kindOf(attr);
   const stock = Math.min(inStock, draw.stock);
   if (!changeState(draw, stock ? states.runs : states.closed)) return;
-  // If the server was off during a draw of a series, it is held now.
+  // If the server was off during the whole time of a series' draw, the draw begins now instead.
   const ends = draw.days && draw.ends <= Date.now() ? midnight(Date.now(), draw.days) : draw.ends;
   if (stock) {
     takePieces(attr, stock);
@@ -181,12 +188,12 @@ function beginDraw(id: number) {
       ends,
       id,
     );
-    scheduleJob(ends - Date.now(), ENDS, id);
+    scheduleJob(ends - Date.now(), DRAW_ENDS, id);
     if (draw.days) neighboursEnter(draw);
   }
   if (draw.days) createNextDraw(draw, ends);
 }
-onJob(BEGINS, (id) => beginDraw(Number(id)));
+onJob(DRAW_BEGINS, (id) => beginDraw(Number(id)));
 
 /** The midnight after `days` days, of which the day of `from` is the first; 0: the midnight before `from`. */
 export const midnight = (from: number, days: number) => new Date(from).setHours(24 * days, 0, 0, 0);
@@ -210,7 +217,10 @@ export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
   return (kinds.find(({ stock }) => stock) ?? kinds[0]!).id;
 }
 
-/** Enters simulated neighbours in a draw of a series, some of them by the demo resident's link. */
+/**
+ * Enters simulated neighbours in a draw of a series, other ones in each draw. They are the accounts without a phone
+ * number. Some come by the demo resident's link.
+ */
 export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days' | 'place'>) {
   const { neighbours, friends = 0 } = seriesOf({ days });
   const resident = accountByPhone(demo.resident)!.id;
@@ -221,8 +231,8 @@ export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days'
   );
   if (friends) addEntry(id, resident);
   // Most of the others come by the link of the neighbour before them.
-  people.forEach((one, at) =>
-    addEntry(id, one.id, at < friends ? resident : at % 3 ? people[at - 1]!.id : 0),
+  people.forEach((one, index) =>
+    addEntry(id, one.id, index < friends ? resident : index % 3 ? people[index - 1]!.id : 0),
   );
 }
 
@@ -261,20 +271,21 @@ export function drawWinners(id: number) {
   for (const [account, code] of winners)
     run('UPDATE lottery_entries SET won = ? WHERE lottery = ? AND account = ?', code, id, account);
   notifyAll(draw);
-  const reserved = [...winners.keys()].filter((account) => !isSimulated(account)).length;
-  if (reserved < draw.stock) returnToStock(draw.attr, draw.stock - reserved);
+  const prizesToOrder = [...winners.keys()].filter((account) => !isSimulated(account)).length;
+  if (prizesToOrder < draw.stock) returnToStock(draw.attr, draw.stock - prizesToOrder);
 }
-onJob(ENDS, (id) => drawWinners(Number(id)));
+onJob(DRAW_ENDS, (id) => drawWinners(Number(id)));
 
 /** Lets a running draw end in `delay` milliseconds. */
 export const endDrawIn = (id: number, delay: number) =>
   transaction(() => {
     if (findDraw(id).state !== states.runs) return;
-    cancelJob(ENDS, id);
+    cancelJob(DRAW_ENDS, id);
     run('UPDATE lotteries SET ends = ? WHERE id = ?', Date.now() + delay, id);
-    scheduleJob(delay, ENDS, id);
+    scheduleJob(delay, DRAW_ENDS, id);
   });
 
+/** Returns the points for an entry and notifies the user; `why` is a text such as "抽奖关闭". */
 function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: string) {
   if (!paid) return;
   mallPoints.change(account, paid, `${why}退回`, causeOf(id));
@@ -290,17 +301,19 @@ function returnPoints(account: number, { id, lottery, paid }: EntryRow, why: str
 export const closeDraw = (id: number) =>
   transaction(() => {
     const draw = findDraw(id);
-    if (draw.state > states.runs || !changeState(draw, states.closed)) return;
-    cancelJob(BEGINS, id);
-    cancelJob(ENDS, id);
+    const isEnded = draw.state > states.runs;
+    if (isEnded || !changeState(draw, states.closed)) return;
+    cancelJob(DRAW_BEGINS, id);
+    cancelJob(DRAW_ENDS, id);
     if (draw.state === states.coming) return void (draw.days && createNextDraw(draw, draw.starts));
     returnToStock(draw.attr, draw.stock);
     for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE lottery = ?`, id))
       returnPoints(entry.account, entry, '抽奖关闭');
   });
 
-// When two accounts in the same draw are merged, one entry is deleted: not the one that was ordered, else not the one
-// that has won. If the draw still runs, its points are paid back. Two ordered prizes both stay.
+// When two accounts in the same draw are merged, only one of their entries stays: one whose prize was ordered, or else
+// one that has won. If both prizes were ordered, both entries stay. While the draw runs, the user gets the points for
+// the deleted entry back.
 onAccountsMerged((from, into) => {
   for (const entry of rows<EntryRow>(`${ENTRIES_SQL} WHERE account = ?`, from)) {
     const other = entryIn(entry.lottery, into);
@@ -309,6 +322,7 @@ onAccountsMerged((from, into) => {
     const duplicate = rank(entry) > rank(other) ? other : entry;
     if (findDraw(entry.lottery).state === states.runs) {
       returnPoints(into, duplicate, '重复参与抽奖');
+      // The user who has invited `from` loses the code for that.
       run(
         'DELETE FROM lottery_codes WHERE lottery = ? AND friend = ? AND owner <> friend',
         entry.lottery,

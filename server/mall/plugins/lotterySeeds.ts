@@ -23,13 +23,17 @@ import { withoutNotices } from '../../community/notice';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
+/** Demo data: creates past draws, in some of which the demo resident has won, and begins the current ones. */
+
 /**
- * Creates a daily draw that has ended `days` days ago, which the demo resident has won or lost. To win, they enter with
- * one neighbour alone before the draw; to lose, they enter after it.
+ * Creates a daily draw that has ended `days` days ago, which the demo resident has won or lost. There are two prizes:
+ * to win, the resident and one neighbour are the only participants while the winners are drawn. To lose, the resident
+ * enters after that.
  */
 function addPastDraw(days: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
-  const { points, stock } = series[0]!;
+  const [dailySeries] = series;
+  const { points, stock } = dailySeries!;
   const place = PAST - days;
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
@@ -57,16 +61,17 @@ function addPastDraw(days: number, wins: boolean) {
   addEntry(id, resident);
   return id;
 }
+/** The id of the other winner. */
 const neighbour = () => row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', '周桂兰')!.id;
 
-/** Orders what the demo resident has won, and hands it over at the store. */
+/** Orders what the demo resident has won in a draw, and hands it over at the store. */
 function pickUpPrize(lottery: number, at: number) {
   const user = accountByPhone(demo.resident)!;
   const { id, attr } = entryIn(lottery, user.id)!;
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
-  const entry = { mch_id: 0, lottery_log_id: id, send_type: 'offline' };
   const goods_list = [{ id: goods, goods_attr_id: attr, num: 1 }];
-  const form = { list: [{ ...entry, goods_list }], name: user.name, mobile: user.phone };
+  const shopForm = { mch_id: 0, lottery_log_id: id, send_type: 'offline', goods_list };
+  const form = { list: [shopForm], name: user.name, mobile: user.phone };
   const payment = submit(user, orderFormOf(form), 'lottery');
   completePayment(payment, 'balance');
   const [order] = ordersOf(payment);
@@ -79,5 +84,6 @@ table('', () => {
     const id = addPastDraw(days, Object.values(wonBefore).includes(days));
     if (days === wonBefore.ordered) pickUpPrize(id, Date.now() - (days - 1) * DAY);
   }
+  // The first running draw of each series. `place` is that of the draw before: only the daily series has past ones.
   for (const { days } of series) createNextDraw({ days, place: days === 1 ? PAST - 1 : -1 }, Date.now());
 });

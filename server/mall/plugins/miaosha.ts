@@ -21,21 +21,22 @@ import {
 import { soldShare } from '@/resources/mall/sale';
 
 /**
- * The hourly sale (整点秒杀): in each hour of the day other goods cost less, the same ones every day. rounds.ts has the
- * rules that it shares with the daily sale.
+ * The hourly sale (整点秒杀): in each hour of the day other goods cost less. The programme is the same every day. rounds.ts
+ * has the rules that this sale shares with the daily one (flashSale.ts); there an hour is called a round.
  */
 const sign = 'miaosha';
 const HOURS = 24;
 
+// Demo data: plans the goods of each hour, a mix of ordinary ones, ones with a member price, and subsidised ones.
 table('', () => {
   const shelf = shelfForRounds();
   const subsidisedGoods = shelf.filter(({ subsidised }) => subsidised);
   const withMemberPrice = shelf.filter(({ member, subsidised }) => member && !subsidised);
   const ordinaryGoods = shelf.filter(({ member, subsidised }) => !member && !subsidised);
   for (let hour = 0; hour < HOURS; hour++) {
-    /** The goods of this hour, if they are shared out over `cycle` hours. */
+    /** Those of the goods that are on sale in this hour, if each of them is on sale every `cycle` hours. */
     const takeTurns = (goods: typeof shelf, cycle: number) =>
-      goods.filter((_, at) => at % cycle === hour % cycle);
+      goods.filter((_, index) => index % cycle === hour % cycle);
     const [first, ...more] = takeTurns(ordinaryGoods, 5);
     planRound(sign, hour, [
       first!,
@@ -50,6 +51,7 @@ const rounds = inRounds({
   sign,
   turns: HOURS,
   price: seckillPrice,
+  /** The hour that contains `time`. */
   at(time) {
     const [start, end] = [new Date(time), new Date(time)];
     start.setMinutes(0, 0, 0);
@@ -61,6 +63,7 @@ const rounds = inRounds({
 join({
   sale: rounds.sale,
   deals: { name: '整点秒杀', picture: 'seckill', page: '/plugins/miaosha/advance/advance', place: 20 },
+  /** The content of the sale's part on pages that the mall's operator puts together, with at most `most` goods. */
   module(most) {
     const round = rounds.now();
     return {
@@ -77,12 +80,14 @@ drawPosters(sign);
 answerAll(hours, () => {
   const coming = rounds.coming();
   return {
-    list: coming.map(({ turn, end }, at): Hour => ({
+    list: coming.map(({ turn, end }, index): Hour => ({
       open_time: turn,
       date_time: timeChange(end),
-      // The first one is running, the others are to come.
-      ...(at ? { status: 0, type: 2 } : { status: 1, type: 1 }),
+      // The first hour is running (`status` 1), and its goods can be bought (`type` 1). Those of later hours are only
+      // shown (2).
+      ...(index ? { status: 0, type: 2 } : { status: 1, type: 1 }),
     })),
+    // 1: goods can be loaded even if no hour is in the list.
     is_estimate: 1 as const,
     next_miaosha_date_time: timeChange(coming[1]!.start),
   };
@@ -92,6 +97,7 @@ const hour = whole('请选择场次', 0, HOURS - 1);
 answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ asked, user }) => {
   const round = rounds.coming().find(({ turn }) => turn === asked.open_time)!;
   const { list, pagination } = rounds.goodsOf(round, asked);
+  // `own` names the hour: prices and stock are those of that hour.
   const shown = shownGoods(list, user, sign, { own: rounds.ownOf(round) });
   return {
     list: shown.map((one): HourGoods => {
@@ -123,7 +129,7 @@ answerAll(hourGoods, v.object({ open_time: hour, type: id(), ...paging }), ({ as
   };
 });
 
-/** The app's numbers for the state of the sale. */
+/** The values of `miaosha_status`. */
 const codes = { over: 0, runs: 1, coming: 2 } as const;
 answerAll(hourGoodsDetail, v.object({ id: id(), is_activity: unread }), ({ asked, user }) => {
   const { detail, state, seconds } = rounds.pageOf(asked.id, user);

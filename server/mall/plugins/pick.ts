@@ -33,12 +33,14 @@ import {
 } from '@/resources/mall/plugins/pick';
 
 /**
- * Any N for one price (N元任选): buyers collect goods of an activity in a cart of its own, and each set of N pieces has
- * one price. Activities follow each other, and take turns at the plans of the seeds.
+ * Any N for one price (N元任选): each set of N pieces has one price, whichever goods of the activity a buyer picks. Buyers
+ * collect the pieces in a cart that only this sale has. One activity follows another. Their goods, price and N come
+ * from the plans in `seeds/pick.ts`, which take turns.
  */
 const sign = 'pick';
 
-// AUTOINCREMENT: phones remember activities and cart lines by their ids, so that no id may be used again.
+// mall_picks has the activities, mall_pick_goods the goods of each plan (its index in `pickPlans`). The ids of
+// activities and cart lines are never used again (AUTOINCREMENT), as phones remember them.
 table(
   `CREATE TABLE mall_picks (id INTEGER PRIMARY KEY AUTOINCREMENT, ends INTEGER NOT NULL);
   CREATE TABLE mall_pick_goods (
@@ -54,32 +56,35 @@ table(
       goods.forEach((name) => insert('mall_pick_goods', { plan, goods: goodsNamed(name).id })),
     );
     const ends = Date.now() - 2 * DAY;
-    const activities = [insert('mall_picks', { ends }), begin(ends)];
+    const activities = [insert('mall_picks', { ends }), beginNext(ends)];
     const { id: account } = accountByPhone(demo.resident)!;
+    // The resident's cart; `ago` 0 is the running activity, 1 the one before.
     for (const { goods, ago } of putAside) {
       const attr = goodsToPick(goodsNamed(goods)).attr.find(({ stock }) => stock)!.id;
       insert('mall_pick_cart', { account, activity: activities.at(-1 - ago)!, attr, num: 1 });
     }
   },
 );
+// Adds up the pieces of both carts when two accounts are merged.
 joinPieces('mall_pick_cart', 'activity, attr');
 
-const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
+/** The goods whose name begins like this. */
+const goodsNamed = (start: string) => findGoods('instr(name, ?) = 1', start)[0]!;
 
-const ENDS = 'any N for one price ends';
+const ACTIVITY_ENDS = 'any N for one price ends';
 /**
- * Begins the activity that follows one which has ended at `from`. Those that passed while the server was off are
- * skipped.
+ * Begins the next activity after one that ended at the time `previousEnd`. Activities that would have passed while the
+ * server was off are skipped.
  */
-function begin(from: number) {
-  const missed = Math.max(0, Math.floor((Date.now() - from) / PICK_LASTS));
-  const ends = from + (missed + 1) * PICK_LASTS;
+function beginNext(previousEnd: number) {
+  const missed = Math.max(0, Math.floor((Date.now() - previousEnd) / PICK_LASTS));
+  const ends = previousEnd + (missed + 1) * PICK_LASTS;
   const activity = insert('mall_picks', { ends });
-  scheduleJob(ends - Date.now(), ENDS, activity);
+  scheduleJob(ends - Date.now(), ACTIVITY_ENDS, activity);
   return activity;
 }
-onJob(ENDS, (id) =>
-  begin(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
+onJob(ACTIVITY_ENDS, (id) =>
+  beginNext(row<{ ends: number }>('SELECT ends FROM mall_picks WHERE id = ?', Number(id))!.ends),
 );
 
 /** The running activity with its plan: the title, the price of a set (`price`, in yuan) and its pieces (`num`). */
@@ -109,11 +114,11 @@ const isIn = (activity: Running | undefined, goods: number) =>
 function offersFor(wanted: Wanted[]): (Offer | undefined)[] {
   const activity = running();
   if (!activity) return wanted.map(() => undefined);
-  const usual = wanted.map(({ usual, num }) => usual * num);
+  const usualPrices = wanted.map(({ usual, num }) => usual * num);
   const sets = sumOf(wanted, ({ num }) => num) / activity.num;
-  const costs = Number.isInteger(sets) ? splitByCost(sets * activity.price * 100, usual) : usual;
-  return wanted.map(({ goods }, at) =>
-    isIn(activity, goods.id) ? { cents: costs[at]!, ends: new Date(activity.ends) } : undefined,
+  const prices = Number.isInteger(sets) ? splitByCost(sets * activity.price * 100, usualPrices) : usualPrices;
+  return wanted.map(({ goods }, index) =>
+    isIn(activity, goods.id) ? { cents: prices[index]!, ends: new Date(activity.ends) } : undefined,
   );
 }
 
@@ -132,7 +137,7 @@ const linesOf = (account: number) =>
     account,
   );
 
-/** The id of the cart line from which a line is ordered. */
+/** The id of the line in the sale's cart from which an order line comes. */
 const cartLineOf = ({ own }: Sold['lines'][number]) => Number(own.line);
 
 /** Checks that the ordered pieces are in the buyer's cart for the running activity, and make whole sets. */
@@ -162,6 +167,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
     counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    // The sale's own data on an order line: `line`, the id of the line in the sale's cart.
     own: v.pipe(
       v.object({ cart_id: maybe(id()) }),
       v.transform(({ cart_id }) => ({ line: cart_id })),
@@ -188,23 +194,23 @@ drawPosters(sign);
 /** Goods as lists show them. Their unit is 件, a piece, as sets are counted in pieces. */
 function shownPicks(found: GoodsWithStock[], user?: AccountRow) {
   const activity = running();
-  return shownGoods(found, user, sign).map((goods, at): MallGoods => ({
+  return shownGoods(found, user, sign).map((goods, index): MallGoods => ({
     ...goods,
     unit: '件',
-    original_price: centsText(found[at]!.original),
+    original_price: centsText(found[index]!.original),
     ...(activity && ruleOf(activity)),
   }));
 }
 
 const activityOver = () => new Refusal('活动已结束，下一场马上开始');
 
-/** `page` is missing if only the rules are wanted. */
+/** The parameters of the goods list. `page` is missing if the app only needs the rules. */
 const listFilter = v.object({ ...paging, page: maybe(paging.page), keyword: maybe(text()) });
 answerAll(pickIndex, listFilter, ({ asked, user }) => {
   const activity = running();
   if (!activity) throw activityOver();
   const { id, title, banner, num, colours } = activity;
-  // Sorted by the number sold.
+  // No filters; `sort` 4 is the number sold, `sort_type` -1 descending.
   const filter = { cat_id: 0, coupon_id: 0, mch_id: 0, full_reduce: 0, sort: 4, sort_type: -1 };
   const { list, pagination } = searchGoods({ ...asked, ...filter, sign });
   return {
@@ -224,7 +230,7 @@ answerAll(pickIndex, listFilter, ({ asked, user }) => {
   };
 });
 
-const OTHERS = 8;
+const MAX_OTHER_GOODS = 8;
 answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
   const activity = running();
   const goods = goodsOf(asked.id);
@@ -235,13 +241,14 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
      ORDER BY sold DESC, id LIMIT ?`,
     goods.id,
     activity?.planIndex ?? -1,
-    OTHERS,
+    MAX_OTHER_GOODS,
   );
   return {
     // Outside of the activity the page shows the shop's stock, so that the goods don't look sold out.
     detail: isRunning ? detail : { ...detail, goods_stock: goods.stock, goods_num: goods.stock },
     ...(activity && { activity: { id: activity.id, ...ruleOf(activity) } }),
     list: shownPicks(others, user),
+    // 1: the goods are in the running activity.
     activity_status: isRunning ? (1 as const) : (0 as const),
     activity_time: isRunning ? secondsLeft(activity!) : 0,
   };
@@ -297,8 +304,8 @@ function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'n
   if (reason) throw new Refusal(`${pick.name}：${reason}`);
 }
 
-const added = v.object({ goods_id: id(), attr: id(), num: pieces, pick_activity_id: id() });
-answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_id }, user }) =>
+const addForm = v.object({ goods_id: id(), attr: id(), num: pieces, pick_activity_id: id() });
+answer(addToPicks, addForm, ({ asked: { goods_id: goods, attr, num, pick_activity_id }, user }) =>
   transaction(() => {
     const activity = running();
     if (activity?.id !== pick_activity_id || !isIn(activity, goods)) throw new Refusal('活动已结束');
@@ -316,13 +323,13 @@ answer(addToPicks, added, ({ asked: { goods_id: goods, attr, num, pick_activity_
   }),
 );
 
-const edited = v.object({ list: list(v.object({ id: id(), num: pieces }), 1000) });
-/** The call sends all lines, changed or not. Missing ones were deleted on another phone, and are ignored. */
-answer(editPicks, edited, ({ asked, user }) =>
+const editForm = v.object({ list: list(v.object({ id: id(), num: pieces }), 1000) });
+// The app sends all lines, changed or not. Lines that were deleted on another phone meanwhile are ignored.
+answer(editPicks, editForm, ({ asked, user }) =>
   transaction(() => {
-    const own = new Map(linesOf(user.id).map((line) => [line.id, line]));
+    const cartLines = new Map(linesOf(user.id).map((line) => [line.id, line]));
     for (const { id, num } of asked.list) {
-      const line = own.get(id);
+      const line = cartLines.get(id);
       if (!line || line.num === num) continue;
       if (num > line.num) checkPieces(user, { ...line, num });
       run('UPDATE mall_pick_cart SET num = ? WHERE id = ?', num, id);

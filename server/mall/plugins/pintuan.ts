@@ -70,13 +70,17 @@ import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
  */
 const sign = 'pintuan';
 
-/** The current period in which groups for some goods can open, or the first one; without an end if `days` is 0. */
+/**
+ * The period in which groups for some goods can open: the current one, or the first one if it is still to come. Periods
+ * of `days` follow each other; if `days` is 0, there is one without an end.
+ */
 function timesOf({ starts, days }: GroupTerms) {
   const period = days * DAY;
   const now = Math.max(starts, Date.now());
   return { starts, ends: period ? starts + (Math.floor((now - starts) / period) + 1) * period : Infinity };
 }
 
+/** The price of a kind for groups, and how many more pieces the user can buy in the sale. */
 function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefined {
   const kind = row<{ price: number }>('SELECT price FROM mall_group_kinds WHERE attr = ?', attr);
   if (!kind) return;
@@ -92,6 +96,7 @@ function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefi
 /** The id of the group that an order joins; 0 if it opens a new one. */
 const groupIdIn = ({ entry }: Pick<Sold, 'entry'>) => Number(entry.pintuan_group_id) || 0;
 
+/** Why the user can't order these lines in the group that they have chosen; undefined if they can. */
 function whyNot({ user, lines, entry }: Sold) {
   if (lines.length > 1) return '每个团只能买一种商品，请分开下单';
   const groupId = groupIdIn({ entry });
@@ -106,10 +111,12 @@ join({
     { name: '我的拼团', picture: 'group', page: '/plugins/pt/order/order', group: 'sales', place: 120 },
   ],
   deals: { name: '拼团', picture: 'group', page: '/plugins/pt/index/index', place: 120 },
+  // When a shop has deleted goods, or all kinds that have a price for groups, their groups end.
   deleted({ id, gone }) {
-    if (!findGoods(offeredIn(sign, `id = ${id}`)).length)
-      endGroups(id, gone ? '因商品下架未成团' : '因商品规格已更换未成团');
+    const isStillOffered = findGoods(offeredIn(sign, `id = ${id}`)).length > 0;
+    if (!isStillOffered) endGroups(id, gone ? '因商品下架未成团' : '因商品规格已更换未成团');
   },
+  // Tells the shop's office about open groups, and which kinds they need.
   runs(goods) {
     const count = countOpenGroups(goods);
     const kinds = rows<{ attr: number }>(
@@ -119,14 +126,16 @@ join({
     return count ? { words: `${count}个拼团`, kinds: kinds.map(({ attr }) => attr) } : undefined;
   },
   list: {
+    // The app's name for the sale in addresses and calls.
     name: 'pt',
-    where: () => onSale(),
+    where: () => onSaleSql(),
     shown: shownInGroups,
   },
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
     counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
+    // `offer` limits the number of pieces itself.
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
@@ -138,6 +147,7 @@ join({
       const group = groupOf(id);
       return group?.status ? whyNotJoin(group, account) : undefined;
     },
+    // 'waits': the shop can't send the order until its group is full.
     paid: ({ id }) => (takeSeat(id) ? 'waits' : undefined),
     orderFields({ id, waits, cancel_status }) {
       const group = groupOf(id);
@@ -145,12 +155,14 @@ join({
       return { pintuan_group_id: group?.status ? group.id : 0, ...(isOpen && { status_text: '拼团中' }) };
     },
     resultPage(payment) {
+      // A payment refers to its orders by their ids.
       const [order] = JSON.parse(paymentOf(payment)!.reference) as [number];
       return `/plugins/pt/detail/detail?id=${groupOf(order)?.id ?? 0}`;
     },
   },
 });
 sell(sign);
+// With the id of a group, a poster invites others to join it; else it shows the goods.
 drawPosters(sign, {
   keys: ['pintuan_group_id'],
   find(_goods, id = 0) {
@@ -159,7 +171,8 @@ drawPosters(sign, {
   },
 });
 
-const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods)');
+/** Condition in SQL for the goods for which groups can buy now, or soon. */
+const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_group_goods)');
 
 function shownInGroups(found: GoodsWithStock[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods) => {
@@ -168,8 +181,12 @@ function shownInGroups(found: GoodsWithStock[], user?: AccountRow) {
   });
 }
 
+/** The tabs on the page of group buying; their ids are counted from 1. */
 const categories = Object.keys(groupSeeds);
-/** Adds goods of the seeds to the sale, with their open groups of neighbours. */
+/**
+ * Adds goods of the seeds to the sale. `less` has the discounts of their kinds in yuan, `open` the number of neighbours
+ * in each group that is open from the start.
+ */
 function addSeed(category: number, { goods: name, less, open = [], ...seed }: GroupSeed) {
   const { id: goods } = goodsCalled(name);
   const today = new Date().setHours(0, 0, 0, 0);
@@ -191,7 +208,10 @@ function addSeed(category: number, { goods: name, less, open = [], ...seed }: Gr
   open.forEach((neighbours) => openNeighboursGroup(goods, neighbours));
 }
 
-/** Adds an order of the demo resident, as if it were `days` ago, in a group that so many `neighbours` have joined. */
+/**
+ * Adds an order of the demo resident, as if it were `days` ago, in a group that this number of `neighbours` has joined.
+ * Without neighbours the group has failed.
+ */
 function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups)[number]) {
   const user = accountByPhone(demo.resident)!;
   const { id, mch: mch_id } = goodsCalled(name);
@@ -203,6 +223,7 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   const [order] = JSON.parse(payment.reference) as [number];
   const group = groupOf(order)!;
   seatNeighbours(group.id, neighbours);
+  // Stores the bill at the simulated Alipay: refunds need it.
   alipayOrder(payment);
   completePayment(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, FAILED);
@@ -210,8 +231,9 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
 }
 
+// Fills the tables of pintuanGroups.ts with demo data.
 table('', () => {
-  categories.forEach((name, at) => groupSeeds[name]!.forEach((seed) => addSeed(at + 1, seed)));
+  categories.forEach((name, index) => groupSeeds[name]!.forEach((seed) => addSeed(index + 1, seed)));
   orderedInGroups.forEach(addPastOrder);
 });
 
@@ -234,6 +256,7 @@ answerAll(groupIndex, () => ({
   setting: {
     is_advertisement: 1 as const,
     advertisement: {
+      // Two pictures side by side.
       style: 2,
       list: [...advert('现摘蜜橘', 'two'), ...advert('羊毛围巾手套礼盒', 'winter')].map(
         ({ pic_url, url }) => ({
@@ -253,12 +276,12 @@ answerAll(groupIndex, () => ({
   },
 }));
 
-answerAll(groupCategories, () => ({ list: categories.map((name, at) => ({ id: at + 1, name })) }));
+answerAll(groupCategories, () => ({ list: categories.map((name, index) => ({ id: index + 1, name })) }));
 
 answerAll(groupGoodsList, v.object({ cat_id: maybe(id()), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `${onSale()} AND ? IN (0, (SELECT category FROM mall_group_goods WHERE goods = mall_goods.id))
+    `${onSaleSql()} AND ? IN (0, (SELECT category FROM mall_group_goods WHERE goods = mall_goods.id))
      ORDER BY (SELECT sold FROM mall_group_goods WHERE goods = mall_goods.id) DESC, id`,
     asked.cat_id,
   );
@@ -266,25 +289,27 @@ answerAll(groupGoodsList, v.object({ cat_id: maybe(id()), ...paging }), ({ asked
 });
 
 const secondsTo = (time: number) => Math.max(0, Math.ceil((time - Date.now()) / 1000));
+/** 1: the user is in the group. */
 const isJoined = (group: GroupRow, user?: AccountRow) =>
   isIn(group, user?.id) ? (1 as const) : (0 as const);
 
-const MOST_OPEN_GROUPS = 3;
+const MAX_SHOWN_GROUPS = 3;
 /** The open groups that a goods page shows, the one that ends first before the others. */
 const openGroupsFor = (goods: number, user?: AccountRow) =>
   rows<GroupRow>(
-    'SELECT * FROM mall_groups WHERE goods = ? AND status = 1 AND ends > ? ORDER BY ends LIMIT ?',
+    `SELECT * FROM mall_groups WHERE goods = ? AND status = ${OPEN} AND ends > ? ORDER BY ends LIMIT ?`,
     goods,
     Date.now(),
-    MOST_OPEN_GROUPS,
+    MAX_SHOWN_GROUPS,
   ).map((group): OpenGroup => {
-    const [first, ...others] = seatsIn(group);
+    const seats = seatsIn(group);
+    const [opener] = seats;
     return {
       id: group.id,
-      nickname: first!.name,
-      avatar: first!.headerimg ?? '',
+      nickname: opener!.name,
+      avatar: opener!.headerimg ?? '',
       is_join: isJoined(group, user),
-      surplus_people: group.people - 1 - others.length,
+      surplus_people: group.people - seats.length,
       surplus_date_time: secondsTo(group.ends),
     };
   });
@@ -301,6 +326,7 @@ answerAll(groupGoods, v.object({ goods_id: id() }), ({ asked: { goods_id }, user
       people_num: terms.people,
       sales: terms.sold,
       start_time: isComing ? '' : timeChange(starts),
+      // The app reads the zeros as "no end".
       end_time: ends < Infinity ? timeChange(ends) : '0000-00-00 00:00:00',
       surplus_date_time: nextChange < Infinity ? secondsTo(nextChange) : 0,
       groups: openGroupsFor(goods_id, user),
@@ -329,10 +355,11 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
       status,
       is_join: isJoined(group, user),
       surplus_date_time: status === OPEN ? secondsTo(ends) : 0,
-      group_users: seats.map(({ name, headerimg }, at) => ({
+      group_users: seats.map(({ name, headerimg }, index) => ({
         avatar: headerimg ?? '',
         nickname: name,
-        is_parent: at ? 0 : 1,
+        // 1: the user who has opened the group.
+        is_parent: index ? 0 : 1,
       })),
       app_share_title: '',
       app_share_pic: '',
@@ -342,10 +369,10 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
 
 const orderFilter = v.object({ pintuan_status: whole('没有这类订单', 0, groupTabs.length - 1), ...paging });
 answer(groupOrders, orderFilter, ({ asked: { pintuan_status: status, page, size }, user }) => {
-  // The tabs have the numbers of the groups' states; 0 is for all.
-  const inGroup = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
+  // The tabs have the numbers of the groups' states (`OPEN`, `FULL`, `FAILED`); 0 is for all.
+  const ordersInGroupsSql = `SELECT order_id FROM mall_group_seats JOIN mall_groups ON mall_groups.id = in_group
     WHERE taken = 1 AND status = ${status}`;
-  const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${inGroup})` : 'TRUE'}`;
+  const where = `account = ? AND sign = '${sign}' AND ${status ? `id IN (${ordersInGroupsSql})` : 'TRUE'}`;
   const { list, pagination } = mallPageOfRows<OrderRow>(
     { page, size },
     `SELECT * FROM mall_orders WHERE ${where} ORDER BY created_at DESC, id DESC`,

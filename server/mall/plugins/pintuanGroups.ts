@@ -7,20 +7,21 @@ import { HOUR } from '@/resources/base/time';
 import type { GroupStatus } from '@/resources/mall/plugins/pintuan';
 
 /**
- * The groups of group buying (拼团). A group opens when its first order is paid. Each paid order takes a seat, until the
- * group is full, and its orders are sent, or its time is over, and they are paid back. Groups whose time ended while
- * the server was off are handled when it starts.
+ * The groups of group buying (拼团). A group opens when its first order is paid, and each paid order takes a seat in it.
+ * Once the group is full, its orders are sent. If its time ends before that, they are refunded. Groups whose time ended
+ * while the server was off are handled when it starts.
  */
 
-/** Values for the `status` of a group; 0: its first order isn't paid yet. */
+// The `status` of a group. 0: its first order isn't paid yet.
 export const OPEN = 1;
 export const FULL = 2;
-/** Its time ended before it was full. */
+/** The group's time ended before it was full. */
 export const FAILED = 3;
 
 /** The terms on which some goods are sold to groups. */
 export interface GroupTerms {
   goods: number;
+  /** The number of the tab on the page of group buying, from 1. */
   category: number;
   /** The number of buyers that fills a group. */
   people: number;
@@ -28,8 +29,9 @@ export interface GroupTerms {
   hours: number;
   /** The pieces that groups have bought. */
   sold: number;
-  /** When the first group can begin. From then on periods of `days` follow each other; 0: one period without an end. */
+  /** The first time, in milliseconds since 1970, at which groups can open. */
   starts: number;
+  /** After so many days the sale ends, and begins again at once; 0: it never ends. */
   days: number;
 }
 
@@ -39,6 +41,7 @@ export interface GroupRow {
   people: number;
   /** 0, `OPEN`, `FULL` or `FAILED`. */
   status: 0 | GroupStatus;
+  /** In milliseconds since 1970; 0 until the group opens. */
   ends: number;
   /**
    * For a group that simulated neighbours have opened: the number of neighbours in the next such group, which opens
@@ -54,6 +57,8 @@ interface Seat {
   headerimg: string | null;
 }
 
+// mall_group_goods has the `GroupTerms`, mall_group_kinds the price of a piece of each kind for groups, in cents. In
+// mall_group_seats, `taken` is 0 while the order isn't paid, and `order_id` is null for simulated neighbours.
 table(
   `CREATE TABLE mall_group_goods (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, category INTEGER NOT NULL, people INTEGER NOT NULL CHECK (people > 1),
@@ -104,15 +109,18 @@ export function whyNotJoin(group: GroupRow | undefined, account: number) {
   if (group.status > FULL || group.ends <= Date.now()) return '该团已超过有效时间，您可以一键开团';
 }
 
-const ENDS = 'mall group ends';
+const GROUP_ENDS = 'mall group ends';
 
 /** Opens a group for `time` milliseconds. */
 function openGroup({ id, goods }: GroupRow, time = termsOf(goods)!.hours * HOUR) {
-  run('UPDATE mall_groups SET status = 1, ends = ? WHERE id = ?', Date.now() + time, id);
-  scheduleJob(time, ENDS, id);
+  run(`UPDATE mall_groups SET status = ${OPEN}, ends = ? WHERE id = ?`, Date.now() + time, id);
+  scheduleJob(time, GROUP_ENDS, id);
 }
 
-/** Adds `count` simulated neighbours to a group; they have no orders. */
+/**
+ * Adds `count` simulated neighbours to a group, other ones in each group. They are the accounts without a phone number,
+ * and have no orders.
+ */
 export const seatNeighbours = (group: number, count: number) =>
   run(
     `INSERT INTO mall_group_seats (in_group, account, taken)
@@ -151,7 +159,12 @@ function closeLateOrders(group: number) {
  * the sale ends early: then no further group of neighbours follows.
  */
 export function endGroup(group: GroupRow, status: typeof FULL | typeof FAILED, why?: string) {
-  if (!run('UPDATE mall_groups SET status = ? WHERE id = ? AND status = 1', status, group.id).changes) return;
+  const { changes } = run(
+    `UPDATE mall_groups SET status = ? WHERE id = ? AND status = ${OPEN}`,
+    status,
+    group.id,
+  );
+  if (!changes) return;
   for (const order of ordersIn(group)) {
     if (status === FULL) startOrder(order);
     else dropOrder(order, why);
@@ -159,16 +172,18 @@ export function endGroup(group: GroupRow, status: typeof FULL | typeof FAILED, w
   closeLateOrders(group.id);
   if (group.next && !why) openNeighboursGroup(group.goods, group.next);
 }
-onJob(ENDS, (group) => endGroup(findGroup(Number(group))!, FAILED));
+onJob(GROUP_ENDS, (group) => endGroup(findGroup(Number(group))!, FAILED));
 
 /** The number of open groups for some goods. */
 export const countOpenGroups = (goods: number) =>
-  row<{ count: number }>('SELECT count(*) AS count FROM mall_groups WHERE goods = ? AND status = 1', goods)!
-    .count;
+  row<{ count: number }>(
+    `SELECT count(*) AS count FROM mall_groups WHERE goods = ? AND status = ${OPEN}`,
+    goods,
+  )!.count;
 
 /** Ends all groups for goods that have left the sale, and closes the unpaid orders that would have opened one. */
 export function endGroups(goods: number, why: string) {
-  rows<GroupRow>('SELECT * FROM mall_groups WHERE goods = ? AND status = 1', goods).forEach((group) =>
+  rows<GroupRow>(`SELECT * FROM mall_groups WHERE goods = ? AND status = ${OPEN}`, goods).forEach((group) =>
     endGroup(group, FAILED, why),
   );
   rows<{ order_id: number }>(
@@ -201,14 +216,15 @@ export function takeSeat(order: number) {
   countSold(order, 1);
   const group = groupOf(order)!;
   if (!group.status) openGroup(group);
-  const isOpen = seatsIn(group).length < group.people;
-  if (isOpen) closeLateOrders(group.id);
+  const lacksBuyers = seatsIn(group).length < group.people;
+  if (lacksBuyers) closeLateOrders(group.id);
   else endGroup(group, FULL);
-  return isOpen;
+  return lacksBuyers;
 }
 
 /**
- * Is called when an order is closed. If it was paid, its seat stays taken, so that the group stays full for the others.
+ * Is called when an order is closed. The seat of a paid order stays taken, so that the group stays full for the others.
+ * An unpaid order loses the seat that it has requested.
  */
 export function leaveSeat(order: number) {
   const { id, status } = groupOf(order)!;
@@ -217,8 +233,9 @@ export function leaveSeat(order: number) {
     order,
   )!;
   if (taken) return void countSold(order, -1);
-  // The order's page still links to a group that was full or over before the payment.
-  if (status > 1 || isIn({ id }, account)) return;
+  // If the group has ended, or the buyer is in it by another order, the record stays: the order's page links to the
+  // group by it.
+  if (status > OPEN || isIn({ id }, account)) return;
   run('DELETE FROM mall_group_seats WHERE order_id = ?', order);
   run('DELETE FROM mall_groups WHERE id = ? AND status = 0', id);
 }
