@@ -6,13 +6,13 @@ import { settings } from '../base/settings';
 import { timeOf } from '@/resources/base/format';
 import type { RefundType } from '@/resources/mall/orders/refund';
 
-/** Values for the `type` of an application. */
+/** The types of a refund application (`RefundRow`). `RETURN`: goods back for money. `EXCHANGE`: for other goods. */
 export const RETURN = 1;
 export const EXCHANGE = 2;
 /** The buyer gets money back, and keeps the goods or never got them. */
 export const REFUND_ONLY = 3;
 
-/** Values for the `status` of an application. */
+/** The values of an application's `status`. */
 export const PENDING = 1;
 export const APPROVED = 2;
 export const REFUSED = 3;
@@ -36,7 +36,9 @@ export interface RefundRow {
   is_confirm: 0 | 1;
   /** 1: the money was refunded. */
   is_refund: 0 | 1;
+  /** Only for `REFUND_ONLY`: whether the buyer has got the goods, in words; else empty. */
   goods_status: string;
+  /** The buyer's reason. */
   cause: string;
   /** The cents that the buyer has asked for. */
   asked: number;
@@ -46,17 +48,20 @@ export interface RefundRow {
   refunded: number;
   /** The number of pieces that the shop has back. */
   pieces: number;
+  /** The buyer's explanation and phone number, and the paths of photos as JSON. */
   remark: string;
   mobile: string;
-  /** Paths as JSON. */
   pic_list: string;
+  /** The shop's answer. */
   merchant_remark: string;
+  /** The parcel by which the buyer sends the goods back: the courier company and its number. */
   express: string;
   express_no: string;
+  /** The parcel by which the shop sends other goods in exchange. */
   merchant_express: string;
   merchant_express_no: string;
   merchant_express_content: string;
-  /** The `BackTo` that the office has chosen, as JSON; empty until then. */
+  /** The address to which the buyer has to send the goods, as JSON (`BackTo`); empty until the office has chosen it. */
   back_to: string;
   asked_at: string;
 }
@@ -78,13 +83,16 @@ table(
 );
 
 /**
- * The open or refunded application of a line. With one, the buyer can't apply again for this line, nor do anything else
- * with it. Withdrawn and refused ones don't count, nor exchanges that are completed.
+ * The open or refunded application of a line: as long as there is one, the buyer can't apply again for this line, nor
+ * do anything else with it. Withdrawn and refused applications don't count, nor completed exchanges.
  */
 export const activeRefundOf = (line: number) =>
   row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND (ended = 0 OR is_refund = 1)', line);
 
-/** The number of a line's pieces that the shop doesn't have back; in SQL, for lines under the alias `sold`. */
+/**
+ * The number of a line's pieces that the shop doesn't have back; in SQL, for lines under the alias `sold`. `gone`
+ * counts pieces that went back without an application.
+ */
 export const NOT_RETURNED_SQL = `(sold.num - sold.gone - (
   SELECT coalesce(sum(pieces), 0) FROM mall_refunds WHERE line = sold.id
 ))`;
@@ -93,6 +101,7 @@ export const NOT_RETURNED_SQL = `(sold.num - sold.gone - (
  * `mall_orders`.
  */
 const KEPT_SQL = `iif(cancel_status = 1, 0, ${NOT_RETURNED_SQL})`;
+/** Whether the buyer has kept a piece of the line. */
 export const IS_KEPT_SQL = `${KEPT_SQL} > 0`;
 
 /**
@@ -108,6 +117,7 @@ export const boughtBy = (account: number, goods: number) =>
       goods,
       account,
     ),
+    // A sale that replaces 'most' has a limit of its own.
     ({ sign, num }) => (saleOf(sign).replaces?.includes('most') ? 0 : num),
   );
 
@@ -146,22 +156,22 @@ export function returnableDeliveries({ id, order_id }: LineRow) {
   return { all: all.length, returnable: returnable.length };
 }
 
-/** Marks a sent order as returned once each line has all its pieces or all its money back. */
+/** Marks a sent order as returned once, for each line, the shop has all pieces back or the buyer all the money. */
 export function closeReturned(order: number) {
-  const isBack = (line: LineRow) => {
+  const isReturned = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
     const { all, returnable } = returnableDeliveries(line);
     const hasAllBack =
       refund?.pieces === line.num - line.gone || refund?.price === line.paid - line.gone_paid;
     return hasAllBack && returnable === all;
   };
-  if (linesOf(order).every((line) => line.gone === line.num || isBack(line)))
+  if (linesOf(order).every((line) => line.gone === line.num || isReturned(line)))
     run('UPDATE mall_orders SET returned = 1 WHERE id = ?', order);
 }
 
 /**
- * The lines of a paid order, each with the cents that aren't refunded (`paid`), and their share in what was paid
- * (`part`, 1 for all). Empty for a closed order.
+ * The lines of a paid order, each with the cents that aren't refunded (`paid`), and the share of the price that these
+ * are (`part`, 1 if nothing was refunded). Empty for a closed order.
  */
 export function keptLines(order: number) {
   const { payment, cancel_status } = findOrder(order)!;
@@ -172,23 +182,26 @@ export function keptLines(order: number) {
   );
   return linesOf(order).map((line) => {
     const refunded = refunds.find((refund) => refund.line === line.id)?.price;
+    // Without the pieces that went back without an application.
     const paid = line.paid - line.gone_paid;
     return {
       line,
       paid: paid - (refunded ?? 0),
+      // Nothing is kept of a refunded line that was free of charge (`paid` is 0).
       part: refunded === undefined ? 1 : paid && 1 - refunded / paid,
     };
   });
 }
 
 /**
- * Adds up a value of an order's lines (`of`), such as the discount by a coupon, each in proportion to what isn't
- * refunded.
+ * Adds up a value of an order's lines, such as the discount by a coupon. Of each line it only counts the share that
+ * isn't refunded.
  */
-export const sumKept = (order: number, of: (line: LineRow) => number) =>
-  sumOf(keptLines(order), ({ line, part }) =>
-    Math.round((of(line) - shareOfFirst(line, of(line), line.gone)) * part),
-  );
+export const sumKept = (order: number, valueOf: (line: LineRow) => number) =>
+  sumOf(keptLines(order), ({ line, part }) => {
+    const valueOfReturnedPieces = shareOfFirst(line, valueOf(line), line.gone);
+    return Math.round((valueOf(line) - valueOfReturnedPieces) * part);
+  });
 
 /** Cents that an order has cost less its refunds; in SQL, for queries of `mall_orders`. */
 export const SPENT_SQL = `(

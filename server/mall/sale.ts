@@ -10,7 +10,7 @@ import type { PeriodInFull } from '@/resources/mall/orders/period';
 import type { Reduction } from '@/resources/mall/orders/pricing';
 import type { SaleMarks } from '@/resources/mall/sale';
 
-/** A sale's own data on a line of a cart or an order, such as an hour or a day of delivery. */
+/** A sale's own data on a line of a cart or an order, such as the hour of a seckill or the chosen day of delivery. */
 export type SaleData = Record<string, unknown>;
 
 /**
@@ -28,19 +28,21 @@ export interface Wanted {
   attr: number;
   num: number;
   /**
-   * The price of a piece outside of sales, in cents, without the buyer's discounts; what is booked by the day
-   * (`form-goods`) costs more.
+   * The price of a piece outside of sales, in cents, without the buyer's discounts. Goods that are booked by the day
+   * (`form-goods`) have other prices for their days.
    */
   usual: number;
+  /** The sale's own data on the line. */
   own: SaleData;
 }
 
 /** A sale's price and limits for `Wanted` pieces. */
 export interface Offer {
-  /** The price of all these pieces in cents, and the mall's points to be paid beside it. */
+  /** The price of all these pieces, in cents. */
   cents: number;
   /** The price for members, if it isn't the usual percentage of each piece: for instance if some pieces are free. */
   member?: number;
+  /** The mall's points that all these pieces cost beside the money. */
   integral?: number;
   /** The number of deliveries, each with all pieces. */
   times?: number;
@@ -129,6 +131,7 @@ export interface Sale {
   num?(buyer: Buyer): number | undefined;
   /** The usual conditions that don't apply in the sale. */
   replaces?: Limit[];
+  /** Which discounts apply in the sale. */
   counts: AllowedDiscounts;
   /**
    * The name of another sale whose rules decide on the coupons of an order; undefined if this sale's own do. For
@@ -137,8 +140,8 @@ export interface Sale {
    */
   soldAs?(entry: Record<string, unknown>): string | undefined;
   /**
-   * How coupons for this sale alone are described: their type, what they are good for, and the page where they are
-   * used.
+   * How coupons for this sale alone are described: their type (4: for payments in a shop, 5: for gift cards), what they
+   * are good for, and the page where they are used.
    */
   coupons?: { appoint_type: 4 | 5; content: string; page_url: string };
 
@@ -150,8 +153,8 @@ export interface Sale {
   /** The reason why the user can't buy these lines together now, as a message. */
   whyNot?(sold: Sold): string | undefined;
   /**
-   * The possible ways of delivery, stores for pickup, and freight. `asks: false`: the checkout shows no forms. `to` is
-   * the receiver, if the sale has asked for one before.
+   * The possible ways of delivery, the ids of the stores for pickup, and the freight. `asks: false`: the checkout
+   * doesn't show the forms of the shop and the goods. `to` is the receiver, if the sale has asked for one before.
    */
   delivery?(sold: Sold): {
     ways?: SendType[];
@@ -170,7 +173,7 @@ export interface Sale {
    */
   prepaid?(sold: Sold): { payment: number; cents: number }[];
 
-  /** A stock of the sale's own, in place of the mall's. */
+  /** A stock of the sale's own, in place of the mall's: an order takes pieces, and gives them back if it is closed. */
   stock?: { take(line: Line, order: number): void; giveBack(line: LineRow, num: number): void };
   /**
    * What an order reserves beside its stock, and how closing the order releases it; `byShop`: the shop has closed it.
@@ -192,11 +195,11 @@ export interface Sale {
   paid?(order: OrderRow): 'waits' | 'stays' | void;
   /** The days of delivery, if there are several. */
   days?(sold: Sold): string[];
-  /** The refusal if a buyer cancels an order too late, which `isSettled` of the sale's entry decides. */
+  /** The refusal if a buyer wants to cancel an order too late. `isSettled` of the app's `SaleEntry` decides that. */
   settled?: string;
   /** Nothing is sent or returned: an office can cancel such orders until they are finished. */
   isOnlyMoney?: true;
-  /** Actions that the sale's orders don't have. */
+  /** Actions that the sale's orders don't have; `callOff` is the buyer's request to cancel an order. */
   without?: ('callOff' | 'closeByShop' | 'returns' | 'reviews')[];
   /** The sale itself finishes its orders, by `finishOrder`. */
   finishesItself?: true;
@@ -215,8 +218,8 @@ export interface Sale {
   /** The data of the sale that an order stores, and the fields that pages show of them. */
   orderData?(sold: Sold): Record<string, unknown>;
   orderFields?(order: OrderRow): OrderFields;
-  /** These fields for the shop's office, which sees more than the buyer. */
-  officeFields?(order: OrderRow, said: SaleOfOrder): SaleOfOrder;
+  /** These fields for the shop's office, which sees more than the buyer; `buyerFields` are those of `orderFields`. */
+  officeFields?(order: OrderRow, buyerFields: SaleOfOrder): SaleOfOrder;
   /** How the office shows, puts off and stops the deliveries of an order that has several. */
   periods?: {
     shown(order: OrderRow, number: number): PeriodInFull;
@@ -229,6 +232,7 @@ export interface Sale {
   resultPage?(payment: number): string;
 }
 
+/** The fields of an order that a sale can set. */
 export type OrderFields = SaleOfOrder &
   Partial<Pick<MallOrder, 'composition_list' | 'exchange_code' | 'goods_type' | 'status_text'>>;
 
@@ -266,7 +270,7 @@ export function addSale(sale: Sale, name = sale.sign) {
       ? {
           ...sale,
           offer: (wanted, buyer) =>
-            offer(wanted, buyer).map((one, at) => one && cappedOffer(one, wanted[at]!)),
+            offer(wanted, buyer).map((one, index) => one && cappedOffer(one, wanted[index]!)),
         }
       : sale,
   );
@@ -294,6 +298,7 @@ export const saleOf = (sign: string): Sale =>
 export const salesWithoutRewards = () =>
   [...sales.keys()].filter((sign) => saleOf(sign).rewards === 'nothing');
 
+/** Whether there is a sale of this name. */
 export const isSale = (sign: string) => sales.has(sign);
 
 /** The name of this sale if only its own coupons apply in it; else empty. */

@@ -16,14 +16,16 @@ table(`CREATE TABLE mall_scenes (
 
 const now = () => timeChange(Date.now());
 
-/** Makes the code of a page invalid. */
+/** Makes the QR code of a page invalid. */
 export const invalidateCode = ({ path, data }: CodeMeaning) =>
   run('DELETE FROM mall_scenes WHERE path = ? AND data = ?', path, JSON.stringify(data));
 
 /**
- * The address of a QR code that opens a page of the app. Codes hold little text, so this one names the mall's home page
- * and a random `scene`, under which the page is stored here. A page keeps its code until the latest `until` that was
- * asked for; then the code is invalid.
+ * The address of a picture with the QR code that opens a page of the app. Codes hold little text, so this one names the
+ * mall's home page and a random `scene`, under which the page is stored here.
+ *
+ * A page always gets the same code. It is valid until the latest `until` that was asked for, a time such as "2026-12-24
+ * 12:00:00"; without one, it is valid for ever.
  */
 export function codeFor(root: string, { path, data }: CodeMeaning, until = '9999') {
   const meaning = [path, JSON.stringify(data)];
@@ -48,4 +50,5 @@ export function pageOfCode(scene: string): CodeMeaning {
   return { path: found.path, data: JSON.parse(found.data) as CodeMeaning['data'] };
 }
 
+// `token` is the `scene` of the code.
 answerAll(codeMeaning, v.object({ token: text() }), ({ asked }) => ({ detail: pageOfCode(asked.token) }));

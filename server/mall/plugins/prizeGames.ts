@@ -54,7 +54,9 @@ interface Won {
   type: PrizeType;
   /** The kind of the goods, of which a piece is reserved; 0 for other prizes. */
   attr: number;
+  /** When the prize was won. */
   at: string;
+  /** The order by which the winner has the goods delivered; null until then. */
   order_id: number | null;
 }
 
@@ -73,6 +75,7 @@ table(
 const findWon = (game: Game, id: number) =>
   row<Won>('SELECT * FROM mall_prizes_won WHERE id = ? AND game = ?', id, game);
 
+/** The goods of a prize; undefined for prizes of other types. */
 const goodsIn = ({ goods }: GamePrize) => (goods ? goodsCalled(goods) : undefined);
 const couponIn = ({ coupon = '' }: GamePrize) =>
   row<{ id: number }>('SELECT id FROM mall_coupons WHERE name = ?', coupon);
@@ -80,8 +83,13 @@ const couponIn = ({ coupon = '' }: GamePrize) =>
 const typeOf = (prize: GamePrize) =>
   prizeTypes[(['balance', 'integral', 'coupon', 'goods'] as const).find((kind) => prize[kind]) ?? 'none'];
 
-/** The names of pictures, by the type of prize. */
-const pictures = { 1: 'balance', 2: 'integral', 3: 'coupon', 5: 'thanks' };
+/** The file names of pictures for prizes other than goods. */
+const pictures = {
+  [prizeTypes.balance]: 'balance',
+  [prizeTypes.integral]: 'integral',
+  [prizeTypes.coupon]: 'coupon',
+  [prizeTypes.none]: 'thanks',
+};
 const pictureOf = (prize: GamePrize) => {
   const type = typeOf(prize);
   return type === prizeTypes.goods ? goodsIn(prize)!.cover : `/images/mall/games/${pictures[type]}.png`;
@@ -92,15 +100,16 @@ function hasRunOut(prize: GamePrize) {
   return goods && (goods.gone || !goods.stock);
 }
 
-/** Draws a prize by the odds, and answers its place in the game. Goods that are sold out can't be drawn. */
+/** Draws a prize by the odds, and answers its index in the game (`place`). Goods that are sold out can't be drawn. */
 function drawPlace(game: Game) {
   const odds = gamePrizes[game].map((prize) => (hasRunOut(prize) ? 0 : prize.odds));
-  let ticket = randomInt(sumOf(odds, (one) => one));
-  return odds.findIndex((one) => (ticket -= one) < 0);
+  // The odds divide the range of the random number into one part for each prize.
+  let random = randomInt(sumOf(odds, Number));
+  return odds.findIndex((part) => (random -= part) < 0);
 }
 
 /** Records a prize for its winner; for goods it reserves a piece. */
-function record(account: number, game: Game, prize: GamePrize, at = Date.now()) {
+function recordPrize(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   const goods = goodsIn(prize);
   const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
   if (attr) takePieces(attr, 1);
@@ -110,7 +119,7 @@ function record(account: number, game: Game, prize: GamePrize, at = Date.now()) 
 
 /** Records a prize and pays it out. Runs in the transaction of the draw. */
 function awardPrize(account: number, game: Game, prize: GamePrize) {
-  const won = record(account, game, prize);
+  const won = recordPrize(account, game, prize);
   payReward(account, `prize ${won.id}`, `${gameNames[game]}抽奖`, {
     integral: prize.integral,
     balance: (prize.balance ?? 0) * 100,
@@ -138,8 +147,8 @@ function goodsOfKind(attr_id: number) {
   return { id, attr_list: optionsOf(attr_id), attr_id };
 }
 
-/** The ways to get chances for a game, for its page. */
-function waysTo(game: Game): GameTold['ways'] {
+/** The ways to get chances for a game, as its page lists them: orders, recharges and forms. */
+function waysToChances(game: Game): GameTold['ways'] {
   return [
     ...(orderChances.game === game
       ? [
@@ -173,8 +182,9 @@ const rulesOf = (game: Game) =>
       : []),
   );
 
-/** Sets the prize that a user draws next: `curl -d phone=13800000001 -d game=pond -d place=0 …/local/draw` */
+/** The prizes that users draw next, as `/local/draw` has set them: their index, by the user's phone and the game. */
 const presetPlaces = new Map<string, number>();
+/** Sets the prize that a user draws next: `curl -d phone=13800000001 -d game=pond -d place=0 …/local/draw` */
 local(
   '/local/draw',
   v.object({ phone: phoneNumber(), game: oneOf(games), place: whole('奖品的位置', 0, 7) }),
@@ -210,7 +220,7 @@ for (const game of games) {
       pic_url: pictureOf(prize),
       type: typeOf(prize),
     })),
-    ways: waysTo(game),
+    ways: waysToChances(game),
   }));
 
   answer(drawPrize[game], ({ user }) =>
@@ -225,6 +235,7 @@ for (const game of games) {
     }),
   );
 
+  // Winners order their goods free of charge. The order form has the prize's id as `pond_id` or `scratch_id`.
   join({
     sale: prizeSale(game, 'mall_prizes_won', (entry) => {
       const won = findWon(game, Number(entry[`${game}_id`]) || 0);
@@ -236,8 +247,8 @@ for (const game of games) {
 answer(prizesWon.pond, prizesPage, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
 answer(prizesWon.scratch, prizesPage, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
 
-/** Orders won goods and hands them over, dated an hour after they were won. */
-function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
+/** Adds a past order of goods that the demo resident has won: made an hour after that, and picked up at a store. */
+function addPastOrder(user: AccountRow, { id, game, attr, at }: Won) {
   const { id: goods } = goodsOfKind(attr);
   const entry = {
     [`${game}_id`]: id,
@@ -263,17 +274,18 @@ function pickUp(user: AccountRow, { id, game, attr, at }: Won) {
 /** Gives the demo resident three chances for each game, and prizes of the past. */
 function seed() {
   const resident = accountByPhone(demo.resident)!;
-  const { last } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
-  // Orders of the seeds bring no chances.
+  const { last: lastJob } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
+  // Removes the chances that orders of earlier seeds have brought.
   run('DELETE FROM mall_chances');
   for (const game of games) {
     giveChances(resident.id, game, 3);
-    const won = wonBefore[game].map((place, at) =>
-      record(resident.id, game, gamePrizes[game][place]!, Date.now() - (at * 41 + 27) * HOUR),
+    const won = wonBefore[game].map((place, index) =>
+      recordPrize(resident.id, game, gamePrizes[game][place]!, Date.now() - (index * 41 + 27) * HOUR),
     );
+    // `wonBefore` begins with the latest prize.
     const firstGoods = won.findLast(({ attr }) => attr)!;
-    pickUp(resident, firstGoods);
+    addPastOrder(resident, firstGoods);
   }
-  // The deadlines of these past orders, such as the one for returns, don't apply.
-  run('DELETE FROM due WHERE id > ?', last);
+  // Removes the scheduled jobs of these past orders, such as the end of the time for returns.
+  run('DELETE FROM due WHERE id > ?', lastJob);
 }

@@ -3,28 +3,33 @@ import { linesOf } from '../orderRecords';
 import { NO_DISCOUNTS, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
-/** Shared by sales that give goods away: none of the goods' usual limits apply, and no discounts. */
+/** The rules of sales that give goods away: no discounts apply, and none of the usual conditions for buying. */
 export const giveaway: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
   counts: NO_DISCOUNTS,
   replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
+  // The ordinary page of the goods.
   pageOf: (goods, mch) => pageIn('', goods, mch),
 };
 
 /** Goods that a user has won, or got for an exchange code. */
 export interface Prize {
   id: number;
+  /** The id of the winner. */
   account: number;
   /** The kind of the goods. */
   attr: number;
   /** The number of pieces; 1 if it is missing. */
   num?: number;
+  /** The order by which the winner gets the goods; null until then. */
   order_id: number | null;
 }
 
 /**
  * The sale by which winners order their prizes: each once, and free of charge. The pieces were reserved when the prize
- * was won. `table` has the prizes, with an `order_id`; `findPrize` finds the one that an order form names; `whyNot` can
- * refuse it.
+ * was won.
+ *
+ * `table` is the database's table of the prizes, which must have a column `order_id`. `findPrize` answers the prize
+ * that the fields of an order form name. `whyNot` answers the reason why a prize can't be ordered, if there is one.
  */
 export function prizeSale<P extends Prize>(
   sign: string,
@@ -32,6 +37,7 @@ export function prizeSale<P extends Prize>(
   findPrize: (entry: Record<string, unknown>) => P | undefined,
   whyNot?: (prize: P) => string | undefined,
 ): Sale {
+  /** The prize that the buyer orders; undefined if it isn't theirs. */
   const prizeOf = ({ user, entry = {} }: Buyer) => {
     const prize = findPrize(entry);
     return prize?.account === user?.id ? prize : undefined;
@@ -41,7 +47,7 @@ export function prizeSale<P extends Prize>(
     ...giveaway,
     delivery: () => ({ freight: 0 }),
     // The pieces are reserved already, so that an order takes none. If it is closed, `giveBack` returns them to the
-    // stock, and `frees` reserves them again for the winner.
+    // stock, and `release` reserves them again for the winner.
     stock: { ...ordinaryStock, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,
     offer(wanted, buyer) {

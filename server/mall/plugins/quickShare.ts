@@ -15,16 +15,19 @@ import { headlineOf, materials, newsPoster, type QuickShareItem } from '@/resour
 /** Share material (素材): texts and pictures about goods, and news of the neighbourhood, for users to share. */
 const PAGE = 'plugins/quick_share/index/index';
 
+/** A text with pictures or a video. */
 interface MaterialRow {
   id: number;
   /** Null for news. */
   goods: number | null;
+  /** 1: it stands at the top of the list. */
   pinned: 0 | 1;
+  /** When it was published, in milliseconds since 1970. */
   at: number;
   text: string;
-  /** As JSON. */
+  /** Their paths as JSON. */
   pictures: string;
-  /** The paths of the video and its poster; empty without one. */
+  /** The paths of the video, and of its first picture; empty if there is no video. */
   video: string;
   cover: string;
 }
@@ -55,15 +58,15 @@ function pastTime(days: number, clock: string) {
   return time > Date.now() ? time - DAY : time;
 }
 
-/** "今天 08:30", "昨天 17:05", "12-20 09:15" */
+/** The time as a text: "今天 08:30", "昨天 17:05", "12-20 09:15" */
 function whenText(at: number) {
   const [day, today, yesterday] = [at, Date.now(), Date.now() - DAY].map((time) => dateText(new Date(time)));
   const name = { [yesterday!]: '昨天', [today!]: '今天' }[day!];
   return `${name ?? (day!.slice(0, 4) === today!.slice(0, 4) ? day!.slice(5) : day)} ${clockText(new Date(at))}`;
 }
 
-/** The order in SQL for each `sort` that calls send: by the age of the goods, by date, or by the number sold. */
-const orders: Record<number, string> = {
+/** The order in SQL for each `sort` that the app sends: by the age of the goods, by date, or by the number sold. */
+const sortOrders: Record<number, string> = {
   1: 'goods DESC',
   2: 'goods',
   3: 'at DESC',
@@ -71,10 +74,10 @@ const orders: Record<number, string> = {
   5: 'sold DESC',
   6: 'sold',
 };
-/** The latest first. */
+/** The `sort` with the latest material first. */
 const NEWEST = 3;
 
-// `tab`: 'dynamic' has the news.
+// The `tab` "dynamic" has the news. `id` asks for a single material, `goods_id` for all about some goods.
 const materialQuery = v.object({
   ...paging,
   tab: oneOf(['', 'goods', 'dynamic']),
@@ -85,9 +88,10 @@ const materialQuery = v.object({
 
 answerAll(materials, materialQuery, ({ asked: { tab, sort, page, size, id, goods_id } }) => {
   const ofTab = `goods IS ${tab === 'dynamic' ? '' : 'NOT'} NULL`;
-  const order = (tab !== 'dynamic' && orders[sort]) || orders[NEWEST];
+  const order = (tab !== 'dynamic' && sortOrders[sort]) || sortOrders[NEWEST];
   const { list, pagination } = mallPageOfRows<MaterialRow & { film: string | null }>(
     { page, size },
+    // `film` is the video on the page of the goods. `? = 0` takes the parameter if no id was sent.
     `SELECT mall_material.*, mall_goods.video AS film FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods
      WHERE (goods IS NULL OR onShelf = 1)
        AND ${id ? 'mall_material.id = ?' : goods_id ? 'goods = ?' : `${ofTab} AND ? = 0`}
@@ -126,6 +130,7 @@ answer(newsPoster, v.object({ id: id() }), ({ asked, user, root }) => {
   const pictures = JSON.parse(news.pictures) as string[];
   const shared = {
     goods_name: headlineOf({ share_text: news.text }),
+    // News has no price: the poster shows this text in its place.
     price: '邻里动态',
     pics: [news.cover || pictures[0]!],
   };

@@ -13,8 +13,8 @@ import type { GoodsDetail, MallGoods } from '@/resources/mall/goods/goods';
 
 /**
  * Shared by the hourly sale (miaosha.ts) and the daily one (flashSale.ts). Their time is divided into rounds, the hours
- * or days. In each round some goods cost less, and a limited number of pieces is sold. The programme in mall_rounds
- * says which goods; after its last round (`turn`) it begins again.
+ * or days. In each round some goods cost less, and a limited number of pieces is sold. The table mall_rounds is the
+ * programme: it has the goods of each round (`turn`). After the last round the programme begins again.
  */
 table(`CREATE TABLE mall_rounds (
   id INTEGER PRIMARY KEY, sign TEXT NOT NULL, turn INTEGER NOT NULL, goods INTEGER NOT NULL REFERENCES mall_goods,
@@ -23,7 +23,7 @@ table(`CREATE TABLE mall_rounds (
 );
 CREATE INDEX mall_rounds_of ON mall_rounds (goods, sign, turn);`);
 
-/** A kind of goods in a round. */
+/** A kind of goods in a round, with its terms. */
 interface Part {
   attr: number;
   /** The terms of its sale as JSON, such as the discount. */
@@ -52,13 +52,16 @@ export const planRound = (
   goodsOfRound: GoodsWithStock[],
   terms: (goods: GoodsWithStock, kind: number) => object = () => ({}),
 ) =>
-  goodsOfRound.forEach((goods, at) =>
+  goodsOfRound.forEach((goods, index) =>
     rows<{ id: number; stock: number }>(
       'SELECT id, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY stock = 0, id',
       goods.id,
     ).forEach(({ id, stock }, kind) => {
       const gone = kind ? (goods.id + kind) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);
-      const left = [undefined, undefined, kind ? 0 : 2, undefined, 0][at] ?? 8 + ((at * 5 + kind * 3) % 12);
+      // The pieces that can still be bought: of the third goods two, of the fifth none, of all others 8 or more.
+      const leftOfThird = kind ? 0 : 2;
+      const left =
+        [undefined, undefined, leftOfThird, undefined, 0][index] ?? 8 + ((index * 5 + kind * 3) % 12);
       insert('mall_rounds', {
         sign,
         turn,
@@ -80,13 +83,13 @@ export interface Round {
   turn: number;
 }
 
-/** Some goods as their page shows them in such a sale. */
+/** Some goods as their page shows them in a sale with rounds. */
 interface Page {
   /** Missing if the goods aren't in the sale any more. */
   round?: Round;
   detail: GoodsDetail;
   state: 'coming' | 'runs' | 'over';
-  /** Until `state` changes. */
+  /** The seconds until `state` changes; 0 if the sale is over. */
   seconds: number;
 }
 
@@ -95,16 +98,16 @@ interface RoundRules {
   sign: string;
   /** The number of rounds in the programme. */
   turns: number;
-  /** The round at a time. */
+  /** The round at a time, which is in milliseconds since 1970. */
   at(time: number): Round;
-  /** The price of a piece, from its usual price and the `terms` of its `Part`. */
+  /** The price of a piece in cents, from its usual price and the `terms` of its `Part`. */
   price(usual: number, terms: string): number;
 }
 
-/** For each of these sales: shows some goods as they are in its current round. */
+/** One function for each sale with rounds: it answers some goods as they are in the sale's current round. */
 const runningSales: ((goods: GoodsWithStock) => MallGoods & Round)[] = [];
 
-/** The goods as the cheapest of these sales has them now; undefined if none sells them for less than usual. */
+/** Some goods as the cheapest sale with rounds has them now; undefined if none sells them for less than usual. */
 export const cheapestNow = (goods: GoodsWithStock) =>
   runningSales
     .map((shown) => shown(goods))
@@ -146,7 +149,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   const partsOf = ({ turn }: Round, goods: number): Part[] =>
     partsWhere('turn = ? AND mall_rounds.goods = ?', turn, goods);
 
-  /** The round that a line names; pages name none, and get the next one with the goods. */
+  /** The round of a line in a cart or an order. Pages have no line yet, and get the next round with the goods. */
   const roundOf = ({ id }: Pick<GoodsWithStock, 'id'>, own: SaleData) =>
     own.round === undefined ? nextOf(id) : at(Number(own.round));
 
@@ -169,15 +172,15 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
     sign,
     counts: { ...ALL_DISCOUNTS, card: false },
     replaces: ['most'],
-    // Goods that are bought directly, not from the cart, are sold in the current round.
+    // Goods that are bought directly, not from the cart, are sold in the current round, whatever the page has sent.
     own: v.pipe(
       v.unknown(),
       v.transform(() => ownOf(now())),
     ),
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),
     reserve({ lines }) {
-      // `offer` checks each line alone, and an order can have two lines of the same kind. Their pieces are counted by
-      // now.
+      // `offer` checks each line alone, but an order can have two lines of the same kind. By now the lines of this
+      // order are stored, so that `soldInSale` counts all of them.
       for (const { goods, attr, own } of lines) {
         const part = partsOf(roundOf(goods, own)!, goods.id).find((one) => one.attr === attr.id)!;
         if (part.gone + soldInSale(sign, own, goods.id).get(attr.id)! > part.pieces)

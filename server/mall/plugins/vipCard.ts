@@ -1,12 +1,5 @@
 import * as v from 'valibot';
-import {
-  addOrderOnlyGoods,
-  findGoods,
-  pageOfGoods,
-  shownGoods,
-  type GoodsWithStock,
-  type GoodsRow,
-} from '../goods/goods';
+import { addOrderOnlyGoods, findGoods, pageOfGoods, shownGoods, type GoodsRow } from '../goods/goods';
 import { categoryNamed, standIn } from '../goods/shelves';
 import { reservedStock } from '../goods/stock';
 import { submit } from '../orders/checkout';
@@ -53,10 +46,14 @@ const PICTURES = '/images/mall/member-card';
 
 /** A card for sale, such as one for a month. All cards are kinds of one record of goods, which no list shows. */
 interface KindRow {
+  /** The id of the kind. */
   attr: number;
   title: string;
+  /** A sentence that recommends the card. */
   content: string;
+  /** In cents. */
   price: number;
+  /** How long the card is valid. */
   days: number;
   /** The coupons and vouchers that come with the card, a `Reward` as JSON. */
   gifts: string;
@@ -68,20 +65,22 @@ table(
     content TEXT NOT NULL, days INTEGER NOT NULL, gifts TEXT NOT NULL
   );`,
   () => {
+    /** The ids of the coupons that come with cards, by their names. */
     const coupons = Object.fromEntries(
-      cardCoupons.map(([name, off, least, days]) => [
+      cardCoupons.map(([name, discount, minimumSum, days]) => [
         name,
         insert('mall_coupons', {
           name,
-          off: off * 100,
-          least: least * 100,
+          off: discount * 100,
+          least: minimumSum * 100,
           days,
+          // One of the two coupons is only for fresh food.
           category: name === '会员卡生鲜券' ? categoryNamed('水果生鲜') : null,
         }),
       ]),
     );
-    const attr_list = memberCards.map(({ title }, at) => ({
-      attr_id: at + 1,
+    const attr_list = memberCards.map(({ title }, index) => ({
+      attr_id: index + 1,
       attr_name: title,
       pic_url: '',
     }));
@@ -91,14 +90,16 @@ table(
       cover: `${PICTURES}/cover.png`,
       groups: JSON.stringify([{ attr_group_id: 1, attr_group_name: '会员卡', attr_list }]),
     });
-    memberCards.forEach(({ title, content, price, days, cards, ...seed }, at) => {
+    memberCards.forEach(({ title, content, price, days, cards, ...seed }, index) => {
       const attr = insert('mall_attrs', {
         goods,
-        options: JSON.stringify([at + 1]),
+        options: JSON.stringify([index + 1]),
+        // Cards don't run out: their orders take nothing from the stock.
         stock: 0,
         price: price * 100,
       });
       const gifts: Reward = {
+        // A coupon's id is repeated for each that the buyer gets.
         coupons: Object.entries(seed.coupons).flatMap(([name, num]) =>
           Array<number>(num).fill(coupons[name]!),
         ),
@@ -106,6 +107,7 @@ table(
       };
       insert('mall_member_card_kinds', { attr, goods, title, content, days, gifts: JSON.stringify(gifts) });
     });
+    // Marks the goods that cost less with the card.
     for (const name of cardCategories)
       run(
         `UPDATE mall_goods SET vip = ? WHERE mch = 0 AND type = 'goods' AND negotiable = 0
@@ -140,11 +142,10 @@ function refuseClosed() {
   if (state === 'closed' || state === 'forbidden') throw new Refusal(closedCard[state]);
 }
 
+/** 1 if the user holds the card now, as answers send it. */
 const hasCard = (user?: AccountRow) => (user && memberCardOf(user.id) ? 1 : 0);
 
-/**
- * The share of the price that card holders pay for some goods, in tenths; empty if the card has no discount on them.
- */
+/** The price of some goods for card holders, in tenths of the usual one: "9.5"; empty if they get no discount. */
 const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
   vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
@@ -152,9 +153,11 @@ join({
   orderOnlyTable: 'mall_member_card_kinds',
   config: {
     vip_card: {
+      // 1: the app offers the card.
       get permission() {
         return state === 'closed' ? 0 : 1;
       },
+      // The design of the banner that offers the card.
       setting: { form: { background: '#ffffff', top_bottom_padding: 20, buy_bg: '', renew_bg: '' } },
     },
   },
@@ -172,22 +175,26 @@ join({
       : undefined,
   marks(user) {
     const is_vip_card_user = hasCard(user);
-    const card = row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds')?.goods;
+    const cardGoods = row<{ goods: number }>('SELECT goods FROM mall_member_card_kinds')?.goods;
     return (goods) => ({
       vip_card_appoint: { discount: rateOf(goods), is_vip_card_user },
-      ...(goods.id === card && { page_url: PAGE }),
+      ...(goods.id === cardGoods && { page_url: PAGE }),
     });
   },
   sale: {
     sign,
     pageOf: () => PAGE,
+    // No list shows the card, and it can be bought all the same.
     replaces: ['on the shelf'],
     counts: NO_DISCOUNTS,
     // The card makes later purchases cheaper: buying it brings commission, and nothing else.
     rewards: 'commission',
+    // The card takes effect with the payment: its order can't be cancelled, returned or reviewed.
     without: ['callOff', 'returns', 'reviews'],
+    // One card per order.
     offer: (wanted) =>
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),
+    // Nothing is delivered, and the checkout shows no forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     stock: reservedStock,
     paid({ id, account }) {
@@ -198,8 +205,10 @@ join({
   },
 });
 
+/** The cause by which the records of rewards and of card periods name an order. */
 const causeOf = (order: number) => `member card ${order}`;
 
+// `id` is the kind of card that the user has chosen.
 answer(buyCard, v.object({ id: id() }), ({ asked, user }) => {
   refuseClosed();
   const { goods } =
@@ -223,6 +232,7 @@ const agreement = `<h3>超级会员卡能做什么</h3>
     '使用中有疑问，可以联系在线客服。',
   )}`;
 
+/** The benefits of the card, each with an icon. */
 const icons = ['会员卡折扣', '免运费', '开卡礼', '在线客服'];
 
 answerAll(cardSetting, () => {
@@ -232,14 +242,17 @@ answerAll(cardSetting, () => {
     agreement_title: `${NAME}使用说明`,
     agreement_content: agreement,
     form: {
-      vip_icon_list: [icons.map((name, at) => ({ name, img: `statics/img/app/vip_card/icon${at + 1}.png` }))],
+      vip_icon_list: [
+        icons.map((name, index) => ({ name, img: `statics/img/app/vip_card/icon${index + 1}.png` })),
+      ],
+      // Four icons in one line.
       vip_number: 4,
       vip_line: 1,
     },
   };
 });
 
-/** The coupons or vouchers of a card, equal ones together with their number. */
+/** The coupons or vouchers that come with a card: each once, with its number. */
 const countGifts = (ids: number[] = [], show: (id: number) => Pick<CardGift, 'name' | 'note'>) =>
   [...new Set(ids)].map((id) => ({ id, ...show(id), send_num: ids.filter((one) => one === id).length }));
 
@@ -269,8 +282,8 @@ answerAll(memberCard, () => {
   return { name: NAME, detail };
 });
 
-/** The goods to which the card's discount applies: all, or some categories. */
-const covers = (): Omit<Covered, 'goods'> => ({
+/** Whether the card's discount applies to all goods, or else the categories to which it does. */
+const coveredCategories = (): Omit<Covered, 'goods'> => ({
   all: state === 'all',
   cats:
     state === 'all'
@@ -282,7 +295,8 @@ answerAll(heldCard, ({ user }) => {
   refuseClosed();
   const held = user && memberCardOf(user.id);
   if (!held) return { user: null };
-  const orders = memberTerms(user.id).map(({ cause }) => cause);
+  /** The orders that have paid for the card, as `causeOf` names them. */
+  const causes = memberTerms(user.id).map(({ cause }) => cause);
   return {
     user: {
       order: rows<{ detail_id: number }>(
@@ -290,47 +304,52 @@ answerAll(heldCard, ({ user }) => {
            SELECT id FROM mall_orders WHERE account = ? AND 'member card ' || id IN (SELECT value FROM json_each(?))
          )`,
         user.id,
-        JSON.stringify(orders),
+        JSON.stringify(causes),
       ),
       start_time: held.begins,
       end_time: held.until,
       expire: Math.ceil((timeOf(held.until) - Date.now()) / DAY),
-      image_type_info_detail: { ...covers(), goods: [] },
+      // The page loads the goods by `coveredGoods`.
+      image_type_info_detail: { ...coveredCategories(), goods: [] },
       image_is_free_delivery: 1 as const,
     },
   };
 });
 
+/** The goods that cost less with the card, best-selling first; in SQL. */
 const COVERED = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
-const shown = (found: GoodsWithStock[], user?: AccountRow) => shownGoods(found, user);
 
 answerAll(cardRight, ({ user }) => {
   refuseClosed();
-  const goods = state === 'all' ? [] : shown(findGoods(COVERED), user);
-  return { right: { image_type_info_detail: { ...covers(), goods }, is_free_delivery: 1 as const } };
+  // If the card covers all goods, the page shows those of `likedWithCard` instead.
+  const goods = state === 'all' ? [] : shownGoods(findGoods(COVERED), user);
+  return {
+    right: { image_type_info_detail: { ...coveredCategories(), goods }, is_free_delivery: 1 as const },
+  };
 });
 
 answerAll(coveredGoods, v.object(paging), ({ asked, user }) => {
   refuseClosed();
   const { list, pagination } = pageOfGoods(asked, COVERED);
-  return { list: shown(list, user), pagination };
+  return { list: shownGoods(list, user), pagination };
 });
 
+// Best-selling goods of the mall, for a card that covers all goods.
 answerAll(likedWithCard, ({ user }) => {
   refuseClosed();
   const liked = findGoods(`mch = 0 AND type = 'goods' AND onShelf = 1 ORDER BY sold DESC, id LIMIT 20`);
-  return { list: shown(liked, user) };
+  return { list: shownGoods(liked, user) };
 });
 
 answer(memberCardPoster, ({ user, root }) => {
   refuseClosed();
-  const { price, days } = kinds().reduce((least, kind) => (kind.price < least.price ? kind : least));
+  const cheapest = kinds().reduce((best, kind) => (kind.price < best.price ? kind : best));
   const shared = {
     says: '邀请你一起加入会员',
     goods_name: NAME,
     pics: [`${PICTURES}/cover.png`],
-    price: `¥${centsText(price)}`,
-    note: `${days}天 · 会员卡折扣，免运费`,
+    price: `¥${centsText(cheapest.price)}`,
+    note: `${cheapest.days}天 · 会员卡折扣，免运费`,
   };
   return sharedPoster(root, user, shared, { path: PAGE.slice(1), data: {} });
 });

@@ -78,12 +78,14 @@ interface Terms {
   month: string;
   /** 0: each period costs freight. 1: the order costs it once. */
   freight_type: 0 | 1;
+  /** The number of pieces that were sold by periods. */
   sold: number;
+  /** The shop's word for a delivery; may be empty. */
   label: string;
-  /** When the sale ends; 0: it has no end. */
+  /** When the sale ends, in milliseconds since 1970; 0: it has no end. */
   ends: number;
 }
-/** A number of periods that buyers can choose for some goods, such as 4 or 8. */
+/** One of the numbers of periods from which buyers can choose for some goods, such as 4 or 8. */
 interface Group {
   id: number;
   goods: number;
@@ -91,7 +93,7 @@ interface Group {
   number: number;
 }
 
-// `price` is that of one piece in one period, in cents.
+// mall_weekly_kinds has the price of each kind in each group: of one piece in one period, in cents.
 table(
   `CREATE TABLE mall_weekly_goods (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, week_type INTEGER NOT NULL, month TEXT NOT NULL,
@@ -124,13 +126,15 @@ const priceIn = ({ id }: Group, attr: number) =>
     attr,
   )?.price;
 
-/** The buyer's choices, which a line carries; both are missing when pages ask for a price. */
+/** The buyer's choices, which are stored on a line of an order (`own`); both are missing when pages ask for a price. */
 interface Chosen extends SaleData {
   /** The day of the week or month for the deliveries. */
   week_key: number;
+  /** The id of the chosen `Group`. */
   group_id: number;
 }
 const chosenIn = ({ own }: Pick<Line, 'own'>) => own as Chosen;
+/** The chosen group; missing if the shop doesn't offer it any more. */
 const groupOf = ({ goods, own }: Line) =>
   groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
 
@@ -157,9 +161,10 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const { pays } = memberPricesOf(user);
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
-  const offerAt = (price: number, times: number) => ({
-    cents: price * times,
-    member: pays(goods, price) * times,
+  /** The offer for some pieces, over all periods together, at a price per piece. */
+  const offerAt = (price: number, pieces: number) => ({
+    cents: price * pieces,
+    member: pays(goods, price) * pieces,
     ends,
     limit: limitOf(goods, user),
   });
@@ -179,6 +184,7 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
     };
 }
 
+/** The reason why these lines can't be ordered; undefined if they can. */
 function whyNot({ lines }: Sold) {
   const [line, ...others] = lines;
   if (others.length) return '周期购的商品请分开下单';
@@ -222,6 +228,7 @@ join({
   deals: { name: '周期购', picture: 'periods', page: '/plugins/weekly_buy/index/index', place: 220 },
   list: {
     name: sign,
+    // `onSale` is declared below.
     where: () => onSale(),
     shown: shownByPeriods,
   },
@@ -236,10 +243,11 @@ join({
     delivery({ lines: [line] }) {
       const { freight_type } = termsOf(line!.goods.id) ?? {};
       const group = groupOf(line!);
-      // The usual freight, once.
+      // An empty answer means the usual freight, once for the whole order.
       if (freight_type || !group) return {};
       const { number } = group;
       const periodPrice = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
+      // Each period costs the freight of an order for that period alone.
       return { freight: (usual) => usual(periodPrice, line!.usual * line!.num) * number };
     },
     stock: {
@@ -262,6 +270,7 @@ join({
       return {
         plugin: { week_number: number },
         attr_list: [
+          // The options of goods with a single kind aren't worth showing.
           ...(line.pick.attr.length > 1 ? line.attr.attr_list : []),
           { attr_group_name: FIRST_DAY, attr_name: `${dayText(first)}起` },
         ],
@@ -371,16 +380,17 @@ const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
 
 function addSeed({ goods: name, groups, month = [], days = 0, label = '', ...terms }: WeeklySeed) {
   const { id: goods } = goodsNamed(name);
+  // At midnight, `days` days after today.
   const ends = days && new Date().setHours(24, 0, 0, 0) + days * DAY;
   insert('mall_weekly_goods', { ...terms, goods, month: JSON.stringify(month), label, ends });
   const kinds = rows<{ id: number; price: number }>(
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
     goods,
   );
-  for (const [number, less] of Object.entries(groups)) {
+  for (const [number, discount] of Object.entries(groups)) {
     const in_group = insert('mall_weekly_groups', { goods, number: Number(number) });
     for (const { id: attr, price } of kinds)
-      insert('mall_weekly_kinds', { in_group, attr, price: price - centsOf(less) });
+      insert('mall_weekly_kinds', { in_group, attr, price: price - centsOf(discount) });
   }
 }
 
@@ -397,7 +407,8 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
   const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, orderedAgo: number) =>
     firstDelivery(rhythm, week_key, addDays(today(), -orderedAgo));
-  // The buyer has chosen the day of the week or month that yesterday was: so a period was delivered yesterday.
+  // The buyer has chosen the day of the week or month that yesterday was, so that a period was delivered yesterday. The
+  // first delivery is at least two days after an order: one of three days ago can have had it yesterday.
   const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === addDays(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
@@ -408,10 +419,11 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const [order] = JSON.parse(payment.reference) as [number];
   alipayOrder(payment);
   completePayment(payment, 'alipay');
+  // Takes away the chances in prize games that the order has brought.
   reduceChances(causeOf(order));
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(ordered), order);
   if (!sent) return;
-  // The checkout has planned the deliveries from today on; they begin when the order was placed.
+  // The checkout has planned the deliveries from today on. They have to begin after the day of the order instead.
   const first = firstDeliveryOf(chosen, ordered);
   run(
     'UPDATE mall_order_lines SET goods_info = replace(goods_info, ?, ?) WHERE order_id = ?',
@@ -421,6 +433,7 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   );
   planDeliveries(order, deliveryDays(rhythm, week_key, number, first));
   for (const { day } of deliveriesOf(order).slice(0, sent))
+    // `pace` is the time from one station of the parcel to the next.
     sendNext(order, { sent: timeOf(`${day} 09:00:00`), pace: DAY / 6 });
   if (off) delay(order, off, 'delay');
 }

@@ -8,7 +8,7 @@ import {
   type Rhythm,
 } from '@/resources/mall/plugins/weeklyBuyDays';
 import { officeOf } from '../goods/shops';
-import { returnToStock as returnToShelf } from '../goods/stock';
+import { returnToStock } from '../goods/stock';
 import { storeOf } from '../goods/store';
 import { deliveriesOf, nextDelivery, undoPutOff, putOffDelivery, type DeliveryRow } from '../deliveries';
 import { handoversOf } from '../orders/handover';
@@ -76,27 +76,28 @@ const isPassed = ({ order_id, number }: DeliveryRow) =>
   deliveriesOf(order_id).some((one) => one.is_send && one.number > number);
 
 /**
- * Whether a delivery is postponed, as the app's numbers:
+ * Whether a delivery is postponed, as `is_delay` tells the app:
  *
  * - 0: no.
  * - 1: yes, and the buyer can still undo that.
  * - 2: yes, and nobody can undo it: its day has come, or a later delivery was sent.
  * - 4: yes, as the shop has missed its day.
  */
-const delayOf = (delivery: DeliveryRow) =>
-  delivery.is_delay === 1 && (!canPostpone(delivery.day) || isPassed(delivery)) ? 2 : delivery.is_delay;
+function delayOf(delivery: DeliveryRow) {
+  if (delivery.is_delay !== 1) return delivery.is_delay;
+  const canBeUndone = canPostpone(delivery.day) && !isPassed(delivery);
+  return canBeUndone ? 1 : 2;
+}
 
 /** The parcel of a delivery, or its handover at a store; undefined if it wasn't sent yet. */
 function expressOf(
   order: OrderRow,
   { id, number, is_send, received_at }: DeliveryRow,
 ): PeriodExpress | undefined {
-  const noHandover = { clerk_name: '', store_name: '', clerk_mark: '' };
   if (order.send_type === 'offline') {
     if (!is_send) return;
     const handover = handoversOf(order.id).find((one) => one.number === number);
     return {
-      ...noHandover,
       id,
       send_type: 1,
       express: '',
@@ -113,7 +114,9 @@ function expressOf(
   const [parcel] = parcelsOfDelivery(id);
   return (
     parcel && {
-      ...noHandover,
+      clerk_name: '',
+      store_name: '',
+      clerk_mark: '',
       id: parcel.id,
       send_type: parcel.send_type,
       express: parcel.express,
@@ -126,6 +129,7 @@ function expressOf(
   );
 }
 
+/** A delivery as the buyer's order page shows it. */
 function periodOf(order: OrderRow, delivery: DeliveryRow): Period {
   const { number, day, is_send, id } = delivery;
   const express = expressOf(order, delivery);
@@ -169,11 +173,13 @@ export function deliveryFieldsOf(order: OrderRow): OrderFields {
 export function currentPeriod(order: OrderRow): CurrentPeriod {
   const deliveries = deliveriesOf(order.id);
   const current =
+    // Below 2: on time, or postponed in a way that can still be undone.
     deliveries.find((one) => !one.is_send && delayOf(one) < 2) ??
     deliveries.findLast(({ is_send }) => is_send) ??
     deliveries[0]!;
   const { number, day, is_send, is_confirm } = current;
   const is_delay = delayOf(current);
+  // In effect, started by its sale, and neither closed nor to be cancelled.
   const isOpen = order.status && !order.waits && !order.cancel_status;
   return {
     week_number: number,
@@ -185,7 +191,7 @@ export function currentPeriod(order: OrderRow): CurrentPeriod {
   };
 }
 
-/** The delivery with this number; refuses others. */
+/** The delivery of an order with this number; refuses a number that doesn't exist. */
 function findDelivery({ id }: OrderRow, number: number) {
   const delivery = deliveriesOf(id).find((one) => one.number === number);
   if (!delivery) throw new Refusal('该期不存在', 404);
@@ -218,7 +224,9 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
     },
     order: {
       is_sale: order.is_sale,
+      // 2: closed.
       new_status: isOrderClosed(order) ? 2 : 0,
+      // 1: the order isn't paid, or the shop has to answer a request to cancel it (`cancel_status` 2).
       waits: Number(!order.status || order.cancel_status === 2) as 0 | 1,
       is_confirm: order.is_confirm,
     },
@@ -226,6 +234,7 @@ export function shownPeriod(order: OrderRow, number: number): PeriodInFull {
   };
 }
 
+/** The fields by which calls name a delivery. */
 const period = { order_id: id(), week_number: id() };
 answer(periodDetail, v.object(period), ({ asked, user }) =>
   shownPeriod(ownOrder(user, asked.order_id), asked.week_number),
@@ -258,7 +267,8 @@ export const delay = (id: number, number: number, operate: 'delay' | 'cancel', b
     const order = findOrder(id)!;
     const delivery = findDelivery(order, number);
     const { is_send, is_delay, day } = delivery;
-    if (Boolean(is_delay) === (operate === 'delay')) return;
+    const isDone = Boolean(is_delay) === (operate === 'delay');
+    if (isDone) return;
     if (!order.status || order.cancel_status || order.is_confirm) throw new Refusal('该订单现在不能顺延');
     if (is_send) throw new Refusal('该期商品已发货，不能顺延');
     if (!canPostpone(day) && (is_delay || !byShop))
@@ -279,12 +289,14 @@ export const stopDeliveries = (id: number) =>
     const { status, cancel_status, freight, total, back, integral, plugin_data } = order;
     if (!status || cancel_status) throw new Refusal('该订单未付款或已关闭，不能停止配送');
     // A postponed period doesn't count: another one was added for it.
-    const all = deliveriesOf(id).filter(({ is_delay }) => !is_delay).length;
-    const left = deliveriesOf(id).filter(({ is_send, is_delay }) => !is_send && !is_delay).length;
+    const counted = deliveriesOf(id).filter(({ is_delay }) => !is_delay);
+    const all = counted.length;
+    const left = counted.filter(({ is_send }) => !is_send).length;
     const sent = all - left;
     if (!left) throw new Refusal('该订单已全部发货，或已停止配送');
     const why = `余下${left}期已由商家停止配送`;
     const remark = `商家已停止配送，余下${left}期的款项已退回`;
+    // Without any delivery so far, the whole order is closed and refunded.
     if (!sent) return closeByShop(id, remark, why);
 
     // The order is reduced to the periods that were sent, and to their share of all sums.
@@ -305,18 +317,20 @@ export const stopDeliveries = (id: number) =>
       freight - unsentFreight,
       total - unsentPaid - unsentFreight,
       integral - unsentPoints - unsentIntegral,
+      // The number of periods is in the texts of the delivery plan, and in its data.
       plugin_data
         .replaceAll(`共${all}期`, `共${sent}期`)
         .replace(`"origin_week_number":${all}`, `"origin_week_number":${sent}`),
       id,
     );
-    returnToShelf(line.attr, line.num * left);
+    returnToStock(line.attr, line.num * left);
     const points = unsentPoints + unsentIntegral;
     if (points) mallPoints.change(order.account, points, '停止配送退回', `order ${id}`);
     const returned = refundLines(
       findOrder(id)!,
       [line],
       unsentPaid + unsentFreight,
+      // The refund's reference, the share of the line that is refunded, and that the shop does it by itself.
       `stopped ${id}`,
       left / all,
       true,
@@ -332,8 +346,9 @@ answer(delayPeriod, delayForm, ({ asked: { order_id, week_number, operate }, use
   delay(ownOrder(user, order_id).id, week_number, operate),
 );
 
+/** The scheduled job that runs when the day of an order's next period is over. */
 const MISSED = 'mall period is missed';
-/** Checks at the end of the next period's day whether it was sent: a shop's staff can miss it. */
+/** Schedules a check whether the shop has sent the next period on its day. */
 function checkLater(order: number) {
   cancelJob(MISSED, order);
   const next = nextDelivery(order);
@@ -346,6 +361,7 @@ onJob(MISSED, (orderId) => {
   if (order.cancel_status) return;
   // Buyers pick up when they like, and the simulated office catches up by itself.
   const canBeMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
+  // The servers may have been off for several periods.
   for (
     let next = nextDelivery(order.id);
     canBeMissed && next && next.day < today();

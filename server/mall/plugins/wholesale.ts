@@ -27,15 +27,17 @@ import {
 const sign = 'wholesale';
 const categories = Object.keys(wholesaleSeeds);
 
-// `terms` is a `Wholesale` as JSON: its discounts are amounts in yuan (`type` 1), or shares of the price (0).
-// All its steps begin above one piece: a single piece has the usual price.
+// `terms` is a `Wholesale` as JSON: steps with a number of pieces, and the `discount` from there on. With `type` 1 the
+// discount is an amount in yuan for each piece, with `type` 0 it is the price in tenths of the usual one. All steps
+// begin above one piece: a single piece has the usual price.
 table(
   `CREATE TABLE mall_wholesale (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, category INTEGER NOT NULL,
     terms TEXT NOT NULL
   );`,
+  // In the seeds, `from` has the number of pieces of each step, and `off` or `rates` its discount.
   () =>
-    categories.forEach((category, at) =>
+    categories.forEach((category, index) =>
       wholesaleSeeds[category]!.forEach(({ goods: name, from, off, rates }) => {
         const terms: Wholesale = {
           rise_num: from[0]!,
@@ -43,7 +45,7 @@ table(
           wholesale_rules: from.map((num, step) => ({ num, discount: (off ?? rates)![step]! })),
         };
         const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
-        insert('mall_wholesale', { goods, category: at + 1, terms: JSON.stringify(terms) });
+        insert('mall_wholesale', { goods, category: index + 1, terms: JSON.stringify(terms) });
       }),
     ),
 );
@@ -54,18 +56,15 @@ function termsOf(goods: number) {
   return found && (JSON.parse(found.terms) as Wholesale);
 }
 
-/**
- * Whether a kind at this price is in the sale: if it costs no more than the discount, it isn't, as it would cost
- * nothing.
- */
+/** Whether a kind at this price is in the sale. It isn't if a discount would make it free of charge. */
 const isIn = ({ type, wholesale_rules: steps }: Wholesale, usual: number) =>
   !type || steps.every(({ discount }) => usual > centsOf(discount));
 
 /**
- * The price of each line, where the discount depends on the pieces of all lines. Each line costs the difference between
- * two running totals, so that the sum is exact whatever is rounded.
+ * The price of each line in cents, where the discount depends on the pieces of all lines. Each line costs the
+ * difference between two running totals, so that the sum is exact whatever is rounded.
  */
-function spread(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
+function pricesOfLines(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
   const num = sumOf(lines, (line) => line.num);
   const totalOfFirst = (count: number) => {
     const first = lines.slice(0, count);
@@ -92,8 +91,8 @@ function offer(wanted: Wanted[], { user }: Buyer) {
       goods,
     );
     const stock = sumOf(kinds, (kind) => (isIn(terms, kind.price) ? kind.stock : 0));
-    const cents = spread(terms, lines, ({ usual }) => usual);
-    const member = spread(terms, lines, ({ goods, usual }) => pays(goods, usual));
+    const cents = pricesOfLines(terms, lines, ({ usual }) => usual);
+    const member = pricesOfLines(terms, lines, ({ goods, usual }) => pays(goods, usual));
     lines.forEach((line, at) =>
       offers.set(line, {
         cents: cents[at]!,
@@ -107,7 +106,7 @@ function offer(wanted: Wanted[], { user }: Buyer) {
   return wanted.map((one) => offers.get(one));
 }
 
-/** Changes these prices to those of a piece in the smallest possible order, which pages and lists show. */
+/** Changes these price fields of some goods to the price of a piece in the smallest possible order. */
 function atSmallestOrder<T extends { id: number }>(goods: T, ...prices: (keyof T)[]): T {
   const terms = termsOf(goods.id)!;
   const changed = prices.map((price) => {
@@ -141,6 +140,7 @@ answerAll(wholesaleCategories, () => ({
   list: ['全部', ...categories].map((name, id) => ({ id, name })),
 }));
 
+// Category 0 has all goods. They are listed in the order in which they came into the sale.
 answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
@@ -179,7 +179,7 @@ answer(addToWholesaleCart, addedKinds, ({ asked: { attr: kinds }, user }) =>
       if (num < terms.rise_num) throw new Refusal(leastText(`${terms.rise_num}${unit}`));
     }
     for (const { number, ...line } of lines)
-      changeCart(user, line, (has) => has + number, { sign, own: '{}' });
+      changeCart(user, line, (before) => before + number, { sign, own: '{}' });
     return '添加成功';
   }),
 );

@@ -6,13 +6,17 @@ import { join } from '../plugins';
 import { ALL_DISCOUNTS, type Sold } from '../sale';
 import { samplePrize } from '@/resources/mall/plugins/workshop';
 
-/** A made-up sale of the workshop (src/workshop), for trying the checkout page: a prize buys one piece of any goods. */
+/**
+ * A made-up sale of the workshop (src/workshop), for trying the checkout page: a prize buys one piece of any goods.
+ * Builds without the workshop don't have it.
+ */
 if (settings.widgets) {
   const sign = 'workshop';
   table(`CREATE TABLE sample_prizes (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, used_for INTEGER REFERENCES mall_orders
   );`);
-  const GONE = '奖品已使用或不存在';
+  const PRIZE_GONE = '奖品已使用或不存在';
+  /** The unused prize that the order form names; undefined if the user doesn't have it. */
   const prizeOf = ({ entry, user }: Sold) =>
     row<{ id: number }>(
       'SELECT id FROM sample_prizes WHERE id = ? AND account = ? AND used_for IS NULL',
@@ -26,18 +30,21 @@ if (settings.widgets) {
       replaces: ['most'],
       counts: { ...ALL_DISCOUNTS, member: false, card: false },
       whyNot(sold) {
-        if (!prizeOf(sold)) return GONE;
+        if (!prizeOf(sold)) return PRIZE_GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';
       },
+      // Each piece costs 9.90 yuan and 100 points, whatever its price is.
       offer: (wanted) => wanted.map(() => ({ cents: 9_90, integral: 100 })),
       reserve(sold, order) {
         const prize = prizeOf(sold);
         // An order with goods of several shops may have used the prize for another shop's part.
-        if (!prize) throw new Refusal(GONE);
+        if (!prize) throw new Refusal(PRIZE_GONE);
         run('UPDATE sample_prizes SET used_for = ? WHERE id = ?', order, prize.id);
       },
       release: (order) => void run('UPDATE sample_prizes SET used_for = NULL WHERE used_for = ?', order),
+      // Pages show the points as a second price.
       orderData: () => ({ exchange_count: 100, price_name: '积分' }),
+      // Opens after the payment.
       page: '/workshop/widgets/widgets',
     },
   });

@@ -17,30 +17,31 @@ async function contentOf(address: string) {
 }
 
 /** An SVG element as text. */
-const draw = (tag: string, look: Record<string, string | number>, inside: string[] = []) =>
-  `<${tag} ${Object.entries(look)
+const draw = (tag: string, attributes: Record<string, string | number>, inside: string[] = []) =>
+  `<${tag} ${Object.entries(attributes)
     .map(([name, value]) => `${name}="${value}"`)
     .join(' ')}>${inside.join('')}</${tag}>`;
 
-/** Draws text as outlines. This also keeps text that users have typed from being read as markup. */
+/** Draws a line of text as outlines. So text that users have typed can't add elements to the picture. */
 function write({ x, y, colour, words, figures, struck, centred }: Line) {
   let width = 0;
-  const bodies = words.map(({ text, size, bold }) => {
+  const parts = words.map(({ text, size, bold }) => {
     const drawn = outline(text, size, bold ? 700 : 400, figures);
     const body = `<g transform="translate(${width})">${drawn.body}</g>`;
     width += drawn.width;
     return body;
   });
-  if (struck) bodies.push(`<rect y="${words[0]!.size * -0.36}" width="${width}" height="2"/>`);
+  // A bar at half the height of the letters strikes the text through.
+  if (struck) parts.push(`<rect y="${words[0]!.size * -0.36}" width="${width}" height="2"/>`);
   const left = centred ? x - width / 2 : x;
-  return draw('g', { transform: `translate(${left} ${y})`, fill: colour }, bodies);
+  return draw('g', { transform: `translate(${left} ${y})`, fill: colour }, parts);
 }
 
 /** A poster as a PNG. */
 export async function drawPoster(drawing: PosterDrawing) {
   const pictures = new Map<string, string>();
   const texts: string[] = [];
-  // Finds and loads all pictures and letters first, as drawing itself can't wait.
+  // The drawing is run twice: first to find the pictures and letters that have to be loaded, then to draw with them.
   drawing<unknown>({
     draw: () => undefined,
     write: ({ words }) => texts.push(...words.map(({ text }) => text)),

@@ -10,16 +10,21 @@ import type { PosterDrawing } from '@/resources/mall/posters/posterDrawing';
 const folder = join(settings.dataDir, 'uploads/posters');
 mkdirSync(folder, { recursive: true });
 
+/** Settles when the poster that was begun last is finished. */
+let lastPoster: Promise<unknown> = Promise.resolve();
 /** Draws one poster after another: drawing takes the whole processor, which other requests need, too. */
-let drawing: Promise<unknown> = Promise.resolve();
 function inTurn<T>(draw: () => Promise<T>) {
-  const done = drawing.then(draw);
-  drawing = done.catch(() => {});
+  const done = lastPoster.then(draw);
+  lastPoster = done.catch(() => {});
   return done;
 }
 
-/** The address of a poster. It is only drawn once: posters with the same content share one file. */
+/**
+ * Answers the address of a poster, below the server's own address (`root`). Posters with the same content share one
+ * file, which is drawn the first time.
+ */
 export async function posterOf(root: string, drawing: PosterDrawing): Promise<Poster> {
+  // Lists the poster's elements instead of drawing them. The name of the file is a hash of this list.
   const content = drawing<unknown>({
     draw: (...element) => element,
     write: (line) => line,

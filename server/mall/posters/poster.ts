@@ -26,6 +26,7 @@ import { posterDrawing } from '@/resources/mall/posters/posterDrawing';
 import { chosenPriceText, priceContent, yuanText } from '@/resources/mall/goods/price';
 import { saleEntry } from '@/resources/mall/sale';
 
+/** The colours that users can choose for a poster. */
 export const posterColours = [
   '#E8C69C',
   '#FFB8AE',
@@ -48,15 +49,15 @@ export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headeri
 });
 
 /**
- * The QR code of a poster. It has the sharer's id: a new user who scans it counts as brought by them, as with a shared
- * link.
+ * The address of the QR code on a poster. The code has the id of the user who shares the poster: if a new user scans
+ * it, the sharer has brought them, as with a shared link.
  */
 export const codeBy = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
   codeFor(root, { path, data: { ...data, user_id: user.id } });
 
 /**
- * The content of a poster for some goods. It has the prices for everybody, as anybody may see it. Its code opens the
- * page of the goods, or another one (`opens`).
+ * The content of a poster for some goods in a sale (`sign`). It has the usual prices, not the user's own, as anybody
+ * may see the poster.
  */
 function posterInfo(
   id: number,
@@ -65,17 +66,22 @@ function posterInfo(
   sign: string,
   { says, within = { sign }, opens }: PosterTarget = {},
 ): PosterInfo {
-  const found = goodsOf(id);
-  const goods = goodsToPick(found, undefined, within);
-  const { pic_url } = JSON.parse(found.page) as PageText;
+  const record = goodsOf(id);
+  const goods = goodsToPick(record, undefined, within);
+  const { pic_url } = JSON.parse(record.page) as PageText;
   const [path, query] = goods.page_url.slice(1).split('?') as [string, string];
   const page = opens ?? { path, data: { ...Object.fromEntries(new URLSearchParams(query)), id } };
-  const options = goods.attr_groups.flatMap(({ attr_list }) => attr_list.map((option) => option.pic_url));
+  const optionPictures = goods.attr_groups.flatMap(({ attr_list }) =>
+    attr_list.map((option) => option.pic_url),
+  );
   const isCheaper = !goods.is_negotiable && Number(goods.original_price) > Number(goods.price_max);
   return {
     ...sharerOf(user),
     goods_name: goods.name,
-    pics: [...new Set([...pic_url.map((one) => one.pic_url), ...options])].filter(Boolean).slice(0, 5),
+    pics: [...new Set([...pic_url.map((one) => one.pic_url), ...optionPictures])]
+      .filter(Boolean)
+      .slice(0, MAX_PICTURES),
+    // Some sales have prices in a currency of their own, such as points: they have no price range.
     price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : chosenPriceText(goods),
     original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
@@ -84,27 +90,31 @@ function posterInfo(
   };
 }
 
-const goods_id = id();
+/** The most pictures that a poster can have. */
+const MAX_PICTURES = 5;
 
-/** Where a sale's poster leads, and what it says. */
+/** What a sale changes about the posters of its goods. */
 interface PosterTarget {
+  /** Replaces "推荐给你". */
   says?: string;
-  /** The sale of the goods, if it needs more than its name. */
+  /** The sale in which the goods are shown, if its name alone isn't enough, such as for one of several group buys. */
   within?: SaleContext;
+  /** The page that the QR code opens, if it isn't that of the goods. */
   opens?: CodeMeaning;
 }
 
 /** The look of posters that the user hasn't designed. */
 const usualLook: PosterChoice = { color: posterColours[0]!, style: 1, typesetting: 1, type: 2 };
 
-type Shared = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
+/** The content of a poster for something other than goods, without its user and QR code. */
+type SharedContent = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
   Partial<Pick<PosterInfo, 'extra_mark'>>;
 
 /** The poster of something other than goods, with one or more pictures; its code opens `page`. */
 export function sharedPoster(
   root: string,
   user: AccountRow,
-  shared: Shared,
+  shared: SharedContent,
   page: CodeMeaning,
   typesetting = usualLook.typesetting,
 ) {
@@ -141,14 +151,15 @@ for (const call of [cardPoster, cardShare])
     return sharedPoster(root, user, shared, { path: 'pages/card/give/give', data: { card_id: cardId } });
   });
 
-const choice = {
+/** The fields by which users design a poster; `PosterChoice` explains their values. */
+const designFields = {
   color: oneOf(posterColours, '请选择海报颜色'),
   style: whole('请选择海报样式', 1, 4),
-  typesetting: whole('请选择海报排版', 1, 5),
+  typesetting: whole('请选择海报排版', 1, MAX_PICTURES),
   type: whole('请选择背景类型', 1, 2),
 };
 
-// Anybody may see the poster, so it doesn't tell how much the user has spent.
+// The poster about the user's purchases. Anybody may see the poster, so it doesn't tell how much the user has spent.
 answer(summaryPoster, ({ user, root }) => {
   const { day, pay_num, percentage } = summaryOf(user);
   const bought = pay_num ? `，带回家${pay_num}件好物` : '';
@@ -162,33 +173,40 @@ answer(summaryPoster, ({ user, root }) => {
   return sharedPoster(root, user, shared, { path: 'pages/mall-index/mall-index', data: {} });
 });
 
-/**
- * The call for posters of ordinary goods. Some sales use the same one: then `posterDrawers` has the function that draws
- * theirs, by the sale's name.
- */
-const ofGoods = postersIn().usual;
+const goods_id = id();
+
+/** The call for posters of ordinary goods. For sales without an own call, the app sends it with their `sign`. */
+const ordinaryCall = postersIn().usual;
+/** For `ordinaryCall`: the functions that draw the posters of each sale, by its name; '' is for ordinary goods. */
 const posterDrawers = new Map<
   string,
   (asked: { goods_id: number }, root: string, user: AccountRow) => Promise<Poster>
 >();
-const group = { activity_id: maybe(id()), middleman_id: maybe(id()) };
-answer(ofGoods, v.object({ goods_id, sign: maybe(text()), ...group }), ({ asked, user, root }) =>
+/** Fields that the app adds for the neighbours' group buy: its id, and its captain's. */
+const groupFields = { activity_id: maybe(id()), middleman_id: maybe(id()) };
+answer(ordinaryCall, v.object({ goods_id, sign: maybe(text()), ...groupFields }), ({ asked, user, root }) =>
   (posterDrawers.get(asked.sign) ?? posterDrawers.get('')!)(asked, root, user),
 );
 
-/** Functions for the content of posters, by the sale's name, for sales that use the calls of ordinary goods. */
-const infos = new Map<string, (asked: { goods_id: number }, root: string, user: AccountRow) => PosterInfo>();
+/** The functions that answer the content of each sale's posters, by its name; '' is for ordinary goods. */
+const infoGetters = new Map<
+  string,
+  (asked: { goods_id: number }, root: string, user: AccountRow) => PosterInfo
+>();
 
 interface PosterCalls {
-  /** The fields with further ids that a sale's calls have, such as that of a group. */
+  /** The names of the fields with further ids that the sale's calls have, such as that of a group. */
   keys?: string[];
-  /** Answers where the poster leads, by these ids. */
+  /** Answers what these ids change about the poster. It isn't called if the first id is missing. */
   find?(goods: number, ...ids: number[]): PosterTarget;
-  /** The name of the sale, if that of its calls is another one. */
+  /** The name of the sale whose prices the poster shows, if it isn't the `name` of the calls. */
   sign?: string;
 }
 
-/** Answers the calls for posters of a sale's goods. */
+/**
+ * Answers the calls for posters of a sale's goods: `config` for the options and the content, `usual` for a poster that
+ * the user hasn't designed, `designed` for one that they have.
+ */
 export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
   const { config, usual, designed } = postersIn(name);
   const fields = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
@@ -202,27 +220,29 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
       others[0] ? find?.(asked.goods_id, ...others) : undefined,
     );
   };
-  infos.set(name, ownInfo);
+  infoGetters.set(name, ownInfo);
+  // The calls for ordinary goods (`name` is empty) can ask for the goods of a sale, too.
   const infoFor = (asked: { goods_id: number; sign?: string }, root: string, user: AccountRow) =>
-    ((!name && infos.get(asked.sign ?? '')) || ownInfo)(asked, root, user);
+    ((!name && infoGetters.get(asked.sign ?? '')) || ownInfo)(asked, root, user);
   answer(config, v.object(fields), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
     const config = {
       color: posterColours,
-      image_style: info.pics.map((_, at) => String(at + 1)),
+      image_style: info.pics.map((_, index) => String(index + 1)),
       poster_style: ['1', '2', '3', '4'],
     };
     return { config, info };
   });
   const draw = (asked: { goods_id: number }, root: string, user: AccountRow) =>
     posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook));
-  if (usual.path === ofGoods.path) posterDrawers.set(name, draw);
+  if (usual.path === ordinaryCall.path) posterDrawers.set(name, draw);
   else answer(usual, v.object(fields), ({ asked, user, root }) => draw(asked, root, user));
-  answer(designed, v.object({ ...fields, ...choice }), ({ asked, user, root }) => {
+  answer(designed, v.object({ ...fields, ...designFields }), ({ asked, user, root }) => {
     const { color, style, typesetting, type } = asked;
     const info = infoFor(asked, root, user);
     if (typesetting > info.pics.length) throw new Refusal(`该商品只有${info.pics.length}张图片`);
     return posterOf(root, posterDrawing(info, { color, style, typesetting, type }));
   });
 }
+// Ordinary goods.
 drawPosters('');

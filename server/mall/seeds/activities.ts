@@ -1,10 +1,10 @@
-/** A group buy that the mall offers to all groups of neighbours. */
+/** A group buy that the mall offers to all captains: each gathers the orders of a group of neighbours. */
 interface ActivitySeed {
   title: string;
   /** The first and last day, counted in days from today. */
   begins: number;
   ends: number;
-  /** What a group needs (`num`): 1: a number of people, 2: a number of pieces. */
+  /** What each group needs: 1: `num` buyers, 2: `num` pieces. If missing, any order is enough. */
   condition?: 1 | 2;
   num?: number;
   /**
@@ -18,6 +18,7 @@ interface ActivitySeed {
   goods: Record<string, Record<string, number>>;
 }
 
+/** The discounts of most activities: 5 yuan off from 59 yuan on, 12 yuan off from 99 yuan on. */
 const steps = [
   { from: 59_00, cut: 5_00 },
   { from: 99_00, cut: 12_00 },
@@ -32,7 +33,10 @@ const goods = {
 /** The stock of some goods for all groups together; of others there is plenty. */
 export const scarce: Record<string, number> = { 枣花蜂蜜: 3, 老字号五仁酥饼: 0 };
 
-/** The activities are repeated, so that on any day one is still to come and the others are running. */
+/**
+ * The group buys of the first start: four are running, one is still to come, and two are over. The first five are
+ * repeated, so that there are always some to try.
+ */
 export const activities: ActivitySeed[] = [
   { title: '当季鲜货团', begins: -1, ends: 2, condition: 1, num: 5, lacks: 2, steps, goods },
   {

@@ -1,6 +1,10 @@
 /** A kind in a pre-sale, in yuan: the discount for a piece, its deposit, and the sum that the deposit counts for. */
 type Kind = [less: number, deposit: number, swell: number];
 
+/**
+ * Goods in a pre-sale (预售): buyers pay a deposit first, which counts for more than its amount, and the rest after the
+ * deposits have ended.
+ */
 interface Presale {
   /** The beginning of the goods' name. */
   goods: string;
@@ -8,6 +12,7 @@ interface Presale {
   ends: number;
   /** The number of days of the next pre-sale of these goods; 0 if there is none. */
   days: number;
+  /** The number of days to pay the rest; -1 for no limit. */
   pay_limit: number;
   /** The goods' kinds in their order; if there are fewer, they are repeated. */
   kinds: Kind[];
@@ -126,7 +131,7 @@ export const presales: Presale[] = [
   { goods: '护眼台灯', ends: -15, days: 0, pay_limit: 7, kinds: [[0, 20, 40]] },
 ];
 
-/** Pre-orders of the demo resident, by days ago. */
+/** Pre-orders that the demo resident made `days` days ago; if `paid` is missing, not even the deposit is paid. */
 export const orderedInAdvance: { goods: string; num: number; days: number; paid?: 'deposit' | 'all' }[] = [
   { goods: '护眼台灯', num: 1, days: 18, paid: 'deposit' },
   { goods: '三档升降滑板车', num: 1, days: 12, paid: 'all' },

@@ -1,10 +1,10 @@
-/**
- * Goods whose price neighbours can cut: the beginning of their name, the index of their kind, and the lowest price in
- * yuan.
- */
+/** Goods for bargaining (砍价): each neighbour whom the buyer asks cuts the price a little. */
 interface Cuttable {
+  /** The beginning of the goods' name. */
   goods: string;
+  /** The index of the kind that is sold; the first one if missing. */
   kind?: number;
+  /** The lowest price, in yuan. */
   floor: number;
   /** The number of people needed to reach the lowest price. */
   people: number;
@@ -32,8 +32,8 @@ export const cuttable: Cuttable[] = [
 ];
 
 /**
- * Bargains that the demo resident has begun: how many neighbours have cut the price, and how many days ago. The first
- * two are still running.
+ * Bargains that the demo resident began `days` days ago, in which the price was cut `cuts` times. The first two are
+ * still running.
  */
 export const begunBargains: { goods: string; cuts: number; days: number }[] = [
   { goods: '羊毛围巾手套礼盒', cuts: 5, days: 0 },

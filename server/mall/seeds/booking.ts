@@ -1,8 +1,9 @@
 import type { GoodsSeed, Shelf } from './goods';
 
+/** The fields that all services below have in common: nothing is sent, the buyers come to a store. */
 const visit = { type: 'form-goods', ways: ['offline'] } satisfies Partial<GoodsSeed>;
 
-/** Services at the mall's stores. */
+/** Services at the mall's stores, as goods that the mall sells from the first start. Prices are in yuan. */
 export const atStores: Shelf = {
   到店服务: [
     {
@@ -14,8 +15,10 @@ export const atStores: Shelf = {
       sold: 36,
       unit: '次',
       stock: 60,
+      // Members pay less.
       member: true,
       options: { 顾客: ['成人', '儿童', '六十岁以上'] },
+      // What each option costs on top of the price.
       more: [0, -18, -20],
       services: ['未使用随时退'],
       detail: `周师傅在社区剪了十九年头发，带张照片来，或者说一句“老样子”就行。
@@ -61,6 +64,7 @@ export const atStores: Shelf = {
       sold: 18,
       unit: '组',
       stock: 24,
+      // The most that a user can buy.
       most: 2,
       services: ['未使用随时退'],
       detail: `两个小时，从和面开始，饼干的样子孩子自己定。
@@ -69,16 +73,17 @@ export const atStores: Shelf = {
   ],
 };
 
+/** Goods that are cheaper if buyers book them in the mall's sale "booking" (预约), and pick them up at a store. */
 export interface BookingSeed {
   /** The beginning of the goods' name. */
   goods: string;
-  /** By how many yuan a piece is cheaper if it is booked. */
+  /** The discount for each piece, in yuan. */
   less: number;
-  /** The endings of the names of their stores; without them, all stores of their shop. */
+  /** The stores where the goods can be booked, by the endings of their names; if missing, all stores of the shop. */
   stores?: string[];
 }
 
-/** Goods that can be booked, by category. */
+/** Goods that can be booked, by the tabs of the sale's page. */
 export const bookingSeeds: Record<string, BookingSeed[]> = {
   到店服务: [
     { goods: '洗剪吹', less: 10 },

@@ -1,4 +1,4 @@
-/** A kind of card, for something in a store nearby. */
+/** A voucher card: its holder can get something in a store nearby, once or several times. */
 export interface CardSeed {
   name: string;
   /** A file in `/images/mall/cards`. */
@@ -16,11 +16,12 @@ export interface CardSeed {
   store?: string;
 }
 
+/** The ids of the cards. */
 export const [TEA, WASH, BAKING, FLOWERS, HAIRCUT, STUDY, COURT, LAUNDRY, BREAKFAST, SOY_MILK, FRUIT] = [
   1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11,
 ] as const;
 
-/** The kinds of cards by their ids. */
+/** The voucher cards at the first start, by their ids. */
 export const cards: Record<number, CardSeed> = {
   [TEA]: {
     name: '街角奶茶兑换卡，任选一杯加一个可颂',

@@ -9,16 +9,23 @@ import { centsText } from '@/resources/base/format';
 import { EMPTY_PAYEE, type CashStatus, type Payee, type PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
-/** Past cash-outs: days ago, and the percentage of the free earnings at that time. */
-const past: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
-  [23, 20, 'alipay', 2],
-  [16, 15, 'bank', 3],
-  [16, 15, 'bank', 2],
-  [9, 10, 'auto', 2],
-  [2, 12, 'wechat', 1],
-  [1, 8, 'alipay', 0],
+/** The `status` of a cash-out. */
+const [TO_REVIEW, APPROVED, PAID, REFUSED] = [0, 1, 2, 3] as const;
+
+/**
+ * Cash-outs (提现) that the demo resident has asked for: how many days ago, and for what percentage of the earnings that
+ * were available then.
+ */
+const pastCashOuts: [days: number, percent: number, way: PayWay, status: CashStatus][] = [
+  [23, 20, 'alipay', PAID],
+  [16, 15, 'bank', REFUSED],
+  [16, 15, 'bank', PAID],
+  [9, 10, 'auto', PAID],
+  [2, 12, 'wechat', APPROVED],
+  [1, 8, 'alipay', TO_REVIEW],
 ];
 
+/** The accounts to which a person's earnings are paid; some ways need none. */
 const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<PayWay, Payee> => ({
   wechat: { ...EMPTY_PAYEE, name, mobile: `wx-${mobile.slice(-6)}` },
   alipay: { ...EMPTY_PAYEE, name, mobile },
@@ -27,18 +34,20 @@ const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<Pa
   balance: EMPTY_PAYEE,
 });
 
-/** Adds a past cash-out in its present status. */
+/** Adds a cash-out that a person asked for `days` days ago, for money that they have earned in this role. */
 export function askedBefore(
-  as: Earning,
+  role: Earning,
   person: { id: number; name: string; mobile: string },
   { days, cents, way, status }: { days: number; cents: number; way: PayWay; status: CashStatus },
 ) {
-  const id = holdCash(as, person.id, centsText(cents), way, payeesOf(person)[way]);
+  const id = holdCash(role, person.id, centsText(cents), way, payeesOf(person)[way]);
   const asked = daysAgo(days);
-  run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, Number(status > 0), id);
+  // `payCash` only pays approved cash-outs.
+  const approval = status === TO_REVIEW ? TO_REVIEW : APPROVED;
+  run('UPDATE mall_cash SET asked_at = ?, status = ? WHERE id = ?', asked, approval, id);
   withoutNotices(() => {
-    if (status === 2) payCash(id);
-    if (status === 3) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
+    if (status === PAID) payCash(id);
+    if (status === REFUSED) refuseCash(id, '银行卡号与开户人不符，请核对后重新申请');
   });
   run('UPDATE purse_log SET at = ? WHERE reference = ?', asked, `cash ${id}`);
 }
@@ -46,11 +55,13 @@ export function askedBefore(
 table('', () => {
   const { id, name, phone } = accountByPhone(demo.resident)!;
   const person = { id, name, mobile: phone! };
+  // Both accounts are captains of group buys.
   for (const captain of [id, accountByPhone(demo.owner)!.id])
     earnedPurse('community', 'free').change(captain, 186_40, '以前的团购');
-  for (const as of ['share', 'bonus', 'region', 'stock', 'community'] as const)
-    for (const [at, [days, percent, way, status]] of past.entries()) {
-      const cents = Math.min(400_00, Math.floor((earnedBy(as, id).free * percent) / 100));
-      if (cents) askedBefore(as, person, { days: days + at / 24, cents, way, status });
+  for (const role of ['share', 'bonus', 'region', 'stock', 'community'] as const)
+    for (const [index, [days, percent, way, status]] of pastCashOuts.entries()) {
+      // The most that a user can cash out is 500 yuan per day.
+      const cents = Math.min(400_00, Math.floor((earnedBy(role, id).free * percent) / 100));
+      if (cents) askedBefore(role, person, { days: days + index / 24, cents, way, status });
     }
 });

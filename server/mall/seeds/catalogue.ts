@@ -13,7 +13,10 @@ import { snacks } from './snacks';
 import { forGroups } from './wholesale';
 import { winter } from './winter';
 
-/** All goods at the first start, in the order in which they were added. */
+/**
+ * All goods that the mall sells from the first start: pairs of a category's name and its goods. The goods' ids follow
+ * this order.
+ */
 export const catalogue = [
   winter,
   services,

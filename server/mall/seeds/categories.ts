@@ -1,7 +1,9 @@
+/** A category of goods, of the mall or of a merchant's shop. */
 export interface Category {
   name: string;
-  /** The name of its picture in `/images/mall/cats`. */
+  /** The file name of its picture. */
   picture: string;
+  /** The categories of the next level. */
   below: Category[];
 }
 

@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** Things for washing and cleaning that the mall sells from the first start, by category. Prices are in yuan. */
 export const cleaning: Shelf = {
   香皂洗手液: [
     {
@@ -47,6 +48,7 @@ export const cleaning: Shelf = {
       original: 32,
       sold: 2018,
       unit: '提',
+      // Each user can buy two. Partners of the mall can't buy any: the price is subsidised for residents.
       most: 2,
       subsidised: 1,
       detail: `竹子一年成材，不砍树，也不漂白，所以是淡淡的米色。

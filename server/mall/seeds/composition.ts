@@ -1,8 +1,9 @@
 import type { Composition } from '@/resources/mall/plugins/composition';
 
 /**
- * Bundles, with the beginnings of their goods' names, and by how many yuan a piece is cheaper in them: more than the
- * mall's promotion takes off single goods.
+ * Bundles: goods that are cheaper together. Their type is 1 if all goods have to be bought, 2 if buyers add some of the
+ * others to the first. `goods` has the beginnings of the names, and by how many yuan a piece is cheaper in the bundle:
+ * more than the mall's promotion takes off single goods.
  */
 export const bundles: [type: Composition['type'], name: string, goods: Record<string, number>][] = [
   [1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 19, 触屏针织手套: 7, 加厚毛圈袜: 8 }],

@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** Toys and baby care that the mall sells from the first start, by category. Prices are in yuan. */
 export const family: Shelf = {
   毛绒玩具: [
     {
@@ -12,8 +13,11 @@ export const family: Shelf = {
       unit: '只',
       options: { 颜色: ['蜜糖棕', '樱花粉', '燕麦白'], 大小: ['35厘米', '60厘米', '1米'] },
       optionPictures: ['bear-brown', 'bear-pink', 'bear-white'],
+      // The surcharge of each combination of options: the three sizes in brown, then in pink, then in white.
       more: [0, 50, 120, 0, 50, 120, 0, 50, 120],
+      // The indexes of the combinations that are sold out.
       soldOut: [2, 4, 6, 7, 8],
+      // The mall's points that buyers get for each piece.
       award: { integral: 15 },
       detail: `里面是一整块蓬松棉，没有小颗粒，可以整只扔进洗衣机。
 眼睛是绣上去的，啃不下来。`,
@@ -27,6 +31,7 @@ export const family: Shelf = {
       price: 45,
       sold: 129,
       unit: '盒',
+      // Marked as new.
       fresh: true,
       detail: `照着小区航拍画的，喷泉、驿站、3号楼门口那只橘猫，都在上面。
 两百片，一家人一个晚上，最后一片留给最小的孩子。`,
@@ -41,6 +46,7 @@ export const family: Shelf = {
       original: 269,
       sold: 211,
       unit: '辆',
+      // Members pay less.
       member: true,
       services: ['两年保修', '7天无理由退货'],
       detail: `车把能升三档，孩子长高了，车也跟着长高。

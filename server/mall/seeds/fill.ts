@@ -12,7 +12,7 @@ import type { AttrGroup } from '@/resources/mall/goods/goods';
 
 const PICTURES = '/images/mall';
 
-/** Adds all categories with their goods, first those of the mall. */
+/** Adds all categories, first those of the mall, and then the goods that are sold from the first start. */
 export function fillShelves() {
   addTree(0, { wide: `${PICTURES}/categories`, small: `${PICTURES}/cats` }, categories, adverts);
   for (const { mch, folder, categories, adverts } of shopShelves) {
@@ -33,20 +33,24 @@ function linkTo(page: string): AdvertLink {
   };
 }
 
-/** Adds a tree of categories. The folders of their wide pictures follow that tree. */
+/**
+ * Adds categories and those below them. `small` and `wide` are the folders of their pictures: each category has a
+ * subfolder for the wide pictures of those below.
+ */
 function addTree(
   mch: number,
   { wide, small }: { wide: string; small: string },
-  some: Category[],
+  categories: Category[],
   adverts: Adverts,
   parent: number | null = null,
 ) {
-  for (const { name, picture, below } of some) {
+  for (const { name, picture, below } of categories) {
     const [advert, page] = adverts[name] ?? [];
     const category = insert('mall_categories', {
       mch,
       parent,
       name,
+      // Seeds and sales find the category by this name, even if its shop renames it.
       first_name: name,
       picture: `${small}/${picture}.png`,
       wide: `${wide}/${picture}.png`,
@@ -58,39 +62,43 @@ function addTree(
 }
 
 /**
- * Adds goods to categories that exist already. They are added last, so that they don't change the choice of goods for
- * sales.
+ * Adds goods to existing categories, and answers their ids. Some sales add goods of their own by this, after other
+ * sales have chosen theirs.
  */
 export function addToShelves(shelf: Shelf) {
   return Object.entries(shelf).flatMap(([name, goods]) =>
-    goods.map((one) => {
-      const own = one.own?.map((category) => categoryNamed(category, one.mch)) ?? [];
-      return seedGoods(
-        [name, ...(one.also ?? [])].map((category) => categoryNamed(category)).concat(own),
-        one,
-      );
+    goods.map((seed) => {
+      const inMall = [name, ...(seed.also ?? [])].map((category) => categoryNamed(category));
+      const inShop = seed.own?.map((category) => categoryNamed(category, seed.mch)) ?? [];
+      return seedGoods([...inMall, ...inShop], seed);
     }),
   );
 }
 
-/** Codes are sent at once, so they can't be returned. */
+/** The promises on the page of goods that have none of their own. Codes ("ecard") can't be returned. */
 const usualServices = ({ type }: GoodsSeed) =>
   type === 'ecard' ? ['发码后不能退款'] : ['7天无理由退货', '破损包赔'];
 
+/** The latest ids of options, and of option groups. */
 let lastOption = 0;
 let lastGroup = 0;
 
+/** Adds goods with all their kinds to some categories, and answers their id. */
 export function seedGoods(categories: number[], seed: GoodsSeed) {
+  /** The path of a picture or video: in the folder of goods, unless its name has another folder. */
   const file = (name: string) => `/images/${name.includes('/') ? '' : 'mall/goods/'}${name}`;
-  const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(([name, options], at): AttrGroup => ({
-    attr_group_id: ++lastGroup,
-    attr_group_name: name,
-    attr_list: options.map((option, index) => ({
-      attr_id: ++lastOption,
-      attr_name: option,
-      pic_url: !at && seed.optionPictures ? file(`${seed.optionPictures[index]}.png`) : '',
-    })),
-  }));
+  const groups = Object.entries(seed.options ?? { 规格: ['默认'] }).map(
+    ([name, options], groupIndex): AttrGroup => ({
+      attr_group_id: ++lastGroup,
+      attr_group_name: name,
+      attr_list: options.map((option, index) => ({
+        attr_id: ++lastOption,
+        attr_name: option,
+        // Only the first group has pictures.
+        pic_url: groupIndex === 0 && seed.optionPictures ? file(`${seed.optionPictures[index]}.png`) : '',
+      })),
+    }),
+  );
   const page: PageText = {
     subtitle: seed.subtitle ?? '',
     newtime: seed.fresh ? 1 : 0,
@@ -111,6 +119,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     mch: seed.mch ?? 0,
     type: seed.type ?? 'goods',
     name: seed.name,
+    // Seeds and sales find the goods by this name, even if their shop renames them.
     called: seed.name,
     unit: seed.unit ?? '件',
     original: centsOf(seed.original ?? seed.price),
@@ -132,15 +141,17 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
   });
   addToCategories(goods, categories);
   if (seed.sellIn) planSale(goods, seed.sellIn);
-  /** All combinations of options, one of each group. */
+  /** The ids of the options of each kind: all combinations with one option of each group. */
   const kinds = groups.reduce<number[][]>(
-    (all, { attr_list }) => all.flatMap((some) => attr_list.map(({ attr_id }) => [...some, attr_id])),
+    (combinations, { attr_list }) =>
+      combinations.flatMap((chosen) => attr_list.map(({ attr_id }) => [...chosen, attr_id])),
     [[]],
   );
-  kinds.forEach((options, at) => {
-    const price = centsOf(seed.price + (seed.more?.[at] ?? 0));
-    const stock =
-      seed.soldOut === true || seed.soldOut?.includes(at) ? 0 : (seed.stock ?? 24 + ((at * 17) % 60));
+  kinds.forEach((options, index) => {
+    const price = centsOf(seed.price + (seed.more?.[index] ?? 0));
+    const isSoldOut = seed.soldOut === true || seed.soldOut?.includes(index);
+    // Without a number in the seed, the stock is some number from 24 to 83.
+    const stock = isSoldOut ? 0 : (seed.stock ?? 24 + ((index * 17) % 60));
     insert('mall_attrs', { goods, options: JSON.stringify(options), stock, price });
   });
   return goods;

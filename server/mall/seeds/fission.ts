@@ -1,6 +1,6 @@
 import type { RewardKind } from '@/resources/mall/plugins/fission';
 
-/** A reward as the operator has set it up. */
+/** A reward of an invitation, as the operator has set it up. */
 export interface Prize {
   kind: RewardKind;
   /** The number of invited friends that it takes; 0 for the first reward, which everybody gets. */
@@ -13,15 +13,17 @@ export interface Prize {
   picture?: string;
 }
 
+/** An activity in which users get rewards for inviting friends (邀请有礼). */
 interface Invitation {
   name: string;
   /** The day on which it ends, counted from the first start. */
   ends: number;
-  /** The number of rewards, including the first. */
+  /** The number of places in the page's grid, which shows friends and rewards. */
   number: number;
   prizes: Prize[];
 }
 
+/** The first reward, for taking part, and those for a number of friends. */
 const [first, ...others]: Prize[] = [
   { kind: 'cash', people: 0, amount: [1, 5] },
   { kind: 'coupon', people: 2, what: '新客立减券' },
@@ -40,10 +42,10 @@ export const running: Invitation = {
   prizes: [first!, ...others],
 };
 
-/** What the demo resident's friends have got, in yuan, the first one first. */
+/** The first rewards of the friends whom the demo resident has invited, in yuan, the earliest first. */
 export const friendsGot = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
 
-/** Past invitations, of which the demo resident has won all rewards. Those in `open` weren't claimed. */
+/** Past invitations. The demo resident has won all rewards, and not claimed those of the kinds in `open`. */
 export const over: (Invitation & { open: RewardKind[] })[] = [
   {
     name: '冬至邀邻居吃水饺',

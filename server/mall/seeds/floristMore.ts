@@ -1,7 +1,11 @@
 import { shelfOf } from './goods';
 
-/** More goods of the florist. */
+/**
+ * More goods of the florist, a merchant in the mall, by the mall's categories; `own` names the categories of the
+ * florist's shop. Prices are in yuan.
+ */
 export const floristMore = shelfOf(
+  // The fields that all of these goods have in common.
   { mch: 2, services: ['到手不新鲜包赔'] },
   {
     花束: [
@@ -14,6 +18,7 @@ export const floristMore = shelfOf(
         original: 158,
         sold: 45,
         unit: '束',
+        // Members pay less.
         member: true,
         detail: `花头有小半个拳头大，外面两片绿叶是故意留的。
 想写卡片的在备注里说，老板娘的字比印的好看。`,
@@ -37,6 +42,7 @@ export const floristMore = shelfOf(
         price: 58,
         sold: 26,
         unit: '把',
+        // Marked as new.
         fresh: true,
         detail: `枝条底下剪个十字口，插进温水，第四天开始冒花苞。
 花瓣落下来先别扫，看两天。`,
@@ -77,6 +83,7 @@ export const floristMore = shelfOf(
         sold: 19,
         unit: '盆',
         member: true,
+        // Only a rider delivers these large pots.
         ways: ['city'],
         detail: `叶尖发黄是空气干，早晚喷一次水。
 花盆底下装了轮子，拖地的时候推开就行。`,
@@ -147,6 +154,7 @@ export const floristMore = shelfOf(
         own: ['花瓶和布置'],
         subtitle: '花篮、桌花、拱门，连拆带运',
         pictures: ['flower-stand', 'flower-stand-party'],
+        // There is no fixed price: buyers have to ask for it.
         price: 0,
         sold: 8,
         unit: '场',

@@ -2,35 +2,35 @@ import type { Reward } from '../people/rewards';
 import { BAKING } from './cards';
 import { stores } from './stores';
 import { dayIn } from '../../base/days';
-import type { FieldSettings, FormItem } from '@/resources/mall/pages/formField';
+import { TITLE_INSIDE, type FieldSettings, type FormItem } from '@/resources/mall/pages/formField';
 import type { FormButton } from '@/resources/mall/pages/formPrice';
 
 /** A form as the mall's operator has designed it. */
 export interface FormSeed {
   name: string;
-  /** The picture above the form, from those of the mall's pages. */
+  /** The file name of the picture above the form. */
   picture: string;
-  /** The picture that orders show for it, from those of goods. */
+  /** The file name of the picture that orders show for a paid form. */
   cover?: string;
   /** The fields of the form; the last one is its button. Days are counted from the time of the request. */
   list: FormItem[];
   /** The reward for sending the form; for a free form, once for each user. */
   reward?: Reward;
-  /** The text of the result page, and the page to which it leads. */
+  /** The text of the page that follows the sent form, and the page to which that leads. */
   said: string;
   next?: string;
-  /** The mall's answer. */
+  /** The answer that the mall's staff gives later. */
   reply?: string;
 }
 
-/** The look of a field with its title inside, as in the rows of other forms. */
-const inside = { list_style: 3, style: 3 };
-const field = (id: string, title: string, data: FieldSettings = {}): FormItem => ({
-  id,
-  data: { title, is_required: 1, ...inside, ...data },
+/** A field to fill in; `type` is its widget, such as "radio". It is required unless `data` says otherwise. */
+const field = (type: string, title: string, data: FieldSettings = {}): FormItem => ({
+  id: type,
+  data: { title, is_required: 1, list_style: TITLE_INSIDE, style: TITLE_INSIDE, ...data },
 });
 const options = (...labels: string[]) => ({ list: labels.map((label) => ({ label })) });
 
+/** The button that sends the form. Sending is free of charge, and always possible, unless `more` says otherwise. */
 const button = (btn_title: string, more: Partial<FormButton> = {}): FormItem => ({
   id: 'button',
   data: {
@@ -58,6 +58,7 @@ const button = (btn_title: string, more: Partial<FormButton> = {}): FormItem => 
   } satisfies FormButton,
 });
 
+/** The regions in which furniture can be moved. */
 const regions = [
   {
     id: 11,
@@ -90,9 +91,10 @@ const regions = [
   },
 ];
 
+/** The ids of the forms. */
 export const [OPINION, COURSE, ROOM, DONATION, FURNITURE, TRIP] = [1, 2, 3, 4, 5, 6] as const;
 
-/** The mall's forms by their ids. */
+/** The mall's forms by their ids. A getter (`get list`) computes its days anew for each request. */
 export const forms: Record<number, FormSeed> = {
   [OPINION]: {
     name: '给小区提意见',
@@ -105,6 +107,7 @@ export const forms: Record<number, FormSeed> = {
       }),
       button('提交'),
     ],
+    // One chance for each prize game.
     reward: { chances: { pond: 1, scratch: 1 } },
     said: '谢谢您，物业会在三天内回复',
     reply: '收到您的意见，已经转给物业经理，本周内会安排处理。',
@@ -119,6 +122,7 @@ export const forms: Record<number, FormSeed> = {
         field('select', '想做的东西', { ...options('茶杯', '花瓶', '小碗', '餐盘'), min: 1, max: 2 }),
         field('switch', '带孩子一起来', { is_required: 0 }),
         field('uimage', '喜欢的样子', { type: 'ordinary', min_num: 0, max_num: 3, is_required: 0 }),
+        // A countdown to the end of the registration, and the button, which stops working then.
         { id: 'time', data: { time_status: 1, time_at: `${dayIn(9)} 18:00:00` } },
         button('报名', { time_status: 1, time_at: `${dayIn(9)} 18:00:00` }),
       ];
@@ -138,15 +142,18 @@ export const forms: Record<number, FormSeed> = {
         field('radio', '用途', options('生日聚会', '兴趣小组', '亲子活动', '业主会议', '开课讲座', '其他')),
         field('calendar', '借用日期', {
           key: 'days',
+          // Several days in a row, each of which is paid.
           is_alone: 0,
           has_kuatian: 0,
           place_unit: '天',
           place_text: '请选择开始和结束的日子',
+          // From tomorrow on.
           is_now: 1,
           is_today: 'after',
           after_day: 1,
           start_at: '',
           end_at: dayIn(60),
+          // At most 7 days.
           is_day: 1,
           day_max: 7,
         }),
@@ -159,10 +166,13 @@ export const forms: Record<number, FormSeed> = {
           title: '选择房间',
           is_required: 1,
           is_pay: 1,
+          // Several options, each with its price.
           pay_status: 'much',
+          // Users choose a number of rooms, up to the stock.
           has_stock: 1,
           has_limit_stock_num: 0,
           goods_unit: '间',
+          // The price is per day in the calendar above.
           has_calendar: 1,
           calendar_key: 'days',
           pay_price_list: [
@@ -201,7 +211,9 @@ export const forms: Record<number, FormSeed> = {
         pay_title: '一袋猫粮',
         pay_price: '20.00',
         user_member_price: '20.00',
+        // Users can enter another amount.
         pay_update: 1,
+        // The text is a question that users have to confirm.
         before_status: 1,
         before_text: '捐助的款项用来购买猫粮和绝育，不能退回。确认提交吗？',
       }),
@@ -214,6 +226,7 @@ export const forms: Record<number, FormSeed> = {
     picture: 'form-furniture',
     get list() {
       return [
+        // Only digits (`mode` 2).
         field('input', '联系电话', { mode: 2, min: 7, max: 11 }),
         field('position', '搬运地点'),
         field('menu', '所在地区', { type: 'address', type_data: { address: regions } }),
@@ -226,6 +239,7 @@ export const forms: Record<number, FormSeed> = {
         field('menu', '上门时间', {
           type: 'time',
           type_data: {
+            // Periods of an hour.
             time: {
               show_type: '',
               limit_time: 60,
@@ -261,6 +275,7 @@ export const forms: Record<number, FormSeed> = {
     picture: 'form-trip',
     list: [
       field('input', '姓名', { max: 10 }),
+      // The registration has ended.
       button('报名', { time_status: 1, time_at: `${dayIn(-40)} 18:00:00` }),
     ],
     said: '周日早上八点，南门集合',

@@ -1,7 +1,9 @@
 import type { Shelf } from './goods';
 
+/** The promise that most of these goods have on their page. */
 const services = ['不新鲜包退'];
 
+/** Fresh food that the mall sells from the first start, by category. Prices are in yuan. */
 export const fresh: Shelf = {
   柑橘苹果: [
     {
@@ -13,6 +15,7 @@ export const fresh: Shelf = {
       stock: 168,
       sold: 1286,
       unit: '箱',
+      // Holders of the paid member card pay 95%.
       vip: '9.5',
       services: ['坏果包赔', '当天送达'],
       params: [
@@ -20,6 +23,7 @@ export const fresh: Shelf = {
         ['净重', '5斤，约30个'],
       ],
       express: '今天下单，今晚到楼下',
+      // The mall's points that buyers get for each piece.
       award: { integral: 5 },
       detail: `霜降以后才摘，甜味已经站稳了。皮薄，小孩子自己也剥得开。
 箱底垫了稻草，磕坏一个赔两个，拍张照片就行。`,
@@ -33,6 +37,7 @@ export const fresh: Shelf = {
       sold: 642,
       unit: '箱',
       options: { 规格: ['3斤装', '5斤装', '10斤装'] },
+      // The surcharge of each option, and the index of the one that is sold out.
       more: [0, 13, 41],
       soldOut: [2],
       services,
@@ -61,6 +66,7 @@ export const fresh: Shelf = {
       price: 3.5,
       sold: 415,
       unit: '根',
+      // The fewest pieces that a user can buy.
       least: 3,
       services,
       detail: `剥开就能啃，汁水多得要拿纸接着。煮的话水开后八分钟，别贪久。`,
@@ -74,9 +80,12 @@ export const fresh: Shelf = {
       price: 32.8,
       sold: 1530,
       unit: '份',
+      // Members pay less. Each user can buy two.
       member: true,
       most: 2,
+      // Partners of the mall can't buy these eggs: the price is subsidised for residents.
       subsidised: 1,
+      // Only for pickup at a store.
       ways: ['offline'],
       services: ['破损包赔'],
       detail: `后山散养的鸡，吃玉米也吃虫，蛋黄颜色深，煎出来立得住。
@@ -91,6 +100,7 @@ export const fresh: Shelf = {
       price: 48,
       sold: 315,
       unit: '斤',
+      // Delivered by a rider, or picked up at a store.
       ways: ['city', 'offline'],
       services,
       detail: `上午捞，下午到，冰袋里还活蹦乱跳。
@@ -102,6 +112,7 @@ export const fresh: Shelf = {
       name: '时令果篮，装满当天的好水果',
       subtitle: '告诉我们送给谁，水果按人挑',
       pictures: ['fruit-basket', 'fruit-basket-ribbon'],
+      // There is no fixed price: buyers have to ask for it.
       price: 0,
       sold: 76,
       unit: '篮',

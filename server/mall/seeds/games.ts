@@ -1,6 +1,6 @@
 import type { Game } from '@/resources/mall/plugins/prizeGames';
 
-/** A prize of a game; one without balance, points, coupon or goods is a blank. */
+/** A prize of a game; without balance, points, coupon or goods, nothing is won. */
 export interface GamePrize {
   name: string;
   /** The number of draws in a thousand that bring it. */
@@ -16,7 +16,10 @@ export interface GamePrize {
 const thanks: Pick<GamePrize, 'name'> = { name: '谢谢参与' };
 const coupon = { name: '10元优惠券', coupon: '老邻居感谢券' };
 
-/** The eight prizes of each game, in the order in which the turntable's light runs. */
+/**
+ * The eight prizes of each game: `pond` is a grid around which a light runs, clockwise through the prizes, `scratch` a
+ * scratch card.
+ */
 export const gamePrizes: Record<Game, GamePrize[]> = {
   pond: [
     { name: '彩虹风筝', goods: '彩虹风筝', odds: 5 },
@@ -41,7 +44,8 @@ export const gamePrizes: Record<Game, GamePrize[]> = {
 };
 
 /**
- * What the demo resident has won so far, as indexes of prizes, the latest first. The first goods have already arrived.
+ * What the demo resident has won so far, as indexes of the prizes above, the latest first. The goods that were won
+ * first have already arrived.
  */
 export const wonBefore: Record<Game, number[]> = {
   pond: [4, 2, 7, 1, 4, 5, 7, 1, 2, 7, 6, 1, 7, 1, 5, 7, 2, 1, 4, 1, 2, 7, 5, 1, 7],

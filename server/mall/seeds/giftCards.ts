@@ -3,25 +3,29 @@ import type { CodeRewardKind } from '@/resources/mall/plugins/exchangeCodes';
 import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
 
 /**
- * Content of a gift card: its type, the number (money in yuan), and the beginning of the name of the goods, or the
- * card.
+ * Something that a gift card contains. `num` is the number of pieces, coupons or points, the yuan for the balance, or
+ * the days of the paid member card ("svip"). `what` is the beginning of the name of the goods or the coupon, or the id
+ * of the voucher card.
  */
 export type Held = [kind: CodeRewardKind, num: number, what?: string | number];
 
+/** A gift card that the mall sells: whoever gets its code can redeem it for the content. Prices are in yuan. */
 export interface GiftCardSeed {
   name: string;
   subtitle: string;
-  /** A file among the pictures of gift cards. */
+  /** The end of its picture's file name. */
   picture: string;
   price: number;
   sold: number;
   /** The holder chooses one of the contents. */
   pick?: true;
   soldOut?: true;
+  /** The most cards that a user can buy. */
   most?: number;
   /** The card isn't sold any more. */
   gone?: true;
   detail: string;
+  /** The content. */
   holds: Held[];
 }
 
@@ -209,7 +213,7 @@ export const giftCardSeeds: GiftCardSeed[] = [
   },
 ];
 
-/** Gift cards that the demo resident has bought: days ago, and who has redeemed them. */
+/** Gift cards that the demo resident bought `days` days ago, and who has redeemed them; 'own' is the resident. */
 export const boughtCards: { name: string; days: number; redeemed?: 'own' | 'neighbour' }[] = [
   { name: '甜甜下午茶', days: 1 },
   { name: '街坊早餐', days: 9, redeemed: 'own' },

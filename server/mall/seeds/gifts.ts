@@ -1,24 +1,31 @@
-/** What a user has done with the gift; empty if they only take part in the draw. */
+/**
+ * How far a user has come with their share of a gift. 'got': they haven't claimed it yet. 'paid': they have claimed it,
+ * and paid the freight. 'sent' and 'received': it is on its way, or has arrived.
+ */
 type Step = 'got' | 'paid' | 'sent' | 'received';
 
+/** A gift that a user has bought for others: whoever opens it first gets a share, or the shares are drawn. */
 export interface GiftSeed {
+  /** The name of the giver, and the greeting on the gift. */
   from: string;
   words: string;
   /** The number of pieces of each goods, by the beginning of their name. */
   goods: Record<string, number>;
+  /** How many days ago the gift was bought. */
   days: number;
-  /** One user gets the whole gift. */
+  /** One user gets the whole gift; otherwise each piece is a share of its own. */
   whole?: true;
-  /** The number of people with whom the draw takes place. */
+  /** The shares are drawn once this number of people take part; if missing, there is no draw. */
   people?: number;
-  /** The users who have taken part, by name; in a draw the winners come first. */
+  /** The users who have taken part, by name; '' for those without a share. In a draw the winners come first. */
   takes: Record<string, Step | ''>;
-  /** The rest was returned to the sender. */
+  /** The giver got the money for the remaining shares back. */
   back?: true;
   /** A fixed id, so that an example's address can open it. */
   id?: number;
 }
 
+/** The demo resident. */
 const ME = '林晓梅';
 
 const gift = (
@@ -30,15 +37,22 @@ const gift = (
   more: Partial<GiftSeed> = {},
 ): GiftSeed => ({ from, words, days, goods, takes, ...more });
 
-/** The first of the fixed ids. */
-const KNOWN = 2e14 + 1;
+/** The first of the fixed ids; all other gifts have random ones. */
+const FIRST_FIXED_ID = 2e14 + 1;
 /** A neighbour's draw that lacks one person: the next user who opens it starts the draw. */
-const lacksOne = (from: string, words: string, goods: GiftSeed['goods'], at: number) =>
-  gift(from, words, 0.5, goods, { 吴桂芳: '', 张卫国: '' }, { whole: true, people: 3, id: KNOWN + at });
+const lacksOne = (from: string, words: string, goods: GiftSeed['goods'], index: number) =>
+  gift(
+    from,
+    words,
+    0.5,
+    goods,
+    { 吴桂芳: '', 张卫国: '' },
+    { whole: true, people: 3, id: FIRST_FIXED_ID + index },
+  );
 
 /**
- * Gifts that the demo resident has sent and got, the oldest first. They bring no points, and hardly count towards the
- * member level.
+ * Gifts that the demo resident has sent and got, the oldest first. The resident only sends cheap goods that bring no
+ * points, so that these orders hardly change the account's points and member level.
  */
 export const gifts = [
   gift('何春燕', '下雨天也要好心情', 51, { 抗风长柄伞: 1 }, { [ME]: 'received' }),
@@ -110,7 +124,7 @@ export const gifts = [
     1,
     { 抱抱熊: 1 },
     { [ME]: 'got', 吕明: '', 施敏: '' },
-    { people: 3, id: KNOWN + 3 },
+    { people: 3, id: FIRST_FIXED_ID + 3 },
   ),
   lacksOne('赵秀兰', '广场舞队发福利啦', { 羊毛围巾手套礼盒: 1 }, 0),
   lacksOne('郑海涛', '新店开张，同喜同喜', { 老字号五仁酥饼: 2 }, 1),

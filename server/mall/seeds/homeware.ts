@@ -1,5 +1,6 @@
 import type { Shelf } from './goods';
 
+/** Things for the home that the mall sells from the first start, by category. Prices are in yuan. */
 export const homeware: Shelf = {
   床品: [
     {
@@ -12,8 +13,11 @@ export const homeware: Shelf = {
       unit: '套',
       options: { 颜色: ['海军蓝', '豆沙粉', '鼠尾草绿'], 尺寸: ['1.5米床', '1.8米床'] },
       optionPictures: ['bedding-blue', 'bedding-pink', 'bedding-green'],
+      // The surcharge of each combination of options: both sizes in blue, then in pink, then in green.
       more: [0, 30, 0, 30, 0, 30],
+      // The index of the combination that is sold out.
       soldOut: [3],
+      // Members pay less.
       member: true,
       detail: `布先洗过再裁，所以买回来就是软的，也不会再缩水。
 不用熨，有一点皱才好看。`,
@@ -41,6 +45,7 @@ export const homeware: Shelf = {
       original: 320,
       sold: 72,
       unit: '把',
+      // Buyers have to take at least two chairs. Only a rider delivers them.
       least: 2,
       ways: ['city'],
       express: '免费上门安装',
@@ -72,6 +77,7 @@ export const homeware: Shelf = {
       price: 45,
       sold: 650,
       unit: '只',
+      // Not sold any more.
       gone: true,
       detail: `桂花开一季，蜡烛做一季。今年的已经点完了，明年十月再见。`,
     },
