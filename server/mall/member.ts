@@ -8,7 +8,7 @@ import { levelFor, MEMBER_LEVELS, memberPrice, type MemberLevel } from '@/resour
 const rules =
   '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
 
-/** The rights of members. Of each: the lowest level that has it, its icon, its title and its text. */
+/** The rights of members, each with the lowest level that has it, its icon, its title and its text. */
 const rights = [
   [1, 'coupon', '专享优惠券', '会员中心有您的专享券，领取后可用'],
   [1, 'birthday', '生日礼物', '生日当月到门店报手机号，领份礼物'],
@@ -21,8 +21,9 @@ const rights = [
 
 const picture = (name: string) => `/images/mall/member/${name}.png`;
 
-export const memberLevels = MEMBER_LEVELS.map(([name, look, discount, money], at): MemberLevel => {
-  const level = at + 1;
+/** The member levels with their texts and pictures, the lowest first. */
+export const memberLevels = MEMBER_LEVELS.map(([name, pictureName, discount, money], index): MemberLevel => {
+  const level = index + 1;
   const discountRight = [1, 'discount', '会员折扣', `带会员标记的商品享${discount}折`] as const;
   return {
     id: level,
@@ -31,10 +32,10 @@ export const memberLevels = MEMBER_LEVELS.map(([name, look, discount, money], at
     discount: String(discount),
     money: money.toFixed(2),
     rules,
-    pic_url: picture(look),
-    bg_pic_url: picture(`${look}-card`),
+    pic_url: picture(pictureName),
+    bg_pic_url: picture(`${pictureName}-card`),
     rights: [discountRight, ...rights]
-      .filter(([from]) => from <= level)
+      .filter(([lowestLevel]) => lowestLevel <= level)
       .map(([, icon, title, content], id) => ({ id, pic_url: picture(`right-${icon}`), title, content })),
   };
 });
@@ -69,6 +70,7 @@ onAccountsMerged((from, into) =>
   ),
 );
 
+// The list of goods with a member price: `pages/goods/list?sign=member`.
 join({
   list: { name: 'member', where: () => 'member = 1 AND negotiable = 0' },
 });
@@ -93,7 +95,11 @@ export const raiseLevel = (account: number, level: number) =>
     level,
   );
 
-/** Member prices of this user, in cents. Users without a level see the price of the first level, but don't pay it. */
+/**
+ * The user's member prices: `pays` answers that of some goods, from their usual price in cents. For users without a
+ * level it is the price of the first level: pages show it to them, but they only pay it once they are members
+ * (`isMember`).
+ */
 export function memberPricesOf(user?: AccountRow) {
   const level = levelOf(user);
   const priceLevel = memberLevels[Math.max(level, 1) - 1]!;
@@ -104,6 +110,7 @@ export function memberPricesOf(user?: AccountRow) {
   };
 }
 
+/** The fields of a user's record that tell their member level. */
 export function identityOf(user: AccountRow) {
   const member_level = levelOf(user);
   const level = memberLevels.find(({ level }) => level === member_level);

@@ -2,14 +2,19 @@ import { findOrder, type OrderRow } from './orderRecords';
 
 /** Steps of an order to which other modules react. */
 type OrderEvent =
-  /** The shop can send the order, also after a refund application was refused or withdrawn. */
+  /**
+   * The shop can send the order, or hand it over. Comes again if a request to cancel it was refused or withdrawn, and
+   * if an order for pickup is sent after all.
+   */
   | 'toSend'
-  /** The money has arrived; cash on delivery arrives after "toSend". */
+  /** The money has arrived. With cash on delivery, that is after 'toSend'. */
   | 'paid'
+  /** All of the order is sent or handed over. */
   | 'sent'
   /** The buyer shows the order's code at the counter. */
   | 'codeShown'
   | 'received'
+  /** The after-sales period is over: nothing can be returned any more. */
   | 'finished'
   /** The buyer asks to cancel the whole order. */
   | 'callOff'
@@ -18,13 +23,14 @@ type OrderEvent =
   /** The shop has to act on a refund application for one line; `about` is the application's id. */
   | 'refund';
 
+/** `about` is 0 for all events but 'refund'. */
 type Handler = (order: OrderRow, about: number) => void;
 const handlers = new Map<OrderEvent, Handler[]>();
 
-/** Runs `follow` on each such event of any order, in the same transaction. */
-export const onOrder = (event: OrderEvent, follow: Handler) =>
-  void handlers.set(event, [...(handlers.get(event) ?? []), follow]);
+/** Registers a function that runs whenever this event happens to an order, in the transaction that causes the event. */
+export const onOrder = (event: OrderEvent, handler: Handler) =>
+  void handlers.set(event, [...(handlers.get(event) ?? []), handler]);
 
-/** Runs all that was registered by `onOrder` for an event. */
+/** Runs all functions that `onOrder` has registered for an event. */
 export const emitOrderEvent = (event: OrderEvent, order: number, about = 0) =>
-  handlers.get(event)?.forEach((follow) => follow(findOrder(order)!, about));
+  handlers.get(event)?.forEach((handler) => handler(findOrder(order)!, about));

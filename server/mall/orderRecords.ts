@@ -9,7 +9,7 @@ import type { OrderedGoods } from '@/resources/mall/orders/order';
 /** An order: what a buyer has ordered of one shop. Its sums are in cents, and stay as they were when it was ordered. */
 export interface OrderRow {
   id: number;
-  /** The order number that users read. */
+  /** The order number that users read: the time of the order, and the last digits of its id. */
   no: string;
   account: number;
   mch: number;
@@ -22,6 +22,7 @@ export interface OrderRow {
    * full.
    */
   waits: 0 | 1;
+  /** 1: the money has arrived. */
   is_pay: 0 | 1;
   /** 1: online. 2: in cash, on delivery or pickup. 3: from the balance. */
   pay_type: 1 | 2 | 3;
@@ -37,6 +38,7 @@ export interface OrderRow {
   is_sale: 0 | 1;
   /** 1: the order was sent, and all its goods or all their money went back. The shop keeps the freight. */
   returned: 0 | 1;
+  /** 1: the buyer has reviewed the goods. */
   commented: 0 | 1;
   /** 1: closed. 2: the buyer asks to cancel the order, for the reasons in `cancel_data`. */
   cancel_status: 0 | 1 | 2;
@@ -44,7 +46,7 @@ export interface OrderRow {
   /** When the buyer asked to cancel; empty until then. */
   cancel_asked_at: string;
   created_at: string;
-  /** The price of the goods for everybody. The next five fields are what comes off it. */
+  /** The price of the goods without discounts. The next five fields are deducted from it. */
   original: number;
   /** The discount for members. */
   member: number;
@@ -60,9 +62,12 @@ export interface OrderRow {
   total: number;
   /** The number of points that the order took: those for a discount (`points`), and those asked beside the money. */
   integral: number;
-  /** The value of cards that came with the order, as far as no refund was large enough yet to deduct it. */
+  /**
+   * Cents to deduct from the order's next refund: the value of cards that came with the order and are used up, if the
+   * last refund was too small for it.
+   */
   owes: number;
-  /** Empty if nothing is handed over, as with codes. */
+  /** 'express': by a courier company, 'city': by a rider, 'offline': picked up at a store; empty for codes. */
   send_type: SendType | '';
   /** The store where the buyer picks the order up. */
   store: number | null;
@@ -90,7 +95,7 @@ export interface OrderRow {
 export interface LineRow {
   id: number;
   order_id: number;
-  /** The name of the line's sale, and the sale's own data, as JSON. */
+  /** The name of the sale in which the line was sold, and the sale's own data on the line (`own`), as JSON. */
   sign: string;
   own: string;
   goods: number;
@@ -108,7 +113,7 @@ export interface LineRow {
   paid: number;
   /** The number of points asked beside the money, without those for a discount. */
   integral: number;
-  /** The pieces that went back without a refund application, and the cents paid for them. */
+  /** The number of pieces that were refunded without an application, and the cents refunded for them. */
   gone: number;
   gone_paid: number;
   /** Rewards for buying the line, less what was taken back: points, and cents on the balance. */
@@ -119,6 +124,7 @@ export interface LineRow {
   form_data: string;
 }
 
+// `mall_order_money` has the payments of each order: `cents` were paid, and `back` cents of these refunded.
 table(
   `CREATE TABLE mall_orders (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, mch INTEGER NOT NULL, sign TEXT NOT NULL,
@@ -161,8 +167,9 @@ table(
   );`,
 );
 
-export const sumOf = <T>(all: T[], of: (one: T) => number, start = 0) =>
-  all.reduce((sum, one) => sum + of(one), start);
+/** Adds up the values that `valueOf` reads from each record. */
+export const sumOf = <T>(records: T[], valueOf: (record: T) => number, start = 0) =>
+  records.reduce((sum, record) => sum + valueOf(record), start);
 
 /** Whether an order is closed or completely returned: neither buyer nor office can do anything with it. */
 export const isOrderClosed = ({ cancel_status, returned }: OrderRow) => cancel_status === 1 || returned === 1;
@@ -203,11 +210,11 @@ export const countSold = ({ goods, cost, integral }: LineRow, num: number) =>
   (cost || integral) && run('UPDATE mall_goods SET sold = max(0, sold + ?) WHERE id = ?', num, goods);
 
 /**
- * The share that the first `pieces` of a line have in a sum of the whole line. The share of later pieces is the
- * difference of two such shares: so no cent is lost by rounding.
+ * The share that the first `pieces` of a line have in a sum of the whole line, such as its price. The share of the
+ * fourth piece is that of the first four less that of the first three: so no cent is lost by rounding.
  */
-export const shareOfFirst = ({ num }: Pick<LineRow, 'num'>, all: number, pieces: number) =>
-  Math.round((all * pieces) / num);
+export const shareOfFirst = ({ num }: Pick<LineRow, 'num'>, lineSum: number, pieces: number) =>
+  Math.round((lineSum * pieces) / num);
 
 /** The number of points that a line took: those for a discount, and those asked beside the money. */
 export const pointsTaken = ({ points, integral }: Pick<LineRow, 'points' | 'integral'>) => points + integral;
@@ -216,10 +223,15 @@ export const pointsTaken = ({ points, integral }: Pick<LineRow, 'points' | 'inte
 export const pointsLeftIn = ({ integral }: OrderRow, lines: LineRow[]) =>
   integral - sumOf(lines, (line) => shareOfFirst(line, pointsTaken(line), line.gone));
 
-/** The numbers by which the app knows the ways of delivery. Codes (''), which aren't delivered, count as sent. */
+/**
+ * The app's numbers for the ways of delivery (`send_type`). Codes (''), which aren't delivered, have that of couriers.
+ */
 export const sendCodes = { express: 0, '': 0, offline: 1, city: 2 } as const;
 
-/** Cents paid for an order so far, also before it was placed; not cash that is still to be collected. */
+/**
+ * Cents paid for an order so far, also before it was placed, such as a deposit. The payment of an order with cash on
+ * delivery only counts once the cash was collected (`is_pay`).
+ */
 export const paidFor = (order: number) =>
   row<{ cents: number }>(
     `SELECT coalesce(sum(cents), 0) AS cents FROM mall_order_money AS money JOIN mall_orders ON id = order_id

@@ -7,7 +7,10 @@ import type { DetailBlock } from '@/resources/mall/goods/description';
 const MAX_LETTERS = 100_000;
 const MAX_BLOCKS = 500;
 
-/** Reads a description of goods as an office sends it; of each block only the fields of its type are kept. */
+/**
+ * The schema for a description of goods, as an office sends it: blocks of text, pictures (`img`) and dividing lines. Of
+ * each block only the fields of its type are kept.
+ */
 export const description = v.pipe(
   list(
     v.object({
@@ -21,6 +24,7 @@ export const description = v.pipe(
     blocks.flatMap(({ type, pic_url, text }): DetailBlock[] => {
       if (type === 'line') return [{ type }];
       if (type === 'text') return text ? [{ type, text }] : [];
+      // Pictures of other servers become empty, and are refused below.
       return [{ type, pic_url: pictureHere(pic_url) ?? '' }];
     }),
   ),

@@ -95,14 +95,15 @@ interface AttrRow {
   gone: string | null;
 }
 
-/** The fixed texts of a goods page. */
+/** The texts and pictures of a goods page, as the shop has written them. */
 export type PageText = Pick<
   CompleteGoods<GoodsDetail>,
   | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
   | ('param_name' | 'param_content' | 'express')
 > & { limit: string; detail: DetailBlock[] };
 
-// The long texts are the last columns, so that a search for goods needn't read them.
+// `shelved` 1: the shop offers the goods; whether they can be bought is in `onShelf`. The long texts are the last
+// columns, so that a search for goods needn't read them.
 table(
   `CREATE TABLE mall_goods (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL DEFAULT 0, type TEXT NOT NULL DEFAULT 'goods', name TEXT NOT NULL,
@@ -129,6 +130,7 @@ table(
 /** Goods with the total stock and the lowest price of their kinds. */
 export type GoodsWithStock = GoodsRow & { stock: number; cheapest: number };
 
+/** Reads goods in the order of `ids`; in the query, `found.key` is an id's position. */
 const readGoods = (ids: number[], where = 'TRUE') =>
   rows<GoodsWithStock>(
     `SELECT mall_goods.*, sum(stock) AS stock, min(price) AS cheapest
@@ -138,6 +140,7 @@ const readGoods = (ids: number[], where = 'TRUE') =>
     JSON.stringify(ids),
   );
 
+/** Like `readGoods`, without deleted goods. */
 const readListedGoods = (found: { id: number }[]) =>
   readGoods(
     found.map(({ id }) => id),
@@ -145,14 +148,14 @@ const readListedGoods = (found: { id: number }[]) =>
   );
 
 /**
- * Adds goods that exist only so that something can be ordered from a page of its own, such as a card (see `beside` of a
- * plugin).
+ * Adds goods for something that is ordered from a page of its own, such as a member card. No list or office shows these
+ * goods: see `orderOnlyTable` of a `Plugin`.
  */
 export const addOrderOnlyGoods = (goods: { name: string; unit: string; cover: string; groups?: string }) =>
   insert('mall_goods', goods);
 
 /**
- * Finds goods by a condition in SQL, which can also have an order and a limit. Pass input from outside in `values`.
+ * Finds goods by a condition in SQL, which can end with ORDER BY and LIMIT. Pass input from outside in `values`.
  * Deleted goods are never found. Stock and prices are only read for the goods found.
  */
 export function findGoods(where: string, ...values: (string | number | null)[]) {
@@ -173,21 +176,23 @@ export function goodsOf(id: number) {
   return goods;
 }
 
-/** The id of the goods whose first name (`called`) begins with `start`; undefined if a mall doesn't have them. */
-export const idCalled = (start: string) =>
-  row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', start)?.id;
-export const goodsCalled = (start: string) => goodsOf(idCalled(start)!);
+/** The id of the goods whose first name (`called`) begins with this text; undefined if there are none. */
+export const idCalled = (beginning: string) =>
+  row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', beginning)?.id;
+/** The goods whose first name begins with this text. */
+export const goodsCalled = (beginning: string) => goodsOf(idCalled(beginning)!);
 
-/** The sale in which goods are shown, and the sale's own data on their line. */
+/** The sale in which goods are shown or bought. */
 export interface SaleContext {
   sign: string;
+  /** The sale's own data on the line of a cart or an order, such as an hour. */
   own?: SaleData;
   /** The sale's own fields of the order. */
   entry?: Record<string, unknown>;
   /** The id of a kind that the user already has in a cart or as a prize: it is included even if it was deleted. */
   kind?: number;
 }
-const ordinary: SaleContext = { sign: '' };
+const withoutSale: SaleContext = { sign: '' };
 
 /** All kinds of some goods, each with the price of a piece for this user in the sale. */
 function kindsOf(
@@ -207,6 +212,7 @@ function kindsOf(
     const wanted = { goods: goodsOfKind, attr: attr.id, num: 1, usual: attr.price, own };
     const offer = offerOf(sale, wanted, { user, entry });
     const price = offer?.cents ?? attr.price;
+    // A sale with its own stock only limits the pieces by `offer.left`.
     const stock = sale.stock ? UNLIMITED_STOCK : attr.stock;
     return {
       ...attr,
@@ -224,13 +230,13 @@ function kindsOf(
  * condition in SQL. While a sale runs, shops can delete the kinds that it needs, or lower their prices below the
  * sale's.
  */
-export function offeredIn(sign: string, where: string, within: Omit<SaleContext, 'sign'> = {}) {
+export function offeredIn(sign: string, where: string, context: Omit<SaleContext, 'sign'> = {}) {
   const found = findGoods(where);
-  const kinds = kindsOf(found, undefined, { sign, ...within }).filter(({ offer }) => offer);
+  const kinds = kindsOf(found, undefined, { sign, ...context }).filter(({ offer }) => offer);
   return `mall_goods.id IN (${[...new Set(kinds.map(({ goods }) => goods))].join()})`;
 }
 
-/** The stock of goods that don't take pieces from the mall's stock. */
+/** The number that stands for an unlimited stock. */
 const UNLIMITED_STOCK = 9999;
 
 /** The fields of goods that don't cost less with the paid member card. */
@@ -247,12 +253,13 @@ export const shownGoods = (
   found: GoodsWithStock[],
   user?: AccountRow,
   sign = '',
-  within: Omit<SaleContext, 'sign'> = {},
-) => shownWith(found, user, { sign, ...within }, sign ? kindsOf(found, user, { sign, ...within }) : []);
+  context: Omit<SaleContext, 'sign'> = {},
+) => shownWith(found, user, { sign, ...context }, sign ? kindsOf(found, user, { sign, ...context }) : []);
 
+/** The points that a sale asks for a kind, beside the money. */
 const pointsOf = ({ offer }: ReturnType<typeof kindsOf>[number]) => offer?.integral ?? 0;
 
-/** Like `shownGoods`, with the sale's `kinds` already known. */
+/** Like `shownGoods`; the caller has already read the `kinds` of the goods with their prices in the sale. */
 function shownWith(
   found: GoodsWithStock[],
   user: AccountRow | undefined,
@@ -261,6 +268,7 @@ function shownWith(
 ) {
   const [{ isMember, pays }, isPartnerOfMall, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
   const { counts } = sale;
+  /** The fields that plugins add to goods in lists. */
   const pluginFieldsOf = marksFor(user);
   return found.map((goods): CompleteGoods<MallGoods> => {
     const { id, mch: mch_id, type, name, unit, sold: sales, cheapest } = goods;
@@ -323,19 +331,20 @@ export function optionsOf(kind: number) {
 export function goodsToPick(
   goods: GoodsWithStock,
   user?: AccountRow,
-  within = ordinary,
+  context = withoutSale,
 ): CompleteGoods<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
-  const { counts, replaces = [] } = saleOf(within.sign);
+  // `counts`: the discounts that apply in the sale. `replaces`: the usual conditions for buying that don't.
+  const { counts, replaces = [] } = saleOf(context.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = bookingFormOf(goods);
-  const all = kindsOf([goods], user, within);
-  const onOffer = all.filter(({ offer }) => offer);
-  // A kind without an offer isn't in the sale.
-  const kinds = all.filter((kind) => kind.offer || kind.id === within.kind);
-  /** The lowest and the highest price of all kinds. */
+  const allKinds = kindsOf([goods], user, context);
+  const offeredKinds = allKinds.filter(({ offer }) => offer);
+  // A kind without an offer isn't in the sale, and is only shown if the user already has it.
+  const kinds = allKinds.filter((kind) => kind.offer || kind.id === context.kind);
+  /** The lowest and the highest price of the kinds. */
   const priceRange = (field: 'price' | 'member') => {
-    const prices = (onOffer.length ? onOffer : all).map((attr) => attr[field]);
+    const prices = (offeredKinds.length ? offeredKinds : allKinds).map((attr) => attr[field]);
     return [centsText(Math.min(...prices)), centsText(Math.max(...prices))] as const;
   };
   const [price_min, price_max] = priceRange('price');
@@ -355,18 +364,20 @@ export function goodsToPick(
     };
   });
   const limitOfSale = kinds.find(({ offer }) => offer?.limit)?.offer!.limit;
+  // The fewest and the most pieces that a user can buy; 0 for no limit.
   const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
   const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
+  // A sale with a limit of its own counts the bought pieces itself.
   const bought =
     user && most && !limitOfSale ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
     ? 0
     : Math.max(0, Math.ceil((goods.sellAt - Date.now()) / 1000));
   return {
-    ...shownWith([goods], user, within, kinds)[0]!,
+    ...shownWith([goods], user, context, kinds)[0]!,
     ...(replaces.includes('priced') && { is_negotiable: 0 }),
     ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
-    attr_groups: kinds.length && kinds.length < all.length ? groupsWith(groups, kinds) : groups,
+    attr_groups: kinds.length && kinds.length < allKinds.length ? groupsWith(groups, kinds) : groups,
     attr,
     ...(form && { form_goods: form }),
     goods_num: attr.reduce((sum, { stock }) => sum + stock, 0),
@@ -374,6 +385,7 @@ export function goodsToPick(
     price_max,
     price_member_min,
     price_member_max,
+    // 1: this user pays the member price. 2: only others do.
     level_show: goods.member && counts.member ? (isMember ? 1 : 2) : 0,
     min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
@@ -391,8 +403,9 @@ export function goodsToPick(
 /** Goods by their id, for this user to choose from. */
 export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
+// The kinds of some goods; with a `cart_id` as they are sold in the sale of that line in the user's cart.
 answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }), ({ asked, user }) => {
-  const line =
+  const cartLine =
     asked.cart_id && user
       ? row<{ sign: string; own: string }>(
           'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ?',
@@ -400,24 +413,24 @@ answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }
           user.id,
         )
       : undefined;
-  const within = line && { sign: line.sign, own: JSON.parse(line.own) as SaleData };
-  return goodsToPick(goodsOf(asked.id), user, within);
+  const context = cartLine && { sign: cartLine.sign, own: JSON.parse(cartLine.own) as SaleData };
+  return goodsToPick(goodsOf(asked.id), user, context);
 });
 
 /** The number of recommended goods. */
 const RECOMMENDED = 8;
-/** The ids of goods that share a category with the goods ?1, in SQL. */
-const RELATED_GOODS = `SELECT goods FROM mall_goods_categories
+/** The ids of goods that share a category with some others, in SQL; the parameter ?1 is the id of those. */
+const RELATED_GOODS_SQL = `SELECT goods FROM mall_goods_categories
   WHERE category IN (SELECT category FROM mall_goods_categories WHERE goods = ?1)`;
-/** The best-selling goods that are related to some goods ('IN'), or aren't ('NOT IN'). */
-const bestSelling = (operator: 'IN' | 'NOT IN', goods: number, most: number) =>
+/** At most `limit` best-selling goods that share a category with some goods ('IN'), or don't ('NOT IN'). */
+const bestSelling = (operator: 'IN' | 'NOT IN', goods: number, limit: number) =>
   findGoods(
-    `onShelf = 1 AND id ${operator} (${RELATED_GOODS}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
+    `onShelf = 1 AND id ${operator} (${RELATED_GOODS_SQL}) AND id <> ?1 ORDER BY sold DESC, id DESC LIMIT ?2`,
     goods,
-    most,
+    limit,
   );
 
-/** Recommends best-selling goods: first those of the same categories, then others. Sold-out goods come last. */
+// Recommends best-selling goods: first those of the same categories, then others. Sold-out goods come last.
 answerAll(
   recommendedGoods,
   v.object({ goods_id: maybe(id()), type: oneOf(['', 'goods', 'order_pay', 'order_comment']) }),
@@ -427,6 +440,7 @@ answerAll(
     const found = [...related, ...others].sort((one, other) => Number(!one.stock) - Number(!other.stock));
     return {
       list: shownGoods(found, user),
+      // `list_style` 2: the goods stand in two columns.
       comment_style: { text: '您或许喜欢', text_color: '', pic_url: '', list_style: 2 },
     };
   },

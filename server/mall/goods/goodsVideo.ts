@@ -6,12 +6,12 @@ import { settings } from '../../base/settings';
 import { id } from '../../base/shapes';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
-/** Published videos of goods, and when the publication was requested. */
+/** The goods whose video was published, so that users can share a link to it, and when that was requested. */
 table(`CREATE TABLE mall_articles (
   id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, at INTEGER NOT NULL
 );`);
 
-// Publishing takes a while, as with a real video platform. A published video isn't published again.
+// Requests the publication of a video. Each video is published once: later requests answer the same id.
 answerAll(addMaterial, v.object({ goods_id: id() }), ({ asked: { goods_id } }) => {
   const { video } = goodsOf(goods_id);
   if (!video) throw new Refusal('该商品暂无视频');
@@ -19,6 +19,7 @@ answerAll(addMaterial, v.object({ goods_id: id() }), ({ asked: { goods_id } }) =
   return { media_id: row<{ id: number }>('SELECT id FROM mall_articles WHERE goods = ?', goods_id)!.id };
 });
 
+// The link to a published video. It is empty for a while, as a real video platform needs time to publish.
 answerAll(articleUrl, v.object({ media_id: id() }), ({ asked, root }) => {
   const article = row<{ goods: number; at: number }>(
     'SELECT * FROM mall_articles WHERE id = ?',

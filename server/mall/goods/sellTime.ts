@@ -6,13 +6,15 @@ import { id } from '../../base/shapes';
 import { clockText } from '@/resources/base/format';
 import { REMINDER_LEAD_TIME, remindOf } from '@/resources/mall/goods/sellTime';
 
+// For some demo goods the sale begins at a set time. Users can ask to be reminded of it by SMS.
+
 /** In seconds. */
 const HOUR = 3600;
 const DAY = 24 * HOUR;
 
 /**
- * Opens the sale of some goods `seconds` from now. A day later their sale is announced anew, to open after an hour: so
- * there is always one to try.
+ * Opens the sale of some goods `seconds` from now. A day after it has opened, their next sale is announced, which opens
+ * an hour later: until then the goods can't be bought. So there is always a coming sale to try.
  */
 export function planSale(goods: number, seconds: number) {
   run('UPDATE mall_goods SET sellAt = ? WHERE id = ?', Date.now() + seconds * 1000, goods);
@@ -34,6 +36,7 @@ answer(remindOf, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) =
     if (!goods) throw new Refusal('商品不存在', 404);
     if (goods.sellAt <= Date.now()) throw new Refusal('该商品已经开售');
     run('INSERT OR IGNORE INTO reminders VALUES (?, ?)', user.id, goods_id);
+    // One job reminds all users of these goods.
     cancelJob('reminder', goods_id);
     scheduleJob(goods.sellAt - REMINDER_LEAD_TIME - Date.now(), 'reminder', goods_id);
   }),
@@ -45,6 +48,7 @@ onJob('reminder', (goods) => {
      JOIN mall_goods ON mall_goods.id = goods WHERE goods = ? AND phone IS NOT NULL`,
     Number(goods),
   );
+  // The local server can't send SMS.
   for (const { phone, name, sellAt } of subscribers)
     console.log(`SMS to ${phone}: 您关注的“${name}”${clockText(new Date(sellAt))}开售。`);
   run('DELETE FROM reminders WHERE goods = ?', Number(goods));

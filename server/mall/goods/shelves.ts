@@ -2,11 +2,12 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
 import type { Category } from '@/resources/mall/goods/category';
 
-/** A category of the mall, or of one of its shops. */
+/** A category of goods, of the mall itself or of one of its shops. */
 export interface CategoryRow {
   id: number;
   /** The id of its shop; 0 for the mall itself. */
   mch: number;
+  /** The id of the category above; null for the top ones. */
   parent: number | null;
   name: string;
   /** Categories with a smaller number come first. */
@@ -18,12 +19,13 @@ export interface CategoryRow {
   advert: string;
   /** The `AdvertLink` of that picture as JSON; empty if it leads to the category's own goods. */
   link: string;
-  /** 0: no goods can be put into it. */
+  /** 0: the category is disabled, so that no goods can be put into it. */
   status: 0 | 1;
-  /** 0: shoppers don't see it. */
+  /** 0: the category is hidden from shoppers. */
   is_show: 0 | 1;
 }
 
+/** The page that a category's picture opens. */
 export type AdvertLink = Pick<Category, 'advert_url' | 'advert_open_type' | 'advert_params'>;
 
 // Goods can be in several categories, of the mall and of their shop. Pages and sales find a category by its
@@ -45,22 +47,22 @@ table(
 );
 
 /**
- * The categories of a shop (0: the mall) that are switched on, and whose parents are, too: shown to shoppers
- * (`is_show`), or open for goods (`status`).
+ * The categories of a shop that are switched on, as well as all categories above them. `column` is the switch:
+ * `is_show` for those that shoppers see, or `status` for those that goods can be put into.
  */
-const enabledCategories = (mch: number, by: 'is_show' | 'status') =>
+const enabledCategories = (mch: number, column: 'is_show' | 'status') =>
   rows<CategoryRow>(
     `WITH RECURSIVE found(id) AS (
-       SELECT id FROM mall_categories WHERE mch = ? AND parent IS NULL AND ${by} = 1
-       UNION SELECT mall_categories.id FROM mall_categories JOIN found ON parent = found.id WHERE ${by} = 1
+       SELECT id FROM mall_categories WHERE mch = ? AND parent IS NULL AND ${column} = 1
+       UNION SELECT mall_categories.id FROM mall_categories JOIN found ON parent = found.id WHERE ${column} = 1
      ) SELECT mall_categories.* FROM mall_categories JOIN found USING (id) ORDER BY sort, id`,
     mch,
   );
 
-/** The categories that shoppers see. */
+/** The categories of a shop that shoppers see. */
 export const categoriesOwnedBy = (mch: number) => enabledCategories(mch, 'is_show');
 
-/** A category of the mall, or one of a shop, by its first name; 0 once it has been deleted. */
+/** The id of a category of the mall, or of the shop `mch`, by its first name; 0 if it was deleted. */
 export const categoryNamed = (name: string, mch = 0) =>
   row<{ id: number }>(
     'SELECT id FROM mall_categories WHERE mch = ? AND first_name = ? ORDER BY id',
@@ -73,24 +75,21 @@ export function addToCategories(goods: number, categories: number[]) {
 }
 
 /**
- * Puts goods into these categories of the mall and of their shop, and takes them out of all others. Disabled categories
- * are refused, unless the goods are in them already.
+ * Puts goods into these categories of the mall (`mall`) and of their shop (`own`), and takes them out of all others.
+ * Disabled categories are refused, unless the goods are in them already.
  */
 export function setCategories(goods: number, categories: { mall: number[]; own: number[] }, mch: number) {
-  const before = rows<{ id: number; mch: number }>(
+  const currentCategories = rows<{ id: number; mch: number }>(
     'SELECT id, mch FROM mall_categories JOIN mall_goods_categories ON id = category WHERE goods = ?',
     goods,
   );
-  const check = (chosen: number[], owner: number) => {
-    const allowed = new Set(
-      [...enabledCategories(owner, 'status'), ...before.filter((one) => one.mch === owner)].map(
-        ({ id }) => id,
-      ),
-    );
+  const refuseDisabled = (chosen: number[], shop: number) => {
+    const currentOfShop = currentCategories.filter((category) => category.mch === shop);
+    const allowed = new Set([...enabledCategories(shop, 'status'), ...currentOfShop].map(({ id }) => id));
     if (chosen.some((id) => !allowed.has(id))) throw new Refusal('所选的分类已停用或删除，请重新选择');
     return chosen;
   };
-  const chosen = [...check(categories.mall, 0), ...(mch ? check(categories.own, mch) : [])];
+  const chosen = [...refuseDisabled(categories.mall, 0), ...(mch ? refuseDisabled(categories.own, mch) : [])];
   transaction(() => {
     run('DELETE FROM mall_goods_categories WHERE goods = ?', goods);
     addToCategories(goods, chosen);
@@ -106,11 +105,11 @@ export const categoriesBelow = (category: number) =>
     category,
   ).map(({ id }) => id);
 
-/** The condition in SQL for goods in one of some categories, or in those below. */
+/** The condition in SQL for goods that are in one of these categories, or in a category below one of them. */
 export const standIn = (...categories: number[]) =>
   `id IN (SELECT goods FROM mall_goods_categories WHERE category IN (${categories.flatMap(categoriesBelow).join()}))`;
 
-/** The ids of the categories of some goods, and of those above. */
+/** The ids of the categories that some goods are in, and of all categories above these. */
 export const categoriesOf = ({ id }: { id: number }) =>
   rows<{ id: number }>(
     `WITH RECURSIVE above(id) AS (
@@ -120,7 +119,7 @@ export const categoriesOf = ({ id }: { id: number }) =>
     id,
   ).map(({ id }) => id);
 
-/** The names of the mall's categories of some goods. */
+/** The names of the mall's own categories that some goods are in. */
 export const categoryNamesOf = (goods: number) =>
   rows<{ name: string }>(
     `SELECT name FROM mall_categories JOIN mall_goods_categories ON id = category

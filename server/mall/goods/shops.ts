@@ -16,7 +16,7 @@ import type { StoreProfile } from '@/resources/mall/pages/storePage';
 import type { GoodsType } from '@/resources/mall/goods/goods';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 
-/** The ways of delivery of a shop: the `freight` of each, and the price from which on it is `free`, in cents. */
+/** A shop's ways of delivery. Each has its `freight`, and the order value from which on it is `free`, both in cents. */
 export type Ways = Partial<Record<SendType, { freight: number; free: number }>>;
 
 /** A shop's description of itself; its contacts are empty if it has none. */
@@ -87,6 +87,9 @@ table(
   },
 );
 
+/** The value of `is_open` for a shop that doesn't sell now; 1 is open. */
+const CLOSED_NOW = 2;
+
 /** The place from which the mall's own riders set out. */
 export const mallPlace = landmarks.find(({ name }) => name === '滨江生活广场')!;
 
@@ -98,7 +101,7 @@ function toShop({ id: mch_id, opening: openingJson, ways, face, password: _secre
     opening,
     ways: JSON.parse(ways) as Ways,
     face: JSON.parse(face) as Face,
-    ...(shop.shut ? { is_open: 2, auto_open_text: '' } : openingAt(new Date(), opening)),
+    ...(shop.shut ? { is_open: CLOSED_NOW, auto_open_text: '' } : openingAt(new Date(), opening)),
   };
 }
 
@@ -129,12 +132,13 @@ export const shopsToVisit = () =>
     .sort((one, other) => one.is_open - other.is_open);
 
 /**
- * Closes a shop in the mall's name, or opens it again. All lists hide its goods then, and the mall's office takes over
- * its orders.
+ * Closes a shop in the mall's name (`shut` 1), or opens it again (0). While a shop is closed, all lists hide its goods,
+ * and the mall's office handles its orders.
  */
 function setShut(shop: number, shut: 0 | 1) {
   run('UPDATE mall_shops SET shut = ? WHERE id = ?', shut, shop);
   run('UPDATE mall_goods SET shut = ? WHERE mch = ?', shut, shop);
+  // The owner can't finish the shop's open orders any more: the mall's simulated office does.
   if (shut) resumeSteps('mch', shop);
 }
 
@@ -175,14 +179,14 @@ export function officeOf(shop: number) {
   return owner && !shut ? shop : 0;
 }
 
-/** The condition in SQL for the goods or orders of an office; its parameter is the office's id. */
+/** The condition in SQL for the goods or orders of an office; its parameter is the office's id, as in `officeOf`. */
 export const OF_OFFICE_SQL =
   'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
 
-/** The address to which a buyer returns goods. */
+/** The address to which a buyer returns goods, with the field names of `RefundRecord`. */
 export type BackTo = Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>;
 
-/** The return address of a shop: the `chosen` one, or the first of its office. */
+/** The return address of a shop: the one with the id `chosen`, or if that is 0 the first of the shop's office. */
 export function returnAddressFor(shop: number, chosen = 0) {
   const found = row<BackTo>(
     `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
@@ -200,8 +204,8 @@ export const IN_STOCK_SQL =
   'onShelf = 1 AND EXISTS (SELECT 1 FROM mall_attrs WHERE goods = mall_goods.id AND gone IS NULL AND stock > 0)';
 
 /** Shops as lists show them, each with its best-selling goods. */
-export const shownShops = (found: Shop[], user?: AccountRow) =>
-  found.map(({ mch_id, name, is_open }): ShopRecord => {
+export const shownShops = (listedShops: Shop[], user?: AccountRow) =>
+  listedShops.map(({ mch_id, name, is_open }): ShopRecord => {
     const goods = findGoods(`${IN_STOCK_SQL} AND mch = ? ORDER BY sold DESC, id LIMIT 8`, mch_id);
     return {
       mch_id,
@@ -215,30 +219,38 @@ export const shownShops = (found: Shop[], user?: AccountRow) =>
 /** Why a shop doesn't sell now, as a message; undefined if it does. */
 export function whyClosed({ is_open, name, shut }: Shop) {
   if (shut) return `${name}已关闭，不能购买`;
-  return is_open === 2 ? `${name}已打烊，暂时不能购买` : undefined;
+  return is_open === CLOSED_NOW ? `${name}已打烊，暂时不能购买` : undefined;
 }
 
-/** The ways of delivery that an office has chosen for some goods, among those of their shop. */
+/**
+ * The ways of delivery of some goods: all of their shop, or only those that the shop's office has chosen for the goods
+ * (`ways`, separated by commas).
+ */
 export function chosenWays({ mch, ways }: Pick<GoodsRow, 'mch' | 'ways'>) {
-  const all = Object.keys(shopOf(mch).ways) as SendType[];
-  return ways === null ? all : all.filter((way) => ways.split(',').includes(way));
+  const waysOfShop = Object.keys(shopOf(mch).ways) as SendType[];
+  return ways === null ? waysOfShop : waysOfShop.filter((way) => ways.split(',').includes(way));
 }
 
-/** The possible ways of delivery of some goods; pickup only if their shop has a store. */
+/** The ways of delivery that are possible now: pickup (`offline`) only if the shop of the goods has a store. */
 export const waysOf = (goods: Pick<GoodsRow, 'mch' | 'ways'>) =>
   chosenWays(goods).filter((way) => way !== 'offline' || storesNear(undefined, goods.mch).length);
 
-/** Names of the ways of delivery for bookings, which aren't sent. */
+/** Bookings (`form-goods`) aren't sent, so their ways of delivery have other names. */
 const bookedWays: Partial<Record<SendType, string>> = { city: '上门服务', offline: '到店使用' };
+/** The name of a way of delivery, as users read it. */
 export const wayName = (way: SendType, type: GoodsType) =>
   (type === 'form-goods' && bookedWays[way]) || sendTypes[way];
 
-/** The ways of delivery as the page of some goods describes them; `free` is why this user pays no freight. */
-export function waysText(goods: GoodsRow, free?: string): { shipping: string; pickup: string } {
+/**
+ * The ways of delivery as the page of some goods describes them. If this user pays no freight, `freeReason` says why:
+ * "会员卡免运费".
+ */
+export function waysText(goods: GoodsRow, freeReason?: string): { shipping: string; pickup: string } {
+  // Codes and bookings aren't delivered.
   const ways = goods.type === 'goods' ? waysOf(goods) : [];
   const shippingWay = ways.find((way) => way !== 'offline');
   const freeFromYuan = shippingWay && shopOf(goods.mch).ways[shippingWay]!.free / 100;
-  const terms = free ?? `满${freeFromYuan}元${shippingWay === 'express' ? '包邮' : '免配送费'}`;
+  const terms = freeReason ?? `满${freeFromYuan}元${shippingWay === 'express' ? '包邮' : '免配送费'}`;
   return {
     shipping: shippingWay ? `${sendTypes[shippingWay]}，${terms}` : '',
     pickup: ways.includes('offline') ? (shippingWay ? '可到店自提' : '只能到店自提') : '',

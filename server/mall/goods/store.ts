@@ -16,13 +16,14 @@ interface StoreRow extends Position {
   /** The id of its shop; 0 for the mall itself. */
   mch: number;
   /**
-   * For a captain's pickup point, the captain's account: there only orders of the neighbours' group buy are handed
-   * over.
+   * The account of the captain, if this is a captain's pickup point: only orders of the neighbours' group buy are
+   * handed over there. Null for real stores.
    */
   captain: number | null;
   name: string;
-  /** Paths as JSON; the first is the cover. */
+  /** Paths as JSON; the first picture is the cover. */
   pictures: string;
+  /** Stars, at most 5. */
   score: number;
   hours: string;
   phone: string;
@@ -30,6 +31,8 @@ interface StoreRow extends Position {
   description: string;
 }
 
+// `mall_goods_stores` restricts goods to some stores; goods without such rows can be picked up at each store of their
+// shop.
 table(
   `CREATE TABLE mall_stores (
     id INTEGER PRIMARY KEY, mch INTEGER NOT NULL, captain INTEGER UNIQUE REFERENCES accounts, name TEXT NOT NULL,
@@ -49,12 +52,13 @@ table(
         ...position,
         mch,
         description: paragraphs(said),
-        pictures: JSON.stringify([1, 2].map((at) => `/images/mall/stores/${pictures}-${at}.png`)),
+        pictures: JSON.stringify([1, 2].map((number) => `/images/mall/stores/${pictures}-${number}.png`)),
       });
     }
   },
 );
 
+/** A store as pages show it; with the distance from `from`, if that is known. */
 const shownStore = (store: StoreRow, from?: Position): StoreRecord => {
   const pictures = JSON.parse(store.pictures) as string[];
   const { id, name, score, address, description } = store;
@@ -74,15 +78,18 @@ const shownStore = (store: StoreRow, from?: Position): StoreRecord => {
   };
 };
 
-/** The stores of a shop, or those of all shops that the mall hasn't closed. With a position, the nearest come first. */
+/**
+ * The stores of a shop, or without `mch` those of all shops that the mall hasn't closed. With a position (`from`), the
+ * nearest come first. Pickup points of captains are left out.
+ */
 export function storesNear(from?: Position, mch?: number) {
-  const all = rows<StoreRow>(
-    `SELECT * FROM mall_stores
-     WHERE captain IS NULL AND ${mch === undefined ? 'mch NOT IN (SELECT id FROM mall_shops WHERE shut)' : 'mch = ?'} ORDER BY id`,
+  const isOfShop = mch === undefined ? 'mch NOT IN (SELECT id FROM mall_shops WHERE shut)' : 'mch = ?';
+  const stores = rows<StoreRow>(
+    `SELECT * FROM mall_stores WHERE captain IS NULL AND ${isOfShop} ORDER BY id`,
     ...(mch === undefined ? [] : [mch]),
   );
-  if (from) all.sort((one, other) => kilometres(from, one) - kilometres(from, other));
-  return all.map((store) => shownStore(store, from));
+  if (from) stores.sort((one, other) => kilometres(from, one) - kilometres(from, other));
+  return stores.map((store) => shownStore(store, from));
 }
 
 /**
@@ -90,7 +97,7 @@ export function storesNear(from?: Position, mch?: number) {
  * only at certain ones.
  */
 export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Position) {
-  // No stores of their own: such goods are at each store.
+  // Empty for goods that can be picked up at each store of their shop.
   const storesOfGoods = goods.map(({ id }) =>
     rows<{ store: number }>('SELECT store FROM mall_goods_stores WHERE goods = ?', id),
   );
@@ -106,8 +113,8 @@ export function storeOf(id: number | null) {
 }
 
 /**
- * Whether the captain of a pickup point can log in, and hand over orders there; for the others the simulated office
- * does.
+ * Whether the captain of a pickup point can log in to hand over orders. Made-up captains have no phone number and
+ * can't: the simulated office hands over their orders.
  */
 export const captainCanLogIn = (id: number | null) =>
   Boolean(
@@ -119,7 +126,8 @@ export const captainCanLogIn = (id: number | null) =>
   );
 
 answerAll(storeDetail, v.object({ id: id() }), ({ asked }) => {
-  const list = storeOf(asked.id);
-  if (!list) throw new Refusal('门店不存在', 404);
-  return { list };
+  const store = storeOf(asked.id);
+  if (!store) throw new Refusal('门店不存在', 404);
+  // Despite its name, the field has a single store.
+  return { list: store };
 });

@@ -1,7 +1,7 @@
 import { run, table } from '../../base/database';
 import { dateText } from '@/resources/base/format';
 
-// Visits to the pages of a shop or its goods, once for each user and day.
+// Who has visited the pages of a shop or its goods on which day. The shop's office sees the number of visits.
 table(
   `CREATE TABLE mall_visits (
     mch INTEGER NOT NULL, day TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
@@ -9,5 +9,6 @@ table(
   ) WITHOUT ROWID;`,
 );
 
-export const noteVisit = (mch: number, { id }: { id: number }) =>
-  run('INSERT OR IGNORE INTO mall_visits VALUES (?, ?, ?)', mch, dateText(new Date()), id);
+/** Counts a user's visit to a shop, once a day. */
+export const noteVisit = (mch: number, { id: account }: { id: number }) =>
+  run('INSERT OR IGNORE INTO mall_visits VALUES (?, ?, ?)', mch, dateText(new Date()), account);

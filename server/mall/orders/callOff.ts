@@ -18,29 +18,33 @@ import {
 } from '@/resources/mall/orders/refund';
 import { saleEntry } from '@/resources/mall/sale';
 
-/** The message for a buyer who can't cancel the order. */
+// Buyers ask the shop to cancel an order that is already paid, and can withdraw this request.
+
+/** Why the buyer can't cancel an order, as a message. */
 function refusalFor(order: OrderRow) {
   const { id, sign, status, cancel_status, is_send } = order;
+  // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
   if (isSettled?.(orderShownToBuyer(order))) return saleOf(sign).settled!;
   const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
   if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
+  // If the goods can be returned one by one, the note says so.
   return sentNote(orderShownToBuyer(order)) ?? '商品已发货，请收货后申请售后';
 }
 
 answer(
   requestCancel,
   v.object({ ...applicationFields, cause: text(100, '请选择退款原因') }),
-  ({ asked: { id, pic_list, ...why }, user }) =>
+  ({ asked: { id, pic_list, ...request }, user }) =>
     transaction(() => {
-      if (!causes.includes(why.cause)) throw new Refusal('请选择退款原因');
+      if (!causes.includes(request.cause)) throw new Refusal('请选择退款原因');
       const order = ownOrder(user, id);
       // An earlier request may have arrived while its answer was lost: a repeated one isn't refused.
       if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CancelRequest>).cause) return;
       if (!canCancelForRefund(orderShownToBuyer(order)) || isWithout(id, 'callOff'))
         throw new Refusal(refusalFor(order));
-      requestCancellation(id, { ...why, image_list: uploadedPaths(pic_list) });
+      requestCancellation(id, { ...request, image_list: uploadedPaths(pic_list) });
     }),
 );
 

@@ -28,8 +28,8 @@ import {
 } from '@/resources/mall/orders/cart';
 import { maxQuantity, priceOf, whyCannotBuy } from '@/resources/mall/goods/goods';
 
-// A line that belongs to a sale has its name (`sign`) and the sale's own data (`own`), and is ordered in that sale.
-// Phones remember lines by their ids, so no id is used twice.
+// The lines of all carts. A line that was put in from a sale has the sale's name (`sign`) and its own data (`own`), and
+// is ordered in that sale. Phones remember lines by their ids, so no id is used twice.
 table(`CREATE TABLE mall_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   attr INTEGER NOT NULL REFERENCES mall_attrs, num INTEGER NOT NULL CHECK (num > 0),
@@ -58,12 +58,15 @@ export const piecesOf = (account: number) =>
 
 answerAll(cartNums, ({ user }) => ({ nums: user ? piecesOf(user.id) : 0 }));
 
-/** The sale of a line, and the sale's own data, such as an hour: the cart can have one kind in several sales. */
+/**
+ * The sale of a line, and the sale's own data as JSON, such as an hour: the same kind can be in the cart once for each
+ * sale.
+ */
 type InSale = Pick<CartRow, 'sign' | 'own'>;
-const ordinary: InSale = { sign: '', own: '{}' };
+const withoutSale: InSale = { sign: '', own: '{}' };
 
-/** The number of pieces of some goods in a user's cart, by their kind. */
-export const kindsInCart = (account: number, goods: number, { sign, own } = ordinary) =>
+/** How many pieces of some goods are in a user's cart, by the id of their kind. */
+export const kindsInCart = (account: number, goods: number, { sign, own } = withoutSale) =>
   new Map(
     rows<{ attr: number; num: number }>(
       `SELECT attr, num FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
@@ -75,10 +78,10 @@ export const kindsInCart = (account: number, goods: number, { sign, own } = ordi
     ).map(({ attr, num }) => [attr, num]),
   );
 export const sumPieces = (kinds: Map<number, number>) =>
-  [...kinds.values()].reduce((all, num) => all + num, 0);
+  [...kinds.values()].reduce((sum, num) => sum + num, 0);
 
-/** Refuses a line with more pieces than the user can buy; `others` are the pieces of other kinds in the cart. */
-function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number) {
+/** Refuses a line with more pieces than the user can buy. `otherKinds` is the number of pieces of other kinds. */
+function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, otherKinds: number) {
   const { goods: id, attr: kind, num, sign, own } = line;
   const found = goodsOf(id);
   const closed = whyClosed(shopOf(found.mch));
@@ -90,7 +93,7 @@ function checkPieces(user: AccountRow, line: Omit<CartRow, 'id'>, others: number
   const forCart = true;
   const reason =
     whyCannotBuy(goods, attr, num, forCart) ??
-    whyCannotBuy(goods, { stock: Infinity }, others + num, forCart);
+    whyCannotBuy(goods, { stock: Infinity }, otherKinds + num, forCart);
   if (reason) throw new Refusal(reason);
 }
 
@@ -102,7 +105,7 @@ export function changeCart(
   user: AccountRow,
   { goods_id: goods, attr }: { goods_id: number; attr: number },
   count: (before: number) => number,
-  inSale = ordinary,
+  inSale = withoutSale,
 ) {
   const { sign, own } = inSale;
   const kinds = kindsInCart(user.id, goods, inSale);
@@ -129,22 +132,25 @@ export function changeCart(
     );
 }
 
+/** The schema for a number of pieces in a request. */
 export const pieces = whole('商品数量有误', 1, 9999);
-const shape = v.object({ goods_id: id(), attr: id(), num: pieces });
-answer(addToMallCart, shape, ({ asked, user }) => {
+const addedGoods = v.object({ goods_id: id(), attr: id(), num: pieces });
+answer(addToMallCart, addedGoods, ({ asked, user }) => {
   changeCart(user, asked, (before) => before + asked.num);
   return '加入购物车成功';
 });
 
+/** A line of a cart. */
 interface CartRow {
   id: number;
   goods: number;
   attr: number;
   num: number;
+  /** The sale from which the line was put in, and the sale's own data as JSON. */
   sign: string;
-  /** As JSON. */
   own: string;
 }
+/** The lines of a user's cart, the latest first; `where` is a further condition in SQL. */
 const linesIn = (account: number, where = 'TRUE') =>
   rows<CartRow>(
     `SELECT mall_cart.id, goods, attr, num, sign, own FROM mall_cart JOIN mall_attrs ON mall_attrs.id = attr
@@ -154,33 +160,38 @@ const linesIn = (account: number, where = 'TRUE') =>
 
 /** The lines of a cart as the app shows them. Lines of one sale are priced together, as they will be ordered. */
 function shownLines(user: AccountRow, found: CartRow[]) {
+  // Shares the data of some goods between their lines.
   const picks: Picks = new Map();
   const lines = found.map(({ id, goods, attr, num, sign, own }) =>
     lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own), picks }),
   );
+  // There is no order yet whose fields (`entry`) could matter.
   const sold = { user, lines, entry: {} };
   const costs = costsOf(sold);
   /** Why a line can't be ordered. */
   const reasons = new Map<Line, string | undefined>();
   /** When the sale of a line begins or ends. */
-  const changes = new Map<Line, Date | undefined>();
-  for (const { sale, sold: some } of bySale(sold)) {
-    // The limits are checked for one piece: the page itself checks the number of selected pieces.
+  const saleChanges = new Map<Line, Date | undefined>();
+  for (const { sale, sold: soldInSale } of bySale(sold)) {
+    // The limits are checked as if a single piece was ordered: the page itself checks the number of selected pieces.
     const lineReasons = whyNotLines(
-      { ...some, lines: some.lines.map((line) => ({ ...line, num: 1 })) },
-      (goods) => some.lines.find((line) => line.goods.id === goods)!.pick.min_number,
+      { ...soldInSale, lines: soldInSale.lines.map((line) => ({ ...line, num: 1 })) },
+      (goods) => soldInSale.lines.find((line) => line.goods.id === goods)!.pick.min_number,
     );
-    const offers = offersFor(some);
-    some.lines.forEach((line, at) => {
-      changes.set(line, offers?.[at]?.begins ?? offers?.[at]?.ends);
+    const offers = offersFor(soldInSale);
+    soldInSale.lines.forEach((line, index) => {
+      const offer = offers?.[index];
+      saleChanges.set(line, offer?.begins ?? offer?.ends);
       const closed = whyClosed(shopOf(line.goods.mch));
-      reasons.set(line, closed ?? lineReasons[at] ?? sale.whyNot?.({ ...some, lines: [line] }));
+      reasons.set(line, closed ?? lineReasons[index] ?? sale.whyNot?.({ ...soldInSale, lines: [line] }));
     });
   }
-  return lines.map((line, at): CartLine & { mch: number } => {
+  return lines.map((line, index): CartLine & { mch: number } => {
+    // `pick` is the goods as this user sees them.
     const { goods, pick, attr, num, sign } = line;
+    /** When the line changes by itself: the goods become available, or their sale begins or ends. */
     const changesAt = Math.min(
-      changes.get(line)?.getTime() ?? Infinity,
+      saleChanges.get(line)?.getTime() ?? Infinity,
       pick.sell_time ? Date.now() + pick.sell_time * 1000 : Infinity,
     );
     return {
@@ -195,7 +206,7 @@ function shownLines(user: AccountRow, found: CartRow[]) {
       unit: pick.unit,
       attr_list: attr.attr_list,
       cover_pic: pictureOf(pick, attr) || pick.cover_pic,
-      price: centsText(Math.round(costs[at]!.cents / num)),
+      price: centsText(Math.round(costs[index]!.cents / num)),
       stock: maxQuantity(pick, attr.stock),
       // The price of one piece, if it is bought without the others in the cart.
       alone: priceOf(pick, attr),
@@ -208,31 +219,35 @@ function shownLines(user: AccountRow, found: CartRow[]) {
   });
 }
 
-/** Lines that can't be ordered any more come last. */
+// The cart by shops. In each, lines that can't be ordered any more come last.
 answerAll(cartList, ({ user }) => {
   const lines = user ? shownLines(user, linesIn(user.id)) : [];
   return {
     list: [...new Set(lines.map(({ mch }) => mch))].map((mch): CartShop => {
       const { mch_id, name, is_open, shut } = shopOf(mch);
-      const own = lines.flatMap(({ mch, ...line }) => (mch === mch_id ? line : []));
-      const goods_list = [...own.filter(({ invalid }) => !invalid), ...own.filter(({ invalid }) => invalid)];
+      const linesOfShop = lines.flatMap(({ mch, ...line }) => (mch === mch_id ? line : []));
+      const goods_list = [
+        ...linesOfShop.filter(({ invalid }) => !invalid),
+        ...linesOfShop.filter(({ invalid }) => invalid),
+      ];
       return { mch_id, name, is_open, shut, goods_list };
     }),
   };
 });
 
+// Sets the number of pieces of a line, and its kind if there is an `attr`.
 answer(editCart, v.object({ id: id(), num: pieces, attr: maybe(id()) }), ({ asked, user }) =>
   transaction(() => {
     const [line] = linesIn(user.id, `mall_cart.id = ${asked.id}`);
     if (!line) throw new Refusal('购物车有变动，请刷新后再试');
     const kinds = kindsInCart(user.id, line.goods, line);
     const attr = asked.attr || line.attr;
-    // If the cart has a line of the new kind already, both become one.
-    const merged = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);
-    const num = asked.num + merged;
+    // If the cart already has a line of the new kind, both become one.
+    const mergedPieces = attr === line.attr ? 0 : (kinds.get(attr) ?? 0);
+    const num = asked.num + mergedPieces;
     if (attr !== line.attr || num > line.num)
-      checkPieces(user, { ...line, attr, num }, sumPieces(kinds) - line.num - merged);
-    if (merged)
+      checkPieces(user, { ...line, attr, num }, sumPieces(kinds) - line.num - mergedPieces);
+    if (mergedPieces)
       run(
         'DELETE FROM mall_cart WHERE account = ? AND attr = ? AND sign = ? AND own = ?',
         user.id,

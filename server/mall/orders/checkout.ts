@@ -1,8 +1,8 @@
 import * as v from 'valibot';
 import { heldCouponText, useCoupon } from '../people/coupon';
-import { orderForm, OUT_OF_RANGE, priceOrder, type OrderedForm, type Part } from './checkoutForm';
+import { orderForm, OUT_OF_RANGE, priceOrder, type OrderedForm, type ShopPart } from './checkoutForm';
 import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
-import { itemsOf, readShopForm, shopItems } from './goodsForm';
+import { itemsOf, readShopForm, shopFormFields } from './goodsForm';
 import { planDeliveries } from '../deliveries';
 import { paymentFor } from './orderPayment';
 import { sumOf } from '../orderRecords';
@@ -27,7 +27,7 @@ import {
   type PreviewShop,
 } from '@/resources/mall/orders/checkout';
 
-/** The fields of a line's goods that its order stores. */
+/** The name, pictures and options of a line's goods: what the checkout page shows, and the order stores. */
 const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
   name: pick.name,
   cover_pic: pick.cover_pic,
@@ -40,10 +40,10 @@ const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line &
   },
 });
 
-/** The data of the checkout page: what the order would cost, and how the goods can be delivered. */
+/** What the checkout page shows: the price of the order, and how the goods can be delivered. */
 export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
   const { parts, address = null, city, total } = priceOrder(user, form, sale);
-  const shownLine = (line: Line & Cost, { way, asks }: Part): PreviewLine => ({
+  const shownLine = (line: Line & Cost, { way, showsForms }: ShopPart): PreviewLine => ({
     id: line.goods.id,
     cart_id: line.cart,
     goods_type: line.goods.type,
@@ -53,7 +53,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     custom_currency: line.integral ? [`${line.integral}积分`] : [],
     total_original_price: centsText(line.original),
     discounts: line.discounts.map(({ name, cents }) => ({ name, value: cents / 100 })),
-    form: asks ? itemsOf(line.goods) : undefined,
+    form: showsForms ? itemsOf(line.goods) : undefined,
     ...saleOf(line.sign).lineFields?.(line),
   });
   const mch_list = parts.map((part): PreviewShop => {
@@ -61,7 +61,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     const original = sumOf(lines, (line) => line.original);
     const goods_list = lines.map((line) => shownLine(line, part));
     return {
-      form: part.asks ? shopItems(shop.mch_id) : undefined,
+      form: part.showsForms ? shopFormFields(shop.mch_id) : undefined,
       mch_id: shop.mch_id,
       name: shop.name,
       goods_list,
@@ -80,7 +80,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       coupon_discount_price: centsText(priced.coupon),
       integral_deduction_price: centsText(priced.points),
       express_price: centsText(priced.freight),
-      express_text: part.free,
+      express_text: part.freeReason,
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
       total_integral: sumOf(lines, (line) => line.integral),
@@ -100,38 +100,40 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
   };
 }
 
-/** Refuses an address that was changed after the checkout page had shown it. */
-function compareReceiver({ receiver }: OrderedForm, address: PricedOrder['address']) {
+/** Refuses the order if its address was changed after the checkout page had shown it (`receiver`). */
+function refuseChangedReceiver({ receiver }: OrderedForm, address: PricedOrder['address']) {
   if (receiver && address && receiver !== receiverText(address))
     throw new Refusal('收货地址有变动，请确认后再提交');
 }
 
 /**
- * The receiver of one shop's part, with the address to which it is sent or the store where it is picked up. Refuses the
- * order if something of that is missing.
+ * Who receives one shop's part of an order, and where: at an address, or at a store. Refuses the order if the name, the
+ * phone number or the place is missing.
  */
 function receiverOf(
-  { way, store, lines, to, form: { send_type, store_id } }: Part,
+  { way, store, lines, knownReceiver, form: { send_type, store_id } }: ShopPart,
   form: OrderedForm,
   priced: PricedOrder,
 ) {
   const { address, city } = priced;
+  // The chosen way of delivery isn't possible any more.
   if (send_type && send_type !== way) throw new Refusal('配送方式有变动，请重新选择');
   if (way === 'express' || way === 'city') {
     if (!address) throw new Refusal('请选择收货地址');
-    compareReceiver(form, address);
+    refuseChangedReceiver(form, address);
     if (city.errorCode) throw new Refusal(city.error);
     const { name, mobile, address: text, latitude = null, longitude = null, district_id: region } = address;
     return { store: null, name, mobile, address: text, latitude, longitude, region };
   }
   const noAddress = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
-  const { name, mobile } = to ?? {
+  const { name, mobile } = knownReceiver ?? {
     name: form.name ?? address?.name ?? '',
     mobile: form.mobile ?? address?.mobile ?? '',
   };
+  // Codes aren't delivered.
   if (!way) return { store: null, name, mobile, ...noAddress };
-  // The name comes from the address that the page has shown.
-  if (!to && !form.name) compareReceiver(form, address);
+  // The user hasn't typed a name, so it comes from the address that the page has shown.
+  if (!knownReceiver && !form.name) refuseChangedReceiver(form, address);
   const isBooked = lines[0]!.goods.type === 'form-goods';
   const roleText = isBooked ? '预订人' : '提货人';
   if (!store || (store_id && store.id !== store_id))
@@ -142,11 +144,14 @@ function receiverOf(
 }
 type PricedOrder = ReturnType<typeof priceOrder>;
 
-/** Stores one shop's order, and takes its goods out of the stock and the cart, its coupon and its points. */
-function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof receiverOf>) {
+/**
+ * Stores the order from one shop. Takes the goods out of the stock and the cart, and uses up the coupon and the points.
+ */
+function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof receiverOf>) {
   const { shop, form, sold, lines, priced, prepaid, way } = part;
   const sales = bySale(sold);
   const original = sumOf(lines, (line) => line.original);
+  /** All points that the order takes: for a discount, and those that sales ask for beside the money. */
   const integral = priced.points + sumOf(lines, (line) => line.integral);
   const order = insert('mall_orders', {
     account: user.id,
@@ -164,11 +169,11 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
     send_type: way,
     ...receiver,
     remark: form.remark,
-    order_form: JSON.stringify(part.asks ? readShopForm(shop.mch_id, form.order_form).entries : []),
+    order_form: JSON.stringify(part.showsForms ? readShopForm(shop.mch_id, form.order_form).entries : []),
     plugin_data: JSON.stringify(Object.assign({}, ...sales.map(({ sale, sold }) => sale.orderData?.(sold)))),
   });
-  lines.forEach((line, at) => {
-    const { cost, reduced, coupon, points, paid } = priced.lines[at]!;
+  lines.forEach((line, index) => {
+    const { cost, reduced, coupon, points, paid } = priced.lines[index]!;
     insert('mall_order_lines', {
       order_id: order,
       sign: line.sign,
@@ -192,15 +197,15 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
       run('DELETE FROM mall_cart WHERE id = ?', line.cart);
   });
   for (const line of lines) (saleOf(line.sign).stock ?? ordinaryStock).take(line, order);
-  for (const { sale, sold: some } of sales) {
-    sale.reserve?.(some, order);
-    planDeliveries(order, sale.days?.(some) ?? []);
+  for (const { sale, sold: soldInSale } of sales) {
+    sale.reserve?.(soldInSale, order);
+    planDeliveries(order, sale.days?.(soldInSale) ?? []);
   }
   for (const { payment, cents } of prepaid) insert('mall_order_money', { order_id: order, payment, cents });
   if (part.coupon) useCoupon(part.coupon.id, order);
-  // Points that a sale asks for beside money aren't a discount.
-  const why = integral > priced.points ? '兑换商品' : '商城订单抵扣';
-  if (integral) mallPoints.change(user.id, -integral, why, `order ${order}`);
+  const hasPointsBesideMoney = integral > priced.points;
+  const reason = hasPointsBesideMoney ? '兑换商品' : '商城订单抵扣';
+  if (integral) mallPoints.change(user.id, -integral, reason, `order ${order}`);
   closeLater(order);
   return order;
 }
@@ -209,35 +214,36 @@ function addOrder(user: AccountRow, part: Part, receiver: ReturnType<typeof rece
 export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
   transaction(() => {
     const priced = priceOrder(user, form, sale);
-    const all = priced.parts.flatMap(({ lines }) => lines);
-    const integral = sumOf(all, (line) => line.integral);
-    // The page sends the sums that it has shown; the server's own orders have none.
+    const allLines = priced.parts.flatMap(({ lines }) => lines);
+    const integral = sumOf(allLines, (line) => line.integral);
+    // The page sends the sums that it has shown. Orders that the server itself places have none.
     const hasChanged = (shown: string, now: number) => shown && Number(shown) !== now;
     if (hasChanged(form.total_price, priced.total / 100) || hasChanged(form.total_integral, integral))
       throw new Refusal('商品价格有变动，请确认后再提交');
     // The page has shown the first day of delivery by the phone's clock, which may be slow.
-    const days = firstDays(all.map((line) => saleOf(line.sign).lineFields?.(line) ?? {}));
+    const days = firstDays(allLines.map((line) => saleOf(line.sign).lineFields?.(line) ?? {}));
     if (days && form.days && form.days !== days) throw new Refusal(`${FIRST_DAY}有变动，请确认后再提交`);
-    for (const { shop, form: entry, lines, asks } of priced.parts) {
-      if (!asks) continue;
+    for (const { shop, form: shopPart, lines, showsForms } of priced.parts) {
+      if (!showsForms) continue;
       const fault =
-        readShopForm(shop.mch_id, entry.order_form).fault ?? lines.find((line) => line.fault)?.fault;
+        readShopForm(shop.mch_id, shopPart.order_form).fault ?? lines.find((line) => line.fault)?.fault;
       if (fault) throw new Refusal(fault);
     }
     const receivers = priced.parts.map((part) => receiverOf(part, form, priced));
-    const orders = priced.parts.map((part, at) => addOrder(user, part, receivers[at]!));
+    const orders = priced.parts.map((part, index) => addOrder(user, part, receivers[index]!));
     return paymentFor(user.id, orders, priced.total);
   });
 
 const checkoutForm = v.object({ form_data: record(orderForm) });
 
+/** The sales whose rules apply, by the names of the calls with which goods are ordered. */
 const signs = new Map<string, string>();
-/** The sale by whose rules goods are ordered with the calls of `name`: usually the sale of that name. */
+/** The sale whose rules apply to orders by the calls of `name`: usually the sale with that name. */
 export const signFor = (name: string) => signs.get(name) ?? name;
 
 /**
- * Answers the calls by which goods are ordered in a sale. The calls have the name `sale`; the rules are those that were
- * registered as `sign`.
+ * Opens the checkout of a sale: answers the calls by which its goods are ordered. The names of the calls begin with
+ * `sale`. The rules are those of the sale `sign`, which is usually the same.
  */
 export function sell(sale: string, sign = sale) {
   const calls = callsOf(sale);
@@ -247,6 +253,7 @@ export function sell(sale: string, sign = sale) {
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
   );
 }
+// Ordinary goods.
 sell('');
 // Bookings by the day are ordinary orders with calls of their own.
 sell('form_order', '');

@@ -14,23 +14,33 @@ import { readPosition } from '../../town/places';
 import { deliveryRange } from '../people/riderRange';
 import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resources/mall/orders/checkout';
 
+// What a buyer can choose from at the checkout: coupons, and stores for pickup; and the area in which riders deliver.
+
+/** `form_data` is one shop's part of the order form. `is_cant_use_list` 1 asks for the coupons that can't be used. */
 const couponQuery = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type CouponQuery = v.InferOutput<typeof couponQuery>;
 /**
- * The user's coupons that take something off an order, the largest discount first. With `is_cant_use_list`, all others.
+ * The user's coupons that lower the price of one shop's part of an order, the largest discount first; or all others,
+ * with `is_cant_use_list`.
  */
 const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: CouponQuery, sign: string) => {
   const sold = { user, entry, lines: linesFor(user, entry, sign) };
   refuseLines(sold);
   const costs = costsOf(sold);
-  const all = couponsOf(user.id).map((held) => ({ held, worth: priceWith(sold, costs, held).coupon }));
-  const found = all.filter(({ worth }) => worth > 0 !== Boolean(is_cant_use_list));
+  const coupons = couponsOf(user.id).map((coupon) => ({
+    coupon,
+    discount: priceWith(sold, costs, coupon).coupon,
+  }));
+  const found = coupons.filter(({ discount }) => discount > 0 !== Boolean(is_cant_use_list));
   return {
-    list: found.sort((one, other) => other.worth - one.worth).map(({ held }) => couponForCheckout(held)),
+    list: found
+      .sort((one, other) => other.discount - one.discount)
+      .map(({ coupon }) => couponForCheckout(coupon)),
   };
 };
 answer(usableCoupons, couponQuery, ({ asked, user }) => {
   const sign = signFor(asked.sign);
+  // In some sales, another sale's rules decide on the coupons (`soldAs`).
   return couponsFor(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
 });
 /** Answers a sale's own call for the usable coupons; most sales use the common one. */
@@ -39,6 +49,7 @@ export const offerCoupons = (sale: string) =>
 
 const storeSearch = v.object({
   goods_id: id(),
+  /** The ids of the possible stores, separated by commas; empty for all stores that have the goods. */
   store_ids: maybe(text()),
   latitude: text(),
   longitude: text(),
@@ -46,11 +57,11 @@ const storeSearch = v.object({
 });
 answerAll(pickupStores, storeSearch, ({ asked: { goods_id, store_ids, keyword, ...position } }) => {
   const from = readPosition(position);
-  const among = store_ids.split(',').map(Number);
-  const all = store_ids
-    ? storesNear(from).filter(({ id }) => among.includes(id))
+  const possibleIds = store_ids.split(',').map(Number);
+  const stores = store_ids
+    ? storesNear(from).filter(({ id }) => possibleIds.includes(id))
     : storesWith([goodsOf(goods_id)], from);
-  return { list: all.filter(({ name, address }) => `${name} ${address}`.includes(keyword)) };
+  return { list: stores.filter(({ name, address }) => `${name} ${address}`.includes(keyword)) };
 });
 
 answerAll(deliveryConfig, () => ({

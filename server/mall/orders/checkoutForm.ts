@@ -27,12 +27,16 @@ import { calculatePrice, type Priced, type Reduction } from '@/resources/mall/or
 import type { StoreRecord } from '@/resources/mall/goods/store';
 import { MOST_LINES, type SendType } from '@/resources/mall/orders/checkout';
 
+/** The schema for the order that the checkout page sends, with a part for each shop (`list`). */
 export const orderForm = v.object({
   address_id: id(),
   list: list(shopForm),
+  /** The idempotency key. */
   key: maybe(text(100)),
+  /** What the page has shown; the order is refused if it has changed since. Also `receiver` and `days`. */
   total_price: maybe(text(20)),
   total_integral: maybe(text(20)),
+  /** The person who picks the order up; if missing, it is the one of the address. */
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
   receiver: maybe(text(500)),
@@ -40,15 +44,15 @@ export const orderForm = v.object({
 });
 export type OrderedForm = v.InferOutput<typeof orderForm>;
 
-/** An order that the server places by itself, such as a demo order; it only names what matters. */
-interface OwnOrder {
+/** An order that the server itself places, such as a demo order. It only has the fields that it needs. */
+interface ServerOrder {
   list: { goods_list: object[]; [more: string]: unknown }[];
   name?: string | null;
   mobile?: string | null;
   total_price?: string;
 }
-/** The form of such an order; missing fields are empty. */
-export function orderFormOf({ list, ...form }: OwnOrder) {
+/** Completes the form of an order that the server itself places: missing fields become empty. */
+export function orderFormOf({ list, ...form }: ServerOrder) {
   const entries = list.map((entry) => ({
     ...emptyOf(shopForm),
     ...entry,
@@ -57,58 +61,66 @@ export function orderFormOf({ list, ...form }: OwnOrder) {
   return v.parse(orderForm, { ...emptyOf(orderForm), ...form, list: entries });
 }
 
-/** One shop's part of an order, with prices from the records. */
-export interface Part {
+/** One shop's part of an order that isn't placed yet, with prices from the records. */
+export interface ShopPart {
   shop: Shop;
+  /** This part as the checkout page has sent it. */
   form: ShopForm;
   sold: Sold;
+  /** The lines of `sold` with their prices. */
   lines: (Line & Cost)[];
   priced: Priced;
   /** Payments made before the order, such as a deposit, and the cents still `due`. */
   prepaid: { payment: number; cents: number }[];
   due: number;
-  /** The checkout page shows the forms of the shop and of the goods. */
-  asks: boolean;
+  /** Whether the checkout page shows the forms of the shop and of the goods. */
+  showsForms: boolean;
   /** The receiver, if the sale has asked for one before the checkout. */
-  to?: { name: string; mobile: string };
+  knownReceiver?: { name: string; mobile: string };
   coupon?: HeldCoupon;
   /** The points that the user can pay with here, whether or not they choose to. */
   points: number;
   /** The possible ways of delivery, and the chosen one; empty if there is nothing to deliver. */
   ways: SendType[];
   way: SendType | '';
-  /** Why this user pays no freight: "会员卡免运费"; undefined if nobody would pay any. */
-  free?: string;
+  /** If this user pays no freight while others would, the reason: "会员卡免运费". */
+  freeReason?: string;
+  /** The chosen store, if the order is picked up. */
   store?: StoreRecord;
   /** All stores where the goods can be picked up. */
   stores: StoreRecord[];
 }
 
 /**
- * The promotion for these lines: that of their sale, or else the mall's. Goods of a sale with its own promotion are
- * ordered alone.
+ * The promotion for large orders (满减) that applies to these lines: that of their sale, or else the mall's. Goods of a
+ * sale with its own promotion are never ordered together with others, so the first line's sale decides.
  */
 function reductionFor(sold: Sold): Reduction | undefined {
   const sales = sold.lines.map(({ sign }) => saleOf(sign));
   const steps = sales[0]!.reduction?.(sold);
   if (steps) return { steps, holds: () => true };
-  const mall = reductionOn(sold.lines.map(({ goods }) => goods));
-  return mall && { ...mall, holds: (line) => sales[line]!.counts.reduction && mall.holds(line) };
+  const ofMall = reductionOn(sold.lines.map(({ goods }) => goods));
+  return ofMall && { ...ofMall, holds: (line) => sales[line]!.counts.reduction && ofMall.holds(line) };
 }
 
-const prepaidFor = (sold: Sold) => bySale(sold).flatMap(({ sale, sold: own }) => sale.prepaid?.(own) ?? []);
+/** The payments made before the order, such as a deposit. */
+const prepaidFor = (sold: Sold) =>
+  bySale(sold).flatMap(({ sale, sold: soldInSale }) => sale.prepaid?.(soldInSale) ?? []);
 
-/** Prices some lines of one shop after promotion, coupon and points, as far as their sales allow these. */
+/**
+ * The price of one shop's lines after promotion, coupon and points, as far as their sales allow these discounts.
+ * `costs` are the prices before; `points` is the number of points that the user can spend.
+ */
 export function priceWith(
   sold: Sold,
   costs: Cost[],
   coupon?: HeldCoupon,
-  more: { points?: number; freight?: number } = {},
+  pointsAndFreight: { points?: number; freight?: number } = {},
 ) {
   const { lines } = sold;
   const goods = lines.map((line) => line.goods);
   const counts = lines.map(({ sign }) => saleOf(sign).counts);
-  const off = coupon && offBy(coupon, goods);
+  const discount = coupon && offBy(coupon, goods);
   const salesAllowCoupon = lines.map(({ sign }, line) => {
     const { coupon: rule } = counts[line]!;
     return coupon?.sale === saleOfCoupons(sign) && (typeof rule === 'function' ? rule(coupon) : rule);
@@ -116,10 +128,13 @@ export function priceWith(
   return calculatePrice({
     costs: costs.map(({ cents }) => cents),
     reduction: reductionFor(sold),
-    coupon: off && { ...off, holds: (line) => Boolean(salesAllowCoupon[line]) && off.holds(line) },
+    coupon: discount && {
+      ...discount,
+      holds: (line) => Boolean(salesAllowCoupon[line]) && discount.holds(line),
+    },
     takesPoints: (line) => counts[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
-    ...more,
+    ...pointsAndFreight,
   });
 }
 
@@ -133,54 +148,57 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
   if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MOST_LINES)
     throw new Refusal(`一次最多购买${MOST_LINES}种商品，请分开下单`);
+  /** The lines of each shop. This array and those below have the same order as `form.list`. */
   const sold = form.list.map((entry): Sold => ({ user, entry, lines: linesFor(user, entry, sale) }));
-  const all = sold.flatMap(({ lines }) => lines);
-  const carts = all.flatMap(({ cart }) => cart || []);
-  if (new Set(carts).size < carts.length) throw new Refusal('购物车有变动，请查看购物车或订单');
-  for (const ofShop of sold) refuseLines(ofShop, all);
+  const allLines = sold.flatMap(({ lines }) => lines);
+  const cartLineIds = allLines.flatMap(({ cart }) => cart || []);
+  if (new Set(cartLineIds).size < cartLineIds.length) throw new Refusal('购物车有变动，请查看购物车或订单');
+  for (const soldByShop of sold) refuseLines(soldByShop, allLines);
 
   const costs = sold.map(costsOf);
+  /** The points that the user can still spend on discounts; each shop's part takes its share. */
   let points = mallPoints.balance(user.id) - sumOf(costs.flat(), ({ integral }) => integral);
   if (points < 0) throw new Refusal('商城积分不足');
   const coupons = couponsOf(user.id);
 
   const ways = sold.map(commonWays);
-  const wayOf = (at: number) => {
-    const { send_type } = form.list[at]!;
-    return send_type && ways[at]!.includes(send_type) ? send_type : (ways[at]![0] ?? '');
+  /** The way of delivery that the user has chosen, or else the first possible one; empty for codes. */
+  const wayOf = (index: number) => {
+    const { send_type } = form.list[index]!;
+    return send_type && ways[index]!.includes(send_type) ? send_type : (ways[index]![0] ?? '');
   };
-  const byRider = sold.find((_, at) => wayOf(at) === 'city')?.lines[0]!.goods;
+  const byRider = sold.find((_, index) => wayOf(index) === 'city')?.lines[0]!.goods;
   // Riders need an address with a position. The user chooses one for all shops; it comes with the first shop's entry.
   const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
 
-  const parts = sold.map((ofShop, at): Part => {
-    const [entry, way, cost] = [form.list[at]!, wayOf(at), costs[at]!];
+  const parts = sold.map((soldByShop, index): ShopPart => {
+    const [entry, way, shopCosts] = [form.list[index]!, wayOf(index), costs[index]!];
     const shop = shopOf(entry.mch_id);
-    // A coupon can be used for one shop only.
+    // Each coupon can be used for one shop only, so it is taken out of the list.
     const couponIndex = coupons.findIndex(({ id }) => id === entry.user_coupon_id);
     const [coupon] = couponIndex < 0 ? [] : coupons.splice(couponIndex, 1);
-    const { freight, free } = freightOf(ofShop, shop, way, cost);
-    const withPoints = priceWith(ofShop, cost, coupon, { points, freight });
+    const { freight, freeReason } = freightOf(soldByShop, shop, way, shopCosts);
+    const withPoints = priceWith(soldByShop, shopCosts, coupon, { points, freight });
     if (entry.user_coupon_id && !withPoints.coupon) throw new Refusal('优惠券不可用，请重新选择');
     if (entry.use_integral) points -= withPoints.points;
-    const stores = way === 'offline' ? storesFor(ofShop) : [];
-    const prepaid = prepaidFor(ofShop);
-    const priced = entry.use_integral ? withPoints : priceWith(ofShop, cost, coupon, { freight });
+    const stores = way === 'offline' ? storesFor(soldByShop) : [];
+    const prepaid = prepaidFor(soldByShop);
+    const priced = entry.use_integral ? withPoints : priceWith(soldByShop, shopCosts, coupon, { freight });
     return {
       shop,
       form: entry,
-      sold: ofShop,
+      sold: soldByShop,
       coupon,
-      ways: ways[at]!,
+      ways: ways[index]!,
       way,
-      free,
+      freeReason,
       points: withPoints.points,
-      lines: ofShop.lines.map((line, index) => ({ ...line, ...cost[index]! })),
+      lines: soldByShop.lines.map((line, lineIndex) => ({ ...line, ...shopCosts[lineIndex]! })),
       priced,
       prepaid,
       due: priced.total - sumOf(prepaid, ({ cents }) => cents),
-      asks: deliveryBySale(ofShop).every(({ asks }) => asks !== false),
-      to: deliveryBySale(ofShop).find(({ to }) => to)?.to,
+      showsForms: deliveryBySale(soldByShop).every(({ asks }) => asks !== false),
+      knownReceiver: deliveryBySale(soldByShop).find(({ to }) => to)?.to,
       stores,
       store: stores.find((store) => store.id === entry.store_id) ?? stores[0],
     };
@@ -193,11 +211,14 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   };
 }
 
-/** The error codes if no rider can deliver to the address. */
+/** The values of `errorCode` if no rider can deliver to the address. */
 const WITHOUT_POSITION = 2;
 export const OUT_OF_RANGE = 3;
 
-/** Why no rider can deliver to the address; the user can choose another. 0: a rider can, or isn't needed. */
+/**
+ * Why no rider can deliver to the address; the user can then choose another one. The `errorCode` is 0 if a rider can.
+ * It is also 0 without `goods`, which are the first ones that a rider has to bring.
+ */
 function riderFault(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
   if (!goods) return { errorCode: 0, error: '' };
   // Type 1: the address was chosen on the map.

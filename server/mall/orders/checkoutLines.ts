@@ -21,7 +21,7 @@ import {
 import { isMemberPrice, whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { discountEachOrAll } from '@/resources/mall/orders/pricing';
 
-/** Pieces of one kind that a user orders, with their data from the records. */
+/** A line of an order that isn't placed yet: some pieces of one kind, with the data of the goods from the records. */
 export interface Line {
   goods: GoodsRow;
   /** The goods as this user sees them, with their own prices and limits. */
@@ -31,7 +31,7 @@ export interface Line {
   num: number;
   /** The id of the line in the cart; 0 if the goods aren't from there. */
   cart: number;
-  /** The name of the sale, and its own data on the line; empty for ordinary goods. */
+  /** The name of the sale in which the line is sold, and the sale's own data on it; empty for ordinary goods. */
   sign: string;
   own: SaleData;
   /** The price of a piece outside of sales, in cents, without the user's discounts. */
@@ -49,22 +49,23 @@ export interface Line {
   formPrice?: number;
 }
 
-/** The picture of a kind; empty if it has none of its own. */
+/** The picture of a kind, which is that of its first option, such as the colour; empty if that has none. */
 export const pictureOf = ({ attr_groups: [first] }: GoodsToPick, { attr_list: [chosen] }: GoodsAttr) =>
   first?.attr_list.find(({ attr_id }) => attr_id === chosen?.attr_id)?.pic_url ?? '';
 
-/** The schema for a record that may come as JSON text. */
-export const record = <T extends v.GenericSchema>(of: T) =>
+/** The schema for a record that may come as JSON text; `schema` is that of the record itself. */
+export const record = <T extends v.GenericSchema>(schema: T) =>
   v.pipe(
     v.unknown(),
     v.transform((value) => (typeof value === 'string' ? readJson(value) : value)),
-    of,
+    schema,
   );
 
 /** A line of an order form. Sales can add fields. */
 export const lineForm = v.looseObject({
   id: id(),
   goods_attr_id: id(),
+  /** The line of the cart from which the goods come; 0 if they don't. */
   cart_id: id(),
   num: whole('商品数量有误', 1, 9999),
   form_id: maybe(id()),
@@ -85,26 +86,27 @@ export const shopForm = v.looseObject({
 });
 export type ShopForm = v.InferOutput<typeof shopForm>;
 
-/** The first and the last day that a user has chosen in the calendar. */
+/** The first (`before`) and the last day (`after`) that a user has chosen in the calendar. */
 const chosenDays = v.object({ before: text(), after: text() });
 
 /**
- * The days chosen for a booking, and their price; undefined for goods that aren't booked by the day. Goods with
- * `is_alone` are booked for a single day. With `has_kuatian` the last day is that of departure.
+ * The fields of a line that depend on its booked days (`date`, unchecked); undefined for goods that aren't booked by
+ * the day. Goods with `is_alone` are booked for a single day. With `has_kuatian` the last day is that of departure.
  */
 function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: unknown) {
   if (form?.form_mode_type !== 'calendar') return;
   const { success, output } = v.safeParse(record(chosenDays), date);
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
-  const open = findAvailableDays(form, attr.date, dateText(new Date()));
-  const isOpen = open.has(before) && open.has(after);
-  const days = isOpen ? (form.is_alone ? [before] : daysAfterTap(form, [before], after)) : [];
-  const booking = bookingOf(form, open, days);
+  const availableDays = findAvailableDays(form, attr.date, dateText(new Date()));
+  const daysFromTo = () => (form.is_alone ? [before] : daysAfterTap(form, [before], after));
+  const days = availableDays.has(before) && availableDays.has(after) ? daysFromTo() : [];
+  const booking = bookingOf(form, availableDays, days);
   if (!booking) throw new Refusal('所选日期已不可预约，请重新选择');
   const { price, stock } = booking;
   return {
     dayPrices: booking.date.data,
+    // The price of the days is already the one that this user pays.
     attr: { ...attr, price, price_member: price, stock },
     // On the day of departure the next guest can arrive.
     days: !form.is_alone && form.has_kuatian ? days.slice(0, -1) : days,
@@ -112,10 +114,13 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   };
 }
 
-/** Caches the goods as a user sees them in a sale, for several lines of the same goods. */
+/** A cache of goods as one user sees them, by goods and sale: several lines can have the same goods. */
 export type Picks = Map<string, CompleteGoods<GoodsToPick>>;
 
-/** Builds a line with the goods as this user sees them in its sale. */
+/**
+ * Builds a line with the goods as this user sees them in its sale. `kind` is the id of the kind, `entry` the sale's own
+ * fields of the order.
+ */
 export function lineOf(
   user: AccountRow,
   goods: GoodsWithStock,
@@ -123,20 +128,20 @@ export function lineOf(
   {
     entry,
     picks = new Map(),
-    ...more
+    ...lineFields
   }: Pick<Line, 'num' | 'cart' | 'sign' | 'own'> &
     Partial<Pick<Line, 'form_id' | 'form_data'>> & { entry?: Sold['entry']; picks?: Picks },
 ): Line {
-  const key = JSON.stringify([goods.id, more.sign, more.own]);
-  const find = () => picks.get(key)?.attr.find(({ id }) => id === kind);
-  if (!find()) picks.set(key, goodsToPick(goods, user, { ...more, entry, kind }));
-  const [pick, attr] = [picks.get(key)!, find()];
+  const cacheKey = JSON.stringify([goods.id, lineFields.sign, lineFields.own]);
+  const findKind = () => picks.get(cacheKey)?.attr.find(({ id }) => id === kind);
+  if (!findKind()) picks.set(cacheKey, goodsToPick(goods, user, { ...lineFields, entry, kind }));
+  const [pick, attr] = [picks.get(cacheKey)!, findKind()];
   if (!attr) throw new Refusal('请先选规格');
   const usual = row<{ price: number }>('SELECT price FROM mall_attrs WHERE id = ?', kind)!.price;
-  return { goods, pick, attr, usual, days: [], day: '', form_id: 0, form_data: [], ...more };
+  return { goods, pick, attr, usual, days: [], day: '', form_id: 0, form_data: [], ...lineFields };
 }
 
-/** Reads a sale's own data on a line; other fields are dropped. */
+/** Reads the sale's own data from the fields of an ordered line; all other fields are dropped. */
 function ownOf(sign: string, fields: unknown): SaleData {
   const { own } = saleOf(sign);
   if (!own) return {};
@@ -145,7 +150,7 @@ function ownOf(sign: string, fields: unknown): SaleData {
   return output;
 }
 
-/** The lines of one shop's part of an order form; `sale` is the one whose call has sent it. */
+/** The lines of one shop's part of an order form (`entry`). `sale` is the sale whose checkout has sent the form. */
 export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const { mch_id, goods_list, date } = entry;
   const shop = shopOf(mch_id);
@@ -159,7 +164,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     const { id, goods_attr_id, cart_id, form_id, form_data } = entryLine;
     const goods = goodsOf(id);
     if (goods.mch !== mch_id) throw new Refusal('商品不存在', 404);
-    // A sale with a cart of its own looks after that itself.
+    // Only the ordinary checkout takes goods from the mall's cart. Some sales have a cart of their own.
     const cart = sale ? 0 : cart_id;
     const inCart = row<{ sign: string; own: string }>(
       'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
@@ -171,6 +176,7 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     const inSale = inCart
       ? { sign: inCart.sign, own: JSON.parse(inCart.own) as SaleData }
       : { sign: sale, own: ownOf(sale, entryLine) };
+    // Some sales decide the number of pieces themselves.
     const num = saleOf(inSale.sign).num?.({ user, entry }) ?? entryLine.num;
     const line = lineOf(user, goods, goods_attr_id, {
       ...inSale,
@@ -185,12 +191,14 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   });
 }
 
-/** Adds the checked answers to the goods' form, which may decide the price of the line. */
+/**
+ * Adds the checked answers to the goods' form to a line. The form may also decide the line's price (`cost`, in yuan).
+ */
 function withForm(line: Line): Line {
   const { goods, attr, num } = line;
   const { cost, ...form } = readGoodsForm(goods, line.form_data, Number(attr.price) * num);
-  // The form of a booking has a page before the checkout; other forms are on the checkout page, which shows what is
-  // wrong.
+  // The form of a booking (`form-goods`) was filled in on a page before the checkout, so wrong answers are refused.
+  // Other forms are on the checkout page itself, which can show the fault.
   if (form.fault && goods.type === 'form-goods') throw new Refusal(form.fault);
   return { ...line, ...form, formPrice: cost === undefined ? undefined : centsOf(cost) };
 }
@@ -221,42 +229,43 @@ export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
   const offers = offersFor(sold);
   const isSameKind = (one: Line, other: Line) =>
     one.attr.id === other.attr.id && JSON.stringify(one.own) === JSON.stringify(other.own);
-  return sold.lines.map((line, at) => {
+  return sold.lines.map((line, index) => {
     const { goods, pick, attr } = line;
-    // An order can have two lines of the same kind.
+    // An order can have two lines of the same kind: the stock has to be enough for both.
     const num = sumOf(sold.lines, (one) => (isSameKind(one, line) ? one.num : 0));
-    const offer = offers?.[at];
+    const offer = offers?.[index];
     if (attr.gone) return '该规格已下架';
     if (offers && !offer) return '活动已结束';
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
-    // The stock is that of one kind, the limits for a user are those of all kinds together.
+    // The stock limits the pieces of one kind. The user's limits count the pieces of all kinds, so these are checked
+    // without the stock, unless that is too small.
     const stock = num <= attr.stock ? Infinity : 0;
     return whyCannotBuy(pick, { stock }, piecesOf(goods.id));
   });
 }
 
-/** Refuses lines that can't be bought; `among` are all lines that are ordered together. */
-export function refuseLines(sold: Sold, among = sold.lines) {
+/** Refuses one shop's lines if they can't be bought. `orderedTogether` are the lines of all shops in the order. */
+export function refuseLines(sold: Sold, orderedTogether = sold.lines) {
   const piecesOf = (goods: number, sign: string) =>
-    sumOf(among, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
-  for (const { sale, sold: some } of bySale(sold)) {
-    const reason = sale.whyNot?.(some);
+    sumOf(orderedTogether, (line) => (line.goods.id === goods && line.sign === sign ? line.num : 0));
+  for (const { sale, sold: soldInSale } of bySale(sold)) {
+    const reason = sale.whyNot?.(soldInSale);
     if (reason) throw new Refusal(reason);
-    const reasons = whyNotLines(some, (goods) => piecesOf(goods, some.lines[0]!.sign));
-    const at = reasons.findIndex(Boolean);
-    if (at >= 0) throw new Refusal(`${some.lines[at]!.goods.name}：${reasons[at]}`);
+    const lineReasons = whyNotLines(soldInSale, (goods) => piecesOf(goods, soldInSale.lines[0]!.sign));
+    const index = lineReasons.findIndex(Boolean);
+    if (index >= 0) throw new Refusal(`${soldInSale.lines[index]!.goods.name}：${lineReasons[index]}`);
   }
 }
 
-/**
- * The price of a line in cents, for everybody (`original`) and for this user (`cents`), and the points to be paid
- * beside it.
- */
+/** The price of a line with all its pieces, in cents. */
 export interface Cost {
+  /** The price without this user's discounts. */
   original: number;
+  /** The price for this user. */
   cents: number;
+  /** The points to be paid beside the money. */
   integral: number;
   /** The chosen options, if they aren't a kind of the goods. */
   options?: PreviewLine['attr_list'];
@@ -269,20 +278,22 @@ export function costsOf(sold: Sold) {
   const { user } = sold;
   const { pays } = memberPricesOf(user);
   const costs = new Map<Line, Cost>();
-  for (const { sale, sold: some } of bySale(sold)) {
-    const { counts } = sale;
-    const offers = offersFor(some);
-    some.lines.forEach((line, at) => {
+  for (const { sale, sold: soldInSale } of bySale(sold)) {
+    const offers = offersFor(soldInSale);
+    soldInSale.lines.forEach((line, index) => {
       const { goods, pick, attr, num, formPrice } = line;
-      const offer = offers?.[at];
+      const offer = offers?.[index];
       const { integral = 0, options } = offer ?? {};
       const original = offer?.cents ?? formPrice ?? centsOf(attr.price) * num;
+      // Members and card holders pay as much as others if the sale has options of its own, or the goods' form has
+      // computed the price.
       const isFixed = options || (!offer && formPrice !== undefined);
       // The price of a booking is already the member's.
       const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
       const usualMemberPrice = () => discountEachOrAll(original, num, (price) => pays(goods, price));
       const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
-      const card = counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
+      /** The user's price with the paid member card. */
+      const card = sale.counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
       const discounted = card ? discountEachOrAll(member, num, card.pays) : member;
       const discounts = [
         { name: '会员价', cents: member - original },

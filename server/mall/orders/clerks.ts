@@ -8,8 +8,9 @@ import { Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
 
 /**
- * Clerks named for a store: they hand over orders at its counter. Owners are also clerks at the stores of their shop,
- * and the mall's admins at all other stores. At a captain's pickup point only the captain is.
+ * The clerks of each store, who hand over orders at its counter. Some users may do that without being listed here: the
+ * owner of a shop at all its stores, the mall's admins at the stores of shops without an owner, and captains at their
+ * own pickup point, where nobody else may.
  */
 table(
   `CREATE TABLE mall_clerks (
@@ -20,13 +21,15 @@ table(
   () => {
     const stores = rows<{ id: number }>('SELECT id FROM mall_stores WHERE captain IS NULL ORDER BY id');
     const clerk = accountByPhone(demo.clerk)!.id;
+    // Made-up neighbours, who have no phone number: two for each store.
     const neighbours = rows<{ id: number }>(
       'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id DESC LIMIT ?',
       2 * stores.length,
     );
-    stores.forEach(({ id: store }, at) => {
-      if (!at) insert('mall_clerks', { store, account: clerk });
-      for (const { id: account } of neighbours.slice(2 * at, 2 * at + 2))
+    stores.forEach(({ id: store }, index) => {
+      // The demo clerk works at the first store.
+      if (index === 0) insert('mall_clerks', { store, account: clerk });
+      for (const { id: account } of neighbours.slice(2 * index, 2 * index + 2))
         insert('mall_clerks', { store, account });
     });
   },
@@ -37,7 +40,7 @@ table(`CREATE TABLE mall_stands (
   account INTEGER PRIMARY KEY REFERENCES accounts, store INTEGER NOT NULL REFERENCES mall_stores
 );`);
 
-/** The shops run by an owner, in SQL; all others are the mall's. */
+/** The ids of the shops that are run by an owner, in SQL; the mall runs all others. */
 const OWNED_SHOPS_SQL = 'SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0';
 
 interface ServedStore {
@@ -48,7 +51,9 @@ interface ServedStore {
   isHere: 0 | 1;
 }
 
-/** The stores where a user is a clerk: first the chosen one, then those for which the user was named. */
+/**
+ * The stores where a user is a clerk: first the one chosen in `mall_stands`, then those that list the user as a clerk.
+ */
 export const storesServedBy = (user: Pick<AccountRow, 'id'>) =>
   rows<ServedStore>(
     `SELECT mall_stores.id, mch, name, mall_stores.id IS (SELECT store FROM mall_stands WHERE account = ?) AS isHere
@@ -70,7 +75,7 @@ export const handsOverAt = (user: Pick<AccountRow, 'id'>, store: number | null) 
   storesServedBy(user).some(({ id }) => id === store) ||
   Boolean(row('SELECT 1 FROM mall_stores WHERE id = ? AND captain = ?', store, user.id));
 
-/** All users who may hand over orders at a store. If a shop's office marks an order as handed over, it names one. */
+/** All users who may hand over orders at a store. An office that marks an order as handed over chooses one of them. */
 export const clerksAt = (store: number) =>
   rows<AccountRow>(
     `SELECT * FROM accounts WHERE id IN (
@@ -90,7 +95,7 @@ export function refuseUnlessClerk(user: Pick<AccountRow, 'id'>, store: number | 
   throw new Refusal(`这是${storeOf(store)?.name ?? '其他门店'}的，您没有该门店的核销权限`, 403);
 }
 
-/** An order that the user may hand over. */
+/** Finds an order that the user may hand over; refuses all others. */
 export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   const order = findOrder(id);
   if (!order) throw new Refusal('订单不存在', 404);
@@ -98,7 +103,7 @@ export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
   return order;
 }
 
-/** Refuses clerks who would confirm the payment of their own order. */
+/** Refuses clerks who want to confirm the payment of their own order; `account` is that of the buyer. */
 export function refuseOwn({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
   if (clerks.includes(account)) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
 }

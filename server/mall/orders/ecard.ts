@@ -15,17 +15,18 @@ table(`CREATE TABLE mall_ecards (
 );
 CREATE INDEX mall_ecards_of ON mall_ecards (order_id);`);
 
-const digits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('');
+const randomDigits = (count: number) => Array.from({ length: count }, () => randomInt(10)).join('');
 
-/** Creates the codes that a buyer has ordered. */
+/** Creates the codes for an order: one for each piece that wasn't refunded (`gone`). */
 export function giveCodes(order_id: number) {
   for (const { goods, num, gone } of linesOf(order_id))
     if (goodsOf(goods).type === 'ecard')
       for (let piece = 0; piece < num - gone; piece++)
-        insert('mall_ecards', { order_id, no: `LLSC${digits(12)}`, password: digits(8) });
+        insert('mall_ecards', { order_id, no: `LLSC${randomDigits(12)}`, password: randomDigits(8) });
 }
 onOrder('sent', ({ id }) => giveCodes(id));
 
+/** The codes of an order as pages show them, each as a card number and a password. */
 export const codesOf = (order: number) =>
   rows<{ no: string; password: string }>(
     'SELECT no, password FROM mall_ecards WHERE order_id = ? ORDER BY id',
@@ -35,6 +36,7 @@ export const codesOf = (order: number) =>
     { key: '卡密', value: password },
   ]);
 
+// Tells the buyer how to use the codes.
 answer(ecardGuide, v.object({ order_id: id() }), ({ asked, user }) => {
   ownOrder(user, asked.order_id);
   return {

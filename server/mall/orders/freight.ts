@@ -8,9 +8,9 @@ import type { Sold } from '../sale';
 import { Refusal } from '../../base/answer';
 import type { SendType } from '@/resources/mall/orders/checkout';
 
-/** The sales' own rules for the delivery of some lines, one for each sale; empty for sales without such rules. */
+/** The delivery rules of each sale in which some lines are sold; an empty record for sales without their own rules. */
 export const deliveryBySale = (sold: Sold) =>
-  bySale(sold).map(({ sale, sold: some }) => sale.delivery?.(some) ?? {});
+  bySale(sold).map(({ sale, sold: soldInSale }) => sale.delivery?.(soldInSale) ?? {});
 
 /** The ways of delivery of some goods. Refuses goods that can only be picked up while no store is open. */
 function waysFor(goods: GoodsRow) {
@@ -19,51 +19,54 @@ function waysFor(goods: GoodsRow) {
   return ways;
 }
 
-/** The ways of delivery that all lines have in common; codes (`ecard`) need none. */
+/** The ways of delivery that are possible for all lines. Codes (`ecard`) aren't delivered, so they don't matter. */
 export function commonWays(sold: Sold) {
-  const sent = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
-  const ways = bySale({ ...sold, lines: sent }).flatMap(({ sale, sold: some }) => {
-    const own = sale.delivery?.(some).ways;
-    return own ? [own] : some.lines.map(({ goods }) => waysFor(goods));
+  const deliveredLines = sold.lines.filter(({ goods }) => goods.type !== 'ecard');
+  /** The possible ways of each line, or of each sale that decides them itself. */
+  const options = bySale({ ...sold, lines: deliveredLines }).flatMap(({ sale, sold: soldInSale }) => {
+    const waysOfSale = sale.delivery?.(soldInSale).ways;
+    return waysOfSale ? [waysOfSale] : soldInSale.lines.map(({ goods }) => waysFor(goods));
   });
-  const common = (ways[0] ?? []).filter((way) => ways.every((all) => all.includes(way)));
-  if (ways.some((all) => all.length) && !common.length)
+  const common = (options[0] ?? []).filter((way) => options.every((ways) => ways.includes(way)));
+  if (options.some((ways) => ways.length) && !common.length)
     throw new Refusal('这些商品的配送方式不同，请分开下单');
   return common;
 }
 
-/** The stores where all lines can be picked up. */
+/** The stores where all lines can be picked up. Some sales choose them: then the goods' own stores don't matter. */
 export function storesFor(sold: Sold) {
-  const own = deliveryBySale(sold).flatMap(({ stores }) => (stores ? [stores] : []));
-  if (!own.length) return storesWith(sold.lines.map(({ goods }) => goods));
-  const common = own[0]!.filter((id) => own.every((stores) => stores.includes(id)));
+  const storesOfSales = deliveryBySale(sold).flatMap(({ stores }) => (stores ? [stores] : []));
+  if (!storesOfSales.length) return storesWith(sold.lines.map(({ goods }) => goods));
+  const common = storesOfSales[0]!.filter((id) => storesOfSales.every((stores) => stores.includes(id)));
   return common.flatMap((id) => storeOf(id) ?? []);
 }
 
-/** The freight in cents. If this user pays none while others would, `free` says why: "会员卡免运费". */
+/** The freight in cents. If this user pays none while others would, `freeReason` says why: "会员卡免运费". */
 export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
   const rate = way && ways[way];
-  const free = freeDeliveryReason(
+  const freeReason = freeDeliveryReason(
     sold.user,
     sold.lines.map(({ goods }) => goods),
   );
-  let hasSaved = false;
+  let wouldOthersPay = false;
+  /** The mall's usual freight for goods that cost `cents`; `undiscounted` is their price without any discount. */
   function usual(cents: number, undiscounted = cents) {
     if (!rate || cents >= rate.free) return 0;
-    if (free) hasSaved = true;
-    // Delivery is free from a certain price on (`rate.free`). A discount can take an order below it. The order must not
-    // cost more then than without the discount: if it would, delivery stays free.
+    if (freeReason) wouldOthersPay = true;
+    // Delivery is free from a certain price on (`rate.free`), and a discount can take the order below that price. If
+    // the freight would then make the order dearer than without the discount, delivery stays free.
     const isDearerByDiscount = undiscounted >= rate.free && cents + rate.freight > undiscounted;
-    return free || isDearerByDiscount ? 0 : rate.freight;
+    return freeReason || isDearerByDiscount ? 0 : rate.freight;
   }
-  const own = deliveryBySale(sold).map(({ freight }) =>
+  /** The freight that each sale charges itself; undefined for those that charge the usual one. */
+  const freightOfSales = deliveryBySale(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,
   );
-  const freight = own.every((one) => one !== undefined)
-    ? sumOf(own, (one) => one)
+  const freight = freightOfSales.every((cents) => cents !== undefined)
+    ? sumOf(freightOfSales, (cents) => cents)
     : usual(
         sumOf(costs, ({ cents }) => cents),
         sumOf(sold.lines, (line) => line.usual * line.num),
       );
-  return { freight, free: hasSaved ? free : undefined };
+  return { freight, freeReason: wouldOthersPay ? freeReason : undefined };
 }

@@ -15,13 +15,15 @@ import { checkForm, valuesFrom, type FormItem, type FormulaPart } from '@/resour
 import { evaluateForm, type FormRule } from '@/resources/mall/pages/formRules';
 import { goodsForm, lineForm, type FormSubmission } from '@/resources/mall/pages/submission';
 
+// Some goods have a form that their buyers fill in, such as for a name to be embroidered. Shops can have one for all
+// their orders. The forms themselves are demo data; `form` is a form's position in `goodsForms`, counted from 1.
 table(
   `CREATE TABLE mall_goods_forms (
     goods INTEGER PRIMARY KEY REFERENCES mall_goods, form INTEGER NOT NULL
   );`,
   () =>
-    goodsForms.forEach(({ goods }, at) =>
-      insert('mall_goods_forms', { goods: findGoods('instr(name, ?) = 1', goods)[0]!.id, form: at + 1 }),
+    goodsForms.forEach(({ goods }, index) =>
+      insert('mall_goods_forms', { goods: findGoods('instr(name, ?) = 1', goods)[0]!.id, form: index + 1 }),
     ),
 );
 
@@ -29,18 +31,26 @@ table(
 const formOf = (goods: number) =>
   row<{ form: number }>('SELECT form FROM mall_goods_forms WHERE goods = ?', goods)?.form ?? 0;
 
-/** Condition in SQL for goods whose form never changes their price. */
+/** The kind of field that computes the price of the goods by a formula. */
+const FORMULA = 'calc';
+
+/** Condition in SQL for goods without a form that computes their price. */
 export const withoutFormula = `id NOT IN (SELECT goods FROM mall_goods_forms WHERE form IN (${goodsForms
-  .flatMap(({ form_data }, at) => (form_data.some(({ id }) => id === 'calc') ? at + 1 : []))
+  .flatMap(({ form_data }, index) => (form_data.some(({ id }) => id === FORMULA) ? index + 1 : []))
   .join()}))`;
 
-/** The fields of the goods' form that the checkout page shows; a booking has its form on a page before. */
+/**
+ * The fields of the goods' form, if the checkout page shows it. The form of a booking (`form-goods`) has a page of its
+ * own before the checkout.
+ */
 export function itemsOf({ id, type }: Pick<GoodsRow, 'id' | 'type'>) {
   const form = formOf(id);
   return form && type !== 'form-goods' ? goodsForms[form - 1]!.form_data : undefined;
 }
-export const shopItems = (mch: number) => shopForms[mch];
+/** The fields of a shop's own form, which is part of each order. */
+export const shopFormFields = (mch: number) => shopForms[mch];
 
+/** A user's answers to a form. */
 export interface Answers {
   entries: FormEntry[];
   /** Why the goods can't be ordered with these answers. */
@@ -52,6 +62,7 @@ export interface Answers {
  * answers and from `price`, the price without the form.
  */
 function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], price?: number) {
+  // The answers come from a request, so they can be anything.
   const entries = answers.map((entry) => {
     const { key, label, value } = Object(entry) as FormEntry;
     return { key: String(key), label: String(label), value };
@@ -59,16 +70,18 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
   const values = keepUploadedFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
   const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
+  // `first` is the position of the field whose fault the user is told.
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };
 }
 
+/** Checks a user's answers to the form of a shop. */
 export const readShopForm = (mch: number, answers: unknown[]): Answers =>
   shopForms[mch] ? readAnswers(shopForms[mch], [], answers) : { entries: [] };
 
 /**
- * The user's answers to the goods' form. If the form computes the price of the line, `cost` is that in yuan; `price` is
- * the price without the form.
+ * Checks a user's answers to the form of some goods. `price` is the price of the line without the form; if the form
+ * computes another one, that is the `cost`. Both are in yuan.
  */
 export function readGoodsForm(goods: GoodsRow, answers: unknown[], price: number) {
   const form_id = formOf(goods.id);
@@ -85,10 +98,12 @@ answerAll(goodsForm, v.object({ id: id(), goods_num: id() }), ({ asked }) => {
   return { customization_data: { form_data, logic_data, name } };
 });
 
-/** The answers to the form of an ordered line; `check` refuses users who may not read the order. */
-export function answersOf(id: number, check: (order: number) => unknown): FormSubmission {
+/**
+ * The answers to the form of an ordered line, with its price. `refuseOthers` refuses users who may not read the order.
+ */
+export function answersOf(id: number, refuseOthers: (order: number) => unknown): FormSubmission {
   const line = row<LineRow>('SELECT * FROM mall_order_lines WHERE id = ?', id);
-  check(line?.order_id ?? 0);
+  refuseOthers(line?.order_id ?? 0);
   const { num, cost, goods_info, form_id, form_data } = line!;
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
@@ -96,23 +111,24 @@ export function answersOf(id: number, check: (order: number) => unknown): FormSu
   // A booking costs the sum of its days; the form may have added to that.
   const priceOfDays = sumOf(bookedDays ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(priceOfDays || cost / num);
-  // The parts of the form's formula: numbers, signs, and fields by their keys.
-  const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === 'calc')?.data ?? {};
+  // The parts of the form's formula: numbers, operators, and fields by their keys.
+  const { eval_list } = goodsForms[form_id - 1]?.form_data.find(({ id }) => id === FORMULA)?.data ?? {};
   const valueOf = ({ key, label }: FormulaPart) => {
+    // This key stands for the price of the goods.
     if (key === 'price') return centsText(Number(goods_price) * num * 100);
     return key ? (entries.find(({ unique }) => unique === key)?.value as string | undefined) : label;
   };
   return {
     form_list_name: goodsForms[form_id - 1]?.name ?? '',
     reply: '',
-    form_data: entries.filter(({ key }) => key !== 'calc'),
+    form_data: entries.filter(({ key }) => key !== FORMULA),
     pay_price: centsText(line!.paid),
     attr_list: orderedGoods(line!).attr_list,
     select_date: bookedDays,
     number: num,
     goods_price,
     total_price: centsText(cost),
-    eval_calc_list: eval_list?.map((piece) => ({ ...piece, value: piece.value ?? valueOf(piece) })),
+    eval_calc_list: eval_list?.map((part) => ({ ...part, value: part.value ?? valueOf(part) })),
   };
 }
 answer(lineForm, v.object({ order_detail_id: id() }), ({ asked, user }) =>

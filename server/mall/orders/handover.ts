@@ -20,11 +20,12 @@ interface HandoverRow {
   store: number | null;
   /** Null if the simulated office has handed the order over. */
   clerk: number | null;
+  /** The clerk's note. */
   remark: string;
   at: string;
 }
 
-/** A handover with the names of clerk and store; empty if there is none. */
+/** A handover with the names of clerk and store; both are empty if there is none. */
 interface NamedHandover extends HandoverRow {
   clerk_name: string;
   store_name: string;
@@ -39,6 +40,7 @@ table(
   CREATE INDEX mall_handovers_at ON mall_handovers (store, at);`,
 );
 
+/** Records a handover; `number` is that of the delivery, or 0 for the whole order. */
 export const noteHandover = ({ id, store }: OrderRow, number: number, by?: HandedBy) =>
   insert('mall_handovers', {
     order_id: id,
@@ -60,23 +62,26 @@ export const handoversOf = (order: number) =>
 
 /** Why an order can't be handed over now, as a message for the buyer and the clerk; undefined if it can. */
 export function whyNotHandOver({ status, waits, send_type, is_send, cancel_status }: OrderRow) {
-  if (send_type !== 'offline') return '该订单不在门店提货';
+  const isForPickup = send_type === 'offline';
+  if (!isForPickup) return '该订单不在门店提货';
   if (cancel_status === 1) return '订单已关闭';
   if (is_send) return '订单已核销';
+  // The buyer asks to cancel the order.
   if (cancel_status) return '订单正在退款';
   if (!status && !waits) return '订单还没有付款';
   if (waits) return '商品还没有备好，暂时不能提货';
 }
 
 /**
- * Why an order, or its delivery `number`, can't be handed over today; undefined if it can. Bookings and deliveries have
- * a day before which they can't, and deliveries are handed over in their order.
+ * Why an order, or its delivery `number`, can't be handed over today; undefined if it can. Bookings can be used from
+ * their first day on. Of several deliveries only the next one can be handed over, from its day on.
  */
 export function whyNotToday(order: number, number = nextDelivery(order)?.number) {
   const next = nextDelivery(order);
   if (!next) {
     const [firstDay] = linesOf(order).flatMap(
-      (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, 10) || [],
+      // The text begins with the first booked day: "2026-12-24 至 2026-12-27".
+      (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, '2026-12-24'.length) || [],
     );
     return firstDay && firstDay > dateText(new Date()) ? `${firstDay}起可以使用` : undefined;
   }

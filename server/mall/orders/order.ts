@@ -23,7 +23,7 @@ import {
 import { closeOrder, receiveOrder } from './orderSteps';
 import { linesIn, parcelsIn, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
-import { canApply, lastRefundOf, shownRefund, stateOf } from './refund';
+import { canApplyForRefund, lastRefundOf, shownRefund, stateOf } from './refund';
 import { activeRefundOf, type RefundRow } from '../refundRecords';
 import { shopOf, wayName } from '../goods/shops';
 import { storeOf } from '../goods/store';
@@ -52,11 +52,12 @@ import {
 import { parcelsOf } from '@/resources/mall/orders/parcel';
 import { causes, type CancelRequest } from '@/resources/mall/orders/refund';
 
-/** The state of an order in words. `isBooked`: its goods are booked for a day. `isPartlySent`: a parcel was sent. */
+/** The state of an order in words. `isBooked`: its goods are booked by the day. `isPartlySent`: a parcel was sent. */
 function statusText(order: OrderRow, isBooked: boolean, isPartlySent: boolean) {
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
   if (isOrderClosed(order)) return '已关闭';
-  if (cancel_status) return '退款待审核';
+  const isCancellationRequested = cancel_status === 2;
+  if (isCancellationRequested) return '退款待审核';
   if (!status) return is_pay ? '已付款' : '待付款';
   if (is_confirm) return is_pay ? '已完成' : '货款待确认';
   if (is_send) return '待收货';
@@ -80,14 +81,15 @@ function lineForBuyer(order: OrderRow, line: LineRow): OrderLine {
     total_original_price: centsText(line.cost),
     form_id: line.form_id,
     form_data: JSON.parse(line.form_data),
-    is_show_apply_refund: !activeRefundOf(line.id) && canApply(order, line, type),
+    is_show_apply_refund: !activeRefundOf(line.id) && canApplyForRefund(order, line, type),
     ...(refund && { refund: { id: refund.id, status_text: stateOf(refund)[0] } }),
     goods: { goodsWarehouse: { name, cover_pic } },
   };
 }
 
+/** A parcel as pages show it; `lines` are all lines of its order. */
 export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
-  const inside = linesIn(id).map((lineId) => lines.find((line) => line.id === lineId)!);
+  const linesInParcel = linesIn(id).map((lineId) => lines.find((line) => line.id === lineId)!);
   return {
     id,
     send_type: parcel.send_type,
@@ -99,8 +101,8 @@ export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): P
     express_content: parcel.content,
     city_name: parcel.city_name,
     city_mobile: parcel.city_mobile,
-    goods_num: inside.reduce((sum, { num }) => sum + num, 0),
-    expressRelation: inside.map((orderDetail) => ({ orderDetail })),
+    goods_num: linesInParcel.reduce((sum, { num }) => sum + num, 0),
+    expressRelation: linesInParcel.map((orderDetail) => ({ orderDetail })),
   };
 }
 
@@ -120,8 +122,9 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
   const lines = linesOf(id);
   const detail = lines.map((line) => lineForBuyer(order, line));
   const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
-  // An order can have codes (`ecard`) beside goods that are sent: then it is shown as the latter.
+  // An order can have codes (`ecard`) beside goods that are sent. Then its type is that of the goods that are sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
+  // The sale can replace the state and the type of the order.
   const {
     composition_list = [],
     exchange_code,
@@ -131,12 +134,15 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
   } = saleFieldsOf(order);
   const isBooked = type === 'form-goods';
   const [firstParcel] = detailExpress;
+  const canReview =
+    is_confirm && is_pay && !order.commented && !isOrderClosed(order) && !isWithout(id, 'reviews');
   return {
     id,
     order_no: order.no,
     created_at: order.created_at,
     status: order.status,
     status_text: status_text ?? statusText(order, isBooked, detailExpress.length > 0),
+    // Above 1: the order is closed.
     new_status: isOrderClosed(order) ? 2 : 0,
     is_pay,
     pay_type: order.pay_type,
@@ -147,12 +153,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
     is_confirm,
     is_sale: order.is_sale,
     cancel_status,
-    action_status: {
-      is_show_comment:
-        is_confirm && is_pay && !order.commented && !isOrderClosed(order) && !isWithout(id, 'reviews')
-          ? 1
-          : 0,
-    },
+    action_status: { is_show_comment: canReview ? 1 : 0 },
     sign: order.sign,
     goods_type,
     plugin_data,
@@ -205,7 +206,9 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
   };
 }
 
-/** An order as all others see it, without codes and gift numbers: whoever knows these can use them. */
+/**
+ * An order as people other than its buyer see it: without codes and gift numbers, which anyone who knows them can use.
+ */
 export function orderShownToOthers(order: OrderRow): OrderInFull {
   const record = orderShownToBuyer(order);
   return {
@@ -216,21 +219,24 @@ export function orderShownToOthers(order: OrderRow): OrderInFull {
   };
 }
 
-/** The id of the clerk on orders that were handed over without naming one. */
-const UNNAMED = 1e9;
+/**
+ * The `clerk_id` of orders that were handed over without a clerk, such as by the simulated office. 0: not handed over.
+ */
+const NO_CLERK = 1e9;
 
 /** An order as the clerks of its store see it, with its handovers. */
 export function orderShownToClerk(order: OrderRow): ClerkOrder {
-  const handed = handoversOf(order.id);
+  const handovers = handoversOf(order.id);
   const record = orderShownToOthers(order);
   return {
     ...record,
     // Clerks don't need the buyer's address.
     address: '',
-    clerk_id: order.is_send ? (handed[0]?.clerk ?? UNNAMED) : 0,
+    clerk_id: order.is_send ? (handovers[0]?.clerk ?? NO_CLERK) : 0,
+    // Not empty if the buyer asks to cancel the order (2).
     refund: order.cancel_status === 2 ? record.status_text : '',
     why_not: whyNotHandOver(order) ?? whyNotToday(order.id) ?? '',
-    clerk_history: handed.map(({ id, clerk_name, store_name, remark, number, at }) => ({
+    clerk_history: handovers.map(({ id, clerk_name, store_name, remark, number, at }) => ({
       id,
       clerk_name,
       store_name,
@@ -241,8 +247,11 @@ export function orderShownToClerk(order: OrderRow): ClerkOrder {
   };
 }
 
-/** Conditions in SQL for the tabs of the order list. */
-const tabs = [
+/**
+ * The conditions in SQL for the tabs of the order list; the app asks for a tab by its position, as `status`. One more
+ * tab, `AFTER_SALES`, has refund applications in place of orders.
+ */
+const tabConditions = [
   // All.
   '1',
   // To pay.
@@ -260,7 +269,7 @@ const tabs = [
 /** The number of a user's orders in a tab. */
 export const countOrders = (status: number, account: number) =>
   row<{ count: number }>(
-    `SELECT count(*) AS count FROM mall_orders WHERE account = ? AND ${tabs[status]}`,
+    `SELECT count(*) AS count FROM mall_orders WHERE account = ? AND ${tabConditions[status]}`,
     account,
   )!.count;
 
@@ -269,10 +278,11 @@ function searchCondition({ keyword, start, end }: Required<OrderSearch>) {
   const where = `(? = '' OR instr(no, ?) OR instr(mall_orders.name, ?) OR EXISTS (
       SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id AND instr(goods_info ->> 'name', ?)
     )) AND created_at >= ? AND substr(created_at, 1, 10) <= ?`;
-  return { where, values: [...Array<string>(4).fill(keyword), start, end || '9999'] };
+  const lastDay = end || '9999';
+  return { where, values: [...Array<string>(4).fill(keyword), start, lastDay] };
 }
 
-const searchFor = v.object({
+const listQuery = v.object({
   status: whole('没有这类订单', 0, AFTER_SALES),
   ...paging,
   keyword: maybe(text(50)),
@@ -280,12 +290,14 @@ const searchFor = v.object({
   end: maybe(text(10)),
 });
 
-answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }) => {
+answer(orderList, listQuery, ({ asked: { status, page, size, ...search }, user }) => {
   const { where, values } = searchCondition(search);
-  const isFound = `account = ? AND ${where}`;
+  const condition = `account = ? AND ${where}`;
+  /** One page of the rows that `sql` finds; `shownAs` converts a row into what the app shows. */
   const paged = <T>(sql: string, shownAs: (found: T) => unknown) => {
     const { list, total, lastPage } = pageOfRows<T>({ page, size }, sql, user.id, ...values);
     return {
+      // The call is declared for orders, but the tab `AFTER_SALES` gets applications: hence the cast.
       list: list.map(shownAs) as never[],
       pagination: { page_count: lastPage, totalCount: total, pageSize: size },
     };
@@ -293,17 +305,17 @@ answer(orderList, searchFor, ({ asked: { status, page, size, ...search }, user }
   if (status === AFTER_SALES)
     return paged<RefundRow>(
       `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-       WHERE ${isFound} ORDER BY asked_at DESC, mall_refunds.id DESC`,
+       WHERE ${condition} ORDER BY asked_at DESC, mall_refunds.id DESC`,
       shownRefund,
     );
   return paged<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${isFound} AND ${tabs[status]} ORDER BY created_at DESC, id DESC`,
+    `SELECT * FROM mall_orders WHERE ${condition} AND ${tabConditions[status]} ORDER BY created_at DESC, id DESC`,
     orderShownToBuyer,
   );
 });
 
 const byId = v.object({ id: id() });
-// `action_type` 1: a clerk asks who hands the order over, not its buyer.
+// With `action_type` 1, a clerk loads the order to hand it over; else its buyer does.
 answer(
   orderDetail,
   v.object({ id: id(), action_type: maybe(id()) }),
@@ -333,20 +345,23 @@ answer(cancelOrder, byId, ({ asked, user }) => {
 
 answer(confirmOrder, byId, ({ asked, user }) => receiveOrder(ownOrder(user, asked.id)));
 
-/** The page on which a clerk hands an order over. The code that the buyer shows opens it. */
+/** The page on which a clerk hands an order over. It opens when the clerk scans the code that the buyer shows. */
 const handoverPage = (id: number) => ({ path: 'pages/order/clerk/clerk', data: { id } });
 
-// The code stays valid after the handover: a clerk who scans it again sees when and by whom the order was handed over.
+// The buyer's code becomes invalid if the buyer asks to cancel the order, or the shop sends it after all. It stays
+// valid after the handover: a clerk who scans it again sees when and by whom the order was handed over.
 const dropCode = ({ id }: Pick<OrderRow, 'id'>) => void invalidateCode(handoverPage(id));
 onOrder('callOff', dropCode);
-// The shop may send an order that was to be picked up.
-onOrder('toSend', (order) => void (order.send_type === 'offline' || dropCode(order)));
+onOrder('toSend', (order) => {
+  const isForPickup = order.send_type === 'offline';
+  if (!isForPickup) dropCode(order);
+});
 
 /** The picture of the code that the buyer shows at the counter to get the order. */
 export function showCode({ asked, user, root }: RequestContext<AccountRow> & { asked: { id: number } }) {
   const order = ownOrder(user, asked.id);
-  const why = whyNotHandOver(order);
-  if (why) throw new Refusal(why);
+  const reason = whyNotHandOver(order);
+  if (reason) throw new Refusal(reason);
   emitOrderEvent('codeShown', order.id);
   return { file_path: codeFor(root, handoverPage(order.id)) };
 }

@@ -43,6 +43,7 @@ import {
   type Submitted,
 } from '@/resources/mall/orders/checkout';
 
+/** The `kind` of the payments for orders of the mall, for which the handlers below are registered. */
 const KIND = 'mall order';
 
 /** Cents still to be paid for an order. */
@@ -60,16 +61,22 @@ function takesCash(id: number) {
 /** Opens one payment for some orders of a user. */
 export function paymentFor(account: number, orders: number[], amount: number) {
   const lines = orders.flatMap(linesOf);
-  const atDoor =
+  const isCashPossible =
     orders.every(takesCash) &&
     lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
+  /** Some sales name their payments themselves. */
   const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
   // 'huodao': in cash.
-  const roads: PaymentChannel[] = ['balance', 'alipay', 'wxpay', ...(atDoor ? ['huodao' as const] : [])];
+  const cash = isCashPossible ? (['huodao'] as const) : [];
+  /** The channels among which the buyer can choose. */
+  const roads: PaymentChannel[] = ['balance', 'alipay', 'wxpay', ...cash];
   return newPayment({ account, kind: KIND, title, amount, roads, reference: JSON.stringify(orders) });
 }
 
-/** Milliseconds until a new payment can be read, as real servers take a while: `curl -d ms=3000 …/local/pay-data` */
+/**
+ * Milliseconds until the payment of a new order is ready. Real servers take a while; to try that, set it by
+ * `curl -d ms=3000 …/local/pay-data`.
+ */
 let payDataDelay = 0;
 local(
   '/local/pay-data',
@@ -80,6 +87,7 @@ local(
   },
 );
 
+/** The schema of the request for a new order's payment; `token` is the number of the payment. */
 export const submitted = v.object({ token: text() });
 
 /**
@@ -99,6 +107,7 @@ export function submittedPayment(
 }
 answer(payData, submitted, ({ asked, user }) => submittedPayment(user, asked));
 
+/** The orders that are paid by a payment: several, if the buyer has ordered from several shops at once. */
 export const ordersOf = ({ reference }: Pick<Payment, 'reference'>) =>
   (JSON.parse(reference) as number[]).map((id) => findOrder(id)!);
 
@@ -113,20 +122,25 @@ function resultPage(payment: number, orders: OrderRow[]) {
   const result_page_url = orders.map(({ sign }) => saleOf(sign).resultPage?.(payment)).find(Boolean);
   return result_page_url ? { result_page_url } : null;
 }
+/** The fields by which the app opens the payment of some orders. */
 export const paymentInfo = (id: number, orders: OrderRow[]) => ({ id, ...resultPage(id, orders) });
 
 /** The numbers for `pay_type` of the payment channels; all others count as "online". */
 const payTypes: Partial<Record<PaymentChannel, OrderRow['pay_type']>> = { huodao: 2, balance: 3 };
 
+/** The sales in which the lines of an order were sold. */
 export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign }) => sign))].map(saleOf);
 
-/** Whether an action isn't possible with an order, because of its sale. */
+/**
+ * Whether the sale of an order rules out an action: 'callOff' stands for cancelling, 'reviews' for reviewing the goods.
+ */
 export const isWithout = (order: number, action: NonNullable<Sale['without']>[number]) =>
   salesOf(order).some(({ without }) => without?.includes(action));
 
 /** Whether an order was paid, or is to be paid in cash on delivery. Such an order may take effect later (`status`). */
 const isAccepted = ({ status, is_pay, pay_type }: OrderRow) => status || is_pay || pay_type === 2;
 
+// Refuses payments for orders that can't be paid any more.
 addPaymentCheck(KIND, (payment) => {
   const orders = ordersOf(payment);
   for (const order of orders) {
@@ -146,10 +160,14 @@ addPaymentCheck(KIND, (payment) => {
   if (sumOf(orders, dueOf) !== payment.amount) throw new Refusal('订单金额有变动，请重新付款');
 });
 
+// Cash is paid at a store's counter if all orders are picked up there, else at the door.
 addCounterCheck(KIND, (payment) => ordersOf(payment).every(({ send_type }) => send_type === 'offline'));
 
+// The buyer has paid, or has chosen to pay in cash. Each order waits (`waits`) until `startOrder` puts it into effect:
+// right here, or later if its sale says so.
 onPaid(KIND, (payment) => {
-  const is_pay = Number(payment.road !== 'huodao');
+  const isCash = payment.road === 'huodao';
+  const is_pay = Number(!isCash);
   for (const order of ordersOf(payment)) {
     const { id } = order;
     insert('mall_order_money', { order_id: id, payment: payment.id, cents: dueOf(order) });
@@ -162,7 +180,8 @@ onPaid(KIND, (payment) => {
     );
     for (const line of linesOf(id)) countSold(line, line.num);
     if (is_pay) emitOrderEvent('paid', id);
-    // Sales that start their orders later answer "waits" or "stays": see `paid` of a `Sale`.
+    // Sales that start their orders later answer 'waits' or 'stays'. With 'stays' the order is in effect already
+    // (`status`), but can't be sent yet.
     const delays = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
     if (!delays.length) startOrder(id);
     else if (!delays.includes('waits')) run('UPDATE mall_orders SET status = 1 WHERE id = ?', id);
@@ -178,12 +197,13 @@ export function startOrder(id: number) {
 }
 
 /**
- * Refunds `cents` of an order, of its latest payment first, each through the channel by which it was paid. The freight
- * belongs to the latest payment, and is only refunded if the whole order is cancelled.
+ * Refunds `cents` of an order, beginning with its latest payment. Each payment is refunded through its own channel. The
+ * freight belongs to the latest payment, and is only refunded if the whole order is cancelled.
  */
 function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: number, reference: string) {
   let left = cents;
-  let keptFreight = cancel_status === 1 ? 0 : freight;
+  const isCancelled = cancel_status === 1;
+  let keptFreight = isCancelled ? 0 : freight;
   for (const { payment, rest } of rows<{ payment: number; rest: number }>(
     'SELECT payment, cents - back AS rest FROM mall_order_money WHERE order_id = ? ORDER BY payment DESC',
     order,
@@ -228,43 +248,47 @@ export function refundLines(
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that wasn't collected can't be refunded.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, deducted: 0 };
-  const takenBack = takeBackRewards(order, lines, part, byShop);
-  const cards = takenBack.cards + order.owes;
-  const spent = takenBack.spent + cards;
+  // The rewards that the buyer has already spent, in cents: `cards`, and all others (`spent`).
+  const spentRewards = takeBackRewards(order, lines, part, byShop);
+  const cards = spentRewards.cards + order.owes;
+  const spent = spentRewards.spent + cards;
   const refunded = Math.max(0, cents - spent);
-  // If the refund is too small for the spent rewards, points are deducted, too: one for each cent.
+  // If the refund is smaller than the spent rewards, the buyer's points are deducted, too: one for each cent.
   const points = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
   if (points) mallPoints.change(order.account, -points, '退款扣回购物赠送', causeOf(order.id));
   const uncovered = Math.max(0, spent - cents - points);
-  // The value of spent cards is deducted from the next refund.
+  // What is still uncovered is deducted from the order's next refund, up to the value of the spent cards.
   const owes = Math.min(uncovered, cards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
+  // The rest can't be collected: it is subtracted from the charge that is noted for spent coupons.
   if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
   returnMoney(order, refunded, reference);
   return { refunded, cents: refunded + charged, deducted: cents - refunded };
 }
 
-/** Chances in a game that a payment has brought, if the user still has any. */
+/** The chances in a prize game that a payment has brought, as far as the user hasn't played them yet. */
 function chancesWon(account: number, rewards: Reward[]): Pick<PayResult, 'pay_send_data'> {
   const { game: give_type } = orderChances;
   const won = sumOf(rewards, ({ chances }) => chances?.[give_type] ?? 0);
   const send_num = Math.min(won, chancesOf(account, give_type));
-  const look = { send_bg: '/images/mall/games/banner.png', send_text_color: '' };
-  return send_num ? { pay_send_data: { give_type, send_num, ...look } } : {};
+  const banner = { send_bg: '/images/mall/games/banner.png', send_text_color: '' };
+  return send_num ? { pay_send_data: { give_type, send_num, ...banner } } : {};
 }
 
+// The result of a payment, with the rewards that it has brought.
 answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) => {
   const payment = paymentOf(asked.payment_order_union_id);
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在', 404);
   if (!payment.road) throw new Refusal('订单未支付');
   const orders = payment.kind === KIND ? ordersOf(payment) : [];
   const rewards = orders.flatMap(({ id }) => rewardsFor(id));
+  // Payments at a counter are orders without goods.
   const counterOrder = orders.find(({ id }) => salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney));
-  // Such an order has the name of the shop as the option of its goods.
+  // The name of the shop is stored as the chosen option of the order's only line.
   const shop = counterOrder && orderedGoods(linesOf(counterOrder.id)[0]!).attr_list[0]!.attr_name;
   return {
     total_pay_price: centsText(payment.amount),
-    // With the time, an old result can't pass for today's at the counter.
+    // The time is added so that a buyer can't show the result of an earlier payment at the counter.
     ...(shop && { paid_to: `${shop} ${minuteText(timeChange(payment.paid_at!))}` }),
     send_data: {
       send_integral_num: sumOf(rewards, ({ integral = 0 }) => integral),

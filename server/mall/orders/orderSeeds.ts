@@ -5,7 +5,16 @@ import { findGoods, goodsToPick } from '../goods/goods';
 import { closeLater } from './orderSteps';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { addParcel, waybill, type NewParcel } from './parcel';
-import { closeReturned, type RefundRow } from '../refundRecords';
+import {
+  APPROVED,
+  CLOSED,
+  closeReturned,
+  EXCHANGE,
+  REFUND_ONLY,
+  REFUSED,
+  RETURN,
+  type RefundRow,
+} from '../refundRecords';
 import { storesNear } from '../goods/store';
 import { pageIn } from '../sale';
 import { accountByPhone, demo } from '../../base/accountRecords';
@@ -25,30 +34,37 @@ import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import { calculatePrice } from '@/resources/mall/orders/pricing';
 
-/** The stages of an order, and its fields in each. */
+/** The stages in which demo orders can be, and the fields of the order in each. */
 const stages = {
   unpaid: {},
+  /** Cancelled before it was paid. */
   closed: { cancel_status: 1 },
   paid: { status: 1, is_pay: 1 },
+  /** The buyer asks to cancel the paid order. */
   asked: { status: 1, is_pay: 1, cancel_status: 2 },
+  /** Cancelled and refunded. */
   returned: { status: 1, is_pay: 1, cancel_status: 1 },
   /** With cash on delivery, not paid yet. */
   toSend: { status: 1 },
+  /** Sent with cash on delivery, not paid yet. */
   toPay: { status: 1, is_send: 1 },
   sent: { status: 1, is_pay: 1, is_send: 1 },
   received: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1 },
+  /** Completed: nothing can be returned any more. */
   over: { status: 1, is_pay: 1, is_send: 1, is_confirm: 1, is_sale: 1, commented: 1 },
 } satisfies Record<string, Partial<OrderRow>>;
 
 export interface OrderSeed {
-  /** The number of pieces of each goods, by the beginning of their name. */
+  /** The ordered goods: the beginning of their name, and the number of pieces. Each makes a line. */
   goods: Record<string, number>;
   stage: keyof typeof stages;
   /** Days since the order was placed. */
   days: number;
+  /** The way of delivery, usually 'express'; empty for codes. */
   way?: SendType | '';
   /** The store for pickup, if it isn't the shop's first. */
   store?: number;
+  /** The payment channel, usually 'alipay'; 'huodao' is cash on delivery. */
   road?: PaymentChannel;
   /** In cents: what comes off by coupon and points, and the freight. */
   coupon?: number;
@@ -57,26 +73,34 @@ export interface OrderSeed {
   remark?: string;
   /** The number of nights booked, more than a week ahead. */
   nights?: number;
+  /** The sale, if the goods were bought in one. */
   sign?: string;
   /** The price of a piece of each goods in the sale, in cents, if it isn't the usual one. */
   prices?: number[];
+  /** The sale's own data on the order (`plugin_data`). */
   keeps?: SaleOfOrder & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** The answers to the goods' forms, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
   /** Each parcel with the indexes of its lines. */
   parcels?: [lines: number[], parcel?: NewParcel][];
+  /** A refund application for the first line. */
   refund?: Partial<RefundRow>;
 }
 
-const byShop = { send_type: 2, express: '', express_no: '' } as const;
-const refunded = { ended: 1, status: 2, is_send: 1 } as const;
-const back = { express: courierCompanies[1]!, express_no: 'SQ20418837205' };
+/** Fields of a parcel that the shop itself brings: `send_type` 2 is without a courier company. */
+const broughtByShop = { send_type: 2, express: '', express_no: '' } as const;
+/** Fields of an application that is completed, after the buyer has sent the goods back. */
+const completed = { ended: 1, status: APPROVED, is_send: 1 } as const;
+/** The parcel in which the buyer sends goods back. */
+const returnParcel = { express: courierCompanies[1]!, express_no: 'SQ20418837205' };
+/** The answers to the form for an embroidered name. */
 const embroidery = (name: string): FormEntry[] => [
   { key: 'text', label: '绣上的名字', value: name },
   { key: 'radio', label: '绣线颜色', value: '米白' },
 ];
 
-const bought: OrderSeed[] = [
+/** The orders of the demo resident. */
+const ordersOfResident: OrderSeed[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid', days: 0 },
   {
     goods: { 奶油草莓: 1, 枣花蜂蜜: 2 },
@@ -92,7 +116,7 @@ const bought: OrderSeed[] = [
     goods: { 幸福树小盆栽: 1, 迷你仙人掌: 2, 榉木餐椅: 1 },
     stage: 'sent',
     days: 2.3,
-    parcels: [[[0, 1]], [[2], { ...byShop, content: '大件由商家送货上门，师傅会提前打电话' }]],
+    parcels: [[[0, 1]], [[2], { ...broughtByShop, content: '大件由商家送货上门，师傅会提前打电话' }]],
   },
   {
     goods: { 鲜活基围虾: 1 },
@@ -108,7 +132,7 @@ const bought: OrderSeed[] = [
           express_no: '',
           city_name: '吴嘉树',
           city_mobile: '13900008812',
-          // An hour's ride, which has begun.
+          // The simulated ride takes an hour, and began 20 minutes ago.
           sent: Date.now() - DAY / 72,
           pace: DAY / 480,
         },
@@ -128,6 +152,7 @@ const bought: OrderSeed[] = [
     parcels: [[[0, 1, 2, 3, 4]]],
     prices: [77_00, 24_90, 29_90, 39_00, 22_00],
     keeps: {
+      // The first three lines are a bundle with fixed goods, the others one that the buyer has put together.
       bundles: [
         { type: 1, size: 3 },
         { type: 2, size: 2 },
@@ -181,18 +206,30 @@ const bought: OrderSeed[] = [
   },
   ...(
     [
-      ['牛皮磨牙骨', { type: 3, goods_status: '已收到货', cause: '不想要了', remark: '狗狗不爱吃' }],
-      ['红富士苹果', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '底下有三个磕坏了' }],
-      ['不粘煎锅', { type: 1, status: 2, cause: '质量问题', remark: '锅底不平，火上会转' }],
-      ['防滑短靴', { type: 1, status: 2, is_send: 1, ...back, cause: '不想要了', remark: '' }],
-      ['三合钢菜刀', { ...refunded, type: 1, is_confirm: 1, is_refund: 1, ...back, cause: '与描述不符' }],
+      [
+        '牛皮磨牙骨',
+        { type: REFUND_ONLY, goods_status: '已收到货', cause: '不想要了', remark: '狗狗不爱吃' },
+      ],
+      [
+        '红富士苹果',
+        { type: REFUND_ONLY, goods_status: '已收到货', cause: '商品破损', remark: '底下有三个磕坏了' },
+      ],
+      ['不粘煎锅', { type: RETURN, status: APPROVED, cause: '质量问题', remark: '锅底不平，火上会转' }],
+      [
+        '防滑短靴',
+        { type: RETURN, status: APPROVED, is_send: 1, ...returnParcel, cause: '不想要了', remark: '' },
+      ],
+      [
+        '三合钢菜刀',
+        { ...completed, type: RETURN, is_confirm: 1, is_refund: 1, ...returnParcel, cause: '与描述不符' },
+      ],
       [
         '玫瑰手工皂',
         {
-          ...refunded,
-          type: 2,
+          ...completed,
+          type: EXCHANGE,
           is_confirm: 1,
-          ...back,
+          ...returnParcel,
           cause: '香味拿错了，想换成玫瑰的',
           merchant_express: courierCompanies[0]!,
           merchant_express_no: 'YL615520934718',
@@ -200,67 +237,77 @@ const bought: OrderSeed[] = [
       ],
       [
         '彩虹风筝',
-        { type: 3, status: 3, ended: 1, cause: '其他', merchant_remark: '没有说明具体情况，请联系客服' },
+        {
+          type: REFUND_ONLY,
+          status: REFUSED,
+          ended: 1,
+          cause: '其他',
+          merchant_remark: '没有说明具体情况，请联系客服',
+        },
       ],
-      ['羊毛线团', { type: 3, status: 4, ended: 1, cause: '不想要了' }],
+      ['羊毛线团', { type: REFUND_ONLY, status: CLOSED, ended: 1, cause: '不想要了' }],
     ] satisfies [string, Partial<RefundRow>][]
-  ).map(([name, refund], at): OrderSeed => ({
+  ).map(([name, refund], index): OrderSeed => ({
     goods: { [name]: 1 },
     stage: 'received',
-    days: 4.2 + at,
+    days: 4.2 + index,
     parcels: [[[0]]],
     refund,
   })),
 ];
 
-/** The first nights in a row on which a room is free. */
+/** The first nights in a row, more than a week ahead, on which a room is free. */
 function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights: number) {
   const open = findAvailableDays(form!, date, dayIn(9));
   for (const first of open.keys()) {
     const days = datesBetween(first, addDays(first, nights));
     const booking = bookingOf(form!, open, days);
+    // The last day is that of departure, which isn't booked.
     if (booking) return { ...booking, days: days.slice(0, -1), day: `${first} 至 ${days.at(-1)}` };
   }
 }
 
-/** The buyer of a made-up order, and its address. */
+/** The buyer of a demo order. */
 export interface SeedBuyer {
   account: number;
   name: string;
   mobile: string;
+  /** The address within the estate: "3号楼2单元1102室" */
   door: string;
 }
 
-/** Adds an order in its stage; nothing more happens to it by itself. Answers its id. */
+/** Adds a demo order in its stage, in which it stays, and answers its id. */
 export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedBuyer) {
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
-  const at = Date.now() - seed.days * DAY;
-  const lines = Object.entries(seed.goods).map(([start, num], place) => {
-    const [goods] = findGoods('instr(name, ?) = 1', start);
+  const orderedAt = Date.now() - seed.days * DAY;
+  const lines = Object.entries(seed.goods).map(([beginningOfName, num], index) => {
+    const [goods] = findGoods('instr(name, ?) = 1', beginningOfName);
     const pick = goodsToPick(goods!);
     const attr = pick.attr.find(({ stock }) => stock) ?? pick.attr[0]!;
     const stay = seed.nights ? stayFor(pick, attr, seed.nights) : undefined;
-    const cost = (seed.prices?.[place] ?? centsOf(stay?.price ?? attr.price)) * num;
+    const cost = (seed.prices?.[index] ?? centsOf(stay?.price ?? attr.price)) * num;
     return { goods: goods!, pick, attr, num, stay, cost };
   });
-  const isCode = sign === 'exchange_claim';
+  // In this sale goods are exchanged for a code, and cost nothing.
+  const isPaidByCode = sign === 'exchange_claim';
   const priced = calculatePrice({
-    costs: lines.map(({ cost }) => (isCode ? 0 : cost)),
+    costs: lines.map(({ cost }) => (isPaidByCode ? 0 : cost)),
     ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
     points,
     freight,
   });
   const home = communities.find(({ housingName }) => housingName === '滨江花园')!;
-  const place = `${home.address}滨江花园${door}`;
+  const address = `${home.address}滨江花园${door}`;
   const stage: Partial<OrderRow> = stages[seed.stage];
+  /** The points that the sale asks for beside the money. */
   const integral = seed.keeps?.exchange_count ?? 0;
   const order = insert('mall_orders', {
     account,
     mch: lines[0]!.goods.mch,
     sign,
-    created_at: timeChange(at),
+    created_at: timeChange(orderedAt),
     ...stage,
-    received_at: stage.is_confirm ? timeChange(at + Math.min(3, seed.days / 2) * DAY) : '',
+    received_at: stage.is_confirm ? timeChange(orderedAt + Math.min(3, seed.days / 2) * DAY) : '',
     pay_type: { huodao: 2, balance: 3, alipay: 1, wxpay: 1 }[road],
     original: priced.cost,
     member: 0,
@@ -274,7 +321,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     name,
     mobile,
     store: way === 'offline' ? (seed.store ?? storesNear(undefined, lines[0]!.goods.mch)[0]!.id) : null,
-    address: way === 'express' || way === 'city' ? place : '',
+    address: way === 'express' || way === 'city' ? address : '',
     region: way ? COUNTY : null,
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
     remark: seed.remark ?? '',
@@ -286,12 +333,13 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
         : '{}',
   });
   if (coupon) {
-    const used = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
-    useCoupon(giveCoupon(account, used.id, -9), order);
+    const kind = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
+    const validInDays = -9;
+    useCoupon(giveCoupon(account, kind.id, validInDays), order);
   }
-  lines.forEach(({ goods, pick, attr, num, stay }, place) => {
-    const { cost, reduced, coupon, points, paid } = priced.lines[place]!;
-    const [form_id, form_data] = seed.forms?.[place] ?? [0, []];
+  lines.forEach(({ goods, pick, attr, num, stay }, index) => {
+    const { cost, reduced, coupon, points, paid } = priced.lines[index]!;
+    const [form_id, form_data] = seed.forms?.[index] ?? [0, []];
     insert('mall_order_lines', {
       order_id: order,
       sign,
@@ -314,15 +362,17 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
           ...(stay && { select_date: { day: stay.day, data: stay.date.data } }),
         },
       }),
-      integral: place ? 0 : integral,
+      // The first line has all points.
+      integral: index === 0 ? integral : 0,
       form_id,
       form_data: JSON.stringify(form_data),
     });
     if (stay) bookDays(order, attr.id, stay.days, num);
   });
-  const ids = linesOf(order).map(({ id }) => id);
+  const lineIds = linesOf(order).map(({ id }) => id);
 
-  if (seed.stage !== 'unpaid' && seed.stage !== 'closed') {
+  const hasPayment = seed.stage !== 'unpaid' && seed.stage !== 'closed';
+  if (hasPayment) {
     const payment = newPayment({
       account,
       kind: 'mall order',
@@ -333,32 +383,39 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     });
     if (road === 'alipay') alipayOrder(payment);
     if (road === 'balance') {
-      mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(at));
+      mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(orderedAt));
       if (seed.stage === 'returned')
-        mallMoney.change(account, priced.total, '商城订单退款', `${payment.no}-1`, timeChange(at + DAY / 4));
+        mallMoney.change(
+          account,
+          priced.total,
+          '商城订单退款',
+          `${payment.no}-1`,
+          timeChange(orderedAt + DAY / 4),
+        );
     }
-    run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, at, payment.id);
+    run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, orderedAt, payment.id);
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
     insert('mall_order_money', { order_id: order, payment: payment.id, cents: priced.total });
   }
-  for (const [places, parcel] of seed.parcels ?? [])
+  for (const [lineIndexes, parcel] of seed.parcels ?? [])
     addParcel(
       order,
-      places.map((at) => ids[at]!),
+      lineIndexes.map((index) => lineIds[index]!),
       {
         express: courierCompanies[0]!,
         express_no: waybill(),
-        sent: at + DAY / 8,
+        sent: orderedAt + DAY / 8,
         pace: DAY / 12,
-        received: stage.is_confirm ? at + 2 * DAY : null,
+        received: stage.is_confirm ? orderedAt + 2 * DAY : null,
         ...parcel,
       },
     );
   if (way === '') giveCodes(order);
-  if (seed.refund) addRefund(order, ids[0]!, { mobile, ...seed.refund });
+  if (seed.refund) addRefund(order, lineIds[0]!, { mobile, ...seed.refund });
   return order;
 }
 
+/** Adds a refund application for a line, with the parcels in which goods were sent back or exchanged. */
 function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
   const { paid: price, num } = linesOf(order_id).find(({ id }) => id === line)!;
   const id = insert('mall_refunds', {
@@ -367,9 +424,9 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
     goods_status: '',
     remark: '',
     pic_list: '[]',
-    ...(refund.type === 2 ? { asked: 0, price: 0 } : { asked: price, price }),
+    ...(refund.type === EXCHANGE ? { asked: 0, price: 0 } : { asked: price, price }),
     refunded: refund.is_refund ? price : 0,
-    pieces: refund.is_refund && refund.type === 1 ? num : 0,
+    pieces: refund.is_refund && refund.type === RETURN ? num : 0,
     asked_at: daysAgo(2),
     ...refund,
   } as Record<string, string | number>);
@@ -392,11 +449,12 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
     });
 }
 
-// The demo resident's orders. They stay in their stage, except that unpaid ones are closed after a while.
+// Without a schema, `table` only adds demo data. The orders stay in their stage, except that unpaid ones are closed
+// after a while.
 table('', () => {
   const { id: account, name, phone } = accountByPhone(demo.resident)!;
   const resident = { account, name, mobile: phone!, door: '3号楼2单元1102室' };
-  for (const seed of [...bought].reverse()) {
+  for (const seed of [...ordersOfResident].reverse()) {
     const order = addOrder(seed, resident);
     if (seed.stage === 'unpaid') closeLater(order);
   }

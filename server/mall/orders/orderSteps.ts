@@ -51,17 +51,20 @@ import type { CancelRequest } from '@/resources/mall/orders/refund';
  * and changes all that belongs to it in one transaction.
  */
 
-/** Changes an order if it meets the condition `from`; answers whether it did. */
-const updateIf = (id: number, changes: string, from: string, ...values: (string | number)[]) =>
-  run(`UPDATE mall_orders SET ${changes} WHERE id = ? AND ${from}`, ...values, id).changes > 0;
+/**
+ * Changes an order if it meets a condition, and answers whether it did. Both are in SQL; `values` are for the
+ * placeholders in `changes`.
+ */
+const updateIf = (id: number, changes: string, condition: string, ...values: (string | number)[]) =>
+  run(`UPDATE mall_orders SET ${changes} WHERE id = ? AND ${condition}`, ...values, id).changes > 0;
 
-/** Returns pieces of a line to the stock. */
+/** Returns pieces of a line to the stock; without `num` all that weren't refunded before (`gone`). */
 export const returnPieces = (line: LineRow, num = line.num - line.gone) =>
   num && (saleOf(line.sign).stock ?? ordinaryStock).giveBack(line, num);
 
 /**
- * Why an order is closed; undefined if the buyer has cancelled it before paying, or the time to pay has run out. With a
- * reason, the order's coupon gets back the time that the order has taken.
+ * Why an order is closed; undefined if the buyer has cancelled it before paying, or the time to pay has run out. If
+ * there is a reason, the order's coupon is valid for longer: by the time during which the order has used it.
  */
 type CloseReason =
   /** The shop has closed it by itself. */
@@ -72,32 +75,41 @@ type CloseReason =
   | 'dropped';
 
 /** Returns the goods, coupon and points that an order has taken; answers the number of points. */
-function returnGoodsAndPoints(id: number, closed?: CloseReason) {
+function returnGoodsAndPoints(id: number, closeReason?: CloseReason) {
   const order = findOrder(id)!;
   const { account, created_at, cancel_asked_at } = order;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
-  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).release?.(id, closed === 'by shop');
+  for (const sign of new Set(lines.map(({ sign }) => sign)))
+    saleOf(sign).release?.(id, closeReason === 'by shop');
   releaseDays(id);
-  returnCoupon(id, closed === 'as asked' ? cancel_asked_at : closed && created_at);
+  /** The coupon's validity is extended by the time since then. */
+  const usedAt = closeReason === 'as asked' ? cancel_asked_at : closeReason && created_at;
+  returnCoupon(id, usedAt);
   const points = pointsLeftIn(order, lines);
   if (points) mallPoints.change(account, points, '商城订单取消退回', `order ${id}`);
   return points;
 }
 
-/** Closes an order that isn't paid, also one with cash on delivery; answers whether it was still open. */
-export const closeOrder = (id: number, why = '未付款，已关闭', closed?: CloseReason) =>
+/**
+ * Closes an order that still waits for its payment, and answers whether it did. The buyer is sent the text `why`.
+ */
+export const closeOrder = (id: number, why = '未付款，已关闭', closeReason?: CloseReason) =>
   transaction(() => {
     if (!updateIf(id, 'cancel_status = 1', UNPAID_SQL)) return false;
-    notifyBuyerOfReturned(id, why, { cents: 0, points: returnGoodsAndPoints(id, closed) });
+    notifyBuyerOfReturned(id, why, { cents: 0, points: returnGoodsAndPoints(id, closeReason) });
     return true;
   });
 
-const CLOSES = 'mall order closes';
-export const closeLater = (order: number) => scheduleJob(settings.orderClose, CLOSES, order);
-onJob(CLOSES, (order) => void closeOrder(Number(order)));
+const CLOSE_JOB = 'mall order closes';
+/** Closes an order once the time to pay it has run out. */
+export const closeLater = (order: number) => scheduleJob(settings.orderClose, CLOSE_JOB, order);
+onJob(CLOSE_JOB, (order) => void closeOrder(Number(order)));
 
-/** Condition in SQL for orders that are in effect, and that the buyer doesn't want to cancel. */
+/**
+ * Condition in SQL for orders on which the shop can act: they are in effect, don't wait for their sale, and are neither
+ * cancelled nor asked to be.
+ */
 const ACTIVE_SQL = 'status = 1 AND waits = 0 AND cancel_status = 0';
 
 /** Corrects the number or the rider of a parcel that was sent. */
@@ -107,6 +119,7 @@ export const changeParcel = (id: number, parcel: number, changes: Partial<NewPar
     if (found?.order_id !== id || found.refund) throw new Refusal('包裹不存在', 404);
     const { send_type, cancel_status } = findOrder(id)!;
     if (found.received || cancel_status) throw new Refusal('商品已签收或正在退款，无法修改');
+    // A parcel's `send_type` 1 is a delivery company, whose rider has the parcel already.
     if (send_type === 'city' && found.send_type === 1) throw new Refusal('第三方配送的包裹无法修改');
     update('mall_parcels', { ...changes }, 'id = ?', parcel);
   });
@@ -117,26 +130,31 @@ function sendInsteadOfPickup(id: number) {
   if (updateIf(id, `send_type = 'express', store = NULL`, isForPickup)) emitOrderEvent('toSend', id);
 }
 
-/** Sends some lines in one parcel. The order, or its next delivery, counts as sent once all its lines are. */
+/**
+ * Sends some lines in one parcel. The order counts as sent once all its lines are; if it comes in several deliveries,
+ * once the last one is.
+ */
 export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
   transaction(() => {
     sendInsteadOfPickup(id);
-    const left = linesToSend(id).map((line) => line.id);
-    const inside = [...new Set(lines)];
-    if (!inside.length || inside.some((line) => !left.includes(line))) throw new Refusal('商品已发货');
+    const unsentLines = linesToSend(id).map((line) => line.id);
+    const linesInParcel = [...new Set(lines)];
+    if (!linesInParcel.length || linesInParcel.some((line) => !unsentLines.includes(line)))
+      throw new Refusal('商品已发货');
     const delivery = nextDelivery(id);
-    const isAll = inside.length === left.length;
-    // The first parcel of a delivery: the buyer must have received the deliveries before it.
+    const isAllSent = linesInParcel.length === unsentLines.length;
+    // With the first parcel of a delivery, the deliveries before it count as received.
     if (delivery && !parcelsOfDelivery(delivery.id).length) {
       const sentAt = parcel.sent ?? Date.now();
       receiveEarlierDeliveries(delivery, sentAt);
       receiveParcels(id, null, sentAt);
     }
-    const isLast = Number(isAll && (!delivery || markDelivery(delivery, 'is_send')));
+    const isOrderComplete = isAllSent && (!delivery || markDelivery(delivery, 'is_send'));
     const isToSend = `is_send = 0 AND send_type IN ('express', 'city') AND ${ACTIVE_SQL}`;
-    if (!updateIf(id, 'is_send = ?', isToSend, isLast)) throw new Refusal('该订单现在无法发货');
-    const added = findParcel(addParcel(id, inside, { delivery: delivery?.id, ...parcel }))!;
-    if (isLast) completeSending(id, added);
+    if (!updateIf(id, 'is_send = ?', isToSend, Number(isOrderComplete)))
+      throw new Refusal('该订单现在无法发货');
+    const added = findParcel(addParcel(id, linesInParcel, { delivery: delivery?.id, ...parcel }))!;
+    if (isOrderComplete) completeSending(id, added);
   });
 
 /**
@@ -144,7 +162,7 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
  * the last one.
  */
 function completeSending(id: number, parcel: ParcelRow) {
-  scheduleJob(arrivalAt(parcel) + settings.afterSales - Date.now(), AUTO_RECEIVES, id);
+  scheduleJob(arrivalAt(parcel) + settings.afterSales - Date.now(), RECEIVE_JOB, id);
   emitOrderEvent('sent', id);
 }
 
@@ -170,19 +188,21 @@ export const confirmCashOnDelivery = (id: number) =>
   transaction(() => {
     const isOwed = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
     if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', isOwed, now())) return;
-    scheduleJob(settings.afterSales, findOrder(id)!.is_confirm ? FINISHES : AUTO_RECEIVES, id);
+    scheduleJob(settings.afterSales, findOrder(id)!.is_confirm ? FINISH_JOB : RECEIVE_JOB, id);
     emitOrderEvent('paid', id);
   });
 
+/** Tells other modules that an order was received, and begins its after-sales period. */
 function completeReceipt(id: number) {
-  scheduleJob(settings.afterSales, FINISHES, id);
+  scheduleJob(settings.afterSales, FINISH_JOB, id);
   emitOrderEvent('received', id);
 }
 
 /**
- * Hands over an order at the counter of a store, or its codes at once. The order is then both sent and received; if it
- * has several deliveries, the next one is. `by` is the clerk; without one the simulated office hands it over. Answers
- * false if it can't be handed over, for example because it already was.
+ * Hands over an order at the counter of a store, which marks it as sent and received. If it has several deliveries,
+ * only the next one is handed over. An order of codes is handed over as soon as it is paid. `by` is the clerk; without
+ * one the simulated office hands the order over. Answers false if that isn't possible, for example because it was done
+ * before.
  */
 export const handOver = (id: number, by?: HandedBy) =>
   transaction(() => {
@@ -235,17 +255,17 @@ export const confirmForBuyer = (id: number) =>
  * delivery, if it isn't the whole order: "第2期".
  */
 export function tellReceived(id: number, part = '') {
-  const last = applyDeadlineOf(id);
-  const deadline = last && `。没有收到或有问题，请在${last}前申请售后`;
-  notifyBuyer(id, `${part}已由商家确认收货${deadline}`);
+  const deadline = applyDeadlineOf(id);
+  const refundHint = deadline && `。没有收到或有问题，请在${deadline}前申请售后`;
+  notifyBuyer(id, `${part}已由商家确认收货${refundHint}`);
 }
 
 /**
  * An order counts as received after a while if the buyer doesn't confirm it. This doesn't hold for cash on delivery
  * that wasn't paid: the buyer may have refused the goods.
  */
-const AUTO_RECEIVES = 'mall order has come';
-onJob(AUTO_RECEIVES, (order) => {
+const RECEIVE_JOB = 'mall order has come';
+onJob(RECEIVE_JOB, (order) => {
   const { id, is_send, is_confirm, cancel_status, pay_type, is_pay } = findOrder(Number(order))!;
   const isUnpaid = pay_type === 2 && !is_pay;
   if (is_send && !is_confirm && cancel_status !== 1 && !isUnpaid) receiveOrder({ id, is_confirm });
@@ -262,7 +282,9 @@ export const receiveDelivery = (order: OrderRow, number: number) =>
     if (!delivery?.is_send || order.cancel_status === 1) throw new Refusal('该期商品还未发货，无法确认收货');
     if (delivery.is_confirm) return false;
     receiveParcels(order.id);
-    if (markDelivery(delivery, 'is_confirm') || number === all.length) receiveOrder(order);
+    const areAllReceived = markDelivery(delivery, 'is_confirm');
+    // A buyer who confirms the last delivery has received the earlier ones, too.
+    if (areAllReceived || number === all.length) receiveOrder(order);
     return true;
   });
 
@@ -273,23 +295,24 @@ export const endDeliveries = (id: number) =>
     updateIf(id, 'is_send = 1', `is_send = 0 AND ${ACTIVE_SQL}`);
     emitOrderEvent('sent', id);
     if (deliveriesOf(id).at(-1)!.is_confirm) receiveOrder(findOrder(id)!);
-    else scheduleJob(settings.afterSales, AUTO_RECEIVES, id);
+    else scheduleJob(settings.afterSales, RECEIVE_JOB, id);
   });
 
-/** Finishes an order: from then on nothing can be returned. Waits as long as a refund application is open. */
+/** Finishes an order: from then on nothing can be returned. Does nothing as long as a refund application is open. */
 export const finishOrder = (id: number) =>
   transaction(() => {
     if (row('SELECT 1 FROM mall_refunds WHERE order_id = ? AND ended = 0', id)) return;
     if (updateIf(id, 'is_sale = 1', `is_sale = 0 AND ${SOLD_SQL}`)) emitOrderEvent('finished', id);
   });
 
-const finishesBySale = (id: number) => salesOf(id).some(({ finishesItself: finishes }) => finishes);
+/** Whether the order's sale decides when the order is finished, and not the after-sales period. */
+const isFinishedBySale = (id: number) => salesOf(id).some(({ finishesItself }) => finishesItself);
 
 /** Whether the after-sales period of an order is over. Never for a sale that finishes its orders itself. */
 export function isAfterSalesOver(id: number) {
   const { is_confirm, received_at } = findOrder(id)!;
   const isOver = is_confirm && timeOf(received_at) + settings.afterSales <= Date.now();
-  return Boolean(isOver && !finishesBySale(id));
+  return Boolean(isOver && !isFinishedBySale(id));
 }
 
 /**
@@ -298,7 +321,7 @@ export function isAfterSalesOver(id: number) {
  */
 export function applyDeadlineOf(id: number) {
   const { is_confirm, is_pay, is_sale, received_at } = findOrder(id)!;
-  if (!is_confirm || !is_pay || is_sale || finishesBySale(id) || isWithout(id, 'returns')) return '';
+  if (!is_confirm || !is_pay || is_sale || isFinishedBySale(id) || isWithout(id, 'returns')) return '';
   if (isAfterSalesOver(id)) return '';
   return minuteText(timeChange(timeOf(received_at) + settings.afterSales));
 }
@@ -314,21 +337,21 @@ export function finishInTime(id: number) {
 export function extendAfterSales(id: number, since: number) {
   const { is_confirm, received_at } = findOrder(id)!;
   if (!is_confirm) return;
-  // The period is counted from `received_at`, so that time is moved on.
+  // The period is counted from `received_at`, so this time is moved on.
   const [now, received] = [Date.now(), timeOf(received_at)];
   const extended = received + now - Math.max(since, received);
   const withADayLeft = now + DAY - settings.afterSales;
-  const from = Math.min(Math.max(extended, withADayLeft), now);
-  if (updateIf(id, 'received_at = ?', 'is_sale = 0', timeChange(from)))
-    scheduleJob(from + settings.afterSales - now, FINISHES, id);
+  const periodStart = Math.min(Math.max(extended, withADayLeft), now);
+  if (updateIf(id, 'received_at = ?', 'is_sale = 0', timeChange(periodStart)))
+    scheduleJob(periodStart + settings.afterSales - now, FINISH_JOB, id);
 }
 /** Begins the after-sales period anew, for a piece that was sent in exchange. */
 export function restartAfterSales(id: number) {
   if (updateIf(id, 'received_at = ?', 'is_confirm = 1', now()))
-    scheduleJob(settings.afterSales, FINISHES, id);
+    scheduleJob(settings.afterSales, FINISH_JOB, id);
 }
-const FINISHES = 'mall order finishes';
-onJob(FINISHES, (order) => finishInTime(Number(order)));
+const FINISH_JOB = 'mall order finishes';
+onJob(FINISH_JOB, (order) => finishInTime(Number(order)));
 
 /** Stores the buyer's request to cancel a paid order. The caller has checked that they may. */
 export const requestCancellation = (id: number, why: CancelRequest) =>
@@ -339,28 +362,32 @@ export const requestCancellation = (id: number, why: CancelRequest) =>
   });
 
 /**
- * Closes a paid order and refunds it, with the freight and all that the order has taken. Answers what was returned;
- * undefined if the order doesn't meet the condition `from`.
+ * Closes a paid order and refunds it with its freight. Also returns the goods, coupon and points that the order has
+ * taken. Answers what was returned; undefined if the order doesn't meet the condition in SQL.
  */
-function refundAndClose(id: number, from: string, closed?: CloseReason): Returned | undefined {
-  if (!updateIf(id, 'cancel_status = 1', from)) return;
+function refundAndClose(id: number, condition: string, closeReason?: CloseReason): Returned | undefined {
+  if (!updateIf(id, 'cancel_status = 1', condition)) return;
   const order = findOrder(id)!;
   const lines = linesOf(id);
-  const points = returnGoodsAndPoints(id, closed);
+  const points = returnGoodsAndPoints(id, closeReason);
   for (const line of lines) countSold(line, line.gone - line.num);
-  const left = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
-  const { cents, deducted } = refundLines(order, lines, left, `order ${id}`, 1, closed === 'by shop');
+  const unrefunded = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
+  // The share of the lines that is refunded: all.
+  const part = 1;
+  const byShop = closeReason === 'by shop';
+  const { cents, deducted } = refundLines(order, lines, unrefunded, `order ${id}`, part, byShop);
   emitOrderEvent('refunded', id);
   return { cents, points, deducted };
 }
 
-/** The buyer's reasons for cancelling, with the shop's answer added. */
+/** The buyer's request to cancel an order, with the shop's answer added, as JSON. */
 const withRemark = (id: number, merchant_remark: string) =>
   JSON.stringify({ ...JSON.parse(findOrder(id)!.cancel_data), merchant_remark });
+/** Stores the shop's remark on a cancelled order, or on its refusal to cancel it. */
 export const saveRemark = (id: number, merchant_remark: string) =>
   run('UPDATE mall_orders SET cancel_data = ? WHERE id = ?', withRemark(id, merchant_remark), id);
 
-/** Tells a buyer that their order was cancelled; without `returned` it wasn't. */
+/** Tells a buyer that their order was cancelled, unless `returned` is missing: then it wasn't. */
 function tellCancelled(id: number, why: string, returned?: Returned) {
   if (!returned) return;
   const { cents, points, deducted } = returned;
@@ -376,15 +403,15 @@ export const acceptCancellation = (id: number, merchant_remark = '') =>
     if (merchant_remark) saveRemark(id, merchant_remark);
   });
 
-/** The shop cancels an order by itself; nothing of it was sent, or all that was sent came back unpaid. */
+/** The shop cancels an order without a request by the buyer. The caller has checked that this is still possible. */
 export const closeByShop = (
   id: number,
   merchant_remark: string,
   why = `已由商家取消（${merchant_remark}）`,
 ) =>
   transaction(() => {
-    if (!closeOrder(id, why, 'by shop'))
-      tellCancelled(id, why, refundAndClose(id, 'cancel_status = 0', 'by shop'));
+    const wasUnpaid = closeOrder(id, why, 'by shop');
+    if (!wasUnpaid) tellCancelled(id, why, refundAndClose(id, 'cancel_status = 0', 'by shop'));
     saveRemark(id, merchant_remark);
   });
 
@@ -399,8 +426,8 @@ export const closeByShop = (
 export const dropOrder = (id: number, reasonOfMall?: string) =>
   transaction(() => {
     const why = reasonOfMall ?? '未成团';
-    const closed = reasonOfMall ? 'by shop' : 'dropped';
-    const returned = refundAndClose(id, 'waits = 1 AND cancel_status <> 1', closed);
+    const closeReason = reasonOfMall ? 'by shop' : 'dropped';
+    const returned = refundAndClose(id, 'waits = 1 AND cancel_status <> 1', closeReason);
     if (!returned) return;
     saveRemark(id, cancelRemark(why, returned));
     notifyBuyerOfReturned(id, why, returned);
@@ -434,7 +461,7 @@ export const refundPieces = ({ id, order_id }: LineRow, num: number, byShop = fa
     const part = num / (line.num - gone);
     const { cents, deducted } = refundLines(order, [line], refund, `line ${id} from ${gone}`, part, byShop);
     emitOrderEvent('refunded', order_id);
-    // With the last pieces, the freight and the coupon are returned, too.
+    // If no pieces are left in the order, the freight and the coupon are returned, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);
     const rest = isLast
       ? refundAndClose(order_id, 'is_send = 0 AND cancel_status <> 1', 'dropped')
@@ -447,7 +474,8 @@ export const cancelRest = (id: number, merchant_remark: string) =>
   transaction(() => {
     const rest = linesToSend(id);
     const names = rest.map((line) => orderedGoods(line).name).join('、');
-    const returned = addReturned(rest.map((line) => refundPieces(line, line.num - line.gone, true)));
+    const byShop = true;
+    const returned = addReturned(rest.map((line) => refundPieces(line, line.num - line.gone, byShop)));
     if (!rest.length || !updateIf(id, 'is_send = 1', `is_send = 0 AND ${ACTIVE_SQL}`))
       throw new Refusal('商品已发货');
     saveRemark(id, `“${names}”已取消：${merchant_remark}`);
@@ -461,22 +489,24 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     const { back: discountByShop, total, payment } = findOrder(id)!;
     const lines = linesOf(id);
     const goodsBefore = sumOf(lines, ({ paid }) => paid);
-    const changed = [discountByShop + goodsBefore - goods, freight, goods + freight];
+    const newDiscount = discountByShop + goodsBefore - goods;
+    const newTotal = goods + freight;
     const isUnpaid = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
-    if (parcelsIn(id).length || !updateIf(id, 'back = ?, freight = ?, total = ?', isUnpaid, ...changed))
+    const changes = 'back = ?, freight = ?, total = ?';
+    if (parcelsIn(id).length || !updateIf(id, changes, isUnpaid, newDiscount, freight, newTotal))
       throw new Refusal('该订单已支付或已关闭，无法改价');
-    if (goods + freight < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
-    // The new price is split over the lines like the old one. If that was 0, it is split by their usual prices.
+    if (newTotal < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
+    // The new price is split over the lines in proportion to their old ones, or if these were 0 to their usual ones.
     const weights = lines.map(({ paid, cost, num }) => (goodsBefore ? paid : cost || num));
-    splitByCost(goods, weights).forEach((paid, at) =>
-      run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[at]!.id),
+    splitByCost(goods, weights).forEach((paid, index) =>
+      run('UPDATE mall_order_lines SET paid = ? WHERE id = ?', paid, lines[index]!.id),
     );
-    // For cash on delivery the payment exists already.
-    const more = goods + freight - total;
-    run('UPDATE payments SET amount = amount + ? WHERE id = ?', more, payment);
+    // An order with cash on delivery already has a payment over the old sum.
+    const increase = newTotal - total;
+    run('UPDATE payments SET amount = amount + ? WHERE id = ?', increase, payment);
     run(
       'UPDATE mall_order_money SET cents = cents + ? WHERE order_id = ? AND payment = ?',
-      more,
+      increase,
       id,
       payment,
     );

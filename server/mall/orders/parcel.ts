@@ -14,26 +14,36 @@ import { reachedStations, type Station, type Travel } from '../../town/travel';
 import { clockText, minuteText, timeChange } from '@/resources/base/format';
 import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/parcel';
 
+/**
+ * A parcel with goods of an order, or a rider's delivery. `Travel` has its times, in milliseconds: `sent`, `received`
+ * (null until then) and `pace`, the unit in which the simulated journey is measured.
+ */
 export interface ParcelRow extends Travel {
   id: number;
   order_id: number;
-  /** The refund application that the parcel belongs to: it has goods sent back, or the piece sent in exchange. */
+  /**
+   * The id of the refund application, if the buyer returns goods in this parcel, or the shop sends another piece in
+   * exchange.
+   */
   refund: number | null;
-  /** The id of the delivery, if the order has several. */
+  /** The id of the delivery, if the order comes in several, such as one a week. */
   delivery: number | null;
   /**
-   * 1: a courier company with tracking. 2: another way, described by `content`; within the town, a rider of the shop's
-   * own.
+   * 1: by a company whose tracking shows where the parcel is. 2: in another way, which `content` describes; within the
+   * town, by one of the shop's own riders.
    */
   send_type: 1 | 2;
+  /** The name of the courier company, and the waybill number. */
   express: string;
   express_no: string;
-  /** The sender's name for companies that ask for it to show the tracking. */
+  /** The sender's customer number, if the company needs it. */
   customer_name: string;
+  /** Sent by the office's form, and only stored. */
   code: string;
+  /** The shop's remark. */
   remark: string;
   content: string;
-  /** The rider. */
+  /** The rider's name and phone number; empty if no rider brings the parcel. */
   city_name: string;
   city_mobile: string;
   /** 1: the parcel goes back to the shop. */
@@ -59,11 +69,13 @@ table(
   CREATE INDEX mall_parcels_with ON mall_parcel_lines (line);`,
 );
 
+/** The fields of a parcel that is about to be sent; missing ones get the defaults of the table. */
 export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
 
+/** Makes up a new waybill number. */
 export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
 
-/** Adds a parcel that is sent now. Has to be called within the transaction of its cause. */
+/** Adds a parcel with these lines of an order, sent now. Has to be called within the transaction of its cause. */
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
   const id = insert('mall_parcels', {
     order_id: order,
@@ -76,12 +88,13 @@ export function addParcel(order: number, lines: number[], parcel: NewParcel) {
 }
 
 /**
- * The lines of an order that are still to be sent, or of its next delivery if there are several. Codes (`ecard`) aren't
- * sent.
+ * The lines of an order that the shop still has to send; if the order comes in several deliveries, those of the next
+ * one. Left out are codes (`ecard`), which aren't sent, and lines whose pieces were all refunded (`gone`).
  */
 export function linesToSend(order: number) {
   const next = nextDelivery(order);
-  if (!next && deliveriesOf(order).length) return [];
+  const areAllDeliveriesSent = !next && deliveriesOf(order).length > 0;
+  if (areAllDeliveriesSent) return [];
   return rows<LineRow>(
     `SELECT * FROM mall_order_lines
      WHERE order_id = ? AND gone < num AND NOT EXISTS (
@@ -97,16 +110,16 @@ export function linesToSend(order: number) {
 export const findParcel = (id: number) => row<ParcelRow>('SELECT * FROM mall_parcels WHERE id = ?', id);
 
 /**
- * The parcels that bring an order, without returns and exchanges. An order with several deliveries has none: see
- * `parcelsOfDelivery`.
+ * The parcels in which the shop has sent an order, without returns and exchanges. Empty for an order with several
+ * deliveries: see `parcelsOfDelivery`.
  */
 export const parcelsIn = (order: number) =>
   rows<ParcelRow>(
     'SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL AND delivery IS NULL ORDER BY id',
     order,
   );
-/** Whether a parcel with this number was sent to the buyer. */
-export const hasBrought = (order: number, express_no: string) =>
+/** Whether the shop has sent the buyer a parcel of this order with this waybill number. */
+export const hasSentParcel = (order: number, express_no: string) =>
   Boolean(
     row('SELECT 1 FROM mall_parcels WHERE order_id = ? AND express_no = ? AND back = 0', order, express_no),
   );
@@ -117,11 +130,13 @@ export const parcelsOfDelivery = (delivery: number) =>
 export const parcelsForRefund = (refund: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE refund = ? ORDER BY id', refund);
 
+/** The ids of the order's lines that are in a parcel. */
 export const linesIn = (parcel: number) =>
   rows<{ line: number }>('SELECT line FROM mall_parcel_lines WHERE parcel = ? ORDER BY line', parcel).map(
     ({ line }) => line,
   );
 
+/** Marks the parcels that bring an order as received; with a `refund`, those of this refund application. */
 export const receiveParcels = (order: number, refund: number | null = null, at = Date.now()) =>
   run(
     'UPDATE mall_parcels SET received = ? WHERE order_id = ? AND refund IS ? AND received IS NULL',
@@ -130,23 +145,24 @@ export const receiveParcels = (order: number, refund: number | null = null, at =
     refund,
   );
 
+/** The courier company's branch in the buyer's district. */
+const localBranch = `${DISTRICT}网点`;
 /**
- * The stations of a simulated parcel on its way to the buyer and back to the shop. Each number counts `pace`s since the
- * parcel was sent.
+ * The stations of the simulated journey to the buyer, and below of that back to the shop. Each begins with the time of
+ * its arrival, counted in `pace`s since the parcel was sent.
  */
-const localOffice = `${DISTRICT}网点`;
-const stationsToBuyer = (place: string): Station[] => [
+const stationsToBuyer = (address: string): Station[] => [
   [0, '待揽收', '商家已发货，等待快递员上门取件'],
   [1, '已揽收', '【临溪镇网点】已收件'],
   [2, '运输中', `快件已离开【临溪镇网点】，发往【城东转运中心】`],
   [4, '运输中', '快件已到达【城东转运中心】'],
-  [6, '运输中', `快件已离开【城东转运中心】，发往【${localOffice}】`],
-  [8, '运输中', `快件已到达【${localOffice}】`],
-  [10, '派送中', `【${localOffice}】快递员已出发，正在送往${place}`],
+  [6, '运输中', `快件已离开【城东转运中心】，发往【${localBranch}】`],
+  [8, '运输中', `快件已到达【${localBranch}】`],
+  [10, '派送中', `【${localBranch}】快递员已出发，正在送往${address}`],
 ];
 const stationsToShop: Station[] = [
-  [0, '已揽收', `【${localOffice}】已收件`],
-  [1, '运输中', `快件已离开【${localOffice}】，发往【城东转运中心】`],
+  [0, '已揽收', `【${localBranch}】已收件`],
+  [1, '运输中', `快件已离开【${localBranch}】，发往【城东转运中心】`],
   [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
 ];
 
@@ -154,7 +170,7 @@ const stationsToShop: Station[] = [
 const RIDER_PACES = 20;
 const COURIER_PACES = 14;
 
-/** When a parcel arrives, in milliseconds since 1970. */
+/** When a parcel is expected to arrive, in milliseconds since 1970. */
 export const arrivalAt = ({ sent, pace, city_name }: Pick<ParcelRow, 'sent' | 'pace' | 'city_name'>) =>
   sent + (city_name ? RIDER_PACES : COURIER_PACES) * pace;
 
@@ -162,19 +178,21 @@ export const arrivalAt = ({ sent, pace, city_name }: Pick<ParcelRow, 'sent' | 'p
  * When a parcel was received; null until then. Buyers don't confirm a piece sent in exchange: it counts as received
  * once it arrives.
  */
-function arrivalOf({ received, refund, back, ...way }: ParcelRow) {
-  const arrival = arrivalAt(way);
-  return received ?? (refund && !back && arrival < Date.now() ? arrival : null);
+function receivedAt(parcel: ParcelRow) {
+  const isExchange = parcel.refund && !parcel.back;
+  const arrival = arrivalAt(parcel);
+  return parcel.received ?? (isExchange && arrival < Date.now() ? arrival : null);
 }
 
+/** The tracking of a parcel, as the courier company would answer it. */
 function traceOf(parcel: ParcelRow): Trace {
   const { address } = findOrder(parcel.order_id)!;
-  // The tracking names the address without the flat.
-  const way = parcel.back
+  // The tracking names the address without the building and the flat.
+  const stations = parcel.back
     ? stationsToShop
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
   const arrival: Station = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
-  const list = reachedStations(way, { ...parcel, received: arrivalOf(parcel) }, arrival);
+  const list = reachedStations(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
   return {
     status_text: list[0]?.status ?? '',
     list: list.map(({ at, text: desc }, index) => ({
@@ -205,44 +223,48 @@ export function findTrace(
 }
 answer(parcelTrace, trackingQuery, ({ asked, user }) => {
   const trace = findTrace(asked, ({ account }) => account === user.id);
+  // Some pages read the tracking from the answer itself, others from its field `express`.
   return { ...trace, express: trace };
 });
 
-/** The place from which riders bring an order. */
+/** The place from which riders bring an order: the merchant's first store, or the mall. */
 export const shopPlace = ({ mch }: OrderRow) => {
   const [store] = mch ? storesNear(undefined, mch) : [];
   return store ? { latitude: Number(store.latitude), longitude: Number(store.longitude) } : mallPlace;
 };
 
+// Where the rider of a parcel is now. The simulated rider moves in a straight line from the shop to the buyer.
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
   const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, send_type, express, city_name, city_mobile } = parcel!;
-  const [line, ...others] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
-  // Only courier companies know the position of their riders.
-  if (order.send_type !== 'city' || send_type !== 1 || order.latitude === null || !line)
-    throw new Refusal('该包裹没有骑手位置');
+  const [firstLine, ...otherLines] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
+  // Only delivery companies know the position of their riders, not the shop.
+  const isByCompanyRider = order.send_type === 'city' && send_type === 1;
+  if (!isByCompanyRider || order.latitude === null || !firstLine) throw new Refusal('该包裹没有骑手位置');
 
   const [shop, home] = [shopPlace(order), { latitude: order.latitude, longitude: order.longitude! }];
-  /** The part of the way that the rider has covered, up to 1. */
-  const part = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDER_PACES * pace));
-  const between = (of: 'latitude' | 'longitude') => shop[of] + (home[of] - shop[of]) * part;
-  const goods = orderedGoods(line);
+  /** The share of the way that the rider has covered: 1 on arrival. */
+  const covered = received ? 1 : Math.min(1, (Date.now() - sent) / (RIDER_PACES * pace));
+  const riderAt = (axis: 'latitude' | 'longitude') => shop[axis] + (home[axis] - shop[axis]) * covered;
+  const goods = orderedGoods(firstLine);
   return {
     express_data: {
       user_longitude: home.longitude,
       user_latitude: home.latitude,
       shop_longitude: shop.longitude,
       shop_latitude: shop.latitude,
-      man_longitude: between('longitude'),
-      man_latitude: between('latitude'),
+      man_longitude: riderAt('longitude'),
+      man_latitude: riderAt('latitude'),
       corporation_icon: '/images/mall/rider.png',
       corporation_name: express,
       goods_pic: goods.goods_attr.pic_url || goods.pic_url,
       goods_name: goods.name,
-      goods_num: others.reduce((sum, { num }) => sum + num, line.num),
+      goods_num: otherLines.reduce((sum, { num }) => sum + num, firstLine.num),
       // 301: the rider brings the goods. 302: they have arrived.
-      ...(part < 1 ? { status: 301, status_text: '骑手正在送货' } : { status: 302, status_text: '已送达' }),
+      ...(covered < 1
+        ? { status: 301, status_text: '骑手正在送货' }
+        : { status: 302, status_text: '已送达' }),
       estimate_time: `预计${clockText(new Date(sent + RIDER_PACES * pace))}送达`,
       city_name,
       city_mobile,

@@ -3,8 +3,12 @@ import { officeOf } from '../goods/shops';
 import { isAdmin } from '../member';
 import type { AccountRow } from '../../base/accountRecords';
 
-/** An order for a user who may read it: its buyer, or an admin if the mall's office runs the shop. */
+/**
+ * Finds an order for a user who may read it, and refuses all others. Its buyer may, and the mall's admins if the mall's
+ * office (0) handles the orders of the shop.
+ */
 export function orderToRead(user: AccountRow, id: number) {
   const order = findOrder(id);
-  return order && isAdmin(user) && officeOf(order.mch) === 0 ? order : ownOrder(user, id);
+  const mayReadAsAdmin = order && isAdmin(user) && officeOf(order.mch) === 0;
+  return mayReadAsAdmin ? order : ownOrder(user, id);
 }

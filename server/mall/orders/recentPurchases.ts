@@ -15,33 +15,37 @@ import { giftSales } from '@/resources/mall/sale';
 /** The number of purchases shown. */
 const SHOWN = 8;
 
-// Made-up purchases of neighbours in the hours before the first start.
+// Demo purchases of neighbours in the hours before the first start. Without a schema, `table` only adds data.
 table('', () => {
+  // Made-up neighbours have no phone number.
   const buyers = rows<AccountRow>(
     'SELECT * FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT ?',
     SHOWN,
   );
+  // Ordinary goods that anyone can buy one piece of, and pick up at a store.
   const goods = findGoods(
     `type = 'goods' AND onShelf = 1 AND negotiable = 0 AND sellAt = 0 AND least = 0 AND mch = 0 AND ways IS NULL
      ORDER BY sold DESC, id DESC`,
   ).filter(({ stock }) => stock);
-  buyers.forEach((buyer, at) => {
-    const { id, attr } = goodsToPick(goods[at]!, buyer);
+  buyers.forEach((buyer, index) => {
+    const { id, attr } = goodsToPick(goods[index]!, buyer);
     const line = { id, goods_attr_id: attr.find(({ stock }) => stock)!.id, num: 1 };
     const form = { list: [{ mch_id: 0, send_type: 'offline', goods_list: [line] }] };
-    const contact = { name: buyer.name, mobile: `1380000${1000 + at}` };
-    completePayment(submit(buyer, orderFormOf({ ...form, ...contact }), ''), 'wxpay');
+    const contact = { name: buyer.name, mobile: `1380000${1000 + index}` };
+    const withoutSale = '';
+    completePayment(submit(buyer, orderFormOf({ ...form, ...contact }), withoutSale), 'wxpay');
+    const minutesAgo = index * 47 + 3;
     run(
       'UPDATE mall_orders SET created_at = ? WHERE account = ?',
-      timeChange(Date.now() - (at * 47 + 3) * MINUTE),
+      timeChange(Date.now() - minutesAgo * MINUTE),
       buyer.id,
     );
   });
 });
 
 /**
- * The latest purchases of ordinary goods, which others can buy as well. Bookings, forms, donations and presents are
- * private.
+ * The latest purchases of goods that others can buy as well, one line of each order. Bookings, forms, donations and
+ * presents are private, so they are left out.
  */
 answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(

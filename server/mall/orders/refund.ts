@@ -23,7 +23,7 @@ import {
   returnPieces,
 } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
-import { addParcel, hasBrought, receiveParcels, waybill, type NewParcel } from './parcel';
+import { addParcel, hasSentParcel, receiveParcels, waybill, type NewParcel } from './parcel';
 import {
   activeRefundOf,
   APPROVED,
@@ -82,13 +82,16 @@ export const lastRefundOf = (line: number) =>
  * Whether the buyer can apply for a refund of a line: it was sent and paid, isn't completely refunded, and the
  * after-sales period isn't over.
  */
-export const canApply = (
+export const canApplyForRefund = (
   { id, is_send, is_pay, is_sale, cancel_status }: OrderRow,
   { gone, num }: LineRow,
   type: GoodsType,
-) =>
-  Boolean(is_send && is_pay && !is_sale && cancel_status !== 1 && gone < num && type !== 'ecard') &&
-  !isWithout(id, 'returns');
+) => {
+  const isOpen = is_send && is_pay && !is_sale && cancel_status !== 1;
+  const hasPiecesLeft = gone < num;
+  // Codes (`ecard`) can't be returned.
+  return Boolean(isOpen && hasPiecesLeft && type !== 'ecard') && !isWithout(id, 'returns');
+};
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
 
@@ -103,13 +106,14 @@ function returnableShare(line: LineRow) {
 /** The most cents that can be refunded for a line. */
 export const maxRefundOf = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
 
-/** Points that are returned with a refund of `price` cents. */
+/** The points that are returned with a refund of `price` cents: as large a share as that of the money. */
 function pointsFor(line: LineRow, price: number) {
   const [allPoints, paid] = [pointsTaken(line), paidOf(line)];
   const pointsLeft = allPoints - shareOfFirst(line, allPoints, line.gone);
   return Math.round(pointsLeft * (paid ? price / paid : returnableShare(line)));
 }
 
+/** Tells the buyer where the money went, and how many points were returned. */
 function refundedText(refund: RefundRow) {
   const { pay_type } = findOrder(refund.order_id)!;
   const points = pointsFor(lineOfRefund(refund), refund.price);
@@ -118,7 +122,7 @@ function refundedText(refund: RefundRow) {
     .join('，');
 }
 
-/** Tells the buyer how the goods get back to the shop: only sent ones are sent back. */
+/** Tells the buyer how the goods get back to the shop: by post, with a rider, or by bringing them to the store. */
 function returnHint({ order_id }: RefundRow) {
   const { send_type, store } = findOrder(order_id)!;
   if (send_type === 'express') return '商家收到商品后会尽快处理';
@@ -158,6 +162,7 @@ export function stateOf(refund: RefundRow): [status_text: string, hint_text: str
     : ['待退款', refundPendingText(findOrder(refund.order_id)!)];
 }
 
+/** An application as the app shows it. */
 export function shownRefund(refund: RefundRow): RefundRecord {
   const order = findOrder(refund.order_id)!;
   const line = linesOf(order.id).find(({ id }) => id === refund.line)!;
@@ -177,6 +182,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     remark,
     mobile,
     merchant_remark,
+    // 1: a buyer who withdraws this application can't send another one.
     is_last: !isFirst(refund) && isAfterSalesOver(order.id) ? 1 : 0,
     order_id: order.id,
     order_no: order.no,
@@ -209,9 +215,10 @@ function ownLine(user: AccountRow, id: number) {
   return { order: ownOrder(user, line?.order_id ?? 0), line: line! };
 }
 
+/** Refuses an application for a line that can't be returned now, or already has an application. */
 function refuseUnlessRefundable({ order, line }: ReturnType<typeof ownLine>) {
   if (activeRefundOf(line.id)) throw new Refusal('该商品已申请过售后');
-  if (canApply(order, line, goodsOf(line.goods).type)) return;
+  if (canApplyForRefund(order, line, goodsOf(line.goods).type)) return;
   const isPartlyDelivered = !order.is_send && deliveriesOf(order.id).some(({ is_send }) => is_send);
   throw new Refusal(
     isPartlyDelivered ? '还有几期没送。收到的有问题，请联系在线客服' : '该商品现在不能申请售后',
@@ -220,6 +227,7 @@ function refuseUnlessRefundable({ order, line }: ReturnType<typeof ownLine>) {
 
 const byId = v.object({ id: id() });
 
+// What the form for an application shows: the line, and how much can be refunded.
 answer(refundable, byId, ({ asked, user }) => {
   const found = ownLine(user, asked.id);
   const is_show_apply_refund = !activeRefundOf(found.line.id);
@@ -246,25 +254,27 @@ const mobile = v.pipe(
   text(20),
   v.check((value) => !value || phoneReg(value), '联系方式有误，请填写手机号'),
 );
-/** Fields of an application beside its reason, also of one to cancel an order. */
+/** Fields that an application for a refund and a request to cancel an order have in common. */
 export const applicationFields = {
   id: id(),
   remark: text(200),
   mobile,
   pic_list: list(text(), REFUND_PICTURES),
 };
+/** The paths of the buyer's pictures. Only those uploaded to this server are kept. */
 export const uploadedPaths = (pictures: string[]) =>
   pictures.flatMap((picture) => uploadedPath(picture) ?? []);
 
-const form = v.object({
+const applicationForm = v.object({
   ...applicationFields,
-  type: whole('请选择售后类型', 1, 3),
+  /** `RETURN`, `EXCHANGE` or `REFUND_ONLY`. */
+  type: whole('请选择售后类型', RETURN, REFUND_ONLY),
   goods_status: text(20),
   cause: text(100, '请填写原因'),
   refund_price: text(12),
 });
 
-answer(applyForRefund, form, ({ asked: { id: lineId, refund_price, ...asked }, user }) =>
+answer(applyForRefund, applicationForm, ({ asked: { id: lineId, refund_price, ...asked }, user }) =>
   transaction(() => {
     const found = ownLine(user, lineId);
     refuseUnlessRefundable(found);
@@ -272,11 +282,11 @@ answer(applyForRefund, form, ({ asked: { id: lineId, refund_price, ...asked }, u
     if (type !== EXCHANGE && !causes.includes(asked.cause)) throw new Refusal('请选择退款原因');
     if (type === REFUND_ONLY && !goodsStates.includes(asked.goods_status))
       throw new Refusal('请选择货物状态');
-    const most = maxRefundOf(found.line);
+    const maxCents = maxRefundOf(found.line);
     // Goods that were paid with points alone have no amount, but their points can be returned.
-    if (type !== EXCHANGE && !most && !pointsFor(found.line, 0))
+    if (type !== EXCHANGE && !maxCents && !pointsFor(found.line, 0))
       throw new Refusal('该商品没有可退的金额，请选择换货');
-    const fault = type !== EXCHANGE && amountFault(refund_price, centsText(most));
+    const fault = type !== EXCHANGE && amountFault(refund_price, centsText(maxCents));
     if (fault) throw new Refusal(fault);
     const price = type === EXCHANGE ? 0 : centsOf(refund_price);
     const refund = insert('mall_refunds', {
@@ -307,9 +317,9 @@ function ownRefund(user: AccountRow, id: number) {
 
 answer(refundDetail, byId, ({ asked, user }) => ({ detail: shownRefund(ownRefund(user, asked.id)) }));
 
-/** Changes an open application if it meets the condition `from`; answers whether it did. */
-const updateIf = (id: number, from: string, changes: Partial<RefundRow>) =>
-  update('mall_refunds', { ...changes }, `id = ? AND ended = 0 AND ${from}`, id) > 0;
+/** Changes an open application if it meets a condition in SQL; answers whether it did. */
+const updateIf = (id: number, condition: string, changes: Partial<RefundRow>) =>
+  update('mall_refunds', { ...changes }, `id = ? AND ended = 0 AND ${condition}`, id) > 0;
 
 const PENDING_SQL = `status = ${PENDING}`;
 const TO_SEND_BACK_SQL = `status = ${APPROVED} AND is_send = 0`;
@@ -318,11 +328,16 @@ const TO_SEND_BACK_SQL = `status = ${APPROVED} AND is_send = 0`;
 const isFirst = ({ line, id }: RefundRow) =>
   !row('SELECT 1 FROM mall_refunds WHERE line = ? AND id < ?', line, id);
 
-/** Closes an application without refund or exchange, if it meets the condition `from`. */
-function closeUnpaid(id: number, from: string, status: typeof REFUSED | typeof CLOSED, merchant_remark = '') {
-  if (!updateIf(id, from, { status, ended: 1, merchant_remark })) return false;
+/** Closes an application without refund or exchange, if it meets a condition in SQL; answers whether it did. */
+function closeUnpaid(
+  id: number,
+  condition: string,
+  status: typeof REFUSED | typeof CLOSED,
+  merchant_remark = '',
+) {
+  if (!updateIf(id, condition, { status, ended: 1, merchant_remark })) return false;
   const refund = findRefund(id)!;
-  const wasReturnApproved = refund.type !== REFUND_ONLY && from !== PENDING_SQL;
+  const wasReturnApproved = refund.type !== REFUND_ONLY && condition !== PENDING_SQL;
   // The first application for a line halts the after-sales period. Later ones don't: else an order could be kept open
   // for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
@@ -336,27 +351,28 @@ answer(withdrawRefund, byId, ({ asked: { id }, user }) =>
   transaction(() => {
     const refund = ownRefund(user, id);
     if (canWithdraw(refund) && closeUnpaid(id, PENDING_SQL, CLOSED)) return;
-    // A repeated request isn't refused.
+    // The application may be withdrawn already, by a request whose answer was lost: a repeated one isn't refused.
     if (refund.status !== CLOSED) throw new Refusal('商家已处理，无法撤销');
   }),
 );
 
 answer(couriers, () => ({ list: courierCompanies.map((name) => ({ name })) }));
 
-const parcel = v.object({
+const returnParcel = v.object({
   id: id(),
   express: text(40, '请选择快递公司'),
   express_no: v.pipe(text(40, '请填写快递单号'), v.check(isWaybill, '快递单号有误')),
 });
-answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
+// The buyer has sent the goods back, and enters the number of the parcel.
+answer(sendBack, returnParcel, ({ asked: { id, express, express_no }, user }) =>
   transaction(() => {
-    const { order_id, express_no: known } = ownRefund(user, id);
+    const { order_id, express_no: storedNumber } = ownRefund(user, id);
     if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
     // Buyers easily enter the number of the parcel in which the goods came, as its label is still on the box.
-    if (hasBrought(order_id, express_no)) throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
+    if (hasSentParcel(order_id, express_no)) throw new Refusal('这是商品寄来时的单号，请填写您寄回的单号');
     if (!updateIf(id, TO_SEND_BACK_SQL, { is_send: 1, express, express_no })) {
       // The number may be stored already, by a request whose answer was lost: a repeated one isn't refused.
-      if (known === express_no) return;
+      if (storedNumber === express_no) return;
       throw new Refusal('该申请现在不能填写快递单号');
     }
     addParcel(order_id, [], { refund: id, express, express_no, back: 1 });
@@ -364,7 +380,7 @@ answer(sendBack, parcel, ({ asked: { id, express, express_no }, user }) =>
   }),
 );
 
-/** Tells the buyer how their application stands, with a link to it. */
+/** Tells the buyer how their application stands, with a link to it. The text `how` follows the name of the goods. */
 function notifyApplicant(refund: RefundRow, how: string) {
   const { id, order_id } = refund;
   const { name } = orderedGoods(lineOfRefund(refund));
@@ -376,7 +392,10 @@ function notifyApplicant(refund: RefundRow, how: string) {
  * done it before.
  */
 
-/** Approves an application. The buyer sends goods back to the office's `address`, if they came by post. */
+/**
+ * Approves an application. Goods that came by post are sent back to the office's return address with the id `address`;
+ * 0 is the first one.
+ */
 export const approveRefund = (id: number, { address = 0, merchant_remark = '' } = {}) =>
   transaction(() => {
     const { order_id, type } = findRefund(id)!;
@@ -392,6 +411,7 @@ export const approveRefund = (id: number, { address = 0, merchant_remark = '' } 
     return true;
   });
 
+/** Tells the buyer that a return or an exchange was approved, and what to do next. */
 function notifyOfApproval(refund: RefundRow) {
   const { type, is_send, merchant_remark } = refund;
   const nextStep = is_send ? returnHint(refund) : `请在${sendBackDeadline(refund)}寄回商品，并填写快递单号`;
@@ -400,12 +420,12 @@ function notifyOfApproval(refund: RefundRow) {
 }
 
 /** Closes an application, and tells the buyer why, and until when they can apply again. */
-function closeAndNotify(id: number, from: string, status: typeof REFUSED | typeof CLOSED, why: string) {
-  if (!closeUnpaid(id, from, status, why)) return false;
+function closeAndNotify(id: number, condition: string, status: typeof REFUSED | typeof CLOSED, why: string) {
+  if (!closeUnpaid(id, condition, status, why)) return false;
   const refund = findRefund(id)!;
-  const last = applyDeadlineOf(refund.order_id);
-  const again = last && `。${last}前可以再次申请`;
-  notifyApplicant(refund, `的售后申请${status === REFUSED ? '被拒绝' : '已关闭'}（${why}）${again}`);
+  const deadline = applyDeadlineOf(refund.order_id);
+  const applyAgainHint = deadline && `。${deadline}前可以再次申请`;
+  notifyApplicant(refund, `的售后申请${status === REFUSED ? '被拒绝' : '已关闭'}（${why}）${applyAgainHint}`);
   return true;
 }
 
@@ -419,15 +439,15 @@ onJob(
 export const refuseRefund = (id: number, why: string) =>
   transaction(() => closeAndNotify(id, PENDING_SQL, REFUSED, why));
 
-/** Closes an approved application: the goods didn't come back, or others did. */
+/** Closes an approved application, because the goods didn't come back, or others did. */
 export const cancelRefund = (id: number, why: string) =>
   transaction(() => closeAndNotify(id, `status = ${APPROVED}`, CLOSED, why));
 
 const SENT_BACK_SQL = `status = ${APPROVED} AND is_send = 1 AND is_confirm = 0`;
 
 /**
- * The office has received returned goods, whether or not the buyer has entered a parcel's number. The money follows by
- * `payRefund`, a piece in exchange by `exchangePiece`.
+ * Notes that the office has received returned goods, whether or not the buyer has entered the number of the parcel.
+ * After that the office refunds the money (`payRefund`) or sends another piece (`exchangePiece`).
  */
 export const receiveReturn = (id: number) =>
   transaction(() => {
@@ -443,8 +463,8 @@ export const receiveReturn = (id: number) =>
   });
 
 /**
- * The office has received goods to be exchanged, and gives the buyer another piece: in a parcel, if the first one was
- * sent.
+ * Notes that the office has received goods to be exchanged, and has given the buyer another piece: in this `parcel`, if
+ * the first one was sent, too.
  */
 export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
   transaction(() => {
@@ -465,6 +485,7 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
     const isToPay = `status = ${APPROVED} AND (
       type = ${REFUND_ONLY} OR (type = ${RETURN} AND is_confirm = 1)
     )`;
+    // An earlier remark stays if there is no new one.
     const remark = merchant_remark && { merchant_remark };
     if (!updateIf(id, isToPay, { is_refund: 1, ended: 1, price, ...remark })) return false;
     const refund = findRefund(id)!;
@@ -474,8 +495,8 @@ export const payRefund = (id: number, price = findRefund(id)!.price, merchant_re
   });
 
 /**
- * Completes an approved application once it is the office's turn: exchanges the piece, or receives the goods and
- * refunds the money.
+ * Takes the office's remaining steps for an approved application: exchanges the piece, or receives the goods and
+ * refunds the money. Does nothing until the buyer has sent the goods back.
  */
 export const completeRefund = (id: number) =>
   transaction(() => {
@@ -503,6 +524,7 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
   const { id, type, asked, price, cause } = refund;
   const line = lineOfRefund(refund);
   const paid = paidOf(line);
+  /** The share of the line that is refunded. */
   const part = paid ? price / paid : returnableShare(line);
   const points = pointsFor(line, price);
   if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order.id}`);
