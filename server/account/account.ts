@@ -27,23 +27,28 @@ import {
   sendSmsCode,
 } from '@/resources/account/account';
 
+/** Refuses the request unless `code` was sent to this phone by SMS. Each code works once. */
 export function checkCode(phone: string, code: string) {
   const refused = consumeSmsCode(phone, code);
   if (refused) throw new Refusal(refused);
 }
 
+// `pws` is the password, in all calls of this file.
 answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ asked: { phone, pws } }) => {
   const account = accountByPhone(phone);
   if (!account) throw new Refusal('账户不存在，请先注册');
-  const stored = () => accountByPhone(phone)?.password ?? null;
-  const { right, refused } = await checkPassword(`login ${phone}`, pws, stored);
+  // A function, as the stored password is read again after the check: it may have changed meanwhile.
+  const readStoredPassword = () => accountByPhone(phone)?.password ?? null;
+  const { right, refused } = await checkPassword(`login ${phone}`, pws, readStoredPassword);
   if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试，或用短信验证码修改密码', 429);
   if (!right) throw new Refusal('手机号或密码错误');
   return { ...withoutPassword(account), uuid: newSession(account.id) };
 });
 
+// The schemas of two parameters that several calls have.
 const [phone, code] = [phoneNumber(), text(10)];
 answerAll(register, v.object({ phone, pws: newPassword, code }), async ({ asked }) => {
+  // The app handles this message itself, so it isn't sent as a refusal.
   if (accountByPhone(asked.phone)) return REGISTERED;
   const password = await hashPassword(asked.pws);
   checkCode(asked.phone, asked.code);
@@ -51,6 +56,7 @@ answerAll(register, v.object({ phone, pws: newPassword, code }), async ({ asked 
   return '成功';
 });
 
+/** Sets a new password with an SMS code; `newPws` is the same password, typed again. */
 answerAll(resetPassword, v.object({ phone, pws: newPassword, newPws: text(64), code }), async ({ asked }) => {
   if (!accountByPhone(asked.phone)) throw new Refusal('账户不存在，请先注册');
   if (asked.pws !== asked.newPws) throw new Refusal('密码不一致');
@@ -59,18 +65,19 @@ answerAll(resetPassword, v.object({ phone, pws: newPassword, newPws: text(64), c
   changePassword(asked.phone, password);
 });
 
-const binding = v.object({ phone, code, openid: maybe(text()), zfbuserid: maybe(text()) });
+/** `openid` or `zfbuserid` is the id of the account at WeChat or Alipay. */
+const phoneBinding = v.object({ phone, code, openid: maybe(text()), zfbuserid: maybe(text()) });
 
 /**
- * Binds a phone number to an account that was opened by WeChat or Alipay. If the number has an account already, the two
- * are merged.
+ * Binds a phone number to an account that was opened by WeChat or Alipay, and answers the id of the account there. If
+ * the phone number has an account already, the two accounts are merged.
  */
-answer(bindPhone, binding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {
+answer(bindPhone, phoneBinding, ({ asked: { phone, code, openid, zfbuserid }, user }) => {
   if (user.phone && user.phone !== phone) throw new Refusal('该账户已绑定其他手机号');
   checkCode(phone, code);
-  const known = accountByPhone(phone);
-  if (!known) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, user.id);
-  else if (known.id !== user.id) mergeAccounts(user.id, known.id);
+  const phoneOwner = accountByPhone(phone);
+  if (!phoneOwner) run('UPDATE accounts SET phone = ? WHERE id = ?', phone, user.id);
+  else if (phoneOwner.id !== user.id) mergeAccounts(user.id, phoneOwner.id);
   return zfbuserid || openid;
 });
 
@@ -84,11 +91,13 @@ local('/local/sms/:phone', v.object({ phone: text(20) }), ({ phone }) => lastCod
   bare: true,
 });
 
+/** Answers a token for the mall, by the own server's token of the same login. */
 answerAll(exchangeToken, v.object({ access_token: text(100) }), ({ asked }) => {
   const user = userByToken(asked.access_token);
   if (!user) throw new Refusal('请先登录', 401);
   return { access_token: newSession(user.id, asked.access_token) };
 });
 
+// The app logs out of both servers. Either call ends the login at both.
 answer(logout, ({ token }) => endLogin(token));
 answer(mallLogout, ({ token }) => endLogin(token));

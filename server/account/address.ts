@@ -14,7 +14,8 @@ import {
   type Address,
 } from '@/resources/account/address';
 
-// `acquiescent` is '2' for the default address, '1' for all others.
+// The address books of all users. `address` is the name of the place chosen on the map, `detailed` the full address
+// with the door. `acquiescent` is '2' for the default address, '1' for all others.
 table(
   `CREATE TABLE addresses (
     id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts, userName TEXT NOT NULL, phone TEXT NOT NULL,
@@ -40,6 +41,7 @@ table(
 // Only one address can be the default: after a merge, it is that of the remaining account.
 onAccountsMerged((from) => run(`UPDATE addresses SET acquiescent = '1' WHERE account = ?`, from));
 
+/** The columns that the app gets. */
 const columns = 'id, userName, phone, address, detailed, longitude, latitude, acquiescent';
 
 /** An address by its id, if it belongs to the account. */
@@ -53,7 +55,7 @@ answer(addresses, ({ user }) =>
   rows<Address>(`SELECT ${columns} FROM addresses WHERE account = ? ORDER BY id`, user.id),
 );
 
-const form = v.object({
+const addressForm = v.object({
   id: maybe(id()),
   userName: text(50, '请输入联系人姓名'),
   phone: phoneNumber('号码错误'),
@@ -63,25 +65,28 @@ const form = v.object({
   latitude: number(),
 });
 
-answer(saveAddress, form, ({ asked: { id, ...entry }, user }) => {
+/**
+ * Adds an address, or changes the one with this `id`. The app takes any other answer than `ADDRESS_ADDED` as a refusal.
+ */
+answer(saveAddress, addressForm, ({ asked: { id, ...fields }, user }) => {
   if (!id) {
-    insert('addresses', { account: user.id, ...entry });
+    insert('addresses', { account: user.id, ...fields });
     return ADDRESS_ADDED;
   }
-  // If no new place was picked, the old one's name stays.
-  const { address } = addressOf(user.id, id);
-  entry.address ||= address;
-  update('addresses', entry, 'id = ? AND account = ?', id, user.id);
+  // `address` is empty if the user hasn't chosen another place on the map.
+  const { address: oldPlace } = addressOf(user.id, id);
+  fields.address ||= oldPlace;
+  update('addresses', fields, 'id = ? AND account = ?', id, user.id);
   return ADDRESS_ADDED;
 });
 
-const entry = v.object({ id: id() });
+const addressId = v.object({ id: id() });
 
-answer(setDefaultAddress, entry, ({ asked, user }) => {
+answer(setDefaultAddress, addressId, ({ asked, user }) => {
   const { id } = addressOf(user.id, asked.id);
   run(`UPDATE addresses SET acquiescent = iif(id = ?, '2', '1') WHERE account = ?`, id, user.id);
 });
 
-answer(deleteAddress, entry, ({ asked, user }) => {
+answer(deleteAddress, addressId, ({ asked, user }) => {
   run('DELETE FROM addresses WHERE id = ?', addressOf(user.id, asked.id).id);
 });

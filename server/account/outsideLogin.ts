@@ -26,9 +26,10 @@ import {
 import { phoneHide } from '@/resources/base/checks';
 import { takeProfile } from '@/resources/account/mallUser';
 
+/** Identifies a user to the app: the phone's operator, WeChat (weixin) or Alipay. */
 type Issuer = 'phone' | 'weixin' | 'alipay';
 
-// The app's account for each account at WeChat or Alipay.
+// The app's account for each account at WeChat or Alipay; `key` is the id that the user has there.
 table(
   `CREATE TABLE outside_accounts (
     provider TEXT NOT NULL, key TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
@@ -41,13 +42,14 @@ table(
   },
 );
 
-// A new password also unbinds WeChat and Alipay: another person may have bound an own account, with a code read off
-// this phone. The owner's next login by WeChat or Alipay binds the right one again.
+// A new password also unbinds WeChat and Alipay: a thief may have bound an account of their own, with an SMS code read
+// off the user's phone. The user's next login by WeChat or Alipay binds the right account again.
 onNewPassword((account) => run('DELETE FROM outside_accounts WHERE account = ?', account));
 
 // --- Simulates the phone's operator, WeChat and Alipay: each identifies a user by a token that works once ---
 
 const TOKEN_TTL_MS = 300_000;
+/** The user whom each token identifies: by phone number, or by the id at WeChat or Alipay. */
 const userKeys = new Map<string, string>();
 
 function issueToken(issuer: Issuer, userKey: string) {
@@ -70,6 +72,7 @@ local('/local/operator', v.object({ phone: v.optional(phoneNumber(), demo.reside
   token: issueToken('phone', phone),
 }));
 
+/** The login at WeChat or Alipay: answers the code by which the app's server then recognises the user. */
 local('/local/outside', v.object({ provider: text(), key: text() }), ({ provider, key }) => ({
   code: issueToken(provider === 'alipay' ? 'alipay' : 'weixin', key),
 }));
@@ -82,10 +85,16 @@ answerAll(phoneLogin, v.object({ accessToken: text() }), ({ asked }) => {
   return { token: newSession(id), phone, id };
 });
 
-/** Answers the account after a one-tap login. The phone number that the app sends is known already. */
+/**
+ * Answers the user's account after a one-tap login. The app also sends the phone number, which the server knows
+ * already.
+ */
 answer(phoneUpdate, v.object({ phone: unread, id: unread }), ({ user }) => withoutPassword(user));
 
-/** Logs in the user whom WeChat or Alipay has identified. The phone number "0" means that none is bound yet. */
+/**
+ * Logs in the user whom WeChat or Alipay has identified by `code`, and opens an account at the first login. The
+ * answered phone number is "0" if none is bound to the account yet.
+ */
 function outsideLogin(provider: 'weixin' | 'alipay', code: string) {
   const key = redeemToken(provider, code);
   const findAccount = () =>
@@ -109,7 +118,7 @@ answerAll(
 );
 answerAll(zfbLogin, v.object({ authCode: text() }), ({ asked }) => outsideLogin('alipay', asked.authCode));
 
-/** Takes the name and the picture from WeChat or Alipay, unless the user has chosen others here. */
+/** Copies name and picture from WeChat or Alipay, unless the account has its own already. */
 function completeProfile(user: AccountRow, profile: Pick<OutsideProfile, 'name' | 'headerimg'>) {
   const name = user.name || profile.name || '';
   const headerimg = user.headerimg || profile.headerimg || null;
@@ -131,13 +140,14 @@ const profile = {
   province: unread,
 };
 
-/** The account at WeChat or Alipay by which a user logs in. */
+/** The account at WeChat or Alipay that is bound to the user's account; if both are, that at WeChat. */
 export const outsideAccountOf = ({ id }: Pick<AccountRow, 'id'>) =>
   row<{ provider: 'weixin' | 'alipay'; key: string }>(
     'SELECT provider, key FROM outside_accounts WHERE account = ? ORDER BY provider DESC',
     id,
   );
 
+/** The profile as JSON text, with WeChat's names for the fields. */
 const rawProfile = v.pipe(
   text(1000),
   v.transform(readJson),
@@ -150,9 +160,10 @@ const profileUpdate = v.object({
   iv: unread,
   signature: unread,
 });
+/** Copies name and picture for the mall, in place of those that the account has. */
 answer(takeProfile, profileUpdate, ({ asked, user, token }) => {
-  const known = outsideAccountOf(user);
-  if (!known || redeemToken(known.provider, asked.code) !== known.key)
+  const outsideAccount = outsideAccountOf(user);
+  if (!outsideAccount || redeemToken(outsideAccount.provider, asked.code) !== outsideAccount.key)
     throw new Refusal('请使用您登录时的账号');
   const { nickName, avatarUrl } = asked.rawData;
   run(

@@ -27,7 +27,9 @@ import {
   uploadAvatar,
 } from '@/resources/account/role';
 
-// A user can have several roles; the account's `userpower` is the active one.
+// The roles that users are certified for. A user can have several; the account's `userpower` is the active one. A
+// resident has a home: the id of the community, unit (`element`) and room (`number`). Repairmen and cleaners have a
+// district, `street`.
 table(
   `CREATE TABLE roles (
     account INTEGER NOT NULL REFERENCES accounts, role INTEGER NOT NULL, name TEXT NOT NULL, idNumber TEXT NOT NULL,
@@ -50,6 +52,7 @@ onAccountsMerged((from, into) =>
   ),
 );
 
+/** The data of a certification. */
 interface Person {
   name: string;
   idNumber: string;
@@ -57,25 +60,29 @@ interface Person {
 }
 
 interface Home {
+  /** The community's id. */
   housingId: number;
+  /** The unit. */
   element: string;
+  /** The room. */
   number: string;
 }
 
-/** Gives a user a role, and makes it the active one. */
+/** Gives a user a role, and makes it the active one. `place` is a resident's home, or a worker's district. */
 export function assignRole(
   user: Pick<AccountRow, 'id'>,
   role: Role,
   person: Person,
-  where?: Home | { street: string },
+  place?: Home | { street: string },
 ) {
   const { name, idNumber, phone } = person;
   run('DELETE FROM roles WHERE account = ? AND role = ?', user.id, role);
-  insert('roles', { account: user.id, role, name, idNumber, phone, ...where });
+  insert('roles', { account: user.id, role, name, idNumber, phone, ...place });
   run('UPDATE accounts SET userpower = ? WHERE id = ?', role, user.id);
-  if (role === roles.owner) openHousehold(user.id, role, where as Home);
+  if (role === roles.owner) openHousehold(user.id, role, place as Home);
 }
 
+/** The fields that all forms for a certification have; `identity` is the ID-card number. */
 const person = {
   userName: text(20, '请输入姓名'),
   identity: v.pipe(text(18), v.toUpperCase(), v.check(idNumberReg, '请输入正确的身份证号')),
@@ -84,11 +91,12 @@ const person = {
 };
 type Application = { userName: string; identity: string; phone: string; code: string };
 
-function certify(user: AccountRow, asked: Application, role: Role, where?: Home | { street: string }) {
+/** Certifies a user for a role. The simulated back office accepts every application. */
+function certify(user: AccountRow, asked: Application, role: Role, place?: Home | { street: string }) {
   const { userName: name, identity: idNumber, phone, code } = asked;
   checkCode(phone, code);
   transaction(() => {
-    assignRole(user, role, { name, idNumber, phone }, where);
+    assignRole(user, role, { name, idNumber, phone }, place);
     notifyLater(user.id, 'certification', `您的${identities[role]}认证已通过。`);
   });
 }
@@ -97,12 +105,12 @@ function certify(user: AccountRow, asked: Application, role: Role, where?: Home 
  * A unit or a room number as the form sends it: two parts joined by "-", either of which can be missing. "3-" is read
  * as "3", and "-" as "".
  */
-const halves = v.pipe(
+const unitOrRoom = v.pipe(
   text(21),
   v.transform((typed) =>
     typed
       .split('-')
-      .map((half) => half.trim())
+      .map((part) => part.trim())
       .filter(Boolean)
       .join('-'),
   ),
@@ -110,19 +118,19 @@ const halves = v.pipe(
 
 const residentForm = v.object({
   ...person,
-  /** The role. */
+  /** The wanted role, one of `roles`. */
   status: id(),
   housingName: text(),
-  element: halves,
-  room: halves,
+  element: unitOrRoom,
+  room: unitOrRoom,
   longitude: unread,
   latitude: unread,
 });
 
 answer(certifyResident, residentForm, ({ asked, user }) => {
   const role = asked.status as Role;
-  if (![roles.owner, roles.member, roles.landlord, roles.tenant].some((one) => one === role))
-    throw new Refusal('请选择身份');
+  const residentRoles: Role[] = [roles.owner, roles.member, roles.landlord, roles.tenant];
+  if (!residentRoles.includes(role)) throw new Refusal('请选择身份');
   // A landlord names the rooms later, one by one.
   if (role === roles.landlord) return certify(user, asked, role);
   const community = communities.find(({ housingName }) => housingName === asked.housingName);
@@ -138,7 +146,9 @@ answer(certifyCleaner, workerForm, ({ asked, user }) =>
   certify(user, asked, roles.cleaner, { street: asked.street }),
 );
 
-/** Switches the user's active role; `userpower` 0 in the answer means that the user doesn't have this role. */
+/**
+ * Switches the user's active role to `status`; `userpower` 0 in the answer means that the user doesn't have this role.
+ */
 answer(askForRole, v.object({ status: id() }), ({ asked: { status }, user }) => {
   // A user who was admitted to a household can act as its member or tenant without a certification.
   if (

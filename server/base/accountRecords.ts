@@ -8,7 +8,9 @@ export interface AccountRow {
   id: number;
   name: string;
   phone: string;
+  /** The hash of the password; null for users who log in by other means, such as WeChat. */
   password: string | null;
+  /** The path of the user's picture. */
   headerimg: string | null;
   /** The user's active role, one of `roles`; 0 without any. */
   userpower: number;
@@ -20,16 +22,23 @@ export interface AccountRow {
 export const demo = {
   resident: '13800000001',
   recycler: '13800000002',
+  /** Owns the recycling station, and is a landlord. */
   owner: '13800000003',
+  /** Belongs to the resident's family. */
   member: '13800000004',
+  /** Rents from the owner of the station. */
   tenant: '13800000005',
+  /** Has a shop in the mall. */
   merchant: '13800000008',
+  /** Runs the mall. */
   admin: '13800000009',
+  /** Works at the counter of one of the mall's stores. */
   clerk: '13800000010',
 };
 
-// AUTOINCREMENT never reuses an id: shared links may still have that of an account which was merged into another.
-// `joined_accounts` has the ids of such accounts (`gone`). Sessions of the same login have the same `login`.
+// AUTOINCREMENT never reuses an id, as shared links may still have the id of an account that was merged into another.
+// `joined_accounts` has the ids of these merged accounts (`gone`), and the accounts that remain. A login can have
+// several sessions, one for each server: they have the same `login`, and its start as `at`.
 table(
   `CREATE TABLE accounts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, name TEXT NOT NULL, phone TEXT UNIQUE, password TEXT, headerimg TEXT,
@@ -51,13 +60,14 @@ table(
       孟晓东: admin,
       苏晴: clerk,
     };
-    const faces = [1, 2, 6, 8, 4, 3, 7, 5];
+    /** The numbers of the pictures that suit these people. */
+    const avatars = [1, 2, 6, 8, 4, 3, 7, 5];
     Object.entries(people).forEach(([name, phone], index) =>
       insert('accounts', {
         name,
         phone,
         password: demoPassword(),
-        headerimg: `/images/avatars/${faces[index]}.png`,
+        headerimg: `/images/avatars/${avatars[index]}.png`,
         registered: daysAgo(283 + index * 41),
       }),
     );
@@ -69,26 +79,34 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
 
 /**
  * Begins a session for a user who has logged in, and answers its token, which is valid at both servers. Older logins of
- * the same user stay valid. With `exchanged` the new token belongs to the login of that token, and ends with it: so the
- * mall's token is made.
+ * the same user stay valid.
  *
- * Expired sessions keep their rows: an office stays logged in as long as the session that opened it has its row.
+ * The app exchanges the own server's token for one of the mall (`exchangedToken`). The new session then belongs to the
+ * same login, and ends with it.
+ *
+ * Expired sessions keep their rows: a merchant's office that was opened from a login stays open until those are
+ * deleted.
  */
-export function newSession(account: number, exchanged?: string) {
+export function newSession(account: number, exchangedToken?: string) {
   const token = randomBytes(24).toString('hex');
-  const { login, at } = exchanged ? loginOf(exchanged) : { login: hashToken(token), at: Date.now() };
+  const { login, at } = exchangedToken
+    ? loginOf(exchangedToken)
+    : { login: hashToken(token), at: Date.now() };
   insert('sessions', { token: hashToken(token), account, login, at });
   return token;
 }
 
+/** The login that a token belongs to, and when it began; empty for an unknown token. */
 const loginOf = (token: string) =>
   row<{ login: string; at: number }>('SELECT login, at FROM sessions WHERE token = ?', hashToken(token)) ?? {
     login: '',
     at: 0,
   };
 
+/** Ends the login of a token, at both servers. */
 export const endLogin = (token: string) => run('DELETE FROM sessions WHERE login = ?', loginOf(token).login);
 
+/** The user whose valid login this token belongs to; undefined for any other token. */
 export function userByToken(token?: string) {
   if (!token) return;
   const sql = 'SELECT accounts.* FROM accounts JOIN sessions ON account = id WHERE token = ? AND at > ?';
@@ -96,23 +114,29 @@ export function userByToken(token?: string) {
 }
 
 /**
- * Whether the login of a token that is no longer valid has expired: a login that was ended, on whatever phone, has no
- * row any more.
+ * Tells why a token is no longer valid: true if its login has expired. It is false if the login was ended, as that
+ * deletes its rows.
  */
 export const isExpired = (token: string) => Boolean(loginOf(token).login);
 
 type AccountListener = (account: number) => void;
 const passwordListeners: AccountListener[] = [];
-/** Registers a function that runs at each new password, to close another way into the account or into what it owns. */
-export const onNewPassword = (close: AccountListener) => void passwordListeners.push(close);
+/**
+ * Registers a function that runs whenever a user sets a new password. It should shut out a thief who knew the old one:
+ * by ending the logins to the user's shop, for example.
+ */
+export const onNewPassword = (listener: AccountListener) => void passwordListeners.push(listener);
 
-/** Sets a new password. This ends all logins of the phone's owner, and the lock after wrong passwords. */
+/**
+ * Sets a new password for the account with this phone number. This ends all its logins, and the lock after wrong
+ * passwords.
+ */
 export function changePassword(phone: string, password: string) {
   transaction(() => {
     const { id } = accountByPhone(phone)!;
     run('UPDATE accounts SET password = ? WHERE id = ?', password, id);
     run('DELETE FROM sessions WHERE account = ?', id);
-    passwordListeners.forEach((close) => close(id));
+    passwordListeners.forEach((listener) => listener(id));
     resetRateLimit(`login ${phone}`);
   });
 }
@@ -132,20 +156,23 @@ export const onAccountsMerged = (merge: MergeListener) => void mergeListeners.pu
 export function mergeAccounts(from: number, into: number) {
   transaction(() => {
     mergeListeners.forEach((merge) => merge(from, into));
-    for (const { owner: column, of: tableName } of rows<{ owner: string; of: string }>(
-      `SELECT keys."from" AS owner, tables.name AS of
+    // All columns that refer to accounts.
+    const references = rows<{ columnName: string; tableName: string }>(
+      `SELECT keys."from" AS columnName, tables.name AS tableName
        FROM sqlite_schema AS tables, pragma_foreign_key_list(tables.name) AS keys
        WHERE tables.type = 'table' AND keys."table" = 'accounts'`,
-    )) {
-      run(`UPDATE OR IGNORE ${tableName} SET ${column} = ? WHERE ${column} = ?`, into, from);
-      run(`DELETE FROM ${tableName} WHERE ${column} = ?`, from);
+    );
+    for (const { columnName, tableName } of references) {
+      // Leaves out records that `into` can't have twice, and deletes them.
+      run(`UPDATE OR IGNORE ${tableName} SET ${columnName} = ? WHERE ${columnName} = ?`, into, from);
+      run(`DELETE FROM ${tableName} WHERE ${columnName} = ?`, from);
     }
     run('DELETE FROM accounts WHERE id = ?', from);
     insert('joined_accounts', { gone: from, account: into });
   });
 }
 
-/** The account that a user id in a shared link stands for now: after a merge, the remaining one. */
+/** The account that a user id from a shared link means now: after a merge, the remaining account. */
 export const remainingAccountId = (id: string) =>
   String(row<{ account: number }>('SELECT account FROM joined_accounts WHERE gone = ?', id)?.account ?? id);
 

@@ -7,7 +7,7 @@ import { insert, row, table, transaction } from './database';
 import type { Call } from '@/resources/base/call';
 import { checkSubmission } from '@/resources/base/sent';
 
-// The message for invalid parameters whose shape names none.
+// The message for invalid parameters, if their schema has no other.
 v.setGlobalMessage('填写的内容有误');
 
 /** The app's own server. */
@@ -35,7 +35,7 @@ export class Refusal extends Error {
   }
 }
 
-/** Drops fields like `"toString": 1`: with them a record can't be converted to a text or a number. */
+/** Drops fields like `"toString": 1`: they would keep a record from being converted to a text or a number. */
 const dropConversions = (key: string, value: unknown) =>
   /^(toString|valueOf)$/.test(key) ? undefined : value;
 
@@ -61,13 +61,15 @@ const originOf = (c: Context) => new URL(c.req.url).origin;
 
 type Parameters = Awaited<ReturnType<typeof readParameters>>;
 /**
- * Answers a request. `root` is the server's address as the client knows it, `sharer` the user whose shared link has led
- * the client to the mall.
+ * Answers a request. `asked` are its parameters, `root` is the server's address as the client knows it, and `sharer`
+ * the id of the user whose shared link has led the client to the mall.
  */
 type Handler = (asked: Parameters, token: string | undefined, root: string, sharer?: string) => unknown;
 
 const MB = 1024 * 1024;
-/** The largest body of a call with a file, unless the call names its own size, and of one without. */
+/**
+ * The largest body of a call with a file, unless the call sets its own limit (`megabytes`), and of a call without one.
+ */
 const maxBytes = { file: 12 * MB, text: MB / 4 };
 const tooLarge = () => {
   throw new Refusal('内容过大，无法提交', 413);
@@ -76,13 +78,14 @@ const limitBody = (maxSize: number) => bodyLimit({ maxSize, onError: tooLarge })
 /** The limit for posted forms that belong to no declared call. */
 export const limitFormBody = limitBody(maxBytes.text);
 
+/** Makes a server run `handle` for a call, and wrap the result in that server's envelope. */
 function register(
   { server, path, method = 'POST', sends, megabytes, bare, worded, merchant }: Call<never, unknown>,
   handle: Handler,
 ) {
   // The form around the file takes up to one more megabyte.
-  const file = megabytes ? (megabytes + 1) * MB : maxBytes.file;
-  const checkSize = limitBody(sends === 'file' ? file : maxBytes.text);
+  const maxFileBytes = megabytes ? (megabytes + 1) * MB : maxBytes.file;
+  const checkSize = limitBody(sends === 'file' ? maxFileBytes : maxBytes.text);
   if (server === 'mall') {
     const known = operations.get(path) ?? {};
     // A second handler would silently replace the first.
@@ -104,6 +107,7 @@ function register(
   });
 }
 
+// In the envelope of these servers, `status` 500 is a refusal, and `code` 503 a failure of the server.
 for (const server of [ownServer, pointsServer])
   server.onError((error, c) => {
     if (error instanceof Refusal) return c.json({ status: 500, message: error.message }, error.status);
@@ -117,7 +121,7 @@ interface Operation extends Pick<Call, 'worded' | 'merchant'> {
 }
 /**
  * The mall's operations by their routes. Some routes read by GET and change by POST. An operation that is declared for
- * POST never runs by GET, as any link can send that.
+ * POST never runs by GET: otherwise any link could start it.
  */
 export const operations = new Map<string, { [method in NonNullable<Call['method']>]?: Operation }>();
 const operationOf = (c: Context) => {
@@ -138,13 +142,14 @@ mallServer.all(
     // A merchant's office has a login of its own, beside the user's.
     const shopToken = c.req.header('Mch-Access-Token');
     const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
-    const link = c.req.header('X-User-Id');
-    const sharer = link && remainingAccountId(link);
+    const sharerHeader = c.req.header('X-User-Id');
+    const sharer = sharerHeader && remainingAccountId(sharerHeader);
     const user = sharer && userByToken(token);
     if (user) followSharedLink(user, sharer);
     const result = await operation.handle(await readParameters(c), token, originOf(c), sharer);
     const { worded } = operation;
-    // The result of a `worded` call is the message for the user, or has it in the field of that name.
+    // In the mall's envelope, `code` 0 is a success. The result of a `worded` call is the message for the user, or has
+    // the message in the field that `worded` names.
     if (worded === true) return c.json({ code: 0, msg: result, data: null });
     return c.json({ code: 0, msg: worded ? Object(result)[worded] : '', data: result ?? null });
   },
@@ -153,9 +158,9 @@ mallServer.all(
 mallServer.onError((error, c) => {
   if (error instanceof Refusal) {
     const { status, message: msg, data } = error;
-    // The mall's envelope has one code for all refusals. The HTTP status tells those that a retry can't change.
+    // `code` is -1 if the login is missing or has expired, and 1 for all other refusals. The HTTP status tells the app
+    // which of them a retry can't change.
     return c.json(
-      // -1: the login is missing or has expired.
       { code: status === 401 ? -1 : 1, msg, data },
       status === 403 || status === 404 ? status : 200,
     );
@@ -164,7 +169,7 @@ mallServer.onError((error, c) => {
   return c.json({ code: 1, msg: '商城开小差了，请稍后重试', data: null }, 500);
 });
 
-// The results of calls with an idempotency key, for the case that the same call is sent again.
+// The results of calls with an idempotency key (`told`, as JSON), for the case that the same call is sent again.
 table(
   'CREATE TABLE sent (key TEXT, account INTEGER REFERENCES accounts, told TEXT NOT NULL, PRIMARY KEY (key, account));',
 );
@@ -195,11 +200,15 @@ export function doOnce<Told>(
   });
 }
 
-/** The result of a handler: exactly what the call declares. */
+// In the types below, `Asked` are a call's parameters as the app sends them, `Read` the same after their validation,
+// and `Told` is the answer.
+
+/** The result of a handler: exactly what the call declares, or anything if the call declares no answer. */
 export type Reply<Told> = [Told] extends [null] ? unknown : NoInfer<Told> | Promise<NoInfer<Told>>;
 
 /**
- * The parameters that a request must have, even if empty: all required ones of the call, but for those in `Checked`.
+ * The parameters that the schema of a call must have: all that the app has to send, without those in `Checked`, which
+ * are validated elsewhere.
  */
 type RequiredParameters<Asked, Checked> = undefined extends Asked
   ? unknown
@@ -208,8 +217,8 @@ type RequiredParameters<Asked, Checked> = undefined extends Asked
     : { [K in keyof Asked as undefined extends Asked[K] ? never : K extends Checked ? never : K]: unknown };
 
 /**
- * The schema for the parameters of a call. It has all required ones, `maybe(…)` for optional ones, and no undeclared
- * ones.
+ * The schema for the parameters of a call. It must have all required parameters, declare optional ones by `maybe(…)`,
+ * and have no parameter that the call doesn't declare.
  */
 export type Shape<Asked, Read, Checked = never> = v.GenericSchema<
   RequiredParameters<NoInfer<Asked>, Checked>,
@@ -254,13 +263,14 @@ function validate<Read>(
   throw new Refusal(issue.message);
 }
 
+/** Registers a call: finds the user, validates the parameters, and then runs the handler. */
 function serve<User>(
   authenticate: Authenticate<User>,
   checked: v.GenericSchema,
   call: Call<never, unknown>,
   [shape, handle]: [
     v.GenericSchema<unknown, unknown>,
-    (given: RequestContext<User> & { asked: never }) => unknown,
+    (request: RequestContext<User> & { asked: never }) => unknown,
   ],
 ) {
   register(call, (parameters, token = '', root, sharer) => {
@@ -272,7 +282,7 @@ function serve<User>(
   });
 }
 
-/** Requires a shape, unless the call has no required parameters. */
+/** Makes the compiler refuse a handler without a shape if the call has required parameters: nothing fits `never`. */
 export type ShapeIfNeeded<Asked, Checked = never> = [keyof RequiredParameters<Asked, Checked>] extends [never]
   ? []
   : [shape: never];
@@ -281,27 +291,30 @@ export type ShapeIfNeeded<Asked, Checked = never> = [keyof RequiredParameters<As
 interface Answer<User, Checked> {
   <Asked, Told>(
     call: Call<Asked, Told>,
-    handle: (given: RequestContext<User>) => Reply<Told>,
+    handle: (request: RequestContext<User>) => Reply<Told>,
     ...needsShape: ShapeIfNeeded<Asked, Checked>
   ): void;
   <Asked, Told, Read>(
     call: Call<Asked, Told>,
     shape: Shape<Asked, Read, Checked>,
-    handle: (given: RequestContext<User> & { asked: Read }) => Reply<Told>,
+    handle: (request: RequestContext<User> & { asked: Read }) => Reply<Told>,
   ): void;
 }
 
 /**
  * Makes an `answer` function for certain users, such as merchants: `authenticate` finds the user by the token, or
- * refuses. `checked` names the parameters that `authenticate` reads itself: all these calls must have them.
+ * refuses. `checked` names the parameters that `authenticate` reads itself: all calls of this kind must have them.
  */
 export function answerFor<User, Checked extends string = never>(
   authenticate: Authenticate<User>,
   ...checked: Checked[]
 ): Answer<User, Checked> {
   const checkedShape = v.object(Object.fromEntries(checked.map((name) => [name, v.unknown()])));
-  return (call: Call<never, unknown>, ...how: unknown[]) =>
-    serve(authenticate, checkedShape, call, (how.length > 1 ? how : [noParameters, ...how]) as never);
+  return (call: Call<never, unknown>, ...shapeAndHandler: unknown[]) => {
+    const hasShape = shapeAndHandler.length > 1;
+    const both = hasShape ? shapeAndHandler : [noParameters, ...shapeAndHandler];
+    serve(authenticate, checkedShape, call, both as never);
+  };
 }
 
 /** The refusal for a token without a valid login; its message tells an expired login from an ended or missing one. */
@@ -318,12 +331,13 @@ export const answer = answerFor((token): AccountRow => {
 /** Answers a call that visitors can make, too; for them `user` is undefined. */
 export const answerAll = answerFor(userByToken);
 
-// Searches all accounts, as the user may have logged in with another one since. Only the sender knows the key.
+// Tells whether a form with this idempotency key has arrived. Finds it for any account, as the user may have logged in
+// with another one since; only the sender knows the key.
 answerAll(checkSubmission, v.object({ key: v.string() }), ({ asked }) =>
   Boolean(row('SELECT 1 FROM sent WHERE key = ?', asked.key)),
 );
 
-/** Null for each required field of a shape. */
+/** An object with null for each required field of a shape. */
 export const emptyOf = ({ entries }: { entries: v.ObjectEntries }): Record<string, null> =>
   Object.fromEntries(
     Object.entries(entries).flatMap(([name, { type }]) => (type === 'optional' ? [] : [[name, null]])),

@@ -7,12 +7,15 @@ import { RESPONSE_ALREADY_SENT } from '@hono/node-server/utils/response';
 import { Hono } from 'hono';
 import { settings } from './settings';
 
-/** Serves the app itself: from its sources, reloading on save, or as it was built. */
+/**
+ * Serves the app itself: from its sources, reloading on save, or a build of it (`APP_DIR`). `socket` is the HTTP server
+ * below `server`: through it, open pages are told to reload.
+ */
 export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket: Server) {
-  // The first header keeps other sites from showing the app in a frame, where a tap could be misused. The second one
-  // keeps a page that has opened the app from navigating it later. It must depend on the address alone: a reload
-  // doesn't tell how the page was opened, and if it brings another header than the first load, going back loads the app
-  // anew, in the middle of a tap's action.
+  // The first header keeps other sites from showing the app in a frame, where they could misuse a tap. The second
+  // header keeps a page that has opened the app from navigating it later. A reload must bring the same second header as
+  // the first load did: otherwise the browser loads the app anew when the user goes back. So the header may only depend
+  // on the address, as a reload doesn't tell how the page was opened.
   server.use((c, next) => {
     c.env.outgoing.setHeader('Content-Security-Policy', "frame-ancestors 'self'");
     c.env.outgoing.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
@@ -48,13 +51,15 @@ export async function serveApp(server: Hono<{ Bindings: HttpBindings }>, socket:
 
 async function serveBuild(server: Hono<{ Bindings: HttpBindings }>, root: string) {
   const page = await readFile(join(root, 'index.html'), 'utf8');
-  // The second header makes the browser start a new process, which delays the first paint. It is left out if the user
-  // has opened the app directly; from another site, the user is redirected to an address that keeps it.
+  // `Cross-Origin-Opener-Policy` makes the browser start a new process, which delays the first paint. Users who open
+  // the app directly don't need this header. Users who come from another site are redirected to `/?linked`, which keeps
+  // it.
   server.get('/', (c) => {
-    const from = c.req.header('Sec-Fetch-Site');
+    const openedFrom = c.req.header('Sec-Fetch-Site');
     c.header('Vary', 'Sec-Fetch-Site');
-    if (from && c.req.query('linked') === undefined) {
-      if (!['none', 'same-origin'].includes(from))
+    if (openedFrom && c.req.query('linked') === undefined) {
+      // 'none': the user has typed the address, or opened a bookmark.
+      if (!['none', 'same-origin'].includes(openedFrom))
         return c.redirect(`/?linked${new URL(c.req.url).search.replace('?', '&')}`);
       c.env.outgoing.removeHeader('Cross-Origin-Opener-Policy');
     }

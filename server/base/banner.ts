@@ -3,7 +3,7 @@ import { answerAll } from './answer';
 import { id } from './shapes';
 import { bannersAt, type Banner } from '@/resources/base/banner';
 
-/** Banners outside of the home tab: a tap on these does nothing, so their links don't matter. */
+/** Banners outside of the home tab. Their links don't matter: a tap does nothing, or opens the same page for all. */
 const slides = (...names: string[]): Banner[] =>
   names.map((name, index) => ({
     imgUrl: `/images/banners/${name}.png`,
@@ -11,30 +11,31 @@ const slides = (...names: string[]): Banner[] =>
     linkType: 0,
   }));
 
-/** Where the home tab's banners lead: `linkType` 0 is a web address, 1 goods, 2 an activity. */
-const home: Pick<Banner, 'link' | 'linkType'>[] = [
+/** Where the home tab's banners lead: `linkType` 0 is a web address, 1 goods, 2 an activity, each by its id. */
+const homeLinks: Pick<Banner, 'link' | 'linkType'>[] = [
   { link: '/service/sorting', linkType: 0 },
-  // The reading club is the first activity that there was, the recycling day the second.
+  // The demo data has the reading club as activity 1, and the recycling day as activity 2.
   { link: '1', linkType: 2 },
   { link: '2', linkType: 2 },
 ];
-/** Leads to goods in the older points shop. */
+/** The home tab's last banner, which leads to goods of the older points shop. */
 const pointsGoodsBanner = { imgUrl: '/images/banners/mall-1.png', link: '3', linkType: 1 };
 
-/**
- * Banners by their place in the app (`typeId`): 1 is the home tab, 5 (also a page of brands) and 9 are the recycling
- * homes, 8 is the list of activities.
- */
+/** Banners by their place in the app (`typeId`). */
 const banners: Record<number, Banner[]> = {
-  1: home
+  // The home tab.
+  1: homeLinks
     .map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link }))
     .concat(pointsGoodsBanner),
-  // The storefront's home, its page of brands with a heading, and the one for new neighbours.
+  // The storefront's home, the heading of its page of brands, and its page for new neighbours.
   3: slides('shop-1', 'shop-2', 'shop-3'),
   6: slides('brands'),
   7: slides('welcome'),
+  // A home of recycling, and the storefront's page of brands.
   5: slides('partner-1', 'partner-2'),
+  // The list of activities.
   8: slides('activity-1', 'activity-2', 'activity-3'),
+  // The other home of recycling.
   9: slides('partner-1', 'partner-2', 'partner-3'),
 };
 

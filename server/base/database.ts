@@ -12,7 +12,7 @@ let db: Database.Database;
 const schemas: string[] = [];
 const seeds: (() => void)[] = [];
 
-/** Registers the tables of a record, and a function that fills them on the first start. */
+/** Registers tables by the SQL that creates them, and a function that adds their demo data on the first start. */
 export function table(schema: string, seed?: () => void) {
   schemas.push(schema);
   if (seed) seeds.push(seed);
@@ -35,11 +35,12 @@ function archiveDatabase() {
   console.log(`The tables have changed: fresh records are begun, and the old ones lie in ${archived}`);
 }
 
-/** Opens the database, and begins a new one if the tables have changed since it was written. */
+/** Opens the database. If the declared tables have changed since the last start, begins a new one. */
 export function openDatabase() {
   mkdirSync(settings.dataDir, { recursive: true });
   // Sorted, because the order in which files declare their tables doesn't matter.
   const tables = schemas.toSorted().join('\n');
+  // A hash of all tables, stored in the database as its `user_version`. A new database has version 0.
   const version = createHash('sha1').update(tables).digest().readInt32LE() & 0x7fffffff;
   open();
   const storedVersion = rows<{ user_version: number }>('PRAGMA user_version')[0]!.user_version;
@@ -69,9 +70,13 @@ function prepare(sql: string) {
   return statement;
 }
 
-// Values are passed as an array: a single null as an argument would count as missing.
+/**
+ * All rows that a query finds. The values for its question marks are passed on as an array: a single null as an
+ * argument would count as missing.
+ */
 export const rows = <T>(sql: string, ...values: Value[]) => prepare(sql).all(values) as T[];
 
+/** The first row that a query finds; undefined if there is none. */
 export const row = <T>(sql: string, ...values: Value[]) => rows<T>(sql, ...values)[0];
 
 /** Runs a statement that changes records. Answers how many it has changed, and the id of an added one. */
@@ -81,16 +86,17 @@ export function run(sql: string, ...values: Value[]) {
 }
 
 /** Adds a record, given by its column names, and answers its id. Column names must never come from a request. */
-export function insert(into: string, record: Record<string, Value>) {
+export function insert(tableName: string, record: Record<string, Value>) {
   const columns = Object.keys(record);
-  const marks = columns.map(() => '?').join(', ');
-  return run(`INSERT INTO ${into} (${columns.join(', ')}) VALUES (${marks})`, ...Object.values(record)).id;
+  const placeholders = columns.map(() => '?').join(', ');
+  const sql = `INSERT INTO ${tableName} (${columns.join(', ')}) VALUES (${placeholders})`;
+  return run(sql, ...Object.values(record)).id;
 }
 
-/** Sets columns of all records that match `where`, and answers how many these are. */
-export function update(table: string, record: Record<string, Value>, where: string, ...values: Value[]) {
+/** Sets the columns in `record` for all rows that match `where`, and answers how many rows these are. */
+export function update(tableName: string, record: Record<string, Value>, where: string, ...values: Value[]) {
   const columns = Object.keys(record).map((column) => `${column} = ?`);
-  const sql = `UPDATE ${table} SET ${columns.join(', ')} WHERE ${where}`;
+  const sql = `UPDATE ${tableName} SET ${columns.join(', ')} WHERE ${where}`;
   return run(sql, ...Object.values(record), ...values).changes;
 }
 

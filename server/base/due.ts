@@ -2,21 +2,22 @@ import { insert, row, rows, run, table, transaction } from './database';
 
 /**
  * Jobs that run at a set time, such as closing an unpaid order. They are stored in the database, so that they survive a
- * restart, and each of them runs once.
+ * restart, and each of them runs once. `kind` tells what to do, `reference` with which record, and `at` when, in
+ * milliseconds.
  */
 table(`CREATE TABLE due (id INTEGER PRIMARY KEY, at INTEGER NOT NULL, kind TEXT NOT NULL, reference TEXT NOT NULL);
   CREATE INDEX due_at ON due (at);`);
 
-type Handle = (reference: string) => void;
-const handlers = new Map<string, Handle>();
+type JobHandler = (reference: string) => void;
+const handlers = new Map<string, JobHandler>();
 
-/** Registers what a job of this kind does. It runs in the transaction that deletes the job. */
-export const onJob = (kind: string, handle: Handle) => void handlers.set(kind, handle);
+/** Registers the function that runs jobs of this kind. It runs in the transaction that deletes the job. */
+export const onJob = (kind: string, handle: JobHandler) => void handlers.set(kind, handle);
 
 /** Schedules a job in `delay` milliseconds. Call it in the transaction that makes the job necessary. */
 export function scheduleJob(delay: number, kind: string, reference: string | number) {
   insert('due', { at: Date.now() + delay, kind, reference: String(reference) });
-  // Runs after that transaction has ended.
+  // `setImmediate` waits until the caller's transaction has ended.
   setImmediate(runDueJobs);
 }
 
@@ -46,6 +47,7 @@ export function runDueJobs() {
     console.error(error);
     timer = setTimeout(runDueJobs, RETRY_MS);
   }
+  // The timer alone doesn't keep a process running, such as a test.
   timer?.unref();
 }
 

@@ -3,14 +3,15 @@ import { answerAll, Refusal } from './answer';
 import { text } from './shapes';
 import { anyOfficeRecord, INVESTMENT_POSTER, type Poster } from '@/resources/base/officeText';
 
-const list = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
+const numberedList = (...lines: string[]) => `<ol>${lines.map((line) => `<li>${line}</li>`).join('')}</ol>`;
 
 /**
  * Texts and posters of the back office by their `typeId`: 1 is advice on pickups, 3 are the rules for spending points.
+ * The poster stands above the form for companies that want to run this service in their city.
  */
 const records: Record<string, { content: string } | Poster> = {
   1: {
-    content: list(
+    content: numberedList(
       '请在预约的时间段内留人在家，并保持手机畅通。回收员出发前会给您打电话。',
       '页面上的预估是您大约能收到的钱，您不用付款。价格以当天的回收价和上门称得的重量为准。',
       '纸箱请拆平捆好，瓶罐请倒空，衣物请洗净晾干并装袋。',
@@ -20,7 +21,7 @@ const records: Record<string, { content: string } | Poster> = {
     ),
   },
   3: {
-    content: list(
+    content: numberedList(
       '兑换时扣除积分，不另收费；邮费由商城承担。',
       '选好规格和数量，确认收货地址后提交订单，积分随即扣除。',
       '积分不足时无法兑换。分类投放垃圾可以得到积分。',
@@ -28,7 +29,8 @@ const records: Record<string, { content: string } | Poster> = {
       '积分不能转让，也不能兑换现金。',
     ),
   },
-  // The phone line and the form are placed below the poster's scene on phones of any width.
+  // All heights are in px from the top of the poster. The phone number and the form start below the picture's scene, on
+  // phones of any width.
   [INVESTMENT_POSTER]: {
     img: '/images/investment/poster.png',
     button: '/images/investment/button.png',

@@ -1,20 +1,22 @@
 import { row, rows } from './database';
 import type { PageAsked } from '@/resources/base/call';
 
-const count = (value: unknown, usual: number) => Math.max(1, Math.floor(Number(value)) || usual);
+/** A requested page or size as a whole number from 1 on; `fallback` if the request has none. */
+const atLeastOne = (value: unknown, fallback: number) => Math.max(1, Math.floor(Number(value)) || fallback);
 
 /** The requested page of a list, and the number of its last page; pages count from 1. */
 export function pageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
-  const [page, size] = [count(asked.page, 1), count(asked.size, 10)];
+  const [page, size] = [atLeastOne(asked.page, 1), atLeastOne(asked.size, 10)];
   return { list: all.slice((page - 1) * size, page * size), lastPage: Math.ceil(all.length / size) };
 }
 
-/** `pageOf` in the mall's format. */
+/** The result of `pageOf` in the mall's format. */
 export function mallPageOf<T>(all: T[], asked: { page?: unknown; size?: unknown }) {
   const { list, lastPage } = pageOf(all, asked);
   return { list, pagination: { page_count: lastPage } };
 }
 
+/** The values for the question marks of a query. */
 type Values = (string | number | null)[];
 
 /** The values of `LIMIT ? OFFSET ?` for a page. */
@@ -31,7 +33,7 @@ export function pageOfRows<T>(asked: PageAsked, sql: string, ...values: Values) 
   return { list, total, lastPage: Math.ceil(total / asked.size) };
 }
 
-/** `pageOfRows` in the mall's format. */
+/** The result of `pageOfRows` in the mall's format. */
 export function mallPageOfRows<T>(asked: PageAsked, sql: string, ...values: Values) {
   const { list, lastPage } = pageOfRows<T>(asked, sql, ...values);
   return { list, pagination: { page_count: lastPage } };

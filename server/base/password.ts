@@ -4,6 +4,8 @@ import { row, run, table } from './database';
 import { settings } from './settings';
 import { MAX_WRONG_PASSWORDS, PASSWORD_LOCK_TIME } from '@/resources/base/password';
 
+// The wrong tries in a row. `road` has the `rateLimitKey`: whose tries count together, and for what, such as
+// "login 13800000001".
 table('CREATE TABLE wrong_passwords (road TEXT PRIMARY KEY, count INTEGER NOT NULL, at INTEGER NOT NULL);');
 
 /** Hashes in the background, so that other requests don't have to wait for it. */
@@ -21,7 +23,7 @@ export function demoPassword() {
   return (hashedDemoPassword ||= `${salt.toString('hex')}:${scryptSync(settings.demoPassword, salt, 32).toString('hex')}`);
 }
 
-/** The number of recent wrong tries for a key, such as `login 13800000001`. */
+/** The number of wrong tries in a row; 0 if the last one was longer ago than the lock lasts. */
 function recentWrongTries(rateLimitKey: string) {
   const wrong = row<{ count: number; at: number }>(
     'SELECT * FROM wrong_passwords WHERE road = ?',
@@ -29,9 +31,11 @@ function recentWrongTries(rateLimitKey: string) {
   );
   return wrong && Date.now() - wrong.at <= PASSWORD_LOCK_TIME ? wrong.count : 0;
 }
-/** Whether there were too many wrong tries in a row: then even the right password is refused for a while (`REST`). */
-export const isRateLimited = (rateLimitKey: string, most = MAX_WRONG_PASSWORDS) =>
-  recentWrongTries(rateLimitKey) >= most;
+
+/** Whether there were too many wrong tries: then even the right password is refused for a while. */
+export const isRateLimited = (rateLimitKey: string, maxTries = MAX_WRONG_PASSWORDS) =>
+  recentWrongTries(rateLimitKey) >= maxTries;
+
 export const countWrongTry = (rateLimitKey: string) =>
   run(
     'INSERT OR REPLACE INTO wrong_passwords VALUES (?, ?, ?)',
@@ -41,8 +45,9 @@ export const countWrongTry = (rateLimitKey: string) =>
   );
 
 /**
- * Whether a password is the stored one; `refused` means that there were too many wrong tries before. If the stored one
- * changes during the check, the password counts as wrong: the login would outlive the change.
+ * Checks whether a password is the stored one (`right`). It is `refused` unchecked if there were too many wrong tries
+ * before. If the user changes the stored password during the check, the old one counts as wrong: otherwise a thief
+ * could still log in with it.
  */
 export async function checkPassword(rateLimitKey: string, password: string, readStored: () => string | null) {
   if (isRateLimited(rateLimitKey)) return { right: false, refused: true };
@@ -57,5 +62,6 @@ export async function checkPassword(rateLimitKey: string, password: string, read
   return { right, refused: false };
 }
 
+/** Forgets the wrong tries, which ends the lock. */
 export const resetRateLimit = (rateLimitKey: string) =>
   run('DELETE FROM wrong_passwords WHERE road = ?', rateLimitKey);

@@ -1,11 +1,11 @@
-/** A made-up change of a purse: days before the first start, time of day, amount, and reason. */
-export type PastChange = [days: number, clock: string, amount: number, reason: string];
+/** A made-up change of the demo resident's balance or points; `daysAgo` counts back from the first start. */
+export type PastChange = [daysAgo: number, time: string, amount: number, reason: string];
 
 /**
- * What was added to the demo resident's balance at the mall in the last months, in cents. Its purchases come from the
- * seeds of the orders.
+ * Money added to the demo resident's balance at the mall, in cents. The purchases paid from it are made up together
+ * with the orders.
  */
-export const pastMoney: PastChange[] = [
+export const pastRecharges: PastChange[] = [
   [78, '09:31', 200_00, '余额充值'],
   [78, '09:31', 4_00, '充值赠送'],
   [48, '20:05', 500_00, '余额充值'],
@@ -14,7 +14,7 @@ export const pastMoney: PastChange[] = [
 ];
 
 /** Changes of the demo resident's points at the mall. */
-export const pastPoints: PastChange[] = [
+export const pastPointChanges: PastChange[] = [
   [80, '08:20', 1000, '新会员注册赠送'],
   [48, '20:05', 100, '充值赠送'],
   [44, '19:12', 300, '购物赠送'],

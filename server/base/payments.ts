@@ -3,7 +3,7 @@ import * as v from 'valibot';
 import { accountByPhone, demo, type AccountRow } from './accountRecords';
 import { answer, answerAll, local, Refusal } from './answer';
 import { insert, row, run, table, transaction } from './database';
-import { pastMoney, pastPoints, type PastChange } from './paymentSeeds';
+import { pastPointChanges, pastRecharges, type PastChange } from './paymentSeeds';
 import {
   alipayOrder,
   notifyMall,
@@ -36,7 +36,10 @@ import {
 /** The channels by which a payment is made; `huodao` is cash on delivery, or at a store's counter. */
 export type PaymentChannel = 'balance' | 'huodao' | Provider;
 
-/** A payment order: one user pays it, once. Amounts are in cents. */
+/**
+ * A payment order: one user pays it, once. Amounts are in cents. `no` is its number, `seller` the server that gets the
+ * money: 'own' or 'mall'.
+ */
 export interface Payment extends Bill {
   id: number;
   account: number;
@@ -50,6 +53,7 @@ export interface Payment extends Bill {
   paid_at: number | null;
 }
 
+// `refunds` has what was paid back of each payment; its `reference` names the reason, so that none is refunded twice.
 table(
   `CREATE TABLE pay_passwords (account INTEGER PRIMARY KEY REFERENCES accounts, password TEXT NOT NULL);
   CREATE TABLE payments (
@@ -63,14 +67,12 @@ table(
   );`,
   () => {
     const resident = accountByPhone(demo.resident)!.id;
-    const addHistory = (purse: typeof mallMoney, changes: PastChange[]) => {
-      for (const [days, clock, amount, reason] of changes) {
-        const day = dayIn(-days);
-        purse.change(resident, amount, reason, paymentNo(), `${day} ${clock}:00`);
-      }
+    const addHistory = (target: typeof mallMoney, changes: PastChange[]) => {
+      for (const [daysAgo, time, amount, reason] of changes)
+        target.change(resident, amount, reason, paymentNo(), `${dayIn(-daysAgo)} ${time}:00`);
     };
-    addHistory(mallMoney, pastMoney);
-    addHistory(mallPoints, pastPoints);
+    addHistory(mallMoney, pastRecharges);
+    addHistory(mallPoints, pastPointChanges);
   },
 );
 
@@ -85,22 +87,23 @@ const payPasswordOf = (account: number) =>
   null;
 export const hasPayPassword = (account: number) => payPasswordOf(account) !== null;
 
+/** The values of a new payment; `roads` are the offered channels. */
 type NewPayment = Pick<Payment, 'account' | 'kind' | 'title' | 'amount'> &
   Partial<Pick<Payment, 'seller' | 'reference'>> & { roads?: PaymentChannel[] };
 
 const paymentNo = () => randomUUID().replaceAll('-', '');
 
-/** Opens a payment order; at the mall its id is what the payment panel takes. */
+/** Opens a payment order. For the mall's payments, the app opens its payment panel with the order's `id`. */
 export function newPayment({ seller = 'mall', reference = '', roads, ...payment }: NewPayment): Payment {
-  const offered = (roads ?? ['balance', 'alipay', 'wxpay']).join();
-  return paymentOf(insert('payments', { ...payment, no: paymentNo(), seller, reference, roads: offered }))!;
+  const channels = (roads ?? ['balance', 'alipay', 'wxpay']).join();
+  return paymentOf(insert('payments', { ...payment, no: paymentNo(), seller, reference, roads: channels }))!;
 }
 
 export const paymentOf = (id: number) => row<Payment>('SELECT * FROM payments WHERE id = ?', id);
 
 /**
- * Refunds `cents` of a payment by the channel it came by: once for each `reference`, and never more than was paid in
- * total. Call it in the transaction that causes the refund.
+ * Refunds `cents` of a payment by the channel by which it was paid. Each `reference` is refunded only once, and all
+ * refunds together never exceed the payment. Call this in the transaction that causes the refund.
  */
 export function refund(id: number, cents: number, reference: string) {
   transaction(() => {
@@ -112,29 +115,30 @@ export function refund(id: number, cents: number, reference: string) {
       id,
     )!;
     if (sum > amount) throw new Refusal('退款金额超过实付金额');
-    // What was paid in cash is refunded to the balance.
+    // A payment in cash ('huodao') is refunded to the balance.
     if (road === 'balance' || road === 'huodao')
       mallMoney.change(account, cents, `${title}退款`, `${no}-${count}`);
     else refundBill(no, cents);
   });
 }
 
-const handlers = new Map<string, (payment: Payment) => void>();
+const paidHandlers = new Map<string, (payment: Payment) => void>();
 
 /**
  * Registers what happens when a payment of this kind is paid. It runs once for each payment, in the transaction that
  * marks it as paid; by throwing a refusal it refuses the money.
  */
-export const onPaid = (kind: string, handle: (payment: Payment) => void) => void handlers.set(kind, handle);
+export const onPaid = (kind: string, handle: (payment: Payment) => void) =>
+  void paidHandlers.set(kind, handle);
 
-const checks = new Map<string, (payment: Payment) => void>();
+const paymentChecks = new Map<string, (payment: Payment) => void>();
 
 /**
  * Registers a check that refuses orders which can't be paid any more. It runs before the user chooses a payment method,
  * and again when the money comes.
  */
 export const addPaymentCheck = (kind: string, check: (payment: Payment) => void) =>
-  void checks.set(kind, check);
+  void paymentChecks.set(kind, check);
 
 const counterChecks = new Map<string, (payment: Payment) => boolean>();
 
@@ -148,16 +152,17 @@ export function completePayment(payment: Payment, road: PaymentChannel) {
   transaction(() => {
     const sql = 'UPDATE payments SET road = ?, paid_at = ? WHERE id = ? AND road IS NULL';
     if (!run(sql, road, Date.now(), id).changes) throw new Refusal('订单已支付');
-    checks.get(kind)?.(payment);
+    paymentChecks.get(kind)?.(payment);
     if (road === 'balance' && amount) mallMoney.change(account, -amount, title, no);
-    handlers.get(kind)?.(paymentOf(id)!);
+    paidHandlers.get(kind)?.(paymentOf(id)!);
   });
 }
 
-const signed = v.object({ notice: text(500), sign: text() });
+const signedNotice = v.object({ notice: text(500), sign: text() });
 
+// Alipay and WeChat Pay (`provider.ts`) notify the server that gets the money, once the user has paid.
 for (const notify of [notifyOwn, notifyMall])
-  answerAll(notify, signed, ({ asked }) => {
+  answerAll(notify, signedNotice, ({ asked }) => {
     const { no, amount, provider } = readNotice(asked);
     const payment = row<Payment>('SELECT * FROM payments WHERE no = ?', no);
     if (!payment || payment.amount !== amount) throw new Refusal('订单不存在');
@@ -165,13 +170,16 @@ for (const notify of [notifyOwn, notifyMall])
     if (payment.road !== provider) completePayment(payment, provider);
   });
 
+/** An unpaid payment order of this user; refuses if it can't be paid, or not by the channel `road`. */
 function findUnpaid(user: AccountRow, id: number, road?: string) {
   const payment = paymentOf(id);
+  // Payments to the own server only go through Alipay or WeChat Pay, and never use these calls.
   if (payment?.account !== user.id || payment.seller !== 'mall') throw new Refusal('订单不存在');
   if (payment.road) throw new Refusal('订单已支付');
-  checks.get(payment.kind)?.(payment);
-  const offered = payment.amount ? payment.roads.split(',') : ['balance'];
-  if (road && !offered.includes(road)) throw new Refusal('该订单不支持此支付方式');
+  paymentChecks.get(payment.kind)?.(payment);
+  // If nothing is to be paid, the app completes the order as a payment from the balance.
+  const channels = payment.amount ? payment.roads.split(',') : ['balance'];
+  if (road && !channels.includes(road)) throw new Refusal('该订单不支持此支付方式');
   return payment;
 }
 
@@ -185,6 +193,7 @@ function methodsFor(payment: Payment, account: number): PaymentMethod[] {
       icon: '/images/payment/balance.png',
       disabled: isShort,
       desc: isShort ? '账户余额不足' : `可用余额 ¥${centsText(balance)}`,
+      // The app asks for the pay password; `is_pay_password` tells whether the user has set one.
       is_open_pay_password: 1,
       is_pay_password: Number(hasPayPassword(account)),
     },
@@ -200,18 +209,20 @@ function methodsFor(payment: Payment, account: number): PaymentMethod[] {
   return (roads.split(',') as PaymentChannel[]).map((key) => ({ key, ...all[key] }));
 }
 
-const order = v.object({ id: id() });
+/** The id of a payment order. */
+const paymentId = v.object({ id: id() });
 
-answer(paymentState, order, ({ asked, user }) => {
+answer(paymentState, paymentId, ({ asked, user }) => {
   const payment = paymentOf(asked.id);
   return { is_pay: payment?.account === user.id && payment.road ? (1 as const) : (0 as const) };
 });
 
-answer(paymentMethods, order, ({ asked, user }) => {
+answer(paymentMethods, paymentId, ({ asked, user }) => {
   const payment = findUnpaid(user, asked.id);
   return { amount: centsText(payment.amount), list: methodsFor(payment, user.id) };
 });
 
+/** Answers what the app needs for the chosen channel (`pay_type`): the provider's order, or amount and balance. */
 answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id, pay_type }, user }) => {
   const payment = findUnpaid(user, id, pay_type);
   if (pay_type === 'alipay') return { url: '/local/provider', body: alipayOrder(payment) };
@@ -239,7 +250,7 @@ answer(
   },
 );
 
-answer(payOnDelivery, order, ({ asked, user }) =>
+answer(payOnDelivery, paymentId, ({ asked, user }) =>
   completePayment(findUnpaid(user, asked.id, 'huodao'), 'huodao'),
 );
 
@@ -247,30 +258,31 @@ answer(checkPayPassword, v.object({ pay_password: text() }), ({ asked, user }) =
   requirePassword(user, asked.pay_password),
 );
 
-const newPassword = v.object({
+const newPasswordForm = v.object({
   pay_password: v.pipe(text(), v.regex(/^\d{6}$/, '请输入6位数字密码')),
   verify_pay_password: text(),
 });
 
-function readRepeated({ pay_password, verify_pay_password }: v.InferOutput<typeof newPassword>) {
+/** The new pay password, if it was typed the same twice. */
+function readNewPassword({ pay_password, verify_pay_password }: v.InferOutput<typeof newPasswordForm>) {
   if (pay_password !== verify_pay_password) throw new Refusal('两次输入的密码不一致');
   return pay_password;
 }
 
-answer(setPayPassword, newPassword, async ({ asked, user }) => {
-  const password = await hashPassword(readRepeated(asked));
+answer(setPayPassword, newPasswordForm, async ({ asked, user }) => {
+  const password = await hashPassword(readNewPassword(asked));
   if (hasPayPassword(user.id)) throw new Refusal('您已设置过支付密码');
   insert('pay_passwords', { account: user.id, password });
   return '设置成功';
 });
 
-const changedPassword = v.object({ ...newPassword.entries, old_pay_password: text() });
+const passwordChangeForm = v.object({ ...newPasswordForm.entries, old_pay_password: text() });
 
-answer(updatePayPassword, changedPassword, async ({ asked, user }) => {
-  const next = readRepeated(asked);
+answer(updatePayPassword, passwordChangeForm, async ({ asked, user }) => {
+  const password = readNewPassword(asked);
   if (!hasPayPassword(user.id)) throw new Refusal('您尚未设置支付密码');
   await requirePassword(user, asked.old_pay_password);
-  run('UPDATE pay_passwords SET password = ? WHERE account = ?', await hashPassword(next), user.id);
+  run('UPDATE pay_passwords SET password = ? WHERE account = ?', await hashPassword(password), user.id);
   return '修改成功';
 });
 
@@ -291,8 +303,8 @@ local(
 );
 
 /**
- * Payment orders to try the payment panel with. They top up the user's balance, so the call exists only where the
- * workshop does.
+ * Opens a payment order, to try the payment panel with. This can add money to the user's balance, so the call exists
+ * only where the workshop does.
  */
 if (settings.widgets)
   answer(openSamplePayment, v.object({ road: text() }), ({ asked: { road }, user }) => {
@@ -303,6 +315,7 @@ if (settings.widgets)
     ]);
     const amount = amounts.get(road) ?? 39_90;
     const missing = amount - mallMoney.balance(user.id);
+    // A sample payment from the balance has to succeed.
     if (road === 'balance' && missing > 0) mallMoney.change(user.id, missing, '余额充值');
     const roads: PaymentChannel[] = ['balance', 'alipay', 'wxpay', 'huodao'];
     const { id } = newPayment({ account: user.id, kind: 'sample', title: '竹编收纳篮', amount, roads });

@@ -8,9 +8,9 @@ import { centsText } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
 
 /**
- * Simulates the payment providers, Alipay and WeChat Pay. In a browser the app shows a payment dialog in place of
- * theirs, and loads the bill from here. When the user pays, the provider notifies the seller's server; the app never
- * does that.
+ * Simulates the payment providers, Alipay and WeChat Pay. In a browser the app shows its own payment dialog instead of
+ * the provider's, and loads the bill from here. When the user pays, the provider notifies the server of the seller: a
+ * payment never counts because the app says so.
  */
 
 export type Provider = 'alipay' | 'wxpay';
@@ -25,6 +25,7 @@ export interface Signed {
 export const notifyOwn = own<Signed>('/wxPay/notify');
 export const notifyMall = mall<Signed>('payment.notify');
 
+/** The two servers that sell something: their names on a bill, and how the provider notifies them of a payment. */
 const sellers = {
   own: { name: appName, notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
   mall: {
@@ -35,6 +36,7 @@ const sellers = {
 
 /** A bill that a seller asks the provider to collect. */
 export interface Bill {
+  /** The number of the bill. */
   no: string;
   seller: keyof typeof sellers;
   title: string;
@@ -42,8 +44,11 @@ export interface Bill {
   amount: number;
 }
 
+/** Tells a seller that a bill was paid. */
 export interface Notice {
+  /** The number of the bill. */
   no: string;
+  /** In cents. */
   amount: number;
   provider: Provider;
 }
@@ -58,10 +63,11 @@ table(`CREATE TABLE bills (
   refunded INTEGER NOT NULL DEFAULT 0
 );`);
 
+/** Stores a bill, unless it is known already: a user can start the same payment several times. */
 const storeBill = ({ no, seller, title, amount }: Bill) =>
   run('INSERT OR IGNORE INTO bills VALUES (?, ?, ?, ?, 0)', no, seller, title, amount);
 
-/** The order text that the app hands to Alipay. */
+/** The order text that the app hands to Alipay, with Alipay's names for the fields. */
 export function alipayOrder(bill: Bill) {
   storeBill(bill);
   const order = new URLSearchParams({
@@ -73,7 +79,7 @@ export function alipayOrder(bill: Bill) {
   return order.toString();
 }
 
-/** The order that the app hands to WeChat Pay. */
+/** The order that the app hands to WeChat Pay, with WeChat Pay's names for the fields. */
 export function wxpayOrder(bill: Bill) {
   storeBill(bill);
   const order = {
@@ -87,7 +93,7 @@ export function wxpayOrder(bill: Bill) {
   return { ...order, sign: signature(JSON.stringify(order)) };
 }
 
-/** The content of a notice, after checking its signature. */
+/** Checks the signature of a notice, and answers its content. */
 export function readNotice({ notice, sign }: Signed): Notice {
   if (!verify(null, Buffer.from(notice), publicKey, Buffer.from(sign, 'base64')))
     throw new Refusal('签名错误', 403);
@@ -106,15 +112,17 @@ export function refundBill(no: string, cents: number) {
   if (!run(sql, cents, no, cents).changes) throw new Refusal('退款金额超过实付金额');
 }
 
+/** Answers what the payment dialog shows of a bill. */
 local('/local/provider/bill', v.object({ no: text() }), (asked) => {
   const { seller, amount, refunded } = billOf(asked.no);
   return { payee: sellers[seller].name, amount: centsText(amount), refunded: centsText(refunded) };
 });
 
-const paying = v.object({ no: text(), provider: oneOf(['alipay', 'wxpay']) });
+const payForm = v.object({ no: text(), provider: oneOf(['alipay', 'wxpay']) });
 
-local('/local/provider/pay', paying, async ({ provider, ...asked }) => {
-  const { no, seller, amount } = billOf(asked.no);
+/** Is called when the user pays in the payment dialog. */
+local('/local/provider/pay', payForm, async ({ provider, no }) => {
+  const { seller, amount } = billOf(no);
   const notice = JSON.stringify({ no, amount, provider } satisfies Notice);
   const answer = await sellers[seller].notify({
     method: 'POST',
@@ -122,6 +130,7 @@ local('/local/provider/pay', paying, async ({ provider, ...asked }) => {
     body: JSON.stringify({ notice, sign: signature(notice) }),
   });
   const { code, msg, message } = await answer.json();
-  // If the seller refuses the payment, it fails for the user as well.
+  // If the seller refuses the payment, it fails for the user as well. 0 is the mall's code for a success, 200 the own
+  // server's.
   if (code !== 0 && code !== 200) throw new Refusal(msg || message);
 });

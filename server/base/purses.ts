@@ -4,6 +4,8 @@ import { insert, row, rows, run, table, transaction } from './database';
 import { limitAndOffset } from './paging';
 import { timeChange } from '@/resources/base/format';
 
+// `purses` has the balances, and `purse_log` every change of them; `reference` names the record that caused the change,
+// such as a payment. `cents` are points in purses for points.
 table(
   `CREATE TABLE purses (
     kind TEXT NOT NULL, account INTEGER NOT NULL REFERENCES accounts,
@@ -17,6 +19,7 @@ table(
   CREATE INDEX purse_log_of ON purse_log (account, kind, at);`,
 );
 
+// Adds the balances of a merged account to those of the remaining one.
 onAccountsMerged((from, into) => {
   run(
     `INSERT INTO purses SELECT kind, ?, cents FROM purses WHERE account = ?
@@ -27,6 +30,7 @@ onAccountsMerged((from, into) => {
   run('DELETE FROM purses WHERE account = ?', from);
 });
 
+/** A change of a balance. */
 export interface PurseEntry {
   id: number;
   cents: number;
@@ -36,10 +40,10 @@ export interface PurseEntry {
 }
 
 /**
- * A kind of purse: what each account holds, in cents or points, with a log of all changes. `short` is the message for a
- * change beyond the balance.
+ * Declares a kind of purse, such as the points for sorting: what each account has, in cents or points, with a log of
+ * all changes. `tooLittleMessage` is the message for users who want to spend more than they have.
  */
-export function purse(kind: string, short: string) {
+export function purse(kind: string, tooLittleMessage: string) {
   const balance = (account: number) =>
     row<{ cents: number }>('SELECT cents FROM purses WHERE kind = ? AND account = ?', kind, account)?.cents ??
     0;
@@ -64,21 +68,21 @@ export function purse(kind: string, short: string) {
     /** Adds `cents`, or takes them if negative. Call it in the transaction that causes the change. */
     change(account: number, cents: number, reason: string, reference = '', at = timeChange(new Date())) {
       transaction(() => {
-        if (balance(account) + cents < 0) throw new Refusal(short);
+        if (balance(account) + cents < 0) throw new Refusal(tooLittleMessage);
         run('INSERT OR IGNORE INTO purses VALUES (?, ?, 0)', kind, account);
         run('UPDATE purses SET cents = cents + ? WHERE kind = ? AND account = ?', cents, kind, account);
         insert('purse_log', { kind, account, cents, reason, reference, at });
       });
     },
-    /** Entries of a reason whose time begins with `period`, newest first. */
+    /** The entries with this reason in a `period`, such as "2026-12" or "2026-12-24"; newest first. */
     entries: (account: number, reason: string, period = '') =>
       findEntries(account, `reason = ? AND at LIKE ? || '%'`, [reason, period]),
-    /** Entries of all reasons whose time begins with `period`, newest first. */
+    /** The entries of all reasons in a `period`, newest first. */
     log: (account: number, period: string, page?: number, size?: number) =>
       findEntries(account, `at LIKE ? || '%'`, [period], page, size),
-    /** All entries that have added to the purse, or all that have taken from it. */
-    changes: (account: number, side: 'in' | 'out') =>
-      findEntries(account, side === 'in' ? 'cents > 0' : 'cents < 0'),
+    /** All entries that have added to the purse ('in'), or all that have taken from it ('out'). */
+    changes: (account: number, direction: 'in' | 'out') =>
+      findEntries(account, direction === 'in' ? 'cents > 0' : 'cents < 0'),
     /** An entry by its id, if it belongs to the account. */
     entry: (account: number, id: number) => findEntries(account, 'id = ?', [id])[0],
   };

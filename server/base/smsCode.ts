@@ -13,20 +13,22 @@ table(
   'CREATE TABLE sms (phone TEXT PRIMARY KEY, code TEXT, at INTEGER NOT NULL, sent INTEGER, tries INTEGER);',
 );
 
+/** The latest code sent to a phone. */
 interface SmsRow {
-  /** Null once it has been used. */
+  /** The code; null once it has been used. */
   code: string | null;
-  /** When it was sent. */
+  /** The time when the code was sent, in milliseconds. */
   at: number;
-  /** The number of codes sent to this phone without a long pause, and of wrong tries with this code. */
+  /** The number of codes sent to this phone in a row, without a pause of `SMS_CODES_PAUSE` between them. */
   sent: number;
+  /** The number of wrong tries with this code. */
   tries: number;
 }
 const smsOf = (phone: string) => row<SmsRow>('SELECT * FROM sms WHERE phone = ?', phone);
 
 /**
- * Sends a new verification code, or answers the reason why it can't. Codes for anything but a login are kept apart by a
- * suffix of the number: "13800000001#form".
+ * Sends a new code to a phone number, or answers the reason why it can't. The mall's forms add "#form" to the number,
+ * as in "13800000001#form": their codes are stored apart from those for the account, and aren't valid there.
  */
 export function sendCode(phone: string): string | undefined {
   const last = smsOf(phone);
@@ -40,7 +42,7 @@ export function sendCode(phone: string): string | undefined {
   console.log(`SMS to ${phone.split('#')[0]}: 您的验证码是 ${code}，${SMS_CODE_TTL / MINUTE}分钟内有效。`);
 }
 
-/** The last code sent to a number, with or without such a suffix. */
+/** The last code sent to a phone number, also if it was for a form of the mall. */
 export const lastCode = (phone: string) =>
   row<SmsRow>(
     `SELECT * FROM sms WHERE phone = ? OR instr(phone, ? || '#') = 1 ORDER BY at DESC`,
@@ -49,8 +51,9 @@ export const lastCode = (phone: string) =>
   )?.code;
 
 /**
- * Checks a code and marks it as used, or answers why it is refused; with `keep` it can be used again. After too many
- * wrong tries a code is worthless. Call this outside of other transactions: a rollback would undo the count of tries.
+ * Checks a code and marks it as used, or answers why it is refused. With `keep` a valid code can be used again. After
+ * too many wrong tries a code is invalid. Call this outside of other transactions: a rollback would undo the count of
+ * tries.
  */
 export function consumeSmsCode(phone: string, code: string, keep = false): string | undefined {
   return transaction(() => {

@@ -3,20 +3,21 @@ import { answerAll } from './answer';
 import { id, maybe } from './shapes';
 import { types, type TypeRecord } from '@/resources/base/type';
 
+/** A type to add, with its subtypes (`below`). */
 type NewType = Pick<TypeRecord, 'typeName' | 'imgUrl'> & { below?: NewType[] };
 
-/** The types of goods and of forum articles; a type can have subtypes. */
+/** The types (categories) of goods and of forum articles; `propertyId` is one of `categorySets`. */
 const allTypes: (TypeRecord & { propertyId: number })[] = [];
 
 /**
- * Adds the types of one area in their order, such as those of goods; `propertyId` is the area's id in `typesOf`.
- * Answers the types' ids, which are the same after each start: 101, 102 …, and 10101, 10102 … for the subtypes of 101.
+ * Adds a set of types in their order, such as those of goods; `propertyId` is one of `categorySets`. Answers the types'
+ * ids, which are the same after each start: 101, 102 … for set 1, and 10101, 10102 … for the subtypes of 101.
  */
 export function addTypes(propertyId: number, ...newTypes: (string | NewType)[]) {
-  const add = (base: number, parent: number | null, added: (string | NewType)[]): number[] =>
-    added.map((type, index) => {
+  const add = (idBase: number, parent: number | null, siblings: (string | NewType)[]): number[] =>
+    siblings.map((type, index) => {
       const { typeName, imgUrl = null, below = [] } = typeof type === 'string' ? { typeName: type } : type;
-      const id = base + index + 1;
+      const id = idBase + index + 1;
       allTypes.push({ id, typeName, imgUrl, parentTypeId: parent, propertyId });
       add(id * 100, id, below);
       return id;
@@ -30,6 +31,7 @@ export const typesBelow = (parent: number) =>
 
 export const nameOfType = (id: number) => allTypes.find((type) => type.id === id)?.typeName ?? '';
 
+/** Answers the subtypes of the type `id`; without an `id`, the top types of a set. */
 answerAll(types, v.object({ propertyId: maybe(id()), id: maybe(id()) }), ({ asked }) =>
   allTypes
     .filter(({ propertyId, parentTypeId }) =>

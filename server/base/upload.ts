@@ -13,10 +13,10 @@ const folder = join(settings.dataDir, 'uploads');
 mkdirSync(folder, { recursive: true });
 
 /**
- * The first bytes of each type of file, as its name and declared type can be wrong. A MOV is stored as MP4: all
+ * The first bytes of each type of file: a file's name and declared type can be wrong. A MOV is stored as MP4, as all
  * browsers play it under that type.
  */
-const beginnings = {
+const firstBytes = {
   jpg: /^\xff\xd8\xff/,
   png: /^\x89PNG\r\n/,
   gif: /^GIF8/,
@@ -25,12 +25,13 @@ const beginnings = {
   mp3: /^(ID3|\xff[\xe2\xe3\xf2\xf3\xfa\xfb])/,
   mp4: /^.{4}ftyp(qt {2}|iso[m\d]|mp4\d|avc1|M4V |MSNV|XAVC|3gp\d)/s,
 };
-async function kindOf(file: File) {
+/** The file's type, one of `firstBytes`; undefined for any other file. */
+async function fileTypeOf(file: File) {
   const start = Buffer.from(await file.slice(0, 12).arrayBuffer()).toString('latin1');
-  return Object.entries(beginnings).find(([, beginning]) => beginning.test(start))?.[0];
+  return Object.entries(firstBytes).find(([, pattern]) => pattern.test(start))?.[0];
 }
 
-/** Videos and sounds by their type: the word for them in messages, and their largest size. */
+/** The types of videos and sounds, with their name in messages, and their largest size. */
 const mediaTypes: Record<string, [name: string, megabytes: number]> = {
   mp4: ['视频', VIDEO_MB],
   m4a: ['录音', SOUND_MB],
@@ -39,16 +40,21 @@ const mediaTypes: Record<string, [name: string, megabytes: number]> = {
 
 const MAX_PIXELS = 50_000_000;
 
-/** The number of a picture's pixels, read from the file's header: a small file can need gigabytes once it is drawn. */
-function pixelsOf(bytes: Buffer, kind: string) {
+/**
+ * The number of a picture's pixels, read from the file's header: a small file can need gigabytes once it is drawn. The
+ * number is 0 if it is unknown, as for a WebP.
+ */
+function pixelsOf(bytes: Buffer, fileType: string) {
   if (bytes.length < 24) return 0;
-  if (kind === 'png') return bytes.readUInt32BE(16) * bytes.readUInt32BE(20);
-  if (kind === 'gif') return bytes.readUInt16LE(6) * bytes.readUInt16LE(8);
-  // A JPEG is a series of segments that begin with a marker and their length; the segment with one of these markers has
-  // the size.
-  for (let at = 2; kind === 'jpg' && at + 9 < bytes.length; at += 2 + bytes.readUInt16BE(at + 2))
-    if (/^c[0-35-79-bd-f]$/.test(bytes[at + 1]!.toString(16)))
-      return bytes.readUInt16BE(at + 5) * bytes.readUInt16BE(at + 7);
+  // PNG and GIF have width and height at a fixed place.
+  if (fileType === 'png') return bytes.readUInt32BE(16) * bytes.readUInt32BE(20);
+  if (fileType === 'gif') return bytes.readUInt16LE(6) * bytes.readUInt16LE(8);
+  if (fileType !== 'jpg') return 0;
+  // A JPEG is a series of segments, each with a marker and its length at the start. One segment has width and height:
+  // its marker is between C0 and CF, but not C4, C8 or CC.
+  for (let start = 2; start + 9 < bytes.length; start += 2 + bytes.readUInt16BE(start + 2))
+    if (/^c[0-35-79-bd-f]$/.test(bytes[start + 1]!.toString(16)))
+      return bytes.readUInt16BE(start + 5) * bytes.readUInt16BE(start + 7);
   return 0;
 }
 
@@ -56,17 +62,17 @@ function pixelsOf(bytes: Buffer, kind: string) {
 export async function readPicture(file: unknown) {
   if (!(file instanceof File)) throw new Refusal('请选择图片');
   if (file.size > PICTURE_MB * 1024 * 1024) throw new Refusal(`图片不能超过${PICTURE_MB}MB`, 413);
-  const kind = await kindOf(file);
-  if (!kind || kind in mediaTypes) throw new Refusal('只能上传图片');
+  const fileType = await fileTypeOf(file);
+  if (!fileType || fileType in mediaTypes) throw new Refusal('只能上传图片');
   const bytes = Buffer.from(await file.arrayBuffer());
-  if (pixelsOf(bytes, kind) > MAX_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
-  return { bytes, kind };
+  if (pixelsOf(bytes, fileType) > MAX_PIXELS) throw new Refusal('图片尺寸过大，请压缩后上传', 413);
+  return { bytes, fileType };
 }
 
 /** Stores an uploaded picture, and answers its path. */
 export async function savePicture(file: unknown) {
-  const { bytes, kind } = await readPicture(file);
-  const name = `${randomUUID()}.${kind}`;
+  const { bytes, fileType } = await readPicture(file);
+  const name = `${randomUUID()}.${fileType}`;
   await writeFile(join(folder, name), bytes);
   return `/uploads/${name}`;
 }
@@ -75,17 +81,17 @@ answer(uploadPhoto, v.object({ file }), ({ asked }) => savePicture(asked.file));
 
 /** Stores an uploaded picture, video or sound, and answers its path. */
 export async function saveMedia(file: unknown) {
-  const kind = file instanceof File && (await kindOf(file));
-  if (!kind) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
-  if (!(kind in mediaTypes)) return savePicture(file);
-  const [word, megabytes] = mediaTypes[kind]!;
-  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${word}不能超过${megabytes}MB`, 413);
-  const name = `${randomUUID()}.${kind}`;
+  const fileType = file instanceof File && (await fileTypeOf(file));
+  if (!fileType) throw new Refusal('只能上传图片、录音，或MP4、MOV格式的视频');
+  if (!(fileType in mediaTypes)) return savePicture(file);
+  const [mediaName, megabytes] = mediaTypes[fileType]!;
+  if (file.size > megabytes * 1024 * 1024) throw new Refusal(`${mediaName}不能超过${megabytes}MB`, 413);
+  const name = `${randomUUID()}.${fileType}`;
   await writeFile(join(folder, name), file.stream());
   return `/uploads/${name}`;
 }
 
-/** The path of a file that was uploaded here, whatever server its address names; undefined for any other address. */
+/** The path of a file that was uploaded here, with or without a host in its address; undefined for any other file. */
 export function uploadedPath(address: string) {
   const name = /^(?:https?:\/\/[^/]+)?\/uploads\/([\w-]+\.\w+)$/.exec(address)?.[1];
   return name && existsSync(join(folder, name)) ? `/uploads/${name}` : undefined;
@@ -97,7 +103,7 @@ export function uploadedPicturePath(address: string) {
   return path && !(path.split('.')[1]! in mediaTypes) ? path : undefined;
 }
 
-/** The path of a picture that these servers have, uploaded or made up with the records; undefined for anything else. */
+/** The path of a picture that is stored here, be it uploaded or part of the demo data; undefined for anything else. */
 export const pictureHere = (address: string) =>
   /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicturePath(address);
 
@@ -115,7 +121,7 @@ ownServer.get(
   }),
 );
 
-/** Pictures of the made-up records. */
+/** Pictures of the demo data. */
 ownServer.get(
   '/images/*',
   serveStatic({

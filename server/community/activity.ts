@@ -36,13 +36,14 @@ interface ActivityRow extends Omit<Required<Activity>, 'left' | 'joined'> {
   detail: string;
   /** A JSON list of paths. */
   pictures: string;
-  /** The number of users who have signed up for the current date; `mine` is 1 if the user is one of them. */
+  /** The number of users who have signed up for the current date. */
   taken: number;
+  /** 1 if the user has signed up for the current date. */
   mine: 0 | 1;
 }
 
-// `publisher` has personal data, which only the office may see. A sign-up is for one date, as the office repeats its
-// activities.
+// `num` is the number of places, `time` the date for signing up, as the publisher has chosen it. `publisher` has
+// personal data, which only the office may see. A sign-up is for one date, as the office repeats its activities.
 table(
   `CREATE TABLE activities (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, detail TEXT NOT NULL,
@@ -73,9 +74,9 @@ table(
       });
     const resident = accountByPhone(demo.resident)!;
     const neighbours = rows<typeof resident>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
-    const add = (activityCode: string, all: typeof hot) =>
-      // Added in reverse order, so that the first one gets the highest id: lists begin with that.
-      all.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
+    const add = (activityCode: string, seeds: typeof hot) =>
+      // Lists begin with the highest id, so the first activity is added last.
+      seeds.reverse().forEach(({ date, from, to, picture, price = 0, taken = 0, ...activity }) => {
         const times = { startTime: `${date} ${from}:00`, endTime: `${date} ${to}:00` };
         const added = insert('activities', {
           ...activity,
@@ -86,7 +87,7 @@ table(
           pictures: JSON.stringify([`/images/activities/${picture}.png`]),
         });
         neighbours.slice(0, taken).forEach((neighbour) => addSignUp(added, times, neighbour));
-        // The resident's list of activities has those that are over.
+        // The demo resident has taken part in the activities that are over.
         if (times.endTime < now()) addSignUp(added, times, resident);
         scheduleEnd({ id: added, ...times });
       });
@@ -97,11 +98,12 @@ table(
 
 const now = () => timeChange(Date.now());
 
+/** The kind of job that runs when an activity of the office is over. */
 const END = 'activity over';
 const scheduleEnd = ({ id, endTime }: Pick<ActivityRow, 'id' | 'endTime'>) =>
   scheduleJob(timeOf(endTime) - Date.now(), END, id);
 
-/** The office repeats its activities, under the same ids: links refer to these. */
+/** The office repeats its activities in a later week. They keep their ids, so that links to them stay valid. */
 onJob(END, (id) => {
   const activity = activityOf(Number(id));
   const next = nextTimes(activity);
@@ -109,11 +111,14 @@ onJob(END, (id) => {
   scheduleEnd({ ...activity, ...next });
 });
 
-/** SQL for the sign-ups to an activity's current date. */
+/** The part of a query that finds the sign-ups for an activity's current date. */
 const currentSignUps =
   'FROM sign_ups WHERE activity = activities.id AND sign_ups.startTime = activities.startTime';
 
-/** The activities that match a condition, newest first, and after them those that are over. */
+/**
+ * The activities that match the condition `where`, in which `value` replaces the question mark. Newest come first, and
+ * those that are over last.
+ */
 const activitiesWhere = (where: string, value: string | number, user?: { id: number }) =>
   rows<ActivityRow>(
     `SELECT *, (SELECT count(*) ${currentSignUps}) AS taken, EXISTS (SELECT 1 ${currentSignUps} AND sign_ups.account = ?) AS mine
@@ -131,11 +136,11 @@ function shownActivity({
   ...rest
 }: ActivityRow): Required<Activity> {
   const { startTime, endTime, price, activityCode, num, taken, mine } = rest;
-  const imga: string = JSON.parse(pictures)[0] ?? '';
+  const cover: string = JSON.parse(pictures)[0] ?? '';
   return {
     id,
     headline,
-    imga,
+    imga: cover,
     address_name,
     adress,
     startTime,
@@ -170,11 +175,12 @@ answerAll(activityDetails, v.object({ id: id(), url: unread }), ({ asked, user }
   return { ...shownActivity(activity), detail: activity.detail, imgs: JSON.parse(activity.pictures) };
 });
 
-/** A date and time that exists, such as "2026-12-24 18:30". */
-const dateAndTime = (missing: string) =>
+/** A date and time that exists, such as "2026-12-24 18:30"; `messageIfEmpty` refuses an empty one. */
+const dateAndTime = (messageIfEmpty: string) =>
   v.pipe(
-    text(19, missing),
+    text(19, messageIfEmpty),
     v.transform(minuteText),
+    // A day that doesn't exist, such as February 30, would become another one.
     v.check((time) => minuteText(timeChange(time.replace(' ', 'T'))) === time, '时间有误'),
     v.transform((time) => `${time}:00`),
   );
@@ -186,7 +192,7 @@ const publisher = v.object({
   address: text(100, '请填写完整发布者信息'),
 });
 const picture = text(400);
-const form = v.object({
+const activityForm = v.object({
   publisher,
   headline: text(30, '活动名称不为空'),
   adress: text(400, '地址不为空'),
@@ -200,6 +206,7 @@ const form = v.object({
   address_name: text(),
   longitude: text(24),
   latitude: text(24),
+  // The pictures, in their order; empty if there are fewer.
   imga: picture,
   imgb: picture,
   imgc: picture,
@@ -210,7 +217,7 @@ const form = v.object({
   putaway: unread,
 });
 
-answer(publishActivity, form, ({ asked, user }) => {
+answer(publishActivity, activityForm, ({ asked, user }) => {
   const { publisher, imga, imgb, imgc, imgd, imge, price, detail, ...rest } = asked;
   // These fields aren't stored: `imgs` repeats the first picture, the others are always 1.
   const { imgs: _imgs, slideshowCode: _slideshowCode, putaway: _putaway, ...activity } = rest;
@@ -228,7 +235,7 @@ answer(publishActivity, form, ({ asked, user }) => {
   });
 });
 
-const signUp = v.object({
+const signUpForm = v.object({
   activityId: id(),
   userName: text(30, '请输入姓名'),
   phone: phoneNumber('号码错误'),
@@ -244,13 +251,13 @@ const signUp = v.object({
 const refusals = { 已结束: '活动已结束', 已报名: '您已报名该活动', 已报满: '报名人数已满' };
 
 /** Runs in one transaction, so that the last place is given only once. */
-answer(joinActivity, signUp, ({ asked, user }) =>
+answer(joinActivity, signUpForm, ({ asked, user }) =>
   transaction(() => {
     const activity = activityOf(asked.activityId, user);
     const { startTime, endTime } = activity;
-    // The page may have been open since last week, and shown last week's date.
-    const closedReason =
-      asked.startTime && asked.startTime !== startTime ? '已结束' : closedBecause(shownActivity(activity));
+    // The page may have been open since last week: the date that it shows is over then.
+    const isEarlierDate = asked.startTime && asked.startTime !== startTime;
+    const closedReason = isEarlierDate ? '已结束' : closedBecause(shownActivity(activity));
     if (closedReason) throw new Refusal(refusals[closedReason]);
     const { userName, phone, company, email } = asked;
     const person = { account: user.id, userName, phone, company, email };
@@ -260,6 +267,7 @@ answer(joinActivity, signUp, ({ asked, user }) =>
   }),
 );
 
+// The times are those of the sign-up: the activity itself may have moved on to a later date.
 answer(joinedActivities, ({ user }) =>
   rows<ActivityRow>(
     `SELECT activities.*, sign_ups.startTime, sign_ups.endTime FROM activities JOIN sign_ups ON activity = id

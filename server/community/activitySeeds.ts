@@ -3,20 +3,26 @@ import { DAY } from '@/resources/base/time';
 
 const inDays = (days: number) => new Date(Date.now() + days * DAY);
 
-/** The date of the next `weekday` (0 is Sunday), from the day after tomorrow on, moved by `weeks`. */
+/** The date of the next `weekday` (0 is Sunday) from the day after tomorrow on, or that of `weeks` later. */
 function nextDate(weekday: number, weeks = 0) {
-  const first = inDays(2);
-  return dateText(inDays(2 + ((weekday - first.getDay() + 7) % 7) + 7 * weeks));
+  const dayAfterTomorrow = inDays(2);
+  const daysToWeekday = (weekday - dayAfterTomorrow.getDay() + 7) % 7;
+  return dateText(inDays(2 + daysToWeekday + 7 * weeks));
 }
 
-interface Seed {
+/** A made-up activity that neighbours can sign up for. */
+interface ActivitySeed {
   headline: string;
+  /** The name of a file in `server/images/activities`. */
   picture: string;
+  /** The name of the place, and the full address. */
   address_name: string;
   adress: string;
   date: string;
+  /** The times of start and end. */
   from: string;
   to: string;
+  /** The number of places. */
   num: number;
   /** In yuan. */
   price?: number;
@@ -25,19 +31,19 @@ interface Seed {
   detail: string;
 }
 
-const at = (address_name: string, road: string) => ({
+const addressAt = (address_name: string, roadAndNumber: string) => ({
   address_name,
-  adress: `滨江街道${road}${address_name}`,
+  adress: `滨江街道${roadAndNumber}${address_name}`,
 });
 const classroom = { address_name: '线上课堂', adress: '线上课堂' };
 const studio = { address_name: '社区直播间', adress: '社区直播间' };
 
-/** The office's activities, in the order in which they are shown. */
-export const hot: Seed[] = [
+/** The popular activities, in the order in which the app shows them. */
+export const hot: ActivitySeed[] = [
   {
     headline: '邻里联欢会：带一道拿手菜，换一整桌热闹',
     picture: 'party',
-    ...at('滨江花园活动室', '中心大街37号'),
+    ...addressAt('滨江花园活动室', '中心大街37号'),
     date: nextDate(6),
     from: '18:30',
     to: '21:00',
@@ -50,7 +56,7 @@ export const hot: Seed[] = [
     headline: '亲子烘焙下午茶',
     picture: 'baking',
     price: 9.9,
-    ...at('邻里厨房', '梧桐街12号'),
+    ...addressAt('邻里厨房', '梧桐街12号'),
     date: nextDate(6),
     from: '14:00',
     to: '16:30',
@@ -62,7 +68,7 @@ export const hot: Seed[] = [
   {
     headline: '小区羽毛球友谊赛',
     picture: 'badminton',
-    ...at('滨江体育馆', '建设路88号'),
+    ...addressAt('滨江体育馆', '建设路88号'),
     date: nextDate(0),
     from: '09:00',
     to: '12:00',
@@ -74,7 +80,7 @@ export const hot: Seed[] = [
   {
     headline: '旧书换绿植市集',
     picture: 'market',
-    ...at('小区南门广场', '中心大街1号'),
+    ...addressAt('小区南门广场', '中心大街1号'),
     date: nextDate(6, 1),
     from: '09:30',
     to: '12:00',
@@ -86,7 +92,7 @@ export const hot: Seed[] = [
   {
     headline: '一起包饺子，给楼上的爷爷奶奶送一碗',
     picture: 'dumplings',
-    ...at('社区食堂', '和平路36号'),
+    ...addressAt('社区食堂', '和平路36号'),
     date: nextDate(0),
     from: '10:00',
     to: '12:30',
@@ -98,7 +104,7 @@ export const hot: Seed[] = [
   {
     headline: '旧物回收日：现场称重，当场结算',
     picture: 'recycling',
-    ...at('小区南门广场', '中心大街1号'),
+    ...addressAt('小区南门广场', '中心大街1号'),
     // The recycling day of this week, which may be over.
     date: nextDate(6, -1),
     from: '09:00',
@@ -110,7 +116,7 @@ export const hot: Seed[] = [
   {
     headline: '邻里读书会：《城南旧事》',
     picture: 'reading',
-    ...at('3号楼活动室', '中心大街37号'),
+    ...addressAt('3号楼活动室', '中心大街37号'),
     date: nextDate(5),
     from: '19:00',
     to: '20:30',
@@ -121,7 +127,8 @@ export const hot: Seed[] = [
   },
 ];
 
-export const online: Seed[] = [
+/** The online activities, in the order in which the app shows them. */
+export const online: ActivitySeed[] = [
   {
     headline: '写福字：云上书法课，零基础也能写',
     picture: 'calligraphy',

@@ -8,12 +8,14 @@ import { webPage } from '../base/webPages';
 import { dayIn } from '../base/days';
 import { articleById, articles, type Article } from '@/resources/community/article';
 
-const readArticle = (name: string) =>
-  readFileSync(join(import.meta.dirname, 'articles', `${name}.html`), 'utf8');
+/** Reads an article of the office from the folder `articles`, as HTML. */
+const readArticle = (fileName: string) =>
+  readFileSync(join(import.meta.dirname, 'articles', `${fileName}.html`), 'utf8');
 
 const PAGE_SIZE = 6;
 
-const names = [
+/** The articles' files, newest first. */
+const fileNames = [
   'sorting',
   'pickup',
   'reading-corner',
@@ -24,9 +26,10 @@ const names = [
   'clothes',
 ];
 
-/** Newest first; the heading of each file is the article's title. */
-const allArticles = names.map((name, index): Article => {
-  const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(readArticle(name))!;
+/** The office's articles, newest first. The heading of each file is the article's title. */
+const allArticles = fileNames.map((fileName, index): Article => {
+  const [, title, content] = /<h1>(.*)<\/h1>(.*)/s.exec(readArticle(fileName))!;
+  // One article every five days, the newest from yesterday.
   const date = dayIn(-(index * 5 + 1));
   return {
     id: index + 1,
@@ -37,12 +40,13 @@ const allArticles = names.map((name, index): Article => {
   };
 });
 
-/** An article by the name of its file, for the forum, which shows the office's articles as well. */
-export const articleNamed = (name: string) => allArticles[names.indexOf(name)]!;
+/** An article by the name of its file. The forum shows the office's articles as well. */
+export const articleNamed = (fileName: string) => allArticles[fileNames.indexOf(fileName)]!;
 
 answerAll(articles, v.object({ page: maybe(paging.page) }), ({ asked }) => {
   const { list } = pageOf(allArticles, { page: asked.page, size: PAGE_SIZE });
-  return { list: list.map(({ content: _text, ...row }) => row) };
+  // The list doesn't need the articles' text.
+  return { list: list.map(({ content: _content, ...row }) => row) };
 });
 
 answerAll(articleById, v.object({ article_id: id() }), ({ asked }) => {

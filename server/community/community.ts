@@ -4,19 +4,20 @@ import { number } from '../base/shapes';
 import { communities, kilometres, readPosition } from '../town/places';
 import { communitiesNear } from '@/resources/community/community';
 
-const spot = v.object({ longitude: number(), latitude: number() });
+const positionForm = v.object({ longitude: number(), latitude: number() });
 
-answerAll(communitiesNear, spot, ({ asked }) => {
-  const phone = readPosition(asked);
+/** Answers the residential communities, with their distances in kilometres if the phone knows its position. */
+answerAll(communitiesNear, positionForm, ({ asked }) => {
+  const phonePosition = readPosition(asked);
   const found = communities.map((community) => ({
     community,
-    value: phone && kilometres(phone, community),
+    distance: phonePosition && kilometres(phonePosition, community),
   }));
-  if (phone) found.sort((one, other) => one.value! - other.value!);
-  return found.map(({ community: { id, housingName, address, longitude: x, latitude: y }, value }) => ({
+  if (phonePosition) found.sort((one, other) => one.distance! - other.distance!);
+  return found.map(({ community: { id, housingName, address, longitude: x, latitude: y }, distance }) => ({
     id,
     housingName,
     address,
-    geo: { content: { point: { x, y } }, distance: { value, unit: 'km' } },
+    geo: { content: { point: { x, y } }, distance: { value: distance, unit: 'km' } },
   }));
 });

@@ -39,6 +39,7 @@ table(
       ['厨余垃圾桶', 'VK-240'],
       ['有害垃圾箱', 'VH-60'],
     ];
+    /** The reasons for repairs. */
     const reasons = ['识别镜头起雾', '投放口卡住', '称重不准'];
     for (let number = 0; number < 12; number++) {
       const { housingName, address } = communities[number % 4]!;
@@ -62,6 +63,7 @@ table(
         });
     }
     const cleaner = accountByPhone(demo.recycler)!.id;
+    // Three cleanings on each of the last days.
     for (let round = 0; round < 9; round++)
       insert('cleanings', {
         account: cleaner,
@@ -71,6 +73,7 @@ table(
   },
 );
 
+/** The values that a device must have; empty ones don't filter. */
 const filter = {
   id: text(40),
   facilityName: text(),
@@ -80,20 +83,20 @@ const filter = {
   conditionCode: text(1),
 };
 
-answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size, ...wanted } }) => {
-  // `field` is safe in this SQL: the shape above lets only its own names through.
-  const fields = Object.entries(wanted).filter(([, value]) => value);
-  const where = fields.map(([field]) => `AND ${field} = ?`).join(' ');
+answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size, ...values } }) => {
+  const conditions = Object.entries(values).filter(([, value]) => value);
+  // `field` is safe in this SQL: it can only be one of the names in `filter`.
+  const where = conditions.map(([field]) => `AND ${field} = ?`).join(' ');
   const list = rows<Device>(
     `SELECT * FROM devices WHERE 1 ${where} ORDER BY conditionCode, id LIMIT ? OFFSET ?`,
-    ...fields.map(([, value]) => value),
+    ...conditions.map(([, value]) => value),
     ...limitAndOffset({ page, size }),
   );
   const repairs = 'SELECT time, repairman, remark FROM repairs WHERE device = ? ORDER BY time DESC, id DESC';
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };
 });
 
-const report = v.object({
+const repairForm = v.object({
   id: text(40),
   facilityName: maybe(text(50, '请填写完整设备')),
   model: maybe(text(50, '请填写完整设备')),
@@ -101,7 +104,10 @@ const report = v.object({
   remark: text(REASON_LENGTH, '请填写原因'),
 });
 
-answer(reportRepair, report, ({ asked: { id, facilityName, model, address, remark }, user }) => {
+/**
+ * A repairman reports a finished repair, and can correct the device's data: the device works again (`conditionCode`).
+ */
+answer(reportRepair, repairForm, ({ asked: { id, facilityName, model, address, remark }, user }) => {
   if (!row('SELECT 1 FROM roles WHERE account = ? AND role = ?', user.id, roles.repairman))
     throw new Refusal('只有维修员可以上报维修', 403);
   const { changes } = run(

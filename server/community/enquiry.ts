@@ -5,7 +5,8 @@ import { text } from '../base/shapes';
 import { timeChange } from '@/resources/base/format';
 import { MAX_LENGTHS, OPINION_LENGTH, sendEnquiry, sendOpinion } from '@/resources/community/enquiry';
 
-// The office reads both; they can be sent without a login.
+// Enquiries of companies that want to run this service in their city, and users' opinions of the app. Both can be sent
+// without a login; only the office reads them.
 table(`CREATE TABLE enquiries (
     id INTEGER PRIMARY KEY, firmName TEXT NOT NULL, userName TEXT NOT NULL, phone TEXT NOT NULL, province TEXT NOT NULL,
     city TEXT NOT NULL, at TEXT NOT NULL
@@ -14,14 +15,14 @@ table(`CREATE TABLE enquiries (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, opinion TEXT NOT NULL, at TEXT NOT NULL
   );`);
 
-const enquiry = v.object({
+const enquiryForm = v.object({
   firmName: text(MAX_LENGTHS.firmName),
   userName: text(MAX_LENGTHS.userName, '请输入姓名'),
   phone: text(MAX_LENGTHS.phone, '请输入联系人电话'),
   province: text(MAX_LENGTHS.province),
   city: text(MAX_LENGTHS.city),
 });
-answerAll(sendEnquiry, enquiry, ({ asked }) => {
+answerAll(sendEnquiry, enquiryForm, ({ asked }) => {
   insert('enquiries', { ...asked, at: timeChange(Date.now()) });
 });
 

@@ -23,11 +23,13 @@ import {
   type ForumComment,
 } from '@/resources/community/forum';
 
-const kinds = addTypes(categorySets.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
+/** The ids of the forum's categories. */
+const categoryIds = addTypes(categorySets.forum, '新鲜事', '邻里互助', '分类课堂', '生活妙招');
 
-// A comment is a post with an `article`, so that likes work the same for both; `answer` is the reply of the article's
-// author. `likes` and `views` are made-up numbers, to which those of real users are added. `layout` tells how lists
-// arrange an article's pictures.
+// `posts` has articles and comments, so that likes work the same for both. A comment has the id of its article, and can
+// have an `answer`, the reply of the article's author. An article has a category (`type`), and a `layout`, which tells
+// how lists arrange its pictures (`ForumArticle`). `likes` and `views` are made-up numbers: those of real users, from
+// the other two tables, are added.
 table(
   `CREATE TABLE posts (
     id INTEGER PRIMARY KEY AUTOINCREMENT, article INTEGER REFERENCES posts, account INTEGER REFERENCES accounts,
@@ -43,11 +45,16 @@ table(
     post INTEGER NOT NULL REFERENCES posts, account INTEGER NOT NULL REFERENCES accounts, PRIMARY KEY (post, account)
   );`,
   () =>
-    [news, help, lessons, tips].forEach((posts, index) => posts.forEach((post) => seed(kinds[index]!, post))),
+    [news, help, lessons, tips].forEach((posts, index) =>
+      posts.forEach((post) => seed(categoryIds[index]!, post)),
+    ),
 );
 
-function seed(type: number, { ago, article: name, layout = 1, comments = [], ...post }: PostSeed) {
-  const officeArticle = name ? articleNamed(name) : undefined;
+/**
+ * Adds a made-up article and its comments. If it names an article of the office, it gets the text and picture of that.
+ */
+function seed(type: number, { ago, article: fileName, layout = 1, comments = [], ...post }: PostSeed) {
+  const officeArticle = fileName ? articleNamed(fileName) : undefined;
   const imgs = officeArticle
     ? [officeArticle.cover]
     : (post.pictures ?? []).map((picture) => `/images/posts/${picture}.png`);
@@ -67,18 +74,23 @@ function seed(type: number, { ago, article: name, layout = 1, comments = [], ...
     likes: post.likes,
     views: post.views,
   });
-  for (const [name, content, after, likes = 0, answer = null] of comments) {
+  for (const [name, content, minutesLater, likes = 0, answer = null] of comments) {
     const account = row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', name)!.id;
-    const at = minutesAgo(Math.max(ago - after, 1));
+    const at = minutesAgo(Math.max(ago - minutesLater, 1));
     insert('posts', { article, account, content, at, likes, answer });
   }
 }
 
-/** SQL: whether the user likes a post, and how many likes it has. */
+/** Columns of a query for posts: whether the user likes a post, and how many likes the post has. */
 const likesSql = `EXISTS (SELECT 1 FROM post_likes WHERE post = posts.id AND account = ?) AS isPraise,
   likes + (SELECT count(*) FROM post_likes WHERE post = posts.id) AS praiseNum`;
-const asShown = <T extends { isPraise: unknown }>(post: T) => ({ ...post, isPraise: Boolean(post.isPraise) });
+/** A post as the app gets it: SQL answers 1 or 0 for `isPraise`. */
+const shownPost = <T extends { isPraise: unknown }>(post: T) => ({
+  ...post,
+  isPraise: Boolean(post.isPraise),
+});
 
+/** The wanted articles: one by its id, those of a category, or those with `likeName` in their title. */
 const filter = v.object({
   id: maybe(id()),
   typeId: maybe(id()),
@@ -96,6 +108,7 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
       reader,
       id,
     );
+  // Missing ids are 0, and a missing `likeName` is empty: then that condition matches all articles.
   const where = `article IS NULL AND (? = 0 OR id = ?) AND (? = 0 OR type = ?) AND instr(title, ?)`;
   const values = [id, id, typeId, typeId, likeName];
   const { list, lastPage } = pageOfRows<ForumArticle>(
@@ -107,7 +120,7 @@ answerAll(forumArticles, filter, ({ asked: { id, typeId, likeName, page, size },
     reader,
     ...values,
   );
-  return { list: list.map(asShown), lastPage };
+  return { list: list.map(shownPost), lastPage };
 });
 
 answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
@@ -116,18 +129,18 @@ answerAll(forumComments, v.object({ postId: id() }), ({ asked, user }) => ({
      FROM posts JOIN accounts ON accounts.id = account WHERE article = ? ORDER BY at DESC, posts.id DESC`,
     user?.id ?? 0,
     asked.postId,
-  ).map(asShown),
+  ).map(shownPost),
 }));
 
-/** The liked article or comment. */
-const ofPost = v.object({ parentId: id() });
+/** `parentId` is the id of the liked article or comment. */
+const likedPost = v.object({ parentId: id() });
 
-answer(like, ofPost, ({ asked, user }) => {
+answer(like, likedPost, ({ asked, user }) => {
   if (!row('SELECT 1 FROM posts WHERE id = ?', asked.parentId)) throw new Refusal('内容不存在或已删除', 404);
   run('INSERT OR IGNORE INTO post_likes VALUES (?, ?)', asked.parentId, user.id);
 });
 
-answer(unlike, ofPost, ({ asked, user }) => {
+answer(unlike, likedPost, ({ asked, user }) => {
   run('DELETE FROM post_likes WHERE post = ? AND account = ?', asked.parentId, user.id);
 });
 
@@ -145,7 +158,7 @@ answer(deleteComment, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const sql = 'SELECT account, article FROM posts WHERE id = ?';
     const found = row<{ account: number | null; article: number | null }>(sql, asked.id);
-    // The comment was deleted before, but the answer to that request was lost.
+    // The app may ask again because the answer to its first request was lost: the comment is deleted already.
     if (!found) return;
     if (!found.article || found.account !== user.id) throw new Refusal('只能删除自己的评论', 403);
     run('DELETE FROM post_likes WHERE post = ?', asked.id);

@@ -39,11 +39,12 @@ import {
   type Room,
 } from '@/resources/community/household';
 
-/** The roles that can admit others to a household. */
+/** The roles that can admit others to a household, as an SQL list. */
 const HOSTS = `(${roles.owner}, ${roles.landlord})`;
 
-// A household consists of the owner or landlord of a room, and of the users whom the owner or landlord has admitted.
-// Other users don't belong to it, even if their certification names the same room.
+// A household consists of the owner or landlord of a room (the host), and of the users whom the host has admitted.
+// Other users don't belong to it, even if their certification names the same room. A user can belong to several
+// households. `element` is the unit, `number` that of the room, and `since` the time of joining in milliseconds.
 table(`CREATE TABLE rooms (
     id INTEGER PRIMARY KEY, housingId INTEGER NOT NULL, element TEXT NOT NULL, number TEXT NOT NULL
   );
@@ -62,9 +63,11 @@ interface Place {
   number: string;
 }
 
+/** A room of a user's household. */
 interface Home extends Place {
   /** The room's id. */
   room: number;
+  /** The user's role in this household, one of `roles`. */
   role: number;
 }
 
@@ -76,11 +79,12 @@ const homesOf = (account: number) =>
     account,
   );
 
+/** A user and their active role (`userpower`). */
 type Person = Pick<AccountRow, 'id' | 'userpower'>;
 
 /**
- * The rooms of all households that a user belongs to, but of those that the user owns only the latest. In the others
- * live people who may no longer see the user's drops and points.
+ * The rooms of all households that a user belongs to. Of the homes that the user owns, only the latest counts: the
+ * people in the earlier ones may no longer see the user's drops and points.
  */
 const currentHomesOf = (account: number) => {
   const all = homesOf(account);
@@ -96,11 +100,12 @@ export function residenceOf({ id, userpower }: Person) {
   return all.find(({ role }) => role === userpower) ?? all[0];
 }
 
+/** Whether users get this role by being admitted to a household. */
 const isAdmittedRole = (role: number) => role === roles.member || role === roles.tenant;
 
 /**
- * The household that fits the user's active role. A user who acts as a member or tenant gets a home to which the
- * user was admitted, and never an owned one. In all other roles it can be any home, also a rented house.
+ * The home that fits the user's active role. For a member or tenant this is a home to which the user was admitted,
+ * never an owned one. For all other roles it can be any home, also a house that the user lets.
  */
 export function homeOf(user: Person) {
   const residence = residenceOf(user);
@@ -127,71 +132,77 @@ const hostOf = (room: number) =>
 export function familyOf(user: Person) {
   const home = homeOf(user);
   if (!home || home.role === roles.landlord) return [user.id];
-  const all = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
-  return all
-    .map(({ account }) => account)
-    .filter((account) => currentHomesOf(account).some(({ room }) => room === home.room));
+  const household = rows<{ account: number }>('SELECT account FROM households WHERE room = ?', home.room);
+  return (
+    household
+      .map(({ account }) => account)
+      // Leaves out an owner who has moved to another home.
+      .filter((account) => currentHomesOf(account).some(({ room }) => room === home.room))
+  );
 }
 
 /**
- * Whether `other` belongs to a household of `one`. A landlord's rented houses don't count: a landlord may not see the
- * single drops of tenants.
+ * Whether the user `other` belongs to a household of `user`. The houses that `user` lets don't count: a landlord may
+ * not see the single drops of tenants.
  */
-export const hasInHousehold = (one: number, other: number) =>
-  one === other ||
-  currentHomesOf(one).some(
+export const hasInHousehold = (user: number, other: number) =>
+  user === other ||
+  currentHomesOf(user).some(
     ({ room, role }) => role !== roles.landlord && currentHomesOf(other).some((home) => home.room === room),
   );
 
 /**
- * Makes a user the owner or landlord of a room; if that is so already, only renews its date. An owner who names another
- * room in the same community corrects the home's address, and everyone in the household stays in it. Fields left empty
- * keep their values.
+ * Makes a user the owner or landlord of a room. If the user has this room already, only its date is renewed. If an
+ * owner names another room in the same community, this corrects the address of the home: its household stays together.
+ * Empty fields keep their values.
  */
 export function openHousehold(account: number, role: number, place: Place) {
-  const sameCommunity = homesOf(account).filter(
+  const homesInCommunity = homesOf(account).filter(
     (home) => home.role === role && home.housingId === place.housingId,
   );
-  const known =
-    sameCommunity.find((home) => nameOf(home) === nameOf(place)) ??
-    (role === roles.owner ? sameCommunity[0] : undefined);
+  const sameRoom = homesInCommunity.find((home) => nameOf(home) === nameOf(place));
+  const existingHome = sameRoom ?? (role === roles.owner ? homesInCommunity[0] : undefined);
   const since = Date.now();
-  if (known) {
-    const { element, number } = known;
+  if (existingHome) {
+    const { element, number, room } = existingHome;
     run(
       'UPDATE rooms SET element = ?, number = ? WHERE id = ?',
       place.element || element,
       place.number || number,
-      known.room,
+      room,
     );
-    run('UPDATE households SET since = ? WHERE room = ? AND account = ?', since, known.room, account);
+    run('UPDATE households SET since = ? WHERE room = ? AND account = ?', since, room, account);
   } else insert('households', { room: insert('rooms', { ...place }), account, role, since });
 }
 
+/** The homes in which a user has this role. */
 const homesAs = (account: number, role: number) => homesOf(account).filter((home) => home.role === role);
-/**
- * Continues a sentence like "您已加入滨江花园3-2单元1102室" with the homes that the user leaves by joining; empty if
- * none.
- */
-const leavingText = (left: Home[]) => (left.length ? `，不再属于${left.map(nameOf).join('和')}` : '');
 
 /**
- * Adds a user to a household. A user can be a member of only one home, and a tenant of only one house: this ends an
- * earlier membership in the same role.
+ * The end of a sentence like "您已加入滨江花园3-2单元1102室": names the former homes, to which the user no longer
+ * belongs. Empty if there are none.
+ */
+const leavingText = (formerHomes: Home[]) =>
+  formerHomes.length ? `，不再属于${formerHomes.map(nameOf).join('和')}` : '';
+
+/**
+ * Adds a user to a household. A user can be a member of only one home, and a tenant of only one house. So the user
+ * leaves the home in which they had the same role.
  */
 export function joinHousehold(account: number, room: number, role: number) {
-  const [name] = rows<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account);
-  for (const left of homesAs(account, role))
-    notify(hostOf(left.room), 'system', noticeHtml`${name!.name}已搬到别处${leavingText([left])}。`);
+  const { name } = row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!;
+  for (const formerHome of homesAs(account, role))
+    notify(hostOf(formerHome.room), 'system', noticeHtml`${name}已搬到别处${leavingText([formerHome])}。`);
   run('DELETE FROM households WHERE account = ? AND role = ?', account, role);
   insert('households', { room, account, role, since: Date.now() });
   const homes = homesOf(account);
-  const ids = homes.map((home) => home.room);
-  withdrawRequests(account, role, ids);
-  const joined = nameOf(homes.find((home) => home.room === room)!);
-  updateInvitations(account, role, ids, joined);
+  const roomIds = homes.map((home) => home.room);
+  withdrawRequests(account, role, roomIds);
+  const joinedHome = nameOf(homes.find((home) => home.room === room)!);
+  updateInvitations(account, role, roomIds, joinedHome);
 }
 
+/** The household in the user's active role: `rid` is the room's id, `usersystemBeans` are its people. */
 answer(myHousehold, ({ user }) => {
   const home = homeOf(user);
   if (!home) {
@@ -209,6 +220,7 @@ answer(myHousehold, ({ user }) => {
   return { rid: home.room, element: home.element, room: home.number, usersystemBeans: people };
 });
 
+/** A room as the app gets it; `userId` is the owner or landlord. */
 const shownRoom = ({ room, housingId, element, number }: Home): Required<Room> => ({
   id: room,
   userId: hostOf(room),
@@ -229,11 +241,11 @@ answer(leaveHousehold, v.object({ id: id() }), ({ asked, user }) => {
   });
 });
 
-/** Unit and room number, trimmed; only the unit can be empty. */
-const place = { element: text(20), room: text(20, '请输入房间号') };
+/** The fields for a unit and a room number; only the unit can be empty. */
+const roomFields = { element: text(20), room: text(20, '请输入房间号') };
 
 /** Whether the user already has this room in the same role; the room with the id `except` doesn't count. */
-const hasAlready = (account: number, role: number, { housingId, element, number }: Place, except = 0) =>
+const hasRoom = (account: number, role: number, { housingId, element, number }: Place, except = 0) =>
   homesOf(account).some(
     (home) =>
       home.role === role &&
@@ -243,12 +255,19 @@ const hasAlready = (account: number, role: number, { housingId, element, number 
 
 answer(
   changeRoom,
-  v.object({ userId: id(), id: id(), ...place, housingId: unread, housingName: unread, roomHost: unread }),
+  v.object({
+    userId: id(),
+    id: id(),
+    ...roomFields,
+    housingId: unread,
+    housingName: unread,
+    roomHost: unread,
+  }),
   ({ asked, user }) => {
     const home = homesOf(user.id).find(({ room }) => room === asked.id);
     if (!home || hostOf(home.room) !== user.id) throw new Refusal('只有业主或房东可以修改房屋', 403);
     const { element, room: number } = asked;
-    if (hasAlready(user.id, home.role, { ...home, element, number }, home.room))
+    if (hasRoom(user.id, home.role, { ...home, element, number }, home.room))
       throw new Refusal('您已有这套房屋');
     run('UPDATE rooms SET element = ?, number = ? WHERE id = ?', element, number, home.room);
   },
@@ -257,6 +276,7 @@ answer(
 answer(myHouses, v.object({ element: unread, room: unread }), ({ user }) =>
   homesOf(user.id)
     .filter(({ role }) => role === roles.landlord)
+    // Oldest first.
     .reverse()
     .map((home): House => ({
       ...shownRoom(home),
@@ -267,27 +287,27 @@ answer(myHouses, v.object({ element: unread, room: unread }), ({ user }) =>
 
 answer(
   addHouse,
-  v.object({ housingName: text(), ...place, longitude: unread, latitude: unread }),
+  v.object({ housingName: text(), ...roomFields, longitude: unread, latitude: unread }),
   ({ asked, user }) => {
     if (user.userpower !== roles.landlord) throw new Refusal('请先切换为房东');
     const community = communities.find(({ housingName }) => housingName === asked.housingName);
     if (!community) throw new Refusal('没有找到这个小区');
     const house = { housingId: community.id, element: asked.element, number: asked.room };
-    if (hasAlready(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
+    if (hasRoom(user.id, roles.landlord, house)) throw new Refusal('您已有这套房屋');
     const room = insert('rooms', house);
     insert('households', { room, account: user.id, role: roles.landlord, since: Date.now() });
     notifyLater(user.id, 'certification', noticeHtml`${nameOf(house)}已确认，可以添加租户了。`);
   },
 );
 
-/** A house that this landlord rents out: the first one that `matches`. */
+/** The first house of this landlord that `matches`; refuses the request if there is none. */
 function houseOf(landlord: number, matches: (home: Home) => boolean) {
   const house = homesOf(landlord).find((home) => home.role === roles.landlord && matches(home));
   if (!house) throw new Refusal('房屋不存在', 404);
   return house;
 }
 
-const tenants = (room: number) =>
+const tenantsIn = (room: number) =>
   rows<Member>(
     `SELECT id, name, phone, headerimg, role AS userpower FROM households JOIN accounts ON id = account
      WHERE room = ? AND role = ? ORDER BY since`,
@@ -300,12 +320,13 @@ answer(tenantsOf, v.object({ id: maybe(id()), element: text(), room: text() }), 
   const { room, number } = houseOf(user.id, (home) =>
     asked.id ? home.room === asked.id : home.element === asked.element && home.number === asked.room,
   );
-  return { room: number, rid: room, usersystemBeans: tenants(room) };
+  return { room: number, rid: room, usersystemBeans: tenantsIn(room) };
 });
 
+/** A tenant's name, phone number, and number of drops into a wrong bin (`foulNum`). */
 answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), ({ asked, user }) => {
   const { room } = houseOf(user.id, (home) => home.room === asked.id);
-  const tenant = tenants(room).find(({ id }) => id === asked.userId);
+  const tenant = tenantsIn(room).find(({ id }) => id === asked.userId);
   if (!tenant) throw new Refusal('租户不存在', 404);
   const wrongDrops = row<{ count: number }>(
     'SELECT count(*) AS count FROM drops WHERE account = ? AND points < 0',
@@ -314,6 +335,7 @@ answer(tenantDetails, v.object({ id: id(), userId: id(), housingId: unread }), (
   return { name: tenant.name, phone: tenant.phone, foulNum: wrongDrops!.count };
 });
 
+/** Finds a certified user by phone number. Failed searches are limited, so that nobody can try out many numbers. */
 answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
   const rateLimitKey = `people ${user.id}`;
   if (isRateLimited(rateLimitKey, MAX_FAILED_SEARCHES))
@@ -326,8 +348,8 @@ answer(findPerson, v.object({ phone: text(20) }), ({ asked, user }) => {
 });
 
 /**
- * The room that a new member or tenant joins: the owner's home, or the house that the landlord chose or the tenant's
- * certification names.
+ * The room that the user `guest` joins. A member joins the owner's home. A tenant joins the house that the landlord has
+ * chosen (`roomId`), or the one that the tenant's certification names.
  */
 function roomToJoin(host: AccountRow, joinsAs: number, guest: number, roomId: number) {
   const role = joinsAs === roles.member ? roles.owner : roles.landlord;
@@ -348,8 +370,10 @@ function roomToJoin(host: AccountRow, joinsAs: number, guest: number, roomId: nu
 
 const accountById = (id: number) => row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id);
 
-/** The kinds of requests (`code`): to join the receiver's household, or an invitation to the sender's. */
+// The kinds of requests (`code`).
+/** Asks to join the receiver's household. */
 const APPLICATION = 0;
+/** Invites the receiver to the sender's household. */
 const INVITATION = 1;
 
 const requestForm = v.object({
@@ -358,9 +382,11 @@ const requestForm = v.object({
   code: v.pipe(id(), v.picklist([APPLICATION, INVITATION])),
   /** The role of the user who joins the household. */
   joinsAs: id(),
+  /** The house for which a landlord invites a tenant. */
   roomId: maybe(id()),
 });
 
+/** Sends a request to share a household; the receiver gets it as a notice. */
 answer(sendRelationRequest, requestForm, ({ asked, user }) => {
   const other = accountById(asked.id);
   if (!other?.userpower) throw new Refusal(USER_NOT_FOUND);
@@ -396,21 +422,21 @@ answer(sendRelationRequest, requestForm, ({ asked, user }) => {
 const FAMILY_PAGE = '/pages/owner/owner-member/owner-member';
 const ROLES_PAGE = '/pages/owner/change-identity/change-identity';
 
-/** `isRefuse`: "0" accepts the request, "1" refuses it. */
+/** `id` is the notice with the request. `isRefuse` "0" accepts the request, "1" refuses it. */
 const answerForm = v.object({ id: id(), oppositeId: id(), isRefuse: oneOf(['0', '1']) });
 
-/** Only the user who was asked can answer, and only once. Agreeing and joining happen in one transaction. */
+/** Answers a request. Only its receiver can do that, and only once. */
 answer(answerRelation, answerForm, ({ asked, user }) =>
   transaction(() => {
     const isAccepted = asked.isRefuse === '0';
     const state = isAccepted ? ACCEPTED : REFUSED;
     const { from, roomId, joinsAs } = answerRequest(asked.id, user.id, state);
-    // The host has invited the user, or the user is the host, and got an application.
-    const host = hostOf(roomId);
-    const requestName = host === from ? '邀请' : '申请';
+    // An invitation comes from the host of the room. In an application, the host is the user who answers it.
+    const isInvitation = hostOf(roomId) === from;
+    const requestName = isInvitation ? '邀请' : '申请';
     if (!isAccepted) return notify(from, 'system', noticeHtml`${user.name}拒绝了您的${requestName}。`);
 
-    const guest = host === from ? user.id : from;
+    const guest = isInvitation ? user.id : from;
     const leaving = leavingText(homesAs(guest, joinsAs));
     joinHousehold(guest, roomId, joinsAs);
     const home = homesOf(guest).find(({ room }) => room === roomId)!;

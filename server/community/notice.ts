@@ -55,15 +55,16 @@ const announcements: [headline: string, content: string][] = [
   ],
 ];
 
-/** The states of a request to share a room. */
+// The states of a request to share a room.
 export const ACCEPTED: RelationState = 0;
 export const REFUSED: RelationState = 1;
 const PENDING: RelationState = 2;
+/** Tells the receiver of a request that its sender has joined another home meanwhile. */
 const MOVED = '对方已加入别的住处，申请已失效';
 
 // A notice without an account is an announcement to all users; `notice_readers` has who has read which notice. A notice
-// with a `sender` is a request to share a room (`roomId`, `joinsAs`: see `Relation`), and `state` is its reader's
-// answer.
+// with a `sender` is a request to share a room (`roomId`, `joinsAs`: see `Relation`). Its `state` is the receiver's
+// answer, and null once the request was withdrawn.
 table(
   `CREATE TABLE notices (
     id INTEGER PRIMARY KEY, account INTEGER REFERENCES accounts, headline TEXT NOT NULL, content TEXT NOT NULL,
@@ -75,17 +76,18 @@ table(
     PRIMARY KEY (notice, account)
   );`,
   () => {
-    const ago = (days: number) => `${dayIn(-days)} 09:30:00`;
+    const morning = (daysAgo: number) => `${dayIn(-daysAgo)} 09:30:00`;
     announcements.forEach(([headline, content], index) =>
-      insert('notices', { headline, content, at: ago(2 * index + 1) }),
+      insert('notices', { headline, content, at: morning(2 * index + 1) }),
     );
     const { id } = accountByPhone(demo.resident)!;
-    notify(id, 'certification', '您的业主认证已通过。', undefined, ago(90));
+    notify(id, 'certification', '您的业主认证已通过。', undefined, morning(90));
   },
 );
 
 /** A request to share a room: an invitation to it, or an application to be admitted. */
 interface Relation {
+  /** The user who has sent the request. */
   from: number;
   roomId: number;
   /** The role of the user who joins the room's household. */
@@ -94,10 +96,10 @@ interface Relation {
 
 /** Template tag for the HTML of a notice: escapes all inserted values, such as users' names. */
 export const noticeHtml = (parts: TemplateStringsArray, ...values: string[]) =>
-  parts.reduce((text, part, at) => text + escapeHtml(values[at - 1]!) + part);
+  parts.reduce((html, part, index) => html + escapeHtml(values[index - 1]!) + part);
 
 let isSeeding = false;
-/** Runs a job that makes up the first records, without adding notices. */
+/** Runs a job that adds demo data, without sending the notices that real users would get. */
 export function withoutNotices(job: () => unknown) {
   isSeeding = true;
   try {
@@ -108,8 +110,8 @@ export function withoutNotices(job: () => unknown) {
 }
 
 /**
- * Adds a notice to a user's message centre. Call it in the transaction that causes the notice. With a `relation` the
- * notice asks for an answer. If `at` is in the future, the notice appears then.
+ * Sends a notice to a user. Call it in the transaction that causes the notice. With a `relation` the notice is a
+ * request, which the user can accept or refuse. If `at` is in the future, the notice appears then.
  */
 export function notify(
   account: number,
@@ -133,7 +135,9 @@ export function notify(
 export const notifyLater = (account: number, kind: NoticeKind, content: string) =>
   notify(account, kind, content, undefined, Date.now() + settings.operatorDelay);
 
-/** Notifies a user of the decision on an application, such as "成为队长"; with a `reason` it was refused. */
+/**
+ * Notifies a user of the decision on their application for `aim`, such as "成为队长"; with a `reason` it was refused.
+ */
 export const notifyOfDecision = (account: number, aim: string, reason: string, page: string) =>
   notify(
     account,
@@ -143,15 +147,15 @@ export const notifyOfDecision = (account: number, aim: string, reason: string, p
       : `您申请${aim}已通过审核。<a href="${page}">去看看</a>`,
   );
 
-/** Whether the user `from` has sent a request to `account` that isn't answered yet. */
+/** Whether the user `from` has sent a request to the user `account` that isn't answered yet. */
 export const hasPendingRequest = (from: number, account: number) =>
   Boolean(
     row('SELECT 1 FROM notices WHERE sender = ? AND account = ? AND state = ?', from, account, PENDING),
   );
 
 /**
- * Withdraws the pending applications of a user who has joined a home in the same role, and tells their readers why.
- * Requests for the user's own `homes` stay.
+ * Withdraws the pending requests that a user (`from`) has sent, after the user has joined a home in the same role. The
+ * receivers read why in the notice. Requests for the user's present homes stay; `homes` has the ids of these rooms.
  */
 export const withdrawRequests = (from: number, joinsAs: number, homes: number[]) =>
   run(
@@ -165,9 +169,11 @@ export const withdrawRequests = (from: number, joinsAs: number, homes: number[])
   );
 
 const WARNING_START = '<p>您后来加入了';
+
 /**
- * Adds a warning to the pending invitations of a user who has joined a home: accepting one would end that membership.
- * It replaces the warning about a home joined before.
+ * Adds a warning to the pending invitations of a user who has joined a home (`joined`): a user who accepts another
+ * invitation leaves that home. The new warning replaces an earlier one, which is the end of the notice from
+ * `WARNING_START` on. Invitations to the user's present homes stay as they are; `homes` has the ids of these rooms.
  */
 export const updateInvitations = (account: number, joinsAs: number, homes: number[], joined: string) =>
   run(
@@ -182,20 +188,20 @@ export const updateInvitations = (account: number, joinsAs: number, homes: numbe
   );
 
 /**
- * Stores a user's answer to a request, which can be given only once, and returns the request. Call it in one
- * transaction with what follows from the answer.
+ * Stores a user's answer (`state`) to the request in a notice, and returns the request. A request can be answered only
+ * once. Call this in the same transaction as the changes that follow from the answer.
  */
 export function answerRequest(notice: number, account: number, state: RelationState): Relation {
-  const found = row<Relation & { state: RelationState | null }>(
+  const request = row<Relation & { state: RelationState | null }>(
     `SELECT sender AS "from", roomId, joinsAs, state FROM notices
      WHERE id = ? AND account = ? AND joinsAs IS NOT NULL`,
     notice,
     account,
   );
-  if (!found) throw new Refusal('申请不存在', 404);
-  if (found.state === null) throw new Refusal(MOVED, 409);
-  if (found.state !== PENDING) throw new Refusal('该申请已处理', 409);
-  // If two users have sent each other the same request, accepting one answers both.
+  if (!request) throw new Refusal('申请不存在', 404);
+  if (request.state === null) throw new Refusal(MOVED, 409);
+  if (request.state !== PENDING) throw new Refusal('该申请已处理', 409);
+  // If two users have sent each other requests for the same room, accepting one of them also accepts the other.
   run(
     `UPDATE notices SET state = ? WHERE id = ?
      OR ? = ${ACCEPTED} AND sender = ? AND account = ? AND roomId = ? AND state = ?`,
@@ -203,20 +209,20 @@ export function answerRequest(notice: number, account: number, state: RelationSt
     notice,
     state,
     account,
-    found.from,
-    found.roomId,
+    request.from,
+    request.roomId,
     PENDING,
   );
-  return found;
+  return request;
 }
 
-/** The columns that the app gets. Times end in a fraction of a second: "2026-12-24 08:05:00.0". */
+/** The columns that the app gets. It expects a fraction of a second after each time: "2026-12-24 08:05:00.0". */
 const shownColumns = `id, headline, content, at || '.0' AS time`;
 const now = () => timeChange(Date.now());
 
 /**
- * The notices to an account, or all announcements if it is null; newest first. `haveRead` is 1 if the reader hasn't
- * read the notice yet.
+ * The notices to an account, newest first; if `account` is null, the announcements to all users. In spite of its name,
+ * `haveRead` is 1 if the user `reader` hasn't read the notice yet.
  */
 const noticesTo = (account: number | null, reader = 0) =>
   rows<Notice>(
@@ -229,6 +235,7 @@ const noticesTo = (account: number | null, reader = 0) =>
     now(),
   );
 
+/** Marks all notices to an account as read by the user `reader`, or all announcements if `account` is null. */
 const markRead = (account: number | null, reader: number) =>
   void run(
     'INSERT OR IGNORE INTO notice_readers SELECT id, ? FROM notices WHERE account IS ? AND at <= ?',
@@ -241,6 +248,7 @@ answerAll(systemNotices, v.object(sizedPaging), ({ asked, user }) =>
   pageOf(noticesTo(null, user?.id), asked),
 );
 answerAll(myNotices, v.object(sizedPaging), ({ asked, user, token }) => {
+  // Visitors have no notices; an expired login is refused, so that the app asks for a new one.
   if (token && !user) throw notLoggedIn(token);
   return pageOf(user ? noticesTo(user.id, user.id) : [], asked);
 });
@@ -260,4 +268,5 @@ answerAll(noticeDetails, v.object({ id: id() }), ({ asked, user }) => {
   return found;
 });
 
+/** The instructions for a pickup: a title, and one long picture. */
 answerAll(recyclingNotice, () => ({ value: '回收须知', img: '/images/recycling-notice.png' }));

@@ -1,18 +1,25 @@
+// Made-up posts of the forum, in one list for each of its categories.
+
 /**
- * A comment: its author, its text, how many minutes after the article it came, its likes, and the answer of the
- * article's author.
+ * A comment: the name of its author, its text, how many minutes after the post it was written, its likes, and the reply
+ * of the post's author.
  */
-type CommentSeed = [name: string, content: string, after: number, likes?: number, answer?: string];
+type CommentSeed = [name: string, content: string, minutesLater: number, likes?: number, reply?: string];
 
 export interface PostSeed {
+  /** If empty, the post has the title of the office's `article`. */
   title: string;
-  /** The article's age in minutes. */
+  /** The post's age in minutes. */
   ago: number;
+  /**
+   * How lists arrange the pictures. 0: a small one beside the title, 1 (the default): one below the other, 2 and 3: two
+   * or three side by side.
+   */
   layout?: number;
   /** Names of pictures in `images/posts`. */
   pictures?: string[];
   text?: string;
-  /** The name of an article of the office, used for the post's text and picture. */
+  /** The name of a file in `articles`: the post shows the text and the picture of that article of the office. */
   article?: string;
   likes: number;
   views: number;
@@ -22,6 +29,7 @@ export interface PostSeed {
 const HOUR = 60;
 const DAY = 24 * HOUR;
 
+/** Posts of the category 新鲜事. */
 export const news: PostSeed[] = [
   {
     title: '周末旧物市集回顾：一上午，四十多件旧物找到了新主人',
@@ -139,6 +147,7 @@ export const news: PostSeed[] = [
   { article: 'pickup', title: '', ago: 15 * DAY, likes: 71, views: 688 },
 ];
 
+/** Posts of the category 邻里互助. */
 export const help: PostSeed[] = [
   {
     title: '每周三上午去人民医院，车上还有两个空位',
@@ -174,6 +183,7 @@ export const help: PostSeed[] = [
   },
 ];
 
+/** Posts of the category 分类课堂. */
 export const lessons: PostSeed[] = [
   {
     title: '一杯没喝完的奶茶，要分几步扔',
@@ -189,6 +199,7 @@ export const lessons: PostSeed[] = [
   { article: 'clothes', title: '', layout: 0, ago: 11 * DAY, likes: 39, views: 276 },
 ];
 
+/** Posts of the category 生活妙招. */
 export const tips: PostSeed[] = [
   {
     title: '半个柠檬，擦亮一个水龙头',

@@ -4,10 +4,13 @@ import { answer, answerAll, ownServer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { codeSwitch, QR_CODE_TTL, qrCode, temporaryCode } from '@/resources/community/residentCode';
 
-/** A short code that identifies the resident to devices without a scanner. None of the simulated ones reads it. */
+// Codes by which a resident is recognised, so that a drop at a smart bin counts for them: a QR code, and a short
+// number.
+
+/** A short code for devices without a scanner. It is only an example: no simulated device reads it. */
 answer(temporaryCode, () => String(randomInt(10_000)).padStart(4, '0'));
 
-/** The back office decides whether residents can use their codes; here they always can. */
+/** The back office decides whether residents can use their codes. Here they always can ("1"). */
 answerAll(codeSwitch, () => [{ controlCode: '1' }]);
 
 table(`CREATE TABLE qr_codes (
@@ -27,13 +30,13 @@ export const residentOf = (code = '') =>
     ?.account;
 
 /**
- * The picture of a QR code. It leads to the page with the simulated bins, on the host from which the picture was
- * requested.
+ * The picture of a QR code: an SVG, in spite of its path. The code leads to the page with the simulated bins, on the
+ * host from which the picture was requested.
  */
 ownServer.get('/code/jpg/:code', (c) => {
   const code = c.req.param('code');
   if (!residentOf(code)) throw new Refusal('二维码已失效', 404);
-  const bins = new URL(`/local/bins?code=${code}`, c.req.url);
+  const binsPage = new URL(`/local/bins?code=${code}`, c.req.url);
   // Scanners need the white border.
-  return c.body(renderSVG(bins.href, { border: 4 }), 200, { 'Content-Type': 'image/svg+xml' });
+  return c.body(renderSVG(binsPage.href, { border: 4 }), 200, { 'Content-Type': 'image/svg+xml' });
 });

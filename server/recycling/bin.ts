@@ -15,23 +15,25 @@ import {
 import { atPort } from '@/resources/base/call';
 
 /**
- * The server through which the app talks to the smart bins. These are simulated: after each scan, something is dropped.
+ * The server through which the app talks to the smart bins. The bins are simulated: after a resident has scanned a
+ * bin's QR code, it reports a random drop.
  */
 export const binServer = new Hono();
 
-const accountOf = (id: number) => row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', id)?.id;
+/** The same id, if there is such an account. */
+const existingAccount = (id: number) => row<{ id: number }>('SELECT id FROM accounts WHERE id = ?', id)?.id;
 
 binServer.get(
   BIN_PATH,
   upgradeWebSocket((c) => {
     const photos = `${atPort(c.req.url, String(settings.port))}/images/drops`;
     let resident: number | undefined;
-    /** The timer of the next step. If the app disconnects before the first report, nothing has been dropped. */
+    /** The timer of a drop's next step. Nothing counts as dropped if the app disconnects before the first report. */
     let nextStep: ReturnType<typeof setTimeout> | undefined;
 
     /**
-     * Simulates a drop: the bin first reports its kind, then counts it and sends its photo, even if the app has
-     * disconnected meanwhile.
+     * Simulates a drop: the bin first reports the kind of waste (`type`, an index of `binKinds`). Then it counts the
+     * drop and sends its photo, even if the app has disconnected meanwhile.
      */
     function drop(bin: string, account: number, type: number, send: (reply: BinReply) => void) {
       clearTimeout(nextStep);
@@ -58,19 +60,20 @@ binServer.get(
     }
 
     return {
-      onMessage({ data }, bin) {
-        const send = (reply: BinReply) => bin.send(JSON.stringify(reply));
+      onMessage({ data }, socket) {
+        const send = (reply: BinReply) => socket.send(JSON.stringify(reply));
         const message: Partial<BinRegisterMessage | BinButtonMessage> = Object(readJson(String(data)));
+        // `id` is the bin's.
         const { id, object, func } = message;
         const registers = func === 'App.Request.Register';
-        // The user's id when the app registers, and later the kind of waste whose button was tapped.
-        const chosen = Number(object?.id) || 0;
-        if (registers) resident = accountOf(chosen);
-        // The app takes a message with the word "null" as a refusal, and shows all of it.
-        if (!bins.has(String(id))) return bin.send('没有找到这个回收箱（编号 null）');
-        if (!resident) return bin.send('没有找到您的账号（用户 null），请重新登录');
+        // The id of the user who registers, or later the kind of waste whose button was tapped.
+        const objectId = Number(object?.id) || 0;
+        if (registers) resident = existingAccount(objectId);
+        // A refusal is a plain text with the word "null" in it: by that word the app recognises it.
+        if (!bins.has(String(id))) return socket.send('没有找到这个回收箱（编号 null）');
+        if (!resident) return socket.send('没有找到您的账号（用户 null），请重新登录');
         if (registers) send({ code: 200 });
-        const type = registers ? randomInt(binKinds.length) : chosen;
+        const type = registers ? randomInt(binKinds.length) : objectId;
         if (binKinds[type]) drop(String(id), resident, type, send);
       },
       onClose: () => clearTimeout(nextStep),

@@ -9,6 +9,8 @@ import { DROP_POINTS, dropCount, dropKind, WRONG_DROP_PENALTY } from '@/resource
 /** The points for sorting garbage: this purse holds whole points, not cents. */
 export const points = purse('points', '分类积分不足');
 
+// Garbage that residents have put into smart bins. `type` is the kind of waste: 0 recyclable, 1 harmful, 2 kitchen,
+// 3 other. `points` are negative if the waste was in the wrong bin.
 table(
   `CREATE TABLE drops (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, type INTEGER NOT NULL, points INTEGER NOT NULL,
@@ -28,8 +30,8 @@ table(
 );
 
 /**
- * Records a drop at a smart bin: `type` is 0 for recyclable, 1 harmful, 2 kitchen and 3 other waste. A wrong drop has
- * `earned` below 0; it never takes more points than the resident has.
+ * Records a drop of this `type` at a smart bin. For a wrong drop `earned` is negative, but a resident never loses more
+ * points than they have.
  */
 export function addDrop(account: number, type: number, earned: number, at = timeChange(new Date())) {
   transaction(() => {
@@ -40,13 +42,14 @@ export function addDrop(account: number, type: number, earned: number, at = time
 }
 
 /**
- * Seeds a resident's history: `drops` at smart bins, one every second day and some of them wrong, and
+ * Makes up a resident's history: so many `drops` at smart bins, one every second day and some of them wrong, and
  * `otherChanges` of the points.
  */
 export function seedDrops(account: number, drops: number, otherChanges: [reason: string, points: number][]) {
   otherChanges.forEach(([reason, change], index) =>
     points.change(account, change, reason, '', daysAgo(97 - 9 * index)),
   );
+  // Residents drop these kinds of waste in turn.
   const types = [0, 2, 3, 2, 0, 1];
   for (let number = drops; number > 0; number--) {
     const isWrong = number % 11 === 3;

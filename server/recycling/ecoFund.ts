@@ -22,16 +22,17 @@ import {
 /** The money for recyclables (环保金): recyclers buy it, and pay residents with it. */
 export const ecoFund = purse('eco-fund', '余额不足');
 
-/** The number of a recharge or a withdrawal, such as "20261224000007", which can be read out on the phone. */
-const recordNumber = (at: string, count: number) =>
-  at.slice(0, 10).replaceAll('-', '') + String(count).padStart(6, '0');
+/** The number of a recharge or a withdrawal: its date and `lastDigits`, such as "20261224000007". */
+const recordNumber = (at: string, lastDigits: number) =>
+  at.slice(0, 10).replaceAll('-', '') + String(lastDigits).padStart(6, '0');
 
-/** Adds a made-up recharge or withdrawal, `days` before the first start; `count` ends its number. */
-export function addPastChange(account: number, cents: number, days: number, count: number) {
+/** Adds a made-up recharge, or a withdrawal if `cents` are negative, `days` before the first start. */
+export function addPastChange(account: number, cents: number, days: number, lastDigits: number) {
   const at = daysAgo(days);
-  ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, count), at);
+  ecoFund.change(account, cents, cents > 0 ? 'recharge' : 'withdrawal', recordNumber(at, lastDigits), at);
 }
 
+// Only demo data: the tables of all purses are in `purses.ts`.
 table('', () => {
   const recycler = accountByPhone(demo.recycler)!.id;
   addPastChange(recycler, 200_00, 66, 21);
@@ -41,11 +42,12 @@ table('', () => {
 
 answer(ecoFundBalance, ({ user }) => ecoFund.balance(user.id) / 100);
 
-/** Each recharge adds `amount` yuan for a price of `count` yuan; here both are the same. */
+/** A recharge that costs `count` yuan adds `amount` yuan; here both are the same. */
 const offers = RECHARGES.map((yuan) => ({ amount: yuan, count: yuan }));
 
 answerAll(rechargeOffers, () => offers);
 
+/** Opens the payment for a recharge; its `reference` has the cents that the recharge adds. */
 function openRecharge(account: number, payMoney: number) {
   const offer = offers.find(({ count }) => count === payMoney);
   if (!offer) throw new Refusal('请选择充值金额');
@@ -72,6 +74,7 @@ answer(rechargeByAlipay, rechargeForm, ({ asked, user }) =>
   alipayOrder(openRecharge(user.id, asked.payMoney)),
 );
 
+/** A month, such as "2026-12". */
 const month = v.object({ searchTime: text(7) });
 
 answer(recharges, month, ({ asked, user }) =>
@@ -91,13 +94,15 @@ answer(withdrawals, month, ({ asked, user }) =>
 );
 
 /** Phones send dates like "2024-3-7"; records have "2024-03-07". */
-const padDate = (text: string) =>
-  text
+const padDate = (date: string) =>
+  date
     .split('-')
     .map((part) => part.padStart(2, '0'))
     .join('-');
 
+/** Answers the yuan spent on one day: the app asks only for today. */
 answer(spentSince, v.object({ startTime: text(10) }), ({ asked, user }) => {
-  const entries = ecoFund.entries(user.id, 'pickup paid', padDate(asked.startTime));
-  return entries.reduce((sum, { cents }) => sum - cents, 0) / 100;
+  const payments = ecoFund.entries(user.id, 'pickup paid', padDate(asked.startTime));
+  // Payments are negative entries.
+  return payments.reduce((sum, { cents }) => sum - cents, 0) / 100;
 });
