@@ -57,7 +57,10 @@ table(
   CREATE INDEX mall_merchants_by ON mall_merchants (status <> 0, id DESC);`,
 );
 
-/** When two accounts are merged, a refused application gives way to one that wasn't refused. */
+/**
+ * An account has only one application. When the account `from` is merged into the account `into`, that of `into` stays,
+ * unless it was refused and the other one wasn't.
+ */
 onAccountsMerged((from, into) =>
   run(
     `DELETE FROM mall_merchants WHERE account = ? AND status = ${REFUSED}
@@ -88,6 +91,7 @@ export const addApplication = (account: number, { name, ...form }: MerchantForm,
   transaction(() => {
     if (hasShop(account)) throw new Refusal('您已经有店铺了，无需再次申请');
     if (applicationOf(account)?.status === PENDING) throw new Refusal('申请正在审核，请耐心等待');
+    // The new application replaces an earlier one.
     run('DELETE FROM mall_merchants WHERE account = ?', account);
     const applied_at = timeChange(Date.now());
     const id = insert('mall_merchants', { account, name, password, applied_at, form: JSON.stringify(form) });
@@ -96,10 +100,10 @@ export const addApplication = (account: number, { name, ...form }: MerchantForm,
   });
 
 /** Stores the decision on an application, and notifies the applicant. Refuses if there is a decision already. */
-function decide(id: number, status: ReviewStatus, more: { transfer_rate?: number; reason?: string }) {
-  const { transfer_rate = null, reason = '' } = more;
+function decide(id: number, status: ReviewStatus, details: { transfer_rate?: number; reason?: string }) {
+  const { transfer_rate = null, reason = '' } = details;
   const decided = run(
-    'UPDATE mall_merchants SET status = ?, transfer_rate = ?, reason = ? WHERE id = ? AND status = 0',
+    `UPDATE mall_merchants SET status = ?, transfer_rate = ?, reason = ? WHERE id = ? AND status = ${PENDING}`,
     status,
     transfer_rate,
     reason,
@@ -150,9 +154,13 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
     addSmsCredits(mch, newShop.reminders);
   });
 
-/** The simulated office of the mall: it accepts all applications but those with a name of one letter. */
+/**
+ * The simulated office of the mall reviews an application. It refuses those in which the name of the applicant or of
+ * the shop has only one character, and accepts all others.
+ */
 const review = simulatedStep(
   'merchant',
+  // The applicant: the simulated office leaves the applications of some users to people.
   (id) => findApplication(id)?.account ?? 0,
   (id) => {
     const application = findApplication(id);
@@ -167,6 +175,7 @@ const review = simulatedStep(
 /** The mall's top categories, from which an applicant chooses what the shop will sell. */
 const categories = () => categoriesOwnedBy(0).flatMap(({ parent, name }) => (parent === null ? name : []));
 
+/** What the page for applicants needs: categories and questions, and the user's own application, if there is one. */
 answer(merchantApplication, ({ user }) => {
   const application = applicationOf(user.id);
   return {
@@ -176,7 +185,8 @@ answer(merchantApplication, ({ user }) => {
   };
 });
 
-const entry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
+/** An answer to one of the mall's own questions. */
+const formEntry = v.object({ key: text(40), label: text(200), value: maybe(v.unknown()) });
 
 answer(
   applyAsMerchant,
@@ -192,7 +202,7 @@ answer(
     address: text(100, '请输入详细地址'),
     latitude: text(30),
     longitude: text(30),
-    form_data: list(entry),
+    form_data: list(formEntry),
     password: newPassword,
   }),
   async ({ asked: { form_data, password, ...fields }, user }) => {
@@ -202,8 +212,8 @@ answer(
     const place = readPosition(fields);
     if (!place) throw new Refusal('请在地图上选择店铺位置');
     const values = keepUploadedFiles(merchantQuestions, valuesFrom(merchantQuestions, form_data));
-    const { first, faults, entries } = checkForm(merchantQuestions, values);
-    if (first !== undefined) throw new Refusal(faults.get(first)!);
+    const { first: firstFault, faults, entries } = checkForm(merchantQuestions, values);
+    if (firstFault !== undefined) throw new Refusal(faults.get(firstFault)!);
     addApplication(user.id, { ...fields, ...place, form_data: entries }, await hashPassword(password));
     return '申请已提交，请等待审核';
   },

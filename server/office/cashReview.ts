@@ -9,14 +9,18 @@ import { centsText } from '@/resources/base/format';
 import { earners, type EarnerKind } from '@/resources/mall/earning/earning';
 import { cashReviews, reviewWays, switchCash } from '@/resources/office/cashReview';
 
-/** The steps that `switchCash` can take. */
+/** The steps that the office can take with an application: the values of `status` in `switchCash`. */
 const APPROVE = 1;
 const PAY = 2;
 const REFUSE = 3;
 
 const kinds = Object.keys(earners) as EarnerKind[];
 
-/** Applications for payouts, the oldest first: those to be approved (`status` 0), or to be paid (1). */
+/**
+ * Applications for payouts by one kind of earners (`type`), the oldest first: those to be approved (`status` 0), or to
+ * be paid (1). `keyword` is part of the name of a user or shop, or the number of one of the shop's orders. `tabs`
+ * counts the applications of each kind of earners.
+ */
 answerAdmin(
   cashReviews,
   v.object({ type: oneOf(kinds), status: whole('没有这类申请', 0, 1), keyword: text(50), ...paging }),
@@ -67,6 +71,7 @@ answerAdmin(
       [REFUSE]: { take: () => refuseCash(id, remark), message: '已拒绝' },
     };
     const { take, message } = steps[status as keyof typeof steps];
+    // A step fails if another person was faster.
     if (!take()) throw new Refusal('该申请已处理，请刷新后查看');
     return message;
   },

@@ -22,15 +22,16 @@ import {
   type CatNode,
 } from '@/resources/office/category';
 
-/** The categories of an office: of a merchant's shop, or of the mall (0). */
-const allOf = (mch: number) =>
+/** All categories of a merchant's shop, or of the mall (0). */
+const categoriesOfShop = (mch: number) =>
   rows<CategoryRow>('SELECT * FROM mall_categories WHERE mch = ? ORDER BY sort, id', mch);
 
-function treeOf(all: CategoryRow[], above: number | null = null): CatNode[] {
-  return all
-    .filter(({ parent }) => parent === above)
+/** The tree of the categories below the one with the id `root`; without it, the whole tree. */
+function treeOf(categories: CategoryRow[], root: number | null = null): CatNode[] {
+  return categories
+    .filter(({ parent }) => parent === root)
     .map(({ id, name, status, is_show }) => {
-      const children = treeOf(all, id);
+      const children = treeOf(categories, id);
       return { label: name, value: id, status, is_show, ...(children.length && { children }) };
     });
 }
@@ -45,10 +46,11 @@ function categoryOf(mch: number, id: number) {
 /** The categories above a category, from the top level down. */
 const parentsOf = (mch: number, { parent }: Pick<CategoryRow, 'parent'>): CategoryRow[] => {
   if (!parent) return [];
-  const next = categoryOf(mch, parent);
-  return [...parentsOf(mch, next), next];
+  const directParent = categoryOf(mch, parent);
+  return [...parentsOf(mch, directParent), directParent];
 };
 
+/** A category as its form shows it. */
 function recordOf(mch: number, id: number): CategoryRecord {
   const category = categoryOf(mch, id);
   const { name, sort, picture, wide, advert, link, status, is_show, parent } = category;
@@ -64,6 +66,7 @@ function recordOf(mch: number, id: number): CategoryRecord {
     advert_url: '',
     advert_open_type: '',
     advert_params: [],
+    // Replaces the three empty fields above, if the advert has a link.
     ...(link && JSON.parse(link)),
     status: String(status),
     is_show,
@@ -77,13 +80,15 @@ const levelsOf = ({ children = [] }: Pick<CatNode, 'children'>): number =>
   1 + Math.max(0, ...children.map(levelsOf));
 
 /**
- * Refuses `parent` as the category above the one with this `id`, if a tree can't have that. For a new category `id` is
- * 0, as is `parent` at the top level.
+ * Refuses to put the category `id` below `parent` if the tree would get too many levels, or if `parent` is that
+ * category itself or below it. The `id` of a new category is 0, and so is the `parent` of one at the top level.
  */
-function checkPlace(mch: number, id: number, parent: number) {
+function checkParent(mch: number, id: number, parent: number) {
   if (!parent) return;
+  // `categoriesBelow` includes the category itself.
   if (id && categoriesBelow(id).includes(parent)) throw new Refusal('上级分类不能是它自己或它的下级');
-  const levels = parentsOf(mch, { parent }).length + levelsOf({ children: id ? treeOf(allOf(mch), id) : [] });
+  const children = id ? treeOf(categoriesOfShop(mch), id) : [];
+  const levels = parentsOf(mch, { parent }).length + levelsOf({ children });
   if (levels > LEVELS.length) throw new Refusal('分类最多三级');
 }
 
@@ -92,6 +97,7 @@ const picture = v.pipe(
   v.transform((address) => address && pictureHere(address)),
   v.string('图片无法使用，请重新上传'),
 );
+/** The form of a category, which is sent as JSON text. */
 const form = v.pipe(
   v.string(),
   v.transform(readJson),
@@ -105,8 +111,8 @@ const form = v.pipe(
     advert_pic: picture,
     advert_url: text(500),
     advert_params: list(v.object({ key: text(), value: text() })),
-    status: whole('状态有误', 0, 1),
-    is_show: whole('状态有误', 0, 1),
+    status: whole('状态有误', 0, 1), // 0: no goods can be put into it
+    is_show: whole('状态有误', 0, 1), // 0: shoppers don't see it
   }),
 );
 type Form = v.InferOutput<typeof form>;
@@ -123,15 +129,16 @@ function linkOf({ advert_url, advert_params }: Form) {
     ({ key, is_required }) => is_required && !advert_params.find((one) => one.key === key)?.value,
   );
   if (missing) throw new Refusal(missing.desc);
-  // Refuses goods that don't exist.
+  // `goodsOf` refuses goods that don't exist.
   if (advert_url === GOODS_PAGE) goodsOf(Number(advert_params[0]!.value));
   return JSON.stringify({ ...link, advert_open_type: page.open_type });
 }
 
 function save(mch: number, asked: Form) {
   const { id, parent_id, name, sort, status, is_show } = asked;
+  // `categoryOf` refuses a category of another office.
   if (id) categoryOf(mch, id);
-  checkPlace(mch, id, parent_id);
+  checkParent(mch, id, parent_id);
   const record = {
     parent: parent_id || null,
     name,
@@ -150,7 +157,9 @@ function save(mch: number, asked: Form) {
 
 /** The login identifies the shop, so `mch_id` isn't read. */
 const shopField = { mch_id: unread };
-answerOffice(categoryTree, v.object(shopField), ({ user }) => ({ list: treeOf(allOf(user.mch)) }));
+answerOffice(categoryTree, v.object(shopField), ({ user }) => ({
+  list: treeOf(categoriesOfShop(user.mch)),
+}));
 
 answerOffice(categoryRecord, v.object({ ...shopField, id: id() }), ({ asked, user }) => ({
   detail: recordOf(user.mch, asked.id),
@@ -160,8 +169,9 @@ answerOffice(saveCategory, v.object({ ...shopField, form }), ({ asked, user }) =
   return '保存成功';
 });
 
+/** The mall's categories, for merchants who choose one for their goods. With an `id` also that category's record. */
 answerShop(mallCategories, v.object({ id: maybe(id()) }), ({ asked: { id } }) => ({
-  list: treeOf(allOf(0)),
+  list: treeOf(categoriesOfShop(0)),
   ...(id && { detail: recordOf(0, id) }),
 }));
 // Merchants' offices read the mall's categories at this address by GET; a change by POST is refused.
@@ -172,10 +182,12 @@ answerShop(changeMallCategory, () => {
 answerOffice(deleteCategory, v.object({ ...shopField, id: id() }), ({ asked: { id }, user }) =>
   transaction(() => {
     const { parent } = categoryOf(user.mch, id);
-    if (categoriesBelow(id).length > 1) throw new Refusal('请先删除它的下级分类');
+    const hasChildren = categoriesBelow(id).length > 1;
+    if (hasChildren) throw new Refusal('请先删除它的下级分类');
     if (row('SELECT 1 FROM mall_coupons WHERE category = ?', id))
       throw new Refusal('有优惠券只能用于这个分类，不能删除');
-    // The goods move to the category above, so that whatever applies to that one still applies to them.
+    // The goods move to the category above, so that its coupons and sales still apply to them. `OR IGNORE` skips those
+    // that are in it already.
     if (parent) run('UPDATE OR IGNORE mall_goods_categories SET category = ? WHERE category = ?', parent, id);
     run('DELETE FROM mall_goods_categories WHERE category = ?', id);
     run('DELETE FROM mall_categories WHERE id = ?', id);
@@ -183,4 +195,5 @@ answerOffice(deleteCategory, v.object({ ...shopField, id: id() }), ({ asked: { i
   }),
 );
 
+/** The pages that an advert can lead to. */
 answerAdmin(linkOptions, () => ({ list: linksNow() }));

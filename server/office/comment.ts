@@ -28,7 +28,8 @@ function shownInOffice(comment: CommentRow): OfficeComment {
 const grades: Record<GradeLevel, string> = { 3: 'stars > 3', 2: 'stars = 3', 1: 'stars < 3' };
 const PAGE_SIZE = 10;
 
-// Includes comments on merchants' goods, as merchants can't hide or answer comments.
+// The list includes comments on merchants' goods, as merchants can't hide or answer comments. `is_reply` is 0 for
+// comments without a reply, 1 for those with one, and `EVERY_REPLY` for all.
 answerAdmin(
   officeComments,
   v.object({ score: whole('没有这类评价', 1, 3), is_reply: whole('', 0, EVERY_REPLY), page: paging.page }),
@@ -50,10 +51,12 @@ function commentOf(id: number) {
 }
 
 const yesOrNo = whole('', 0, 1);
+/** Pins a comment to the top of its goods' comments, or undoes that (`status` 0). */
 answerAdmin(pinComment, v.object({ id: id(), status: yesOrNo }), ({ asked: { id, status } }) => {
   run('UPDATE mall_comments SET is_top = ? WHERE id = ?', status, commentOf(id).id);
   return status ? '已置顶' : '已取消置顶';
 });
+/** Shows a comment to shoppers, or hides it (`is_show` 0). */
 answerAdmin(
   showComment,
   v.object({ id: id(), is_show: yesOrNo }),
@@ -61,6 +64,7 @@ answerAdmin(
     void run('UPDATE mall_comments SET is_show = ? WHERE id = ?', asked.is_show, commentOf(asked.id).id),
 );
 
+/** The comment to which the office wants to reply; `list` is only one record. */
 answerAdmin(commentReply, v.object({ id: id() }), ({ asked }) => ({
   list: shownInOffice(commentOf(asked.id)),
 }));

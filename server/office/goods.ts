@@ -43,17 +43,17 @@ import {
 
 const pageOf = ({ page }: Pick<GoodsRow, 'page'>) => JSON.parse(page) as PageText;
 
-/** SQL condition for the goods of an office, whether they are for sale or not. */
-const ownCondition = () => `mch = ? AND gone = 0 AND ${ordinaryGoodsCondition()}`;
+/** SQL condition for the goods of an office, whether they are for sale or not; deleted ones (`gone`) are left out. */
+const officeGoodsSql = () => `mch = ? AND gone = 0 AND ${ordinaryGoodsCondition()}`;
 
 /** Goods of the officer's own shop by their id; those of other shops are refused as missing. */
 function ownGoods({ mch }: Officer, id: number) {
-  const [goods] = findGoods(`id = ? AND ${ownCondition()}`, id, mch);
+  const [goods] = findGoods(`id = ? AND ${officeGoodsSql()}`, id, mch);
   if (!goods) throw new Refusal('商品不存在', 404);
   return goods;
 }
 
-/** Whether goods have a description: the simulated office of the mall refuses only those without one. */
+/** Whether goods have a description. */
 const hasDescription = (goods: Pick<GoodsRow, 'page'>) =>
   pageOf(goods).detail.some(({ text, pic_url }) => text || pic_url);
 
@@ -63,17 +63,18 @@ const PENDING = 1;
 const APPROVED = 2;
 const REFUSED = 3;
 
-/** The state of the mall's approval; after a refusal with its reason, until the merchant has fixed that. */
+/** The state of the mall's approval. A refusal has its reason, until the merchant has added the missing description. */
 const approvalOf = ({ approval: status, page }: Pick<GoodsRow, 'approval' | 'page'>) => ({
   status,
   ...(status === REFUSED && !hasDescription({ page }) && { reason: '还没有商品描述，请补充' }),
 });
 
-const asked = v.object({ ...sizedPaging, status: oneOf(['', '0', '1']), keyword: text() });
-answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
+/** The `status` is "1" for goods on sale, "0" for all others, and empty for both. */
+const search = v.object({ ...sizedPaging, status: oneOf(['', '0', '1']), keyword: text() });
+answerOffice(officeGoods, search, ({ asked: { status, keyword, page, size }, user: { mch } }) => {
   const words = keyword.split(/\s+/).filter(Boolean);
   const found = findGoods(
-    `${ownCondition()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
+    `${officeGoodsSql()} AND ${status ? `onShelf = ${status}` : 'TRUE'}
      ${words.map(() => 'AND instr(lower(name), lower(?))').join(' ')} ORDER BY id DESC LIMIT ? OFFSET ?`,
     mch,
     ...words,
@@ -86,6 +87,7 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
       name,
       price: centsText(cheapest),
       goods_stock: stock,
+      // The two offices expect different fields.
       ...(mch
         ? { cover_pic, status: goods.onShelf, mch_goods: approvalOf(goods) }
         : { goodsWarehouse: { cover_pic } }),
@@ -94,7 +96,7 @@ answerOffice(officeGoods, asked, ({ asked: { status, keyword, page, size }, user
 });
 
 /** The goods' categories: those in the merchant's own shop, or those in the mall. */
-const categoriesOn = (goods: number, inOwnShop: boolean) =>
+const categoriesOfGoods = (goods: number, inOwnShop: boolean) =>
   rows<CatNode>(
     `SELECT id AS value, name AS label FROM mall_categories JOIN mall_goods_categories ON category = id
      WHERE goods = ? AND (mch > 0) = ? ORDER BY id`,
@@ -113,14 +115,15 @@ interface KindRow {
 const kindsOf = (goods: number) =>
   rows<KindRow>('SELECT * FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY id', goods);
 
-/** Sorts the kinds (combinations of options) by the order of their groups and options, whenever each was added. */
+/** Sorts the kinds (combinations of options) by the order of their groups and options, not by when each was added. */
 function sortKinds(kinds: KindRow[], groups: AttrGroup[]) {
-  const placeOf = ({ options }: KindRow) =>
-    (JSON.parse(options) as number[]).reduce((place, option, groupIndex) => {
+  /** The index of a kind in the list of all possible combinations. */
+  const indexOf = ({ options }: KindRow) =>
+    (JSON.parse(options) as number[]).reduce((index, option, groupIndex) => {
       const { attr_list } = groups[groupIndex]!;
-      return place * attr_list.length + attr_list.findIndex(({ attr_id }) => attr_id === option);
+      return index * attr_list.length + attr_list.findIndex(({ attr_id }) => attr_id === option);
     }, 0);
-  return kinds.sort((one, other) => placeOf(one) - placeOf(other));
+  return kinds.sort((one, other) => indexOf(one) - indexOf(other));
 }
 
 /** The highest id of the goods' groups and options, including removed options, which may still be in carts. */
@@ -133,7 +136,7 @@ const lastIdOf = (goods: number, groups: AttrGroup[]) =>
     )!.last ?? 0,
   );
 
-/** The chosen `options` of a kind with their names. */
+/** The options of a kind, one of each group, with their names. */
 const namedOptions = (groups: AttrGroup[], options: number[]): EditedKind['attr_list'] =>
   groups.map(({ attr_group_id, attr_group_name, attr_list }, groupIndex) => {
     const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === options[groupIndex])!;
@@ -143,6 +146,7 @@ const namedOptions = (groups: AttrGroup[], options: number[]): EditedKind['attr_
 /** The delivery methods that a shop offers. */
 const waysAt = (mch: number) => Object.keys(shopOf(mch).ways) as SendType[];
 
+/** The form in which the office edits some goods; with the `id` 0 that for new ones. */
 function formFor(user: Officer, id: number): GoodsForm {
   if (!id) return { ...newGoods(), ways: waysAt(user.mch), all_ways: waysAt(user.mch) };
   const goods = ownGoods(user, id);
@@ -159,6 +163,7 @@ function formFor(user: Officer, id: number): GoodsForm {
     unit: goods.unit,
     detail,
     pic_url: pic_url.map((one) => one.pic_url),
+    // The old price, which is shown crossed out. If there is none, `original` is the lowest price.
     original_price: goods.original > goods.cheapest ? centsText(goods.original) : '',
     ways: isDelivered ? chosenWays(goods) : [],
     all_ways: isDelivered ? waysAt(goods.mch) : [],
@@ -169,25 +174,30 @@ function formFor(user: Officer, id: number): GoodsForm {
       attr_list: namedOptions(groups, JSON.parse(options)),
       price: centsText(price),
       stock: String(stock),
+      // The form sends only the difference to this number.
       had: stock,
       free: !price,
     })),
-    cats: categoriesOn(id, false),
-    mch_cats: categoriesOn(id, true),
+    cats: categoriesOfGoods(id, false),
+    mch_cats: categoriesOfGoods(id, true),
     cards: cardsGiven(cards),
     coupons: couponsGiven(coupons),
     running: runningSalesOf(id),
   };
 }
 
+const MAX_PICTURES = 9;
+const MAX_GROUPS = 10;
+
 /** Cards or coupons that buyers get with the goods. */
 const reward = v.object({ id: id(), num: whole('数量有误', 1, 99) });
+/** The form as the office sends it. In `attr`, the kinds, `change` is what is added to the stock or taken from it. */
 const sentForm = v.object({
   edition: id(),
   name: text(100, '请输入商品名称'),
   subtitle: text(100),
   unit: text(10),
-  pic_url: list(text(500), 9),
+  pic_url: list(text(500), MAX_PICTURES),
   original_price: text(20),
   ways: list(oneOf(Object.keys(sendTypes) as SendType[])),
   cats: list(id()),
@@ -201,7 +211,7 @@ const sentForm = v.object({
       attr_group_name: text(20),
       attr_list: list(v.object({ attr_id: id(), attr_name: text(50) }), MOST_KINDS),
     }),
-    10,
+    MAX_GROUPS,
   ),
   attr: list(
     v.object({ id: id(), options: list(id()), price: text(20), change: whole('库存应为整数', -1e6, 1e6) }),
@@ -213,32 +223,32 @@ type SentForm = v.InferOutput<typeof sentForm>;
 const INCONSISTENT = '商品规格有误，请重新打开再修改';
 
 /**
- * Checks the groups of options in the form, and adds the options' known pictures. There must be exactly one kind for
- * each combination of options. New groups and options have ids above `lastId`, the highest that was used `before`.
+ * Checks the groups of options in the form, and adds the pictures that known options have. There must be exactly one
+ * kind for each combination of options. New groups and options have ids above `lastId`, the highest id used so far.
  */
-function readGroups({ attr_groups, attr }: SentForm, before: AttrGroup[], lastId: number) {
+function readGroups({ attr_groups, attr }: SentForm, groupsBefore: AttrGroup[], lastId: number) {
   const fault =
     groupsFault(attr_groups) ?? attr_groups.map(({ attr_list }) => valuesFault(attr_list)).find(Boolean);
   if (fault) throw new Refusal(fault);
-  const ids = new Set<number>();
+  const optionIds = new Set<number>();
   const isNew = (id: number) => id > lastId;
   const groups = attr_groups.map(({ attr_list, ...group }): AttrGroup => {
-    const known = before.find(({ attr_group_id }) => attr_group_id === group.attr_group_id);
-    if (!known && !isNew(group.attr_group_id)) throw new Refusal(INCONSISTENT);
+    const knownGroup = groupsBefore.find(({ attr_group_id }) => attr_group_id === group.attr_group_id);
+    if (!knownGroup && !isNew(group.attr_group_id)) throw new Refusal(INCONSISTENT);
     return {
       ...group,
       attr_list: attr_list.map((option) => {
-        const knownOption = known?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
-        if (ids.has(option.attr_id) || !(knownOption || isNew(option.attr_id)))
-          throw new Refusal(INCONSISTENT);
-        ids.add(option.attr_id);
+        const knownOption = knownGroup?.attr_list.find(({ attr_id }) => attr_id === option.attr_id);
+        const isTwice = optionIds.has(option.attr_id);
+        if (isTwice || !(knownOption || isNew(option.attr_id))) throw new Refusal(INCONSISTENT);
+        optionIds.add(option.attr_id);
         return { ...option, pic_url: knownOption?.pic_url ?? '' };
       }),
     };
   });
   const hasOptionOfEachGroup = ({ options }: SentForm['attr'][number]) =>
     options.length === groups.length &&
-    groups.every(({ attr_list }, at) => attr_list.some(({ attr_id }) => attr_id === options[at]));
+    groups.every(({ attr_list }, index) => attr_list.some(({ attr_id }) => attr_id === options[index]));
   const combinations = new Set(attr.map(({ options }) => options.join()));
   if (
     combinations.size !== countVariants(groups) ||
@@ -252,7 +262,8 @@ function readGroups({ attr_groups, attr }: SentForm, before: AttrGroup[], lastId
 /**
  * Stores the kinds of goods. A removed kind keeps the names of its options in `gone`, for the carts that still have it.
  */
-function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
+function saveKinds(goods: number, { attr }: SentForm, groupsBefore: AttrGroup[]) {
+  // First all kinds; those that the form still has are taken out below.
   const removed = new Map(kindsOf(goods).map((kind) => [kind.id, kind]));
   // A price of 0 is only valid for kinds that were free before, and for new ones if all were free.
   const wereAllFree = removed.size > 0 && [...removed.values()].every(({ price }) => !price);
@@ -274,9 +285,10 @@ function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
     else insert('mall_attrs', { goods, options: optionsJson, price: cents, stock: Math.max(0, change) });
   }
   for (const { id, options } of removed.values()) {
-    const names = namedOptions(before, JSON.parse(options));
+    const names = namedOptions(groupsBefore, JSON.parse(options));
     run('UPDATE mall_attrs SET gone = ? WHERE id = ?', JSON.stringify(names), id);
   }
+  // Sales of the removed kinds may have to end.
   if (removed.size) reportDeletedGoods(goodsOf(goods));
 }
 
@@ -284,9 +296,10 @@ function saveKinds(goods: number, { attr }: SentForm, before: AttrGroup[]) {
 const idsOf = (rewards: SentForm['cards'], exists: (id: number) => unknown) =>
   rewards.flatMap(({ id, num }) => (exists(id) ? Array<number>(num).fill(id) : []));
 
+/** The texts of the page of new goods. The form fills in three of them: `subtitle`, `pic_url` and `detail`. */
 const emptyPage: PageText = {
   subtitle: '',
-  newtime: 0,
+  newtime: 0, // 1: marked as new
   pic_url: [],
   services: [],
   guarantee_title: '',
@@ -298,14 +311,17 @@ const emptyPage: PageText = {
   limit: '',
 };
 
+/** Saves a form for `goods`, or for new ones if these are undefined. */
 function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const { mch } = user;
   if (goods && goods.edition !== form.edition) throw new Refusal('商品刚刚在别处改过，请重新打开再修改');
-  const before = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
-  // Goods that are bought by filling in a form have no options.
-  const groups =
-    goods && !before.length ? [] : readGroups(form, before, goods ? lastIdOf(goods.id, before) : 0);
+  const groupsBefore = goods ? (JSON.parse(goods.groups) as AttrGroup[]) : [];
+  const lastId = goods ? lastIdOf(goods.id, groupsBefore) : 0;
+  // Goods that were stored without any options never get some.
+  const hasNoOptions = goods && !groupsBefore.length;
+  const groups = hasNoOptions ? [] : readGroups(form, groupsBefore, lastId);
   const pageBefore = goods ? pageOf(goods) : emptyPage;
+  // Only pictures on this server are allowed.
   const pictures = form.pic_url.flatMap((address) => pictureHere(address) ?? []);
   if (pictures.length < form.pic_url.length) throw new Refusal('图片有误，请重新上传');
   if (!pictures.length) throw new Refusal('请上传商品图片');
@@ -321,6 +337,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   if (fault) throw new Refusal(fault);
   const original = parseCents(form.original_price) ?? Math.min(...prices);
   const award = JSON.parse(goods?.award ?? '{}') as Reward;
+  // Only the mall gives cards and coupons; a merchant's form can't change the goods' rewards.
   if (!mch) {
     award.cards = idsOf(form.cards, (card) => row('SELECT 1 FROM mall_cards WHERE id = ?', card));
     award.coupons = idsOf(form.coupons, (coupon) => row('SELECT 1 FROM mall_coupons WHERE id = ?', coupon));
@@ -339,35 +356,36 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
     groups: JSON.stringify(groups),
     award: JSON.stringify(award),
     page: JSON.stringify(page),
-    // Null: all methods of the shop, also those that it offers later.
+    // Null stands for all delivery methods of the shop, also those that it offers later.
     ...(isDelivered && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
   if (goods) update('mall_goods', { ...record, edition: goods.edition + 1 }, 'id = ?', goods.id);
   // New goods are for sale at once, unless the mall has to approve them first.
   const savedId =
     goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
-  saveKinds(savedId, form, before);
+  saveKinds(savedId, form, groupsBefore);
   setCategories(savedId, { mall: form.cats, own: form.mch_cats }, mch);
 }
 
-const edited = v.object({ id: id(), form: v.optional(record(sentForm)) });
+/** The same address loads and saves the form: without `form` a request loads it. The `id` 0 stands for new goods. */
+const loadOrSave = v.object({ id: id(), form: v.optional(record(sentForm)) });
 answerOffice(
-  // Without `form` the same call loads the form.
   saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
-  edited,
+  loadOrSave,
   ({ asked: { id, form }, user }) =>
     form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),
 );
 
-/** `shelved` 1: the goods are for sale. */
-const setApproval = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
+/** Puts goods on sale (`shelved` 1) or takes them off, and stores the state of the mall's approval. */
+const setSaleAndApproval = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
   run('UPDATE mall_goods SET shelved = ?, approval = ? WHERE id = ?', shelved, approval, id);
 
+/** Puts goods on sale (`status` 1), or takes them off (0). */
 answerOffice(goodsSwitch, v.object({ id: id(), status: id() }), ({ asked: { id, status }, user }) => {
   const goods = ownGoods(user, id);
   if (status && !goods.onShelf && shopOf(user.mch).is_goods_audit) throw new Refusal('请先申请上架');
-  // Goods that were taken off the shelf need a new approval before they can return.
-  setApproval(goods.id, status ? 1 : 0, status ? goods.approval : NOT_REQUESTED);
+  // Goods that are taken off need a new approval before they can be sold again.
+  setSaleAndApproval(goods.id, status ? 1 : 0, status ? goods.approval : NOT_REQUESTED);
 });
 
 answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
@@ -378,18 +396,18 @@ answerOffice(destroyGoods, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
-/** Asks the mall's office, which is simulated, to approve goods. */
+/** Asks the mall's office, which is simulated, to approve goods. It refuses goods without a description. */
 export const requestApproval = simulatedStepForAll('goods applied for', (id) => {
   const goods = goodsOf(id);
   if (goods.gone || goods.onShelf || goods.approval !== PENDING) return;
-  if (hasDescription(goods)) setApproval(id, 1, APPROVED);
-  else setApproval(id, 0, REFUSED);
+  if (hasDescription(goods)) setSaleAndApproval(id, 1, APPROVED);
+  else setSaleAndApproval(id, 0, REFUSED);
 });
 
 answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
   const { id, onShelf, approval } = ownGoods(user, asked.id);
   if (onShelf) throw new Refusal('商品已上架');
   if (approval === PENDING) throw new Refusal('正在审核，请耐心等待');
-  setApproval(id, 0, PENDING);
+  setSaleAndApproval(id, 0, PENDING);
   requestApproval(id);
 });

@@ -19,15 +19,18 @@ import {
   type OfficeFigures,
 } from '@/resources/office/home';
 
+// The index is for the figures below: the sum and number of a shop's paid orders since a day.
 table(`CREATE INDEX mall_orders_sold ON mall_orders (mch, created_at, total) WHERE ${SOLD_SQL};`);
 
 /**
- * SQL: the shops whose figures an office shows. A merchant's office has its own shop, also a closed one; the mall's
- * office (`?1` is 0) has all shops that are closed or without an owner.
+ * SQL condition for the shops whose figures an office shows; `?1` is the office's shop. A merchant's office has its own
+ * shop, even after the mall has closed it (`shut`). The mall's office (0) has all shops that are closed or without an
+ * owner.
  */
-const shopsOfOffice =
+const SHOPS_OF_OFFICE_SQL =
   'mch IN (SELECT id FROM mall_shops WHERE id = ?1 OR (?1 = 0 AND (owner IS NULL OR shut)))';
-const soldSince = `mall_orders WHERE ${shopsOfOffice} AND created_at >= ?2 AND ${SOLD_SQL}`;
+/** SQL: the paid orders of these shops since the day `?2`. */
+const SOLD_ORDERS_SQL = `mall_orders WHERE ${SHOPS_OF_OFFICE_SQL} AND created_at >= ?2 AND ${SOLD_SQL}`;
 
 /** The first day of a period of `days` days that ends today. */
 function firstDayOf(days: number) {
@@ -36,20 +39,23 @@ function firstDayOf(days: number) {
   return dateText(day);
 }
 
-function figuresOf(office: number, days: number): OfficeFigures {
-  const since = [office, firstDayOf(days)] as const;
+/** The sales and visitors of the last `days` days, for the office of the shop `mch`. */
+function figuresOf(mch: number, days: number): OfficeFigures {
+  const officeAndDay = [mch, firstDayOf(days)] as const;
   const { cents, orders } = row<{ cents: number; orders: number }>(
-    `SELECT coalesce(sum(total), 0) AS cents, count(*) AS orders FROM ${soldSince}`,
-    ...since,
+    `SELECT coalesce(sum(total), 0) AS cents, count(*) AS orders FROM ${SOLD_ORDERS_SQL}`,
+    ...officeAndDay,
   )!;
+  // `gone`: the pieces that went back without a refund request.
   const { pieces } = row<{ pieces: number }>(
     `SELECT coalesce(sum(num - gone), 0) AS pieces FROM mall_order_lines
-     WHERE order_id IN (SELECT id FROM ${soldSince})`,
-    ...since,
+     WHERE order_id IN (SELECT id FROM ${SOLD_ORDERS_SQL})`,
+    ...officeAndDay,
   )!;
+  // Counts each visitor once a day.
   const { visits } = row<{ visits: number }>(
-    `SELECT count(*) AS visits FROM (SELECT DISTINCT day, account FROM mall_visits WHERE ${shopsOfOffice} AND day >= ?2)`,
-    ...since,
+    `SELECT count(*) AS visits FROM (SELECT DISTINCT day, account FROM mall_visits WHERE ${SHOPS_OF_OFFICE_SQL} AND day >= ?2)`,
+    ...officeAndDay,
   )!;
   return {
     day_order_pay_price_count: centsText(cents),
@@ -67,13 +73,15 @@ function home({ user: { mch }, root }: RequestContext<Officer>) {
     name,
     cover_url: face.cover_url,
     is_open,
-    // "0": closed by the mall.
+    // "0": the mall has closed the shop.
     status: shut ? ('0' as const) : ('1' as const),
     // The number of text messages that the shop can still get.
     form_id_count: smsCreditsOf(mch),
     template_message_list: ['new-order'],
+    // The office for computers, which only merchants have.
     page_url: mch ? `${root}/service/office` : '',
   };
+  // Only the mall's office shows how many tasks wait.
   return { detail: { ...detail, waiting: mch ? {} : waitingNow() } };
 }
 answerAdmin(officeHome.mall, home);
@@ -86,6 +94,10 @@ answerShop(addReminder, ({ user: { mch } }) => {
 });
 
 const BEST_SELLERS = 10;
+/**
+ * The figures and best-selling goods of the last `days` days. The list leaves out goods that aren't on any shelf, such
+ * as a payment at the counter (`ordinaryGoodsCondition`).
+ */
 answerOffice(
   officeCount,
   v.object({ days: whole('可选的天数：1 到 30', 1, 30) }),
@@ -94,7 +106,7 @@ answerOffice(
     list: rows<Omit<BestSeller, 'price'> & { cents: number }>(
       `SELECT goods.id, name, cover AS cover_pic, sold.num, cents FROM (
          SELECT goods, sum(num - gone) AS num, sum(paid - gone_paid) AS cents FROM mall_order_lines
-         WHERE order_id IN (SELECT id FROM ${soldSince})
+         WHERE order_id IN (SELECT id FROM ${SOLD_ORDERS_SQL})
            AND goods IN (SELECT id FROM mall_goods WHERE ${ordinaryGoodsCondition()})
          GROUP BY goods ORDER BY num DESC, goods LIMIT ${BEST_SELLERS}
        ) AS sold JOIN mall_goods AS goods ON goods.id = sold.goods ORDER BY sold.num DESC, goods.id`,

@@ -3,6 +3,7 @@ import { templates } from '../mall/seeds/mallPages';
 import { rows } from '../base/database';
 import type { LinkOption, LinkOptions } from '@/resources/office/category';
 
+/** A page that an advert can lead to; `value` is its path, and `params` what the address needs. */
 const page = (name: string, value: string, params?: LinkOption['params']): LinkOption => ({
   name,
   value,
@@ -12,11 +13,14 @@ const page = (name: string, value: string, params?: LinkOption['params']): LinkO
 
 export const GOODS_PAGE = '/pages/goods/goods';
 
-/** A page whose address needs an id. Without `id` the office has to type one. */
-const pageWithId = (name: string, value: string, key: string, desc: string, id: number | '' = '') =>
-  page(name, value, [{ key, desc, is_required: true, value: String(id) }]);
+/**
+ * A page whose address needs an id, as the parameter `key`. Without `id` the office has to type one: `question` asks
+ * for it.
+ */
+const pageWithId = (name: string, path: string, key: string, question: string, id: number | '' = '') =>
+  page(name, path, [{ key, desc: question, is_required: true, value: String(id) }]);
 
-/** All pages that an advert of the mall can lead to. */
+/** All pages that an advert of the mall can lead to, in the groups in which the office chooses from them. */
 export const linksNow = (): LinkOptions => ({
   base: [
     page('商城首页', '/pages/mall-index/mall-index'),
@@ -37,7 +41,8 @@ export const linksNow = (): LinkOptions => ({
     ),
   ],
   plugin: dealEntries().map(({ name, link_url }) => page(name, link_url)),
-  // Only the templates' titles are needed. The first one is the mall's home, which is in the list already.
+  // Pages that the mall has configured; their ids are their indexes. Only the titles are needed here, so the theme and
+  // the categories don't matter. The first page is the mall's home, which `base` has already.
   diy: templates({ theme: '', category: () => 0 })
     .map(({ title }, id) =>
       pageWithId(title, '/pages/mall-index/mall-index', 'page_id', '请输入微页面编号', id),

@@ -37,7 +37,9 @@ export interface Officer extends AccountRow {
   mch: number;
 }
 
-// A login to an office ends with the login to the app from which it was opened (`login`), if there was one.
+// `office_logins` has the logins to shops' offices on phones. Each ends with the login to the app from which the office
+// was opened (`login`); that is empty if there was none. `office_web_logins` has the logins on computers: `mch` is
+// empty until a merchant has confirmed the login. Tokens are stored as hashes, and `at` is when the login began.
 table(
   `CREATE TABLE office_logins (
     token TEXT PRIMARY KEY, mch INTEGER NOT NULL REFERENCES mall_shops, login TEXT NOT NULL, at INTEGER NOT NULL
@@ -57,7 +59,8 @@ export function openOffice(mch: number, userToken = '') {
 }
 
 /**
- * The owner of the shop that an office's token belongs to. A shop that the mall has closed (`shut`) can be left out.
+ * The owner of the shop to whose office this token belongs. Shops that the mall has closed only count with
+ * `includesShut`.
  */
 const ownerOf = (token: string, includesShut: boolean) =>
   row<Officer>(
@@ -70,7 +73,7 @@ const ownerOf = (token: string, includesShut: boolean) =>
     Number(includesShut),
   );
 
-/** Begins the login of an office on a computer: its page shows the token as a code, which the merchant scans. */
+/** Begins a login to an office on a computer: the page shows the token as a QR code, which the merchant scans. */
 export function webLogin() {
   const token = randomBytes(24).toString('hex');
   run('DELETE FROM office_web_logins WHERE at < ?', Date.now() - OFFICE_LOGIN_TTL);
@@ -114,6 +117,10 @@ const confirmWeb = (token: string, mch: number) =>
     Date.now() - WEB_CODE_TTL,
   ).changes > 0;
 
+/**
+ * Makes a function that finds the officer of a merchant's office by the token. It refuses a token without a login, and
+ * a request that names another shop (`mch_id`).
+ */
 const officerFor =
   (includesShut: boolean) =>
   (token = '', parameters: unknown): Officer => {
@@ -124,6 +131,7 @@ const officerFor =
     return officer;
   };
 
+/** The officer of the mall's office, who needs the login of an admin to the app. */
 function adminOfficer(token: string | undefined): Officer {
   const user = userByToken(token);
   if (!user) throw notLoggedIn(token);
@@ -145,6 +153,7 @@ export const answerOwner = answerFor(officerFor(true), 'mch_id');
 /** Answers a call of the mall's own office. */
 export const answerAdmin = answerFor(adminOfficer);
 
+/** The type of the next functions: like those above, they take a call, the shape of its parameters, and a handler. */
 interface AnswerOffice {
   <Asked, Told>(
     call: OfficeCall<Asked, Told>,
@@ -157,29 +166,35 @@ interface AnswerOffice {
     handle: (given: RequestContext<Officer> & { asked: Read }) => Reply<Told>,
   ): void;
 }
-type AnyAnswer = (call: Call<never, unknown>, ...how: unknown[]) => void;
+type AnyAnswer = (call: Call<never, unknown>, ...shapeAndHandler: unknown[]) => void;
 
-const answerNamed = answerFor((token, parameters) =>
+/** Answers a call for the shop that it names, or for the mall if it names none. */
+const answerByShopId = answerFor((token, parameters) =>
   Number(Object(parameters).mch_id) ? shopOfficer(token, parameters) : adminOfficer(token),
 ) as AnyAnswer;
-/**
- * Answers a call that both offices send to the same address: if it names a shop (`mch_id`) for that shop, else for the
- * mall.
- */
-export const answerEither: AnswerOffice = ({ shop }: OfficeCall<never, unknown>, ...how: unknown[]) =>
-  answerNamed(shop, ...how);
+/** Answers a call that both offices send to the same address. Only merchants' offices name their shop (`mch_id`). */
+export const answerEither: AnswerOffice = (
+  { shop }: OfficeCall<never, unknown>,
+  ...shapeAndHandler: unknown[]
+) => answerByShopId(shop, ...shapeAndHandler);
 
-/** Answers a call that each office sends to an address of its own; `user.mch` tells whose it is. */
-export const answerOffice: AnswerOffice = ({ mall, shop }: OfficeCall<never, unknown>, ...how: unknown[]) => {
-  (answerAdmin as AnyAnswer)(mall, ...how);
-  (answerShop as AnyAnswer)(shop, ...how);
+/**
+ * Answers a call that each office sends to an address of its own. In the handler, `user.mch` tells which office it is.
+ */
+export const answerOffice: AnswerOffice = (
+  { mall, shop }: OfficeCall<never, unknown>,
+  ...shapeAndHandler: unknown[]
+) => {
+  (answerAdmin as AnyAnswer)(mall, ...shapeAndHandler);
+  (answerShop as AnyAnswer)(shop, ...shapeAndHandler);
 };
 
 type OwnShop = Pick<Shop, 'name' | 'shut'> & { id: number; password: string };
 
 /** A merchant who has a shop; `review_status` 1 is an accepted application. */
 const merchantOf = ({ id, name, shut }: OwnShop): Merchant => ({ id, name, review_status: 1, is_shut: shut });
-const openedFor = (shop: OwnShop, userToken: string) => ({
+/** Opens a shop's office: the answer has the token of the new login. */
+const openShop = (shop: OwnShop, userToken: string) => ({
   token: openOffice(shop.id, userToken),
   mch: merchantOf(shop),
 });
@@ -195,6 +210,7 @@ const shopBy = (column: 'phone' | 'id', value: string | number) =>
     value,
   );
 
+// Adds the offices to the user center's menu, and the picture of the merchants' login page to the mall's settings.
 join({
   menu: (user) => [
     {
@@ -220,25 +236,28 @@ join({
   config: { mch: { app_image: { login: '/images/mall/shops/welcome.png' } } },
 });
 
+/** The key under which wrong passwords are counted. */
 const rateLimitKey = (phone: string | null) => `office ${phone}`;
 
+/** Logs in to a shop's office, with the owner's phone number and the shop's own password. */
 answerAll(
   shopLogin,
   v.object({ username: text(20), password: v.string() }),
   async ({ asked: { username, password }, token }) => {
-    const shop = () => shopBy('phone', username);
-    const stored = () => shop()?.password ?? null;
-    const { right, refused } = await checkPassword(rateLimitKey(username), password, stored);
+    const findShop = () => shopBy('phone', username);
+    // `checkPassword` reads the stored password twice, as it may change during the check.
+    const readStored = () => findShop()?.password ?? null;
+    const { right, refused } = await checkPassword(rateLimitKey(username), password, readStored);
     if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试', 429);
     if (!right) throw new Refusal('账号或密码错误');
-    return openedFor(shop()!, token);
+    return openShop(findShop()!, token);
   },
 );
 
 /** The user's shop, or the application for one. With `is_review_status` this also opens the shop's office. */
 answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user, token }) => {
   const shop = shopBy('id', user.id);
-  if (shop) return asked.is_review_status ? openedFor(shop, token) : { mch: merchantOf(shop) };
+  if (shop) return asked.is_review_status ? openShop(shop, token) : { mch: merchantOf(shop) };
   const application = applicationOf(user.id);
   const mch: Merchant | null = application
     ? { id: 0, name: application.name, review_status: application.status, is_shut: 0 }
@@ -246,8 +265,10 @@ answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user
   return { mch };
 });
 
+/** Logs out of a shop's office. */
 answerAll(shopLogout, ({ token }) => run('DELETE FROM office_logins WHERE token = ?', hash(token)));
 
+/** The merchant has scanned the QR code on a computer. Unlike in other calls of shops, `mch_id` isn't required. */
 answerFor(shopOfficer)(confirmWebLogin, v.object({ token: text(100) }), ({ asked, user }) => {
   // A repeated confirmation succeeds, as the answer to the first one may have been lost.
   const isConfirmed = confirmWeb(asked.token, user.mch) || shopAtWeb(asked.token)?.mch_id === user.mch;
@@ -267,6 +288,10 @@ const notifyOfPassword = ({ id, mch }: Officer) =>
       '<a href="/plugins/mch/mch/myshop/myshop">进入店铺</a>',
   );
 
+/**
+ * Changes the shop's password. A thief may have known the old one: so this ends all other logins, and refuses the
+ * payouts that the mall hasn't approved yet (`dropPayees`).
+ */
 answerShop(
   changeShopPassword,
   v.object({ mch_id: whole(), password: newPassword }),

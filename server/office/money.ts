@@ -11,8 +11,8 @@ import { centsText } from '@/resources/base/format';
 import { askForShopCash, shopCashSetting, type CashStatus } from '@/resources/mall/earning/cashOut';
 import { shopCashes, shopChanges, shopIncomes, shopMoney } from '@/resources/office/money';
 
-/** The key under which a shop's earnings are stored. */
-const earningOf = (mch: number) => `mch ${mch}` as const;
+/** The role under which a shop's earnings are stored: "mch 3". */
+const roleOf = (mch: number) => `mch ${mch}` as const;
 
 /** Values of a cash-out's `status`. */
 const PENDING = 0;
@@ -22,17 +22,18 @@ const REFUSED = 3;
 
 /** The money of a shop: not yet available, available (`free`), applied for (`held`), and paid out. */
 answerOwner(shopMoney, ({ user: { id, mch } }) => {
-  const { pending, free, held, paid } = earnedBy(earningOf(mch), id);
+  const { pending, free, held, paid } = earnedBy(roleOf(mch), id);
   return { pending: centsText(pending), free: centsText(free), held: centsText(held), paid: centsText(paid) };
 });
 
-const month = v.object({
+/** Asks for one page of a month's records. The login tells the shop, so `mch_id` isn't used in this file. */
+const monthAsked = v.object({
   mch_id: id(),
   date: v.pipe(text(), v.regex(/^\d{4}-\d{2}$/, '请选择月份')),
   ...paging,
 });
 
-/** Describes a change by its reference, such as "order 12" or "cash 3". */
+/** Describes a change of the money by its reference, such as "order 12", or "cash 3" for a cash-out. */
 function descriptionOf({ reason, reference, cents }: PurseEntry) {
   const [cause, id] = reference.split(' ');
   if (cause === 'order') return `订单结算 ${findOrder(Number(id))!.no}`;
@@ -40,8 +41,9 @@ function descriptionOf({ reason, reference, cents }: PurseEntry) {
   return reason;
 }
 
-answerOwner(shopChanges, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
-  list: earnedPurse(earningOf(mch), 'free')
+/** The changes of the money that is available for a cash-out. */
+answerOwner(shopChanges, monthAsked, ({ asked: { date, page, size }, user: { id, mch } }) => ({
+  list: earnedPurse(roleOf(mch), 'free')
     .log(id, date, page, size)
     .map((entry) => ({
       id: entry.id,
@@ -64,8 +66,8 @@ const merchantStates: Record<CashStatus, [status: string, transfer_status: strin
   [REFUSED]: ['2', '0'],
 };
 
-answerOwner(shopCashes, month, ({ asked: { date, page, size }, user: { id, mch } }) => ({
-  list: cashesOf(earningOf(mch), id, { date, page, size }).map((cash) => {
+answerOwner(shopCashes, monthAsked, ({ asked: { date, page, size }, user: { id, mch } }) => ({
+  list: cashesOf(roleOf(mch), id, { date, page, size }).map((cash) => {
     const isRefusedLate = cash.status === REFUSED && cash.came_from === APPROVED;
     const [status, transfer_status] = isRefusedLate ? ['1', '2'] : merchantStates[cash.status];
     return {
@@ -95,7 +97,7 @@ answerOwner(
 
 /** The mall's settings for cash-outs; calls of shops name the payee's fields differently (`type_data`). */
 answerOwner(shopCashSetting, ({ user: { id, mch } }) => {
-  const { pay_type, last_cash_list, template_message_withdraw, ...limits } = cashSetting(earningOf(mch), id);
+  const { pay_type, last_cash_list, template_message_withdraw, ...limits } = cashSetting(roleOf(mch), id);
   const lastPayees = Object.entries(last_cash_list).map(([way, { use_qrcode, extra }]) => {
     const { name: nickname, mobile: account, bank_name, qrcode } = extra;
     return [way, { use_qrcode, type_data: { nickname, account, bank_name, qrcode } }];
@@ -106,6 +108,7 @@ answerOwner(shopCashSetting, ({ user: { id, mch } }) => {
   };
 });
 
+// The fields of other earners' forms, which a shop's form has under different names.
 const { name, mobile, bank_name, qrcode, price, type } = cashForm.entries;
 
 answerOwner(
@@ -114,11 +117,11 @@ answerOwner(
     mch_id: id(),
     money: price,
     type,
-    use_qrcode: text(1),
+    use_qrcode: text(1), // "1": the payee is given as a picture of a QR code
     type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })),
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {
     const { nickname: name, account: mobile, ...payee } = type_data;
-    return submitCash(earningOf(mch), id, { price: money, type, use_qrcode, name, mobile, ...payee });
+    return submitCash(roleOf(mch), id, { price: money, type, use_qrcode, name, mobile, ...payee });
   },
 );

@@ -26,7 +26,8 @@ import {
 } from '@/resources/office/order';
 
 /**
- * Whether only some lines of a paid order were sent. Orders with several deliveries don't count: those can be stopped.
+ * Whether only some lines of a paid order were sent. Always false for an order with several deliveries: its office
+ * stops the deliveries instead of cancelling lines.
  */
 export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
   Boolean(is_pay && !is_send && parcelsIn(id).length && !deliveriesOf(id).length);
@@ -34,32 +35,36 @@ export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
 /** The value of `pay_type` for orders that are paid in cash when the buyer gets them. */
 const CASH_ON_DELIVERY = 2;
 
-/** The steps that the office can take with an order now; none while its sale hasn't started it yet (`waits`). */
+/**
+ * The steps that the office can take with an order now. There are none while the order waits for its sale (`waits`),
+ * for example until a group is full.
+ */
 export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
   const isOpen = !waits && !isOrderClosed(order) && !cancel_status;
-  const isPartlySent = Boolean(
+  const wasAnythingSent = Boolean(
     is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
   /** To be paid in cash: such an order can be cancelled even after it was sent, until the buyer has received it. */
-  const isCashOpen = pay_type === CASH_ON_DELIVERY && !is_pay;
+  const isCashDue = pay_type === CASH_ON_DELIVERY && !is_pay;
+  /** `status` is 1 once the order is paid, or will be paid in cash. */
   const isReadyToSend = isOpen && status && !is_send;
-  /** Bookings of a visit are never sent. */
-  const isVisit = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
-  /** Orders without any goods can be refunded until the after-sales period is over (`is_sale`). */
-  const canReturnMoney = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
-  /** Orders of a group buy are handed over by its captain, so their address stays. */
-  const isAtCaptain = saleEntry(sign)?.orders?.handedOverBy;
+  /** Goods that are booked by the day, such as a room: nothing is sent. */
+  const isBooking = linesOf(id).some(({ goods }) => goodsOf(goods).type === 'form-goods');
+  /** A payment at a counter has no goods, and can be refunded until the after-sales period is over (`is_sale`). */
+  const isRefundablePayment = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
+  /** Orders of the neighbours' group buy: its captain hands them over, so their address can't be changed. */
+  const isHandedOverByCaptain = saleEntry(sign)?.orders?.handedOverBy;
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: isReadyToSend && send_type === 'express',
-    is_store_send: isReadyToSend && send_type === 'offline' && !isVisit && !isAtCaptain,
+    is_store_send: isReadyToSend && send_type === 'offline' && !isBooking && !isHandedOverByCaptain,
     is_city_send: isReadyToSend && send_type === 'city',
-    is_edit_address: isOpen && !isPartlySent && !isAtCaptain,
+    is_edit_address: isOpen && !wasAnythingSent && !isHandedOverByCaptain,
     is_coerce_cancel:
       isOpen &&
       !isWithout(id, 'closeByShop') &&
-      (!isPartlySent || isSentInPart(order) || (isCashOpen && !is_confirm) || canReturnMoney),
-    is_confirm_order: isOpen && is_send && (!is_confirm || isCashOpen),
+      (!wasAnythingSent || isSentInPart(order) || (isCashDue && !is_confirm) || isRefundablePayment),
+    is_confirm_order: isOpen && is_send && (!is_confirm || isCashDue),
   };
   return Object.fromEntries(Object.entries(steps).map(([step, can]) => [step, can ? 1 : 0])) as Record<
     OfficeStep,
@@ -68,14 +73,15 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
 }
 
 /**
- * An order as the office sees it: as the buyer does, with some more fields. `last_express` is the courier company that
- * the form for the next parcel suggests.
+ * An order as the office sees it. `last_express` is the courier company that the form for the next parcel suggests;
+ * lists don't need it.
  */
 export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
   const { id, account, freight, total, seller_remark } = order;
   const { plugin_data = {}, detail, ...record } = orderShownToOthers(order);
-  const { clerk = 0, clerk_name = '' } = handoversOf(id)[0] ?? {};
-  // The order was paid with points as well: the office sees those of each line.
+  const [lastHandover] = handoversOf(id);
+  const { clerk = 0, clerk_name = '' } = lastHandover ?? {};
+  // `exchange_count`: the order has cost points beside the money. The office sees the points of each line.
   if (plugin_data.exchange_count)
     plugin_data.exchange_list = linesOf(id).map(({ integral }) => ({ value: integral }));
   return {
@@ -93,16 +99,17 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
     clerk: clerk ? { id: clerk, name: clerk_name } : null,
+    // 0: the order can be handed over at the counter.
     is_recycle: 0,
     is_show_express: freight ? 1 : 0,
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
-    // Set only if the order can be handed over, but not today.
+    // The reason why the order can't be handed over today; empty if it can't be handed over at all.
     why_not: whyNotHandOver(order) ? '' : (whyNotToday(id) ?? ''),
   };
 }
 
-/** The company of the last parcel that an office has sent. */
+/** The courier company of the last parcel that an office has sent. Parcels from buyers (`back`) don't count. */
 const lastExpress = (mch: number) =>
   row<{ express: string }>(
     `SELECT express FROM mall_parcels JOIN mall_orders ON mall_orders.id = order_id
@@ -110,7 +117,7 @@ const lastExpress = (mch: number) =>
     mch,
   )?.express ?? '';
 
-/** An order for its own page. */
+/** An order for the page that shows it alone. */
 const orderInFull = (user: Officer, id: number) => shownToOffice(orderFor(user, id), lastExpress(user.mch));
 answerAdmin(orderForMall, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: orderInFull(user, asked.order_id),
@@ -120,21 +127,21 @@ answerShop(orderForShop, v.object({ id: id() }), ({ asked, user }) => ({
 }));
 
 /**
- * SQL conditions for the filters of the list, by their ids in `orderStates`. Orders that their sale hasn't started yet
- * (`waits`) only match the first one.
+ * SQL conditions for the filters of the list, by the filters' ids in `orderStates`. In `cancel_status`, 1 is a closed
+ * order, and 2 one that the buyer asks to cancel.
  */
 const stateFilters: Record<string, string> = {
   // All orders.
   '-1': '1',
-  // To be paid. With cash on delivery that is so once the order is received.
+  // To be paid. With cash on delivery (`pay_type` 2) an order only counts once the buyer has received it.
   '0': 'is_pay = 0 AND iif(pay_type = 2, is_confirm = 1, status = 0) AND cancel_status = 0',
-  // To be sent. Orders that the buyer wants to cancel are here as well, so that the request is seen before they are
-  // sent.
+  // To be sent. Orders that the buyer asks to cancel are here as well, so that the office sees the request before it
+  // sends them.
   '1': `(cancel_status = 2 OR
     (status = 1 AND waits = 0 AND is_send = 0 AND is_sale = 0 AND cancel_status = 0))`,
   // To be received.
   '2': 'is_send = 1 AND is_confirm = 0 AND is_sale = 0 AND cancel_status = 0 AND returned = 0',
-  // The buyer wants to cancel the order.
+  // The buyer asks to cancel the order.
   '3': 'cancel_status = 2',
   // Finished.
   '4': '(is_sale = 1 OR (is_confirm = 1 AND is_pay = 1)) AND cancel_status = 0 AND returned = 0',
@@ -142,10 +149,12 @@ const stateFilters: Record<string, string> = {
   '5': CLOSED_SQL,
 };
 
+// The index is for the list of orders to be sent.
 table(`CREATE INDEX mall_orders_to_send ON mall_orders (created_at) WHERE ${stateFilters[TO_SEND]};`);
 
 /**
- * SQL: whether the office can send an order today. Other orders wait to be picked up, or for the day of their delivery.
+ * SQL condition for orders that the office can send today. All others are picked up, or their next delivery has a later
+ * day. Postponed deliveries (`is_delay`) aren't sent.
  */
 const canSendTodaySql = () => `send_type IN ('express', 'city') AND coalesce((
   SELECT min(day) FROM mall_deliveries WHERE order_id = mall_orders.id AND is_send = 0 AND is_delay = 0
@@ -159,6 +168,9 @@ function ordersFor(
 ) {
   // The names of goods are inside of JSON: searching its text first saves parsing most of it.
   const jsonKeyword = JSON.stringify(keyword).slice(1, -1);
+  // Among the orders to be sent, those that the buyer asks to cancel come first, then those that can be sent today.
+  const urgentFirst = num === TO_SEND ? `cancel_status DESC, ${canSendTodaySql()} DESC,` : '';
+  // `date_end` names a minute, such as "2026-12-24 23:59": orders of all its seconds match.
   const found = rows<OrderRow>(
     `SELECT * FROM mall_orders WHERE ${OF_OFFICE_SQL} AND ${stateFilters[num]}
        AND created_at >= ? AND created_at <= ? || ':59'
@@ -166,7 +178,7 @@ function ordersFor(
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
            AND instr(goods_info, ?) AND instr(goods_info ->> 'name', ?)
        ))
-     ORDER BY ${num === TO_SEND ? `cancel_status DESC, ${canSendTodaySql()} DESC,` : ''} created_at DESC, id DESC LIMIT ? OFFSET ?`,
+     ORDER BY ${urgentFirst} created_at DESC, id DESC LIMIT ? OFFSET ?`,
     mch,
     date_start,
     date_end || '9999',
@@ -188,7 +200,8 @@ const search = v.object({
   date_end: text(16),
   page: paging.page,
 });
+/** The `status` with which the app asks for refund requests: they come from the same address as the orders. */
+const REFUND_REQUESTS = 2;
 answerOffice(officeOrders, search, ({ asked, user }) =>
-  // With the `status` 2 the app asks for refund requests (`officeRefunds`).
-  asked.status === 2 ? (refundsFor(user, asked) as never) : ordersFor(user, asked),
+  asked.status === REFUND_REQUESTS ? (refundsFor(user, asked) as never) : ordersFor(user, asked),
 );

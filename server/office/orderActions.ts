@@ -36,9 +36,14 @@ function refuseClosed(order: OrderRow) {
   if (isOrderClosed(order)) throw new Refusal('订单已关闭');
 }
 
+/** The messages for an officer who gives no reason. */
+const { 0: NO_REASON_TO_REFUSE, 2: NO_REASON_TO_CANCEL } = noReason;
+
 const byId = { order_id: id() };
+/** Values of `status`: the office agrees to cancel an order as the buyer has asked, or refuses. */
 const AGREE = 1;
 const REFUSE = 2;
+/** `forceCancel` sends the same fields, but its `status` has no meaning. */
 const cancelling = v.object({ ...byId, status: whole('请选择是否同意', AGREE, REFUSE), remark: text(200) });
 
 /** `cancel_status` of an order that the buyer wants to cancel. */
@@ -50,21 +55,23 @@ answerOffice(answerCancelling, cancelling, ({ asked: { order_id, status, remark 
     refuseClosed(order);
     if (order.cancel_status !== CANCEL_REQUESTED) throw new Refusal('买家的申请已撤销或已处理');
     if (status === REFUSE) {
-      if (!remark) throw new Refusal(noReason[0]);
+      if (!remark) throw new Refusal(NO_REASON_TO_REFUSE);
       return endCancellation(order_id, remark);
     }
     acceptCancellation(order_id, remark);
   }),
 );
 
+/** Cancels an order that the buyer hasn't asked to cancel; if some goods were sent already, only the rest. */
 answerOffice(forceCancel, cancelling, ({ asked: { order_id, remark }, user }) =>
   transaction(() => {
     const order = orderFor(user, order_id);
     refuseClosed(order);
     if (order.cancel_status === CANCEL_REQUESTED) throw new Refusal('买家已申请取消，请先处理申请');
     if (!stepsFor(order).is_coerce_cancel) throw new Refusal('该订单已发货，或不能由商家取消');
-    if (!remark) throw new Refusal(noReason[2]);
-    (isSentInPart(order) ? cancelRest : closeByShop)(order_id, remark);
+    if (!remark) throw new Refusal(NO_REASON_TO_CANCEL);
+    if (isSentInPart(order)) cancelRest(order_id, remark);
+    else closeByShop(order_id, remark);
   }),
 );
 
@@ -81,8 +88,8 @@ answerOffice(confirmForBuyer, v.object(byId), ({ asked: { order_id }, user }) =>
   }),
 );
 
-/** A typed price, read in cents. */
-const money = (name: string) =>
+/** A price that was typed in yuan, converted to cents; `name` is what the messages call it. */
+const typedPrice = (name: string) =>
   v.pipe(
     text(20),
     v.check(
@@ -91,32 +98,32 @@ const money = (name: string) =>
     ),
     v.transform((typed) => parsePrice(typed)!),
   );
-const price = v.object({
+const priceForm = v.object({
   ...byId,
-  total_price: money('商品总价'),
-  express_price: money('运费'),
+  total_price: typedPrice('商品总价'),
+  express_price: typedPrice('运费'),
   /** The amount to pay that the form has shown. */
   total_pay_price: maybe(text(20)),
 });
 
-answerOffice(updatePrice, price, ({ asked, user }) =>
+answerOffice(updatePrice, priceForm, ({ asked, user }) =>
   transaction(() => {
     const order = orderFor(user, asked.order_id);
     const currentAmount = centsText(dueOf(order));
-    // The price was changed since this form was opened.
-    if (asked.total_pay_price && asked.total_pay_price !== currentAmount)
-      throw new Refusal(`订单价格刚改为￥${moneyText(currentAmount)}，请确认后再改`);
+    const hasChangedSince = asked.total_pay_price && asked.total_pay_price !== currentAmount;
+    if (hasChangedSince) throw new Refusal(`订单价格刚改为￥${moneyText(currentAmount)}，请确认后再改`);
     changePrice(order.id, { goods: asked.total_price, freight: asked.express_price });
     return '改价成功';
   }),
 );
 
+/** Stores the office's private note on an order. */
 answerOffice(noteOrder, v.object({ ...byId, seller_remark: text(200) }), ({ asked, user }) => {
   const { id } = orderFor(user, asked.order_id);
   run('UPDATE mall_orders SET seller_remark = ? WHERE id = ?', asked.seller_remark, id);
 });
 
-/** One delivery of an order that has several. */
+/** One delivery ("period") of an order that has several, by its number. */
 const period = { ...byId, week_number: id() };
 
 answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week_number }, user }) =>
@@ -126,12 +133,14 @@ answerEither(confirmPeriodForBuyer, v.object(period), ({ asked: { order_id, week
     return '确认收货成功';
   }),
 );
+/** Postpones a delivery to the end of the order, or undoes that ('cancel'). */
 answerEither(
   delayForBuyer,
   v.object({ ...period, operate: oneOf(['delay', 'cancel']) }),
   ({ asked: { order_id, week_number, operate }, user }) =>
     periodicOrder(user, order_id).delay(order_id, week_number, operate),
 );
+/** Ends the order: no further delivery is sent. */
 answerEither(stopDelivery, v.object(byId), ({ asked: { order_id }, user }) =>
   periodicOrder(user, order_id).stop(order_id),
 );

@@ -7,10 +7,15 @@ import { Refusal } from '../base/answer';
 import { text } from '../base/shapes';
 import { saveSelfPoster, selfPoster } from '@/resources/office/home';
 
+const MAX_PICTURES = 4;
+
 /** The poster for a shop's counter, with its best-selling goods. It is drawn again when the shop has changed. */
 async function posterOf(officer: Officer, root: string) {
   const { mch_id, name, face } = shopOf(officer.mch);
-  const bestSellers = findGoods(`${IN_STOCK_SQL} AND mch = ? ORDER BY sold DESC, id LIMIT 4`, mch_id);
+  const bestSellers = findGoods(
+    `${IN_STOCK_SQL} AND mch = ? ORDER BY sold DESC, id LIMIT ${MAX_PICTURES}`,
+    mch_id,
+  );
   // With the id 0 the merchant doesn't count as having invited the customers at the counter.
   const sharer = { ...officer, id: 0, name, headerimg: face.cover_url };
   const { pic_url } = await sharedPoster(
@@ -22,12 +27,13 @@ async function posterOf(officer: Officer, root: string) {
       pics: bestSellers.length ? bestSellers.map(({ cover }) => cover) : [sharerOf(sharer).avatar],
       price: '手机下单',
       note: '到店自提或送到家',
-      // The fourth text is the hint beside the code. The usual one, to press and hold it, is useless on paper.
+      // The fourth text is the hint beside the QR code. The usual hint, to press and hold the code, is useless on
+      // paper.
       extra_mark: ['', '', '', '扫码进店'],
     },
     { path: 'plugins/mch/shop/shop', data: { mch_id } },
-    // The number of pictures: with fewer than four best-sellers only the first one is drawn.
-    bestSellers.length < 4 ? 1 : 4,
+    // The layout, by its number of pictures: with fewer than four best-sellers only the first one is drawn.
+    bestSellers.length < MAX_PICTURES ? 1 : MAX_PICTURES,
   );
   return { card_pic: pic_url, mch: { id: mch_id, name, cover_url: face.cover_url } };
 }

@@ -12,6 +12,7 @@ import { splitAddress, joinAddress } from '@/resources/account/address';
 import { countyAt, regionText } from '@/resources/base/region';
 import { changeReceiver, receiver } from '@/resources/office/sending';
 
+/** An order of the officer's office, by the order number that users read. */
 function orderByNo(user: Officer, no: string) {
   const found = row<{ id: number }>('SELECT id FROM mall_orders WHERE no = ?', no);
   return orderFor(user, found?.id ?? 0);
@@ -26,6 +27,7 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
   const county = countyAt(regionTree(), address ? (region ?? 0) : 0);
   const [province_id = 0, city_id = 0, district_id = 0] = county.map(({ code }) => Number(code));
   const regionName = regionText(county);
+  // The stored address begins with the names of province, city and county, which the form shows apart.
   const typedPart = address.startsWith(regionName) ? address.slice(regionName.length) : address;
   const { place, door = '' } = splitAddress(typedPart);
   return {
@@ -36,16 +38,17 @@ answerOffice(receiver, v.object({ order_no }), ({ asked, user }) => {
     district_id,
     latitude,
     longitude,
-    // For a delivery within the town (`type` 1), the place on the map is apart from the door.
+    // An address to which a rider delivers (`type` 1) has a place on the map, and the door in a field of its own.
     ...(send_type === 'city'
       ? { type: 1 as const, location: place, detail: door }
       : { type: 0 as const, location: '', detail: typedPart }),
   };
 });
 
-const { id: _id, ...fields } = addressForm;
+// The fields of a buyer's address, but for its id. The place on the map is only read for a delivery by a rider.
+const { id: _id, ...addressFields } = addressForm;
 const form = v.object({
-  ...fields,
+  ...addressFields,
   order_no,
   location: text(),
   latitude: text(40),
@@ -58,9 +61,9 @@ answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail
   transaction(() => {
     const order = orderByNo(user, asked.order_no);
     if (!stepsFor(order).is_edit_address) throw new Refusal('商品已发货或订单已关闭，无法修改地址');
-    const place = order.send_type === 'city' ? readPosition(asked) : undefined;
-    if (order.send_type === 'city' && !(place && inRange(place)))
-      throw new Refusal('收货地址不在配送范围内，请重新选择');
+    const isByRider = order.send_type === 'city';
+    const place = isByRider ? readPosition(asked) : undefined;
+    if (isByRider && !(place && inRange(place))) throw new Refusal('收货地址不在配送范围内，请重新选择');
     const { address } = withRegion(district_id, place ? asked.location : detail);
     run(
       `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?

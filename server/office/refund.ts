@@ -17,7 +17,15 @@ import {
   refuseRefund,
   shownRefund,
 } from '../mall/orders/refund';
-import type { RefundRow } from '../mall/refundRecords';
+import {
+  APPROVED,
+  CLOSED,
+  EXCHANGE,
+  PENDING,
+  REFUND_ONLY,
+  REFUSED,
+  type RefundRow,
+} from '../mall/refundRecords';
 import { Refusal } from '../base/answer';
 import { transaction } from '../base/database';
 import { pageOfRows } from '../base/paging';
@@ -35,33 +43,25 @@ import {
   type RefundSearch,
 } from '@/resources/office/refund';
 
-/** Values of an application's `type`. With the third value, 1, the buyer returns the goods and gets the money back. */
-const EXCHANGE = 2;
-const ONLY_MONEY = 3;
-
-/** Values of an application's `status`. */
-const PENDING = 1;
-const ACCEPTED = 2;
-const REFUSED = 3;
-/** The buyer has withdrawn the application, or the office has ended it. */
-const CANCELLED = 4;
-
-/** The state of a refund application, as the office sees it. */
+/** The state of a refund request ("application"), as the office sees it. */
 function stateOf(refund: RefundRow) {
   const { type, status, is_send, is_confirm, is_refund, merchant_remark } = refund;
   if (status === PENDING) return '待审核';
   if (status === REFUSED) return '已拒绝';
-  // An office that ends an application has to give a reason; a buyer doesn't.
-  if (status === CANCELLED) return merchant_remark ? '已取消' : '买家已撤销';
+  // Closed by the office, which has to give a reason, or withdrawn by the buyer, who doesn't.
+  if (status === CLOSED) return merchant_remark ? '已取消' : '买家已撤销';
   if (is_refund) return '已退款';
   if (type === EXCHANGE && is_confirm) return '已换货';
-  if (type === ONLY_MONEY || is_confirm) return '待退款';
+  // `is_confirm`: the shop has the returned goods.
+  if (type === REFUND_ONLY || is_confirm) return '待退款';
   if (isAwaitingExchange(refund)) return '待发货';
   return is_send ? '待收货' : '待买家寄回';
 }
 
-/** Who has to act next: the buyer until the goods are sent back (`is_send`), then the seller. */
-function turnOf({ status, ended, is_send }: RefundRow) {
+/**
+ * Who has to act next. After the approval it is the buyer until the goods are sent back (`is_send`), then the seller.
+ */
+function nextActorOf({ status, ended, is_send }: RefundRow) {
   if (ended) return '已结束';
   if (status === PENDING) return '待审核';
   return is_send ? '待卖家处理' : '待买家处理';
@@ -78,7 +78,7 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
     mch_id: orderRow.mch,
     ...(refund.is_refund && { refund_price: centsText(refund.refunded) }),
     refund_status_cn: stateOf(refund),
-    status_cn: turnOf(refund),
+    status_cn: nextActorOf(refund),
     is_over: refund.ended,
     max_refund_price: centsText(maxRefundOf(line)),
     order: { name, mobile, send_type },
@@ -98,13 +98,16 @@ const PAGE_SIZE = 10;
  * SQL conditions for the list's tabs, by the request's `num`: 0 is to be answered, for 1 the buyer has to act, for 2
  * the office. Any other `num` shows all applications.
  */
-const turns: Record<string, string> = {
+const tabFilters: Record<string, string> = {
   0: `mall_refunds.status = ${PENDING}`,
-  1: `mall_refunds.status = ${ACCEPTED} AND ended = 0 AND mall_refunds.is_send = 0`,
-  2: `mall_refunds.status = ${ACCEPTED} AND ended = 0 AND mall_refunds.is_send = 1`,
+  1: `mall_refunds.status = ${APPROVED} AND ended = 0 AND mall_refunds.is_send = 0`,
+  2: `mall_refunds.status = ${APPROVED} AND ended = 0 AND mall_refunds.is_send = 1`,
 };
 
-/** A page of the refund applications to an office, newest first. */
+/**
+ * A page of the refund applications to an office, newest first. `date_end` names a minute, such as "2026-12-24 23:59":
+ * applications in all its seconds match.
+ */
 export function refundsFor(
   { mch }: Pick<Officer, 'mch'>,
   { num, keyword, date_start, date_end, page }: RefundSearch,
@@ -112,7 +115,7 @@ export function refundsFor(
   const { list, total, lastPage } = pageOfRows<RefundRow>(
     { page, size: PAGE_SIZE },
     `SELECT mall_refunds.* FROM mall_refunds JOIN mall_orders ON mall_orders.id = order_id
-     WHERE ${OF_OFFICE_SQL} AND ${turns[num] ?? '1'}
+     WHERE ${OF_OFFICE_SQL} AND ${tabFilters[num] ?? '1'}
        AND asked_at >= ? AND asked_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE id = line AND instr(goods_info ->> 'name', ?)
@@ -121,7 +124,10 @@ export function refundsFor(
     mch,
     date_start,
     date_end || '9999',
-    ...Array<string>(4).fill(keyword),
+    keyword,
+    keyword,
+    keyword,
+    keyword,
   );
   return {
     list: list.map(shownToOffice),
@@ -138,28 +144,30 @@ function refundFor(user: Officer, id: number) {
 }
 
 /** Refuses a step that had no effect, because another officer was faster. */
-function requireDone(done: boolean) {
+function refuseUnlessDone(done: boolean) {
   if (!done) throw new Refusal('该申请的状态已变化，请刷新后再处理');
 }
 
 /** Values of `is_agree`, the office's decision about an application. */
 const REFUSE = 0;
-/** Accepts the application, or takes its next step: the replacement or the refund. */
+/** Approves the application, or takes its next step: the replacement or the refund. */
 const AGREE = 1;
-/** Ends an application that was accepted. */
+/** Closes an application that was approved. */
 const CANCEL = 2;
 
 const stepFields = {
   // Required, as a missing value would be read as 0, which means a refusal.
   is_agree: v.pipe(oneOf(['0', '1', '2'], '请选择是否同意'), v.transform(Number)),
   order_refund_id: id(),
-  type: id(),
+  type: id(), // not used: the stored type counts
   merchant_remark: text(200),
 };
 const decisionForm = v.object({
   ...stepFields,
   refund_price: text(12),
+  /** The address to which the buyer sends the goods back. */
   address_id: maybe(id()),
+  /** 1: the money is refunded together with the approval. */
   refund: maybe(id()),
 });
 /** The form for the parcel with the replacement. */
@@ -186,9 +194,10 @@ function readPrice(
   return centsOf(refund_price);
 }
 
-/** `is_express` 2: the parcel goes without a delivery company, and `express_content` says how. */
+/** `is_express` 2: the parcel goes without a courier company, and `express_content` says how. */
 const OTHERWISE = 2;
 
+/** The parcel with the replacement. */
 function readParcel({
   is_express,
   express,
@@ -198,7 +207,7 @@ function readParcel({
 }: v.InferOutput<typeof replacementForm>) {
   if (is_express === OTHERWISE) {
     if (!express_content) throw new Refusal('请填写物流信息');
-    return { send_type: 2, content: express_content, remark: merchant_remark } as const;
+    return { send_type: OTHERWISE, content: express_content, remark: merchant_remark } as const;
   }
   if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
@@ -206,6 +215,7 @@ function readParcel({
   return { express, express_no, remark: merchant_remark };
 }
 
+/** The office decides about a refund application, or takes its next step. */
 answerOffice(handleRefund, stepForm, ({ asked, user }) =>
   transaction(() => {
     const { order_refund_id, is_agree, merchant_remark } = asked;
@@ -214,42 +224,42 @@ answerOffice(handleRefund, stepForm, ({ asked, user }) =>
     if (is_agree !== AGREE && !merchant_remark)
       throw new Refusal(noReason[is_agree === CANCEL ? CANCEL : REFUSE]);
     if (is_agree === REFUSE) {
-      requireDone(refuseRefund(id, merchant_remark));
+      refuseUnlessDone(refuseRefund(id, merchant_remark));
       return '已拒绝';
     }
     if (is_agree === CANCEL) {
-      requireDone(cancelRefund(id, merchant_remark));
+      refuseUnlessDone(cancelRefund(id, merchant_remark));
       return '已取消售后';
     }
     if ('is_express' in asked) {
-      requireDone(exchangePiece(id, readParcel(asked)));
+      refuseUnlessDone(exchangePiece(id, readParcel(asked)));
       return '发货成功';
     }
     const { address_id: address } = asked;
-    // Only the form that accepts an application has an address. If another officer has accepted it meanwhile, that form
-    // must not refund the money: `agreeToRefund` does nothing then, and the step is refused.
-    const isAcceptance = status === PENDING || address;
-    if (isAcceptance) {
-      const isSentBack = type !== ONLY_MONEY && orderFor(user, refund.order_id).send_type === 'express';
+    // Only the form that approves an application has an address. If another officer has approved the application
+    // meanwhile, this form must not refund the money: `approveRefund` answers false then, and the step is refused.
+    const isApproval = status === PENDING || address;
+    if (isApproval) {
+      const isSentBack = type !== REFUND_ONLY && orderFor(user, refund.order_id).send_type === 'express';
       if (isSentBack && !address) throw new Refusal('请选择地址');
-      requireDone(approveRefund(id, { address, merchant_remark }));
-      // Without goods to wait for, the office can accept and refund in one step (`refund` is 1).
-      const isPaidNow = asked.refund && type === ONLY_MONEY;
+      refuseUnlessDone(approveRefund(id, { address, merchant_remark }));
+      // If no goods have to come back, the office can approve and refund in one step.
+      const isPaidNow = asked.refund && type === REFUND_ONLY;
       if (!isPaidNow) return '已同意';
     }
-    requireDone(payRefund(id, readPrice(asked, refund), merchant_remark));
+    refuseUnlessDone(payRefund(id, readPrice(asked, refund), merchant_remark));
     return '退款成功';
   }),
 );
 
 /**
- * The office has the returned goods. In an exchange the buyer gets the replacement at the same time, unless the order
- * was sent by post: then the office enters the replacement's parcel in `handleRefund`.
+ * The office confirms that it has the returned goods. In an exchange the buyer gets the replacement at the same time.
+ * Only if the order was sent by post, the office enters the replacement's parcel later, in `handleRefund`.
  */
 answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
   const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);
   const isByPost = orderFor(user, order_id).send_type === 'express';
   if (type === EXCHANGE && isByPost && is_send) throw new Refusal('请发出换货商品');
-  requireDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : receive(id));
+  refuseUnlessDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : receive(id));
   return '已确认收货';
 });

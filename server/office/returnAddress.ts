@@ -7,16 +7,17 @@ import { id } from '../base/shapes';
 import type { ShippingAddress } from '@/resources/mall/people/address';
 import { destroyReturnAddress, returnAddresses, saveReturnAddress } from '@/resources/office/returnAddress';
 
+/** The addresses of an office to which buyers send goods back. */
 answerOffice(returnAddresses, ({ user }) => {
   const list = rows<Omit<ShippingAddress, 'type' | 'location' | 'latitude' | 'longitude' | 'is_default'>>(
     `SELECT id, name, mobile, province_id, city_id, district_id, detail, address
      FROM mall_return_addresses WHERE mch = ? ORDER BY id`,
     user.mch,
   );
-  // Fields of buyers' addresses, which a return address doesn't need: it has no place on the map, and no riders go
-  // there.
-  const unlocated = { type: 0, location: '', latitude: null, longitude: null, is_default: 0 } as const;
-  return { list: list.map((entry) => ({ ...entry, ...unlocated })), notInPointList: [] };
+  // The call answers the fields of a buyer's address. A return address has no place on the map, so these stay empty.
+  const unusedFields = { type: 0, location: '', latitude: null, longitude: null, is_default: 0 } as const;
+  // `notInPointList` is for addresses that riders can't reach; return addresses need no rider.
+  return { list: list.map((address) => ({ ...address, ...unusedFields })), notInPointList: [] };
 });
 
 answerOffice(
@@ -31,7 +32,7 @@ answerOffice(
   },
 );
 
-// Refunds for which this address was given to the buyer have their own copy of it.
+// Refund requests keep a copy of the address that the buyer was told, so deleting it here doesn't affect them.
 answerOffice(destroyReturnAddress, v.object({ id: id() }), ({ asked, user }) => {
   run('DELETE FROM mall_return_addresses WHERE id = ? AND mch = ?', asked.id, user.mch);
 });

@@ -28,18 +28,18 @@ function applicationById(id: number) {
   return found;
 }
 
-/** The applications of merchants, those without a decision first. */
+/** The merchants' applications for a shop in the mall. Those that the mall's office still has to answer come first. */
 answerAdmin(merchantList, v.object(sizedPaging), ({ asked }) => {
   const { list, pagination } = mallPageOfRows<{ id: number }>(
     asked,
     'SELECT id FROM mall_merchants ORDER BY status <> 0, id DESC',
   );
   return {
-    list: list.map((one) => {
-      const application = applicationById(one.id);
+    list: list.map(({ id }) => {
+      const application = applicationById(id);
       const { name, realname, scope, review_status, applied_at } = shownApplication(application);
       return {
-        id: one.id,
+        id,
         name,
         realname,
         scope,
@@ -65,12 +65,14 @@ answerAdmin(merchantReview, v.object({ id: id() }), ({ asked }) => {
   };
 });
 
+/** Values of `status`: the office's answer to an application. */
 const ACCEPT = 1;
 const REFUSE = 2;
 
 /**
- * The app sends the whole application back; only the fields that the office fills in are read. Without a
- * `transfer_rate` the usual one applies.
+ * The app sends the whole application back, sometimes as JSON text. Only the fields that the office fills in are read:
+ * the mall's share of the shop's sales in thousandths (if it is empty, the usual one applies), and why the office
+ * refuses.
  */
 const filledInForm = v.pipe(
   v.unknown(),
@@ -92,12 +94,12 @@ const filledInForm = v.pipe(
 answerAdmin(
   answerMerchant,
   v.object({
-    type: whole(),
+    type: whole(), // always 1
     status: whole('请选择通过或拒绝', ACCEPT, REFUSE),
     form: filledInForm,
     user_id: id(),
   }),
-  // `user_id` is the id of the application.
+  // `user_id` is the id of the application, not of a user.
   ({ asked: { status, form, user_id: applicationId } }) => {
     applicationById(applicationId);
     if (status === ACCEPT) return admitMerchant(applicationId, form.transfer_rate ?? undefined);

@@ -3,7 +3,7 @@ import { cardKinds } from '../mall/people/card';
 import { couponKinds, heldCouponText } from '../mall/people/coupon';
 import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@/resources/office/reward';
 
-/** The cards that the mall can give together with goods; `id` selects one of them. */
+/** The kinds of cards that buyers can get with the mall's goods; with an `id` only that one. */
 const cards = (id?: number) =>
   cardKinds(id).map(({ id, name, picture: pic_url, uses, count }): RewardKind => ({
     id,
@@ -13,7 +13,7 @@ const cards = (id?: number) =>
     text: `可用${uses}次`,
   }));
 
-// The text tells for which sale a coupon is valid, as its name may not.
+/** The same for coupons. The `text` is the discount, "满79减10", as a coupon's name may not tell it. */
 const coupons = (id?: number) =>
   couponKinds(id).map((coupon): RewardKind => ({
     id: coupon.id,
@@ -26,10 +26,10 @@ const coupons = (id?: number) =>
 answerAdmin(cardsToGive, () => ({ list: cards() }));
 answerAdmin(couponsToGive, () => ({ list: coupons() }));
 
-/** The rewards that come with goods. `ids` has an id as many times as that reward is given. */
-const given = (ids: number[] = [], kinds: typeof cards) =>
+/** The rewards that come with some goods. `ids` names a kind as many times as buyers get it. */
+const countRewards = (ids: number[] = [], findKind: typeof cards) =>
   [...new Set(ids)].flatMap((id) =>
-    kinds(id).map((kind): GivenReward => ({ ...kind, num: ids.filter((one) => one === id).length })),
+    findKind(id).map((kind): GivenReward => ({ ...kind, num: ids.filter((one) => one === id).length })),
   );
-export const cardsGiven = (ids?: number[]) => given(ids, cards);
-export const couponsGiven = (ids?: number[]) => given(ids, coupons);
+export const cardsGiven = (ids?: number[]) => countRewards(ids, cards);
+export const couponsGiven = (ids?: number[]) => countRewards(ids, coupons);

@@ -30,8 +30,9 @@ import {
   type Deliverer,
 } from '@/resources/office/sending';
 
-// The waybill numbers that companies have given. `content` says what the parcel contains: lines of the order, the
-// delivery and the refund request. For the same content a company gives the same number, however often the office asks.
+// The waybill numbers (`no`) that courier companies (`express`) have given. `content` has the ids of what the parcel is
+// for: lines of the order, the delivery and the refund request. For the same content a company gives the same number,
+// however often the office asks.
 table(
   `CREATE TABLE mall_waybills (
     id INTEGER PRIMARY KEY, order_id INTEGER NOT NULL REFERENCES mall_orders, content TEXT NOT NULL,
@@ -46,9 +47,10 @@ answerAdmin(deliverers, () => ({
   city_service_list: services.map(({ id, name }) => ({ id, name, service_type: '第三方' })),
 }));
 
-/** How a parcel is sent: `send_type` of a parcel, and `is_express` of a request. */
+// How a parcel is sent: the values of `send_type` of a parcel, and of `is_express` in a request.
+/** By a courier company; within the town, by a delivery service. */
 const BY_SERVICE = 1;
-/** Without a company; within the town, by a rider of the mall. */
+/** In a way that the office describes; within the town, by a rider of the mall. */
 const OTHERWISE = 2;
 
 const company = v.pipe(text(40), v.picklist(courierCompanies, '请选择快递公司'));
@@ -58,9 +60,10 @@ const waybillRequest = v.object({
   order_id: id(),
   order_detail_ids: lineIdList,
   express: company,
-  code: text(40),
+  code: text(40), // not used
   order_refund_id: maybe(id()),
 });
+/** Gets a waybill number from a courier company. */
 answerOffice(
   drawWaybill,
   waybillRequest,
@@ -83,14 +86,21 @@ answerOffice(
     }),
 );
 
-/** Fields of all parcels: the id of the parcel to be changed (`express_id`), and the number of the delivery. */
+/**
+ * The fields in all forms for a parcel. `express_id` is the id of a parcel that was sent before, and is changed now.
+ * `week_number` is the number of the delivery, if the order has several.
+ */
 const parcelFields = {
   order_id: id(),
   express_id: maybe(id()),
   week_number: maybe(id()),
   is_express: whole('请选择发货方式', BY_SERVICE, OTHERWISE),
 };
-const byCompany = {
+/**
+ * The fields of a parcel that goes by a courier company. `customer_name` is the sender's name, for companies that ask
+ * for it to show the tracking. `code` is only stored, and sent back by the app when the parcel is changed.
+ */
+const companyFields = {
   ...parcelFields,
   express: text(40),
   express_no: text(40),
@@ -98,15 +108,15 @@ const byCompany = {
   code: text(40),
 };
 
-/** Of an order with several deliveries only the next one can be sent, from its day on. */
-function checkPeriod(order: OrderRow, week_number: number) {
+/** For orders with several deliveries: refuses all but the next one. Before its day, that one is refused, too. */
+function refuseOtherDeliveries(order: OrderRow, week_number: number) {
   if (!deliveriesOf(order.id).length) return;
   const next = nextDelivery(order.id);
   if (next?.number !== week_number) throw new Refusal('该期商品现在不能发货');
   if (next.day > dateText(new Date())) throw new Refusal(`该期商品预定${next.day}发货`);
 }
 
-/** The parcel that is changed, or else the delivery that is sent; 0 if there is none. */
+/** The id of the parcel that is changed, and the number of the delivery that is sent; each is 0 if there is none. */
 interface ParcelTarget {
   express_id: number;
   week_number: number;
@@ -126,12 +136,12 @@ function send(
     return '修改成功';
   }
   if (!lineIds.length) throw new Refusal('请选择发货商品');
-  checkPeriod(order, week_number);
+  refuseOtherDeliveries(order, week_number);
   sendLines(order.id, lineIds, parcel);
   return '发货成功';
 }
 
-/** A parcel that is sent by a delivery company; refuses an unknown company, or a wrong number. */
+/** A parcel that is sent by a courier company. Refuses an unknown company, and a number that can't be a waybill's. */
 function withCompany({ express, express_no, ...more }: NewParcel & { express: string; express_no: string }) {
   if (!courierCompanies.includes(express)) throw new Refusal('请选择快递公司');
   if (!express_no) throw new Refusal('快递单号不得为空');
@@ -147,19 +157,20 @@ function findDeliverer<T extends Deliverer>(all: readonly T[], shownText: string
 }
 
 /**
- * The price that a service asks for a delivery in town. `delivery_no` contains the price: the office sends it back with
- * the order, which is refused if the price has changed.
+ * The price that a delivery service asks for an order within the town: a basic fee (`start`), and one for each
+ * kilometre. The office is shown this price, and sends `delivery_no` back to accept it. As that contains the price, the
+ * server notices if the price has changed meanwhile.
  */
-function priceOf(order: OrderRow, { id, name, start, each }: (typeof services)[number]) {
-  const home = { latitude: order.latitude!, longitude: order.longitude! };
-  const fee = start + Math.round(each * kilometres(shopPlace(order), home));
+function priceOf(order: OrderRow, { id, name, start, each: perKilometre }: (typeof services)[number]) {
+  const buyerPlace = { latitude: order.latitude!, longitude: order.longitude! };
+  const fee = start + Math.round(perKilometre * kilometres(shopPlace(order), buyerPlace));
   return { fee: centsText(fee), name, delivery_no: `PS${order.no}${id}${fee}` };
 }
 
-/** The forms of a shipment: with a courier company, in another way, or within the town. */
+/** The forms for a parcel of the mall: with a courier company, in another way, or within the town. */
 const shipments = {
   byCompany: v.object({
-    ...byCompany,
+    ...companyFields,
     order_detail_id: lineIdList,
     merchant_remark: text(200),
     express_content: unread,
@@ -169,6 +180,7 @@ const shipments = {
   inTown: v.object({
     ...parcelFields,
     order_detail_id: lineIdList,
+    /** The rider, or the delivery service, as the texts that the app shows for them. */
     man: text(60),
     city_service: text(60),
     /** 1: only asks for the price. */
@@ -177,17 +189,22 @@ const shipments = {
     words: unread,
   }),
 };
+/** Chooses the form that was sent. Only the one for the town has the field `man`. */
 const shipment = v.lazy((parameters) => {
   const asked = Object(parameters) as { is_express?: unknown };
-  // Only the form for the town has a rider.
   if ('man' in asked) return shipments.inTown;
   return Number(asked.is_express) === OTHERWISE ? shipments.otherwise : shipments.byCompany;
 });
+/**
+ * Sends a parcel of the mall. The order decides which form is right: one within the town needs `man`, the form with a
+ * courier company has `express`.
+ */
 answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { order_detail_id: lineIds, is_express } = asked;
   const sendParcel = (parcel: NewParcel) => ({ msg: send(order, lineIds, parcel, asked) });
-  if (order.send_type !== 'city') {
+  const isInTown = order.send_type === 'city';
+  if (!isInTown) {
     if ('man' in asked) throw new Refusal('请选择快递公司');
     if (!('express' in asked))
       return sendParcel({
@@ -207,6 +224,7 @@ answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   }
   const service = findDeliverer(services, asked.city_service, '请选择配送服务');
   if (!lineIds.length) throw new Refusal('请选择发货商品');
+  // The app asks twice: first for the price only (`is_preview`), then to send the order at that price.
   const price = priceOf(order, service);
   if (asked.is_preview) return { msg: '', preview_success: 1 as const, ...price };
   if (asked.delivery_no !== price.delivery_no) throw new Refusal('配送价格已变化，请重新确认');
@@ -214,7 +232,8 @@ answerAdmin(sendForMall, shipment, ({ asked, user }) => {
   return sendParcel({ send_type: BY_SERVICE, express: service.name, city_name, city_mobile });
 });
 
-answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, user }) => {
+/** Sends all goods of a merchant's order that are left, by a courier company. `words` is the shop's remark. */
+answerShop(sendForShop, v.object({ ...companyFields, words: text(200) }), ({ asked, user }) => {
   const order = orderFor(user, asked.order_id);
   const { express, express_no, customer_name, code, words: remark } = asked;
   const unsentLines = linesToSend(order.id).map((line) => line.id);
@@ -222,6 +241,7 @@ answerShop(sendForShop, v.object({ ...byCompany, words: text(200) }), ({ asked, 
   return send(order, unsentLines, withCompany({ express, express_no, customer_name, code, remark }), asked);
 });
 
+/** `id` is that of the order. */
 const parcelToTrace = v.object({
   id: id(),
   express: text(40),
@@ -232,7 +252,8 @@ answerEither(traceForOffice, parcelToTrace, ({ asked, user }) => ({
   express: findTrace(asked, (order) => order.id === asked.id && officeOf(order.mch) === user.mch),
 }));
 
-// The mall's office reads the next three by the buyers' own calls.
+// The parcels of an order, the form that a buyer has filled in, and a single delivery. These calls are for merchants'
+// offices: the mall's office uses the buyers' own calls.
 answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: orderShownToOthers(orderFor(user, asked.order_id)),
 }));

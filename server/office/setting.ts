@@ -21,9 +21,10 @@ import {
 
 const setOpening = (mch: number, opening: Opening) =>
   run('UPDATE mall_shops SET opening = ? WHERE id = ?', JSON.stringify(opening), mch);
-/** The opening hours, as pairs of times. */
+/** The opening hours of a day, each as its start and end: `{ value: ['08:00:00', '12:00:00'] }`. */
 const rangesOf = (mch: number) => shopOf(mch).opening.hours.map((value) => ({ value }));
 
+/** The settings of a shop as its office edits them. */
 function settingOf(mch: number): ShopSetting {
   const { name, cover_url, description, wechat, mobile: service_mobile } = faceOf(shopOf(mch));
   const { closed_until } = shopOf(mch).opening;
@@ -33,18 +34,21 @@ function settingOf(mch: number): ShopSetting {
     description,
     wechat,
     service_mobile,
+    // The day on which the shop reopens; a past one doesn't matter any more.
     closed_until: closed_until > dateText(new Date()) ? closed_until : '',
   };
 }
 
+/** Stores the settings that were sent; all others stay as they are. */
 function changeShop(mch: number, asked: Partial<ShopSetting>) {
   const before = settingOf(mch);
-  // The mall can only change its phone number and its closing date.
+  // The mall's own shop (0) can only change these two settings.
   const { service_mobile = before.service_mobile, closed_until = before.closed_until } = asked;
   const changed = { ...before, ...(mch ? asked : {}), service_mobile, closed_until };
   const fault = Object.values(settingFaults(changed, before)).find(Boolean);
   if (fault) throw new Refusal(fault);
   const { name, cover_url, description, wechat } = changed;
+  // A new cover has to be a picture that was uploaded to this server.
   const isNewCover = cover_url && cover_url !== before.cover_url;
   const cover = isNewCover ? uploadedPicturePath(cover_url) : cover_url;
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');

@@ -12,10 +12,11 @@ import { timeChange } from '@/resources/base/format';
  */
 const PATH = '/service/office';
 const RELOAD_SECONDS = 3;
-/** After this number of reloads (`looks` in the address) the page shows a new code: each is valid for five minutes. */
+/** The number of reloads until the page shows a new code. They take 4.5 minutes; a code is valid for 5. */
 const MAX_RELOADS = 90;
 
 ownServer.get(PATH, (c) => {
+  // `looks` is the number of reloads since the page has shown this code.
   const { token = '', looks: reloadsBefore = '0' } = c.req.query();
   const shop = shopAtWeb(token);
   if (shop)
@@ -26,14 +27,18 @@ ownServer.get(PATH, (c) => {
       ),
     );
   const reloads = Number(reloadsBefore) + 1;
-  if (!token || !(reloads <= MAX_RELOADS)) {
-    const fresh = webLogin().token;
-    return c.redirect(`${PATH}?token=${fresh}`, 303);
+  // The condition is negated so that it is also true if `looks` isn't a number.
+  const isCodeOld = !(reloads <= MAX_RELOADS);
+  if (!token || isCodeOld) {
+    const newToken = webLogin().token;
+    return c.redirect(`${PATH}?token=${newToken}`, 303);
   }
   const root = new URL(c.req.url).origin;
+  // The page of the app on which the merchant confirms the login.
   const page = { path: 'plugins/mch/mch/web-login/web-login', data: { token } };
-  const pictureUrl = codeFor(root, page, timeChange(Date.now() + MAX_RELOADS * RELOAD_SECONDS * 1000));
-  // The page draws the code itself. Its text is the address in the app that the picture at `/local/qr/…` would encode.
+  const validUntil = timeChange(Date.now() + MAX_RELOADS * RELOAD_SECONDS * 1000);
+  const pictureUrl = codeFor(root, page, validUntil);
+  // The code is drawn here. Its text is the address in the app that the picture at `/local/qr/…` would encode.
   const code = pictureUrl.replace('/local/qr', '/#');
   c.header(
     'Refresh',

@@ -7,32 +7,40 @@ import { dayIn } from '../../base/days';
 
 const DAYS = 30;
 
-/** Adds a month of visits to all shops, and of orders at the demo merchant's shop. */
+/**
+ * Adds a month of visits to all shops, and of orders at the demo merchant's shop, for the figures in their offices. The
+ * schema is empty, as the records go into existing tables.
+ */
 table('', () => {
   const merchant = accountByPhone(demo.merchant)!;
-  const people = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
+  // Accounts without a phone number are simulated neighbours.
+  const buyers = rows<AccountRow>('SELECT * FROM accounts WHERE phone IS NULL ORDER BY id');
   for (const { mch_id, owner } of shops()) {
-    for (let ago = 0; ago < DAYS; ago++)
+    // Each day other neighbours have visited the shop: the condition selects 5 to 9 of each 13.
+    for (let daysAgo = 0; daysAgo < DAYS; daysAgo++)
       run(
         `INSERT OR IGNORE INTO mall_visits
          SELECT ?1, ?2, id FROM accounts WHERE phone IS NULL AND (id * 7 + ?1 * 5 + ?3 * 11) % 13 < ?4`,
         mch_id,
-        dayIn(-ago),
-        ago,
-        5 + ((ago * 3) % 5),
+        dayIn(-daysAgo),
+        daysAgo,
+        5 + ((daysAgo * 3) % 5),
       );
     if (owner !== merchant.id) continue;
     const goods = offers(mch_id);
-    // Adds the oldest orders first; those of today are spread over the hours that have passed.
-    const hours = new Date().getHours() + 0.5;
-    for (let ago = DAYS - 1; ago >= 0; ago--)
-      for (let turn = 0; turn < (ago ? 1 + (ago % 3) : 9); turn++) {
-        const at = ago * 31 + turn * 7;
-        const days = ago + ((0.9 - turn / 10) * Math.min(hours, ago ? 10 : hours)) / 24;
-        buy(
-          { buyer: people[at % people.length]!, days, stage: stageAfter(days) },
-          goods[(at * 5) % goods.length]!,
-        );
+    const hoursToday = new Date().getHours() + 0.5;
+    // Adds the oldest orders first: one to three on each past day, and nine today.
+    for (let daysAgo = DAYS - 1; daysAgo >= 0; daysAgo--) {
+      const orders = daysAgo ? 1 + (daysAgo % 3) : 9;
+      // The orders of today are spread over the hours that have passed, those of other days over ten hours at most.
+      const hours = daysAgo ? Math.min(hoursToday, 10) : hoursToday;
+      for (let order = 0; order < orders; order++) {
+        const days = daysAgo + ((0.9 - order / 10) * hours) / 24;
+        // This number differs from order to order, which varies the buyers and the goods.
+        const variation = daysAgo * 31 + order * 7;
+        const buyer = buyers[variation % buyers.length]!;
+        buy({ buyer, days, stage: stageAfter(days) }, goods[(variation * 5) % goods.length]!);
       }
+    }
   }
 });

@@ -5,12 +5,20 @@ import { run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** Goods of the fruit shop (3) that aren't on the shelf (`gone`). */
+/** What the goods below have in common: they belong to the fruit shop (3), and aren't for sale (`gone`). */
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
-/** Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. */
+// Values of `approval`: whether the mall has approved a merchant's goods.
+const PENDING = 1;
+const REFUSED = 3;
+
+/**
+ * Adds goods of the fruit shop that aren't for sale: kept for later, waiting for the mall's approval, and refused. The
+ * schema is empty, as they go into existing tables.
+ */
 table('', () => {
   const [, waiting, refused] = addToShelves({
+    // The goods by their category in the mall; `own` are their categories in the shop.
     柑橘苹果: [
       {
         ...common,
@@ -21,8 +29,8 @@ table('', () => {
         price: 29.9,
         original: 39.9,
         options: { 重量: ['5斤装', '10斤装'], 包装: ['纸箱', '礼盒'] },
-        more: [0, 12.1, 25.1, 39.1],
-        soldOut: [3],
+        more: [0, 12.1, 25.1, 39.1], // the surcharge of each combination of options, in yuan
+        soldOut: [3], // the index of the combination
         detail: `腊月二十以后才摘，那时候最甜。
 礼盒里垫的是稻草，拆开就有年味。`,
       },
@@ -46,12 +54,13 @@ table('', () => {
       },
     ],
   });
-  // 1: waiting for the approval, 3: refused.
-  const setApproval = (goods: number, approval: 1 | 3) =>
+  const setApproval = (goods: number, approval: number) =>
     run('UPDATE mall_goods SET approval = ? WHERE id = ?', approval, goods);
-  setApproval(waiting!, 1);
+  setApproval(waiting!, PENDING);
+  // The simulated office of the mall only answers after a day.
   requestApproval(waiting!, timeChange(Date.now() + DAY));
-  setApproval(refused!, 3);
+  setApproval(refused!, REFUSED);
+  // Other goods of the shop, which are for sale, are sold out.
   const [chips] = findGoods('instr(name, ?) = 1', '烤椰子片');
   run('UPDATE mall_attrs SET stock = 0 WHERE goods = ?', chips!.id);
 });

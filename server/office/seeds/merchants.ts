@@ -4,66 +4,75 @@ import { addressAt, COUNTY, positionOf } from '../../town/town';
 import { demoPassword } from '../../base/password';
 import type { MerchantForm } from '@/resources/office/application';
 
+/** A neighbour, and the application for a shop: `name` is the shop's name, `scope` what it will sell. */
 type ApplicantSeed = Pick<MerchantForm, 'name' | 'wechat' | 'scope' | 'cat_name'> & {
-  person: string;
-  face: number;
+  applicant: string;
+  /** The number of the applicant's picture. */
+  avatar: number;
   phone: string;
-  at: [number, number];
-  from: string;
+  /** Where the shop is, in blocks from the centre of the town. */
+  place: [east: number, south: number];
+  /** The answers to the mall's own questions: where the goods come from, and pictures of a licence or of goods. */
+  source: string;
   pictures: string[];
 };
 
 const applicants: ApplicantSeed[] = [
   {
     name: '石磨豆腐坊',
-    person: '田玉珍',
-    face: 5,
+    applicant: '田玉珍',
+    avatar: 5,
     phone: '13800000031',
     wechat: 'tianjia-doufu',
     scope: '豆腐、豆浆、豆皮，每天凌晨现磨',
     cat_name: '粮油调味',
-    at: [-1.3, 1.6],
-    from: '自己做的',
+    place: [-1.3, 1.6],
+    source: '自己做的',
     pictures: ['/images/mall/goods/soybeans-milk.png'],
   },
   {
     name: '吴师傅修理铺',
-    person: '吴长顺',
-    face: 8,
+    applicant: '吴长顺',
+    avatar: 8,
     phone: '13800000032',
     wechat: '',
     scope: '台灯、晾衣架、门锁，买了可以帮忙装好',
     cat_name: '家居布艺',
-    at: [1.4, 2.2],
-    from: '批发进货',
+    place: [1.4, 2.2],
+    source: '批发进货',
     pictures: [],
   },
 ];
 
-/** Adds the applications of two neighbours for a shop in the mall, which wait for a person in the office. */
+/**
+ * Adds the applications of two neighbours for a shop in the mall, which wait for a person in the office. The schema is
+ * empty, as they go into existing tables.
+ */
 table('', () => {
-  for (const { name, person, face, phone, wechat, scope, cat_name, at, from, pictures } of applicants) {
+  for (const seed of applicants) {
+    const { name, applicant, avatar, phone, wechat, scope, cat_name, place, source, pictures } = seed;
     const account = insert('accounts', {
-      name: person,
+      name: applicant,
       phone,
       password: demoPassword(),
-      headerimg: `/images/avatars/${face}.png`,
+      headerimg: `/images/avatars/${avatar}.png`,
     });
+    // The simulated office leaves the users in this table to people.
     insert('mall_served', { account });
-    const place = positionOf(at);
+    const position = positionOf(place);
     const form = {
       name,
-      realname: person,
+      realname: applicant,
       mobile: phone,
       wechat,
       scope,
       cat_name,
       service_mobile: phone,
       district_id: COUNTY,
-      address: addressAt(place),
-      ...place,
+      address: addressAt(position),
+      ...position,
       form_data: [
-        { key: 'radio', label: '货从哪里来', value: from },
+        { key: 'radio', label: '货从哪里来', value: source },
         { key: 'uimage', label: '营业执照或商品照片', value: pictures },
       ],
     };

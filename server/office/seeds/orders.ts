@@ -2,14 +2,16 @@ import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 import { waybill } from '../../mall/orders/parcel';
-import type { RefundRow } from '../../mall/refundRecords';
+import { APPROVED, EXCHANGE, REFUND_ONLY, RETURN, type RefundRow } from '../../mall/refundRecords';
 import { daysAgo } from '../../base/days';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
 import { today } from '@/resources/mall/plugins/weeklyBuyDays';
 import { insert, table } from '../../base/database';
 import { addDays } from '@/resources/mall/goods/bookedDays';
 
-/** Buyers of orders that the simulated office leaves alone: they wait for a person in the office. */
+/**
+ * Buyers whose orders the simulated office leaves to people: name, phone number, door, and the number of the picture.
+ */
 const neighbours = [
   ['周建国', '13800132290', '5号楼1单元302室', 6],
   ['许静怡', '13800137745', '2号楼3单元1501室', 5],
@@ -19,13 +21,18 @@ const neighbours = [
   ['罗秀英', '13800131183', '3号楼1单元102室', 1],
 ] as const;
 
-type Waiting = Omit<OrderSeed, 'days'>;
+/** An order whose age in days is set when it is added. */
+type SeedWithoutAge = Omit<OrderSeed, 'days'>;
 
-/** One parcel with the first line of the order. */
+/** One parcel, with the first line of the order (0). */
 const firstLineSent: OrderSeed['parcels'] = [[[0]]];
 
-/** Orders in each possible state, the newest first. */
-const ofMall: Waiting[] = [
+/**
+ * Orders in each possible stage, the newest first. 'asked': the buyer asks to cancel the order. 'toSend' and 'toPay':
+ * it is paid in cash on delivery ('huodao'), and isn't sent yet, or isn't paid yet. 'over': it can't be refunded any
+ * more.
+ */
+const ordersOfMall: SeedWithoutAge[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid' },
   { goods: { 枣花蜂蜜: 1, 粗陶茶壶: 1, 长绒棉毛巾: 2 }, stage: 'paid', remark: '晚上七点后在家' },
   { goods: { 护眼台灯: 1, 抗风长柄伞: 1 }, stage: 'paid', parcels: firstLineSent },
@@ -39,7 +46,7 @@ const ofMall: Waiting[] = [
   { goods: { 每日坚果大罐装: 1 }, stage: 'over', parcels: firstLineSent },
   { goods: { 郁金香: 1 }, stage: 'closed' },
 ];
-const ofFruitShop: Waiting[] = [
+const ordersOfFruitShop: SeedWithoutAge[] = [
   { goods: { 车厘子: 1 }, stage: 'unpaid' },
   { goods: { 高山脐橙: 1, 蓝莓四盒: 2 }, stage: 'paid', remark: '不要太软的' },
   { goods: { 青苹果: 2, 橙花蜂蜜: 1 }, stage: 'paid', parcels: firstLineSent },
@@ -53,65 +60,79 @@ const ofFruitShop: Waiting[] = [
 
 /** The parcel in which a buyer has returned goods. */
 const returnParcel = () => ({ express: courierCompanies[1]!, express_no: waybill() });
-/** The office has accepted the application, and the buyer has sent the goods back, or brings them to the store. */
-const agreed = { status: 2, is_send: 1 } as const;
+/** The office has approved the request, and the buyer has sent the goods back, or brings them to the store. */
+const onTheWayBack = { status: APPROVED, is_send: 1 } as const;
 
 /**
- * Applications for refunds, one for each step that an office can take, and how the goods had reached the buyer. `type`
- * is 1 for a return, 2 for an exchange, 3 for money only; `status` 2 is an accepted application.
+ * Refund requests, one for each step that an office can take next. `way` is how the buyer got the goods: by post, or in
+ * a store ('offline').
  */
-const requests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] => [
-  ['express', { type: 3, goods_status: '已收到货', cause: '商品破损', remark: '盒子压扁了，里面坏了一半' }],
-  ['express', { type: 1, cause: '不想要了', remark: '家里又买了一份，没有拆封' }],
-  ['express', { type: 2, cause: '送来的不是我选的那一种' }],
-  ['offline', { type: 1, cause: '质量问题', remark: '回家打开才发现' }],
-  ['express', { type: 1, status: 2, cause: '与描述不符' }],
-  ['express', { ...agreed, ...returnParcel(), type: 1, cause: '质量问题', remark: '用了一次就坏了' }],
-  ['express', { ...agreed, ...returnParcel(), type: 1, is_confirm: 1, cause: '不想要了' }],
-  ['express', { ...agreed, ...returnParcel(), type: 2, cause: '有一处裂了，想换一件' }],
-  ['offline', { ...agreed, type: 2, cause: '拿错了口味' }],
+const refundRequests = (): [way: 'express' | 'offline', refund: Partial<RefundRow>][] => [
+  [
+    'express',
+    { type: REFUND_ONLY, goods_status: '已收到货', cause: '商品破损', remark: '盒子压扁了，里面坏了一半' },
+  ],
+  ['express', { type: RETURN, cause: '不想要了', remark: '家里又买了一份，没有拆封' }],
+  ['express', { type: EXCHANGE, cause: '送来的不是我选的那一种' }],
+  ['offline', { type: RETURN, cause: '质量问题', remark: '回家打开才发现' }],
+  ['express', { type: RETURN, status: APPROVED, cause: '与描述不符' }],
+  [
+    'express',
+    { ...onTheWayBack, ...returnParcel(), type: RETURN, cause: '质量问题', remark: '用了一次就坏了' },
+  ],
+  ['express', { ...onTheWayBack, ...returnParcel(), type: RETURN, is_confirm: 1, cause: '不想要了' }],
+  ['express', { ...onTheWayBack, ...returnParcel(), type: EXCHANGE, cause: '有一处裂了，想换一件' }],
+  ['offline', { ...onTheWayBack, type: EXCHANGE, cause: '拿错了口味' }],
 ];
 
-/** The return address that buyers were given, although the shop's list of addresses is still empty. */
-const returnAddress = JSON.stringify({
+/** The return address that buyers of the fruit shop were told. The shop's own list of addresses is still empty. */
+const fruitShopAddress = JSON.stringify({
   refund_name: '方橙',
   refund_mobile: '13800000008',
   refund_remark: '',
   refund_address: '北京市东城区滨江街道滨江花园南门东侧3号',
 });
 
-const ordersWithRefund = (goods: string[], picture: string, back_to: string) =>
-  requests().map(([way, refund], at): Waiting => ({
-    goods: { [goods[at % goods.length]!]: 1 },
+/**
+ * An order for each of the refund requests above, with one of `goods` in turn. `picture` belongs to the first request.
+ * `returnAddress` is where buyers send the goods once the office has approved their request.
+ */
+const ordersWithRefund = (goods: string[], picture: string, returnAddress: string) =>
+  refundRequests().map(([way, refund], index): SeedWithoutAge => ({
+    goods: { [goods[index % goods.length]!]: 1 },
     stage: 'received',
     way,
     parcels: way === 'express' ? firstLineSent : [],
     refund: {
       ...refund,
-      back_to: refund.status === 2 && way === 'express' ? back_to : '',
-      pic_list: JSON.stringify(at ? [] : [`/images/mall/goods/${picture}.png`]),
-      asked_at: daysAgo((at + 1) * 0.2),
+      back_to: refund.status === APPROVED && way === 'express' ? returnAddress : '',
+      pic_list: JSON.stringify(index ? [] : [`/images/mall/goods/${picture}.png`]),
+      asked_at: daysAgo((index + 1) * 0.2),
     },
   }));
 
+/** Adds the buyers with their orders. The schema is empty, as they go into existing tables. */
 table('', () => {
-  const buyers = neighbours.map(([name, mobile, door, face]): SeedBuyer => {
-    const account = insert('accounts', { name, headerimg: `/images/avatars/${face}.png` });
+  const buyers = neighbours.map(([name, mobile, door, avatar]): SeedBuyer => {
+    const account = insert('accounts', { name, headerimg: `/images/avatars/${avatar}.png` });
+    // The simulated office leaves the users in this table to people.
     insert('mall_served', { account });
     return { account, name, mobile, door };
   });
-  // The first of these deliveries is due to be sent.
+  // An order with weekly deliveries. The first was due yesterday, and isn't sent yet.
   addWeekly({ goods: { 每周鲜花: 1 }, days: 4, prices: [128_00] }, addDays(today(), -1), buyers[2]!);
-  const all = [
-    [...ofMall, ...ordersWithRefund(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
+  const ordersByShop = [
+    [...ordersOfMall, ...ordersWithRefund(['长绒棉毛巾', '抱抱熊', '护眼台灯', '粗陶茶壶'], 'towels', '')],
     [
-      ...ofFruitShop,
-      ...ordersWithRefund(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', returnAddress),
+      ...ordersOfFruitShop,
+      ...ordersWithRefund(['橙花蜂蜜', '小青柑茶', '高山脐橙'], 'orange-honey', fruitShopAddress),
     ],
   ];
-  for (const orders of all)
+  for (const orders of ordersByShop)
     orders
-      .map((seed, at) => ({ ...seed, days: seed.refund ? 4 + at / 5 : 0.01 + at / 4 }))
+      // Orders with a refund request were placed some days earlier than all others.
+      .map((seed, index) => ({ ...seed, days: seed.refund ? 4 + index / 5 : 0.01 + index / 4 }))
+      // Adds the oldest order first, as ids ascend with the time.
       .reverse()
-      .forEach((seed, at) => addOrder(seed, buyers[at % buyers.length]!));
+      .forEach((seed, index) => addOrder(seed, buyers[index % buyers.length]!));
 });

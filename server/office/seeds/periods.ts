@@ -4,14 +4,16 @@ import { sign } from '../../mall/plugins/weeklyBuyPeriods';
 import { planDeliveries } from '../../mall/deliveries';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
 
+/** The number of deliveries. */
 const PERIODS = 4;
 
-/** Adds an order with four weekly deliveries from the day `first` on, none of them sent yet. Answers its id. */
+/** Adds an order with four weekly deliveries from the day `first` on, none of them sent yet. Answers the order's id. */
 export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string, buyer: SeedBuyer) {
-  // 1: every week.
+  // 1: every week. `month` would have the days of the month.
   const rhythm = { week_type: 1, month: [] as number[] } as const;
   // The day of the week, from 1 for Monday to 7 for Sunday.
   const week_key = new Date(`${first}T12:00`).getDay() || 7;
+  // The texts and settings that pages show of such an order.
   const weekly_buy = {
     week_number: PERIODS,
     origin_week_number: PERIODS,
@@ -22,6 +24,7 @@ export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string
     send_week: `${rhythmText(rhythm)}，共${PERIODS}期`,
     express_list: [],
   };
+  // What the sale of weekly goods stores with an order.
   const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];
   const order = addOrder({ ...seed, stage: 'paid', sign, keeps }, buyer);
   planDeliveries(order, deliveryDays(rhythm, week_key, PERIODS, first));

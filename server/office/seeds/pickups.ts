@@ -13,14 +13,16 @@ import { MINUTE } from '@/resources/base/time';
 import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /**
- * The shop with an owner: its orders are paid in advance, and at its counter users pay only for what they buy there.
+ * The id of the demo merchant's shop. Buyers pay its orders online, and at its counter only what they buy there. Orders
+ * of all other shops are paid in cash on pickup.
  */
-const OWNED = 3;
+const MERCHANT_SHOP = 3;
 
+/** An order to be picked up at a store. */
 type Pickup = Omit<OrderSeed, 'days' | 'way' | 'store'>;
 
-/** Goods to be picked up at the stores of each shop, by the shop's id. */
-const goodsOf: OrderSeed['goods'][][] = [
+/** For each shop, by its id, the goods of some orders: names and numbers of pieces. */
+const ordersByShop: OrderSeed['goods'][][] = [
   [
     { 手工三鲜水饺: 2, 现摘蜜橘: 1, 散养鸡蛋: 1 },
     { 枣花蜂蜜: 1 },
@@ -32,8 +34,11 @@ const goodsOf: OrderSeed['goods'][][] = [
   [{ 高山脐橙: 1, 橙花蜂蜜: 1 }, { 糖炒板栗: 2 }, { 探望果篮: 1 }],
 ];
 
-/** Further orders, for the mall's own stores. */
-const ofMall: Pickup[] = [
+/**
+ * Further orders, for the mall's own stores. The first is to be paid in cash on pickup ('huodao'). In the other, the
+ * buyer has filled in the form of the goods: the name to embroider on a bear, and the colour.
+ */
+const ordersOfMall: Pickup[] = [
   { goods: { 粗陶茶壶: 1, 茉莉花茶: 1 }, stage: 'toSend', road: 'huodao' },
   {
     goods: { 抱抱熊: 1 },
@@ -50,14 +55,19 @@ const ofMall: Pickup[] = [
   },
 ];
 
+/** The clerks' notes on the orders that they have handed over. */
 const remarks = ['', '鸡蛋磕坏一枚，已补给客人。', '', '家人代取'];
 
 /** The time `minutes` ago, but not before today. */
-const todayAt = (minutes: number) =>
+const earlierToday = (minutes: number) =>
   timeChange(Math.max(timeOf(`${today()} 00:00:00`), Date.now() - minutes * MINUTE));
 
-// These orders stay as they are until a clerk takes the next step.
+/**
+ * Adds orders that were picked up, or are still to be, at each store. They stay as they are until a clerk takes the
+ * next step. The schema is empty, as the orders go into existing tables.
+ */
 table('', () => {
+  // Accounts without a phone number are simulated neighbours.
   const buyers = rows<{ id: number; name: string }>(
     'SELECT id, name FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id LIMIT 15',
   ).map(({ id, name }): SeedBuyer => ({
@@ -66,19 +76,21 @@ table('', () => {
     mobile: `1380014${4000 + 37 * id}`,
     door: '6号楼1单元501室',
   }));
-  let turn = 0;
-  const buyer = () => buyers[turn++ % buyers.length]!;
+  let orders = 0;
+  const nextBuyer = () => buyers[orders++ % buyers.length]!;
 
+  // Stores with a captain are pickup points of the neighbours' group buy.
   for (const { id: store, mch } of rows<{ id: number; mch: number }>(
     'SELECT id, mch FROM mall_stores WHERE captain IS NULL ORDER BY id',
   )) {
-    const goods = goodsOf[mch]!;
+    const goods = ordersByShop[mch]!;
+    /** Adds an order that was placed `days` ago. */
     const add = (pickup: Pickup, days: number) =>
-      addOrder({ ...pickup, days, way: 'offline', store }, buyer());
-    const addHandover = (order_id: number, clerk: number, at: string, number = 0) =>
+      addOrder({ ...pickup, days, way: 'offline', store }, nextBuyer());
+    const addHandover = (order_id: number, clerk: number, at: string, deliveryNumber = 0) =>
       insert('mall_handovers', {
         order_id,
-        number,
+        number: deliveryNumber,
         store,
         clerk,
         at,
@@ -88,37 +100,44 @@ table('', () => {
     add({ goods: goods[0]!, stage: 'returned' }, 20);
     // Each clerk has handed over an order today.
     const clerks = clerksAt(store).map(({ id }) => id);
-    const isOwned = mch === OWNED;
-    clerks.forEach((clerk, turn) => {
-      const received_at = todayAt(10 + 25 * turn);
-      const paid = { stage: 'received', road: isOwned ? 'alipay' : 'huodao' } as const;
-      const order = add({ ...paid, goods: goods[turn % goods.length]! }, 8 + turn / 4);
+    const isPaidOnline = mch === MERCHANT_SHOP;
+    clerks.forEach((clerk, index) => {
+      const received_at = earlierToday(10 + 25 * index);
+      const pickedUp = { stage: 'received', road: isPaidOnline ? 'alipay' : 'huodao' } as const;
+      const order = add({ ...pickedUp, goods: goods[index % goods.length]! }, 8 + index / 4);
       run('UPDATE mall_orders SET received_at = ? WHERE id = ?', received_at, order);
       addHandover(order, clerk, received_at);
-      if (!isOwned) return void insert('mall_taken', { order_id: order, store, clerk, at: received_at });
-      const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', buyer().account)!;
-      const cents = 26_80 + 9_90 * turn;
-      mallMoney.change(payer.id, cents, '余额充值', `counter ${store}-${turn}`);
+      if (!isPaidOnline) {
+        // The clerk has taken the cash.
+        insert('mall_taken', { order_id: order, store, clerk, at: received_at });
+        return;
+      }
+      // A customer has bought something at the counter, and paid from the balance, which is filled for this.
+      const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', nextBuyer().account)!;
+      const cents = 26_80 + 9_90 * index;
+      mallMoney.change(payer.id, cents, '余额充值', `counter ${store}-${index}`);
       completePayment(orderAtCounter('teller', payer, { store, cents, clerk }), 'balance');
     });
 
-    // The first store's list has a second page.
-    for (let at = store === 1 ? 8 : 2; at; at--)
-      add({ goods: goods[at % goods.length]!, stage: 'paid' }, 5.5 + at / 4);
-    if (mch) continue;
-    ofMall.forEach((pickup, at) => add(pickup, 5.5 - at / 8));
-    const first = addDays(today(), -8);
+    // Orders to be picked up. The first store has so many that its list gets a second page.
+    for (let left = store === 1 ? 8 : 2; left; left--)
+      add({ goods: goods[left % goods.length]!, stage: 'paid' }, 5.5 + left / 4);
+    const isOfMall = mch === 0;
+    if (!isOfMall) continue;
+    ordersOfMall.forEach((pickup, index) => add(pickup, 5.5 - index / 8));
+    // An order with four weekly deliveries, of which the first was handed over eight days ago.
+    const firstDay = addDays(today(), -8);
     const order = addWeekly(
       { goods: { 散养鸡蛋: 1 }, prices: [119_20], days: 11, way: 'offline', store },
-      first,
-      buyer(),
+      firstDay,
+      nextBuyer(),
     );
-    const at = `${first} 18:20:00`;
+    const receivedAt = `${firstDay} 18:20:00`;
     run(
       'UPDATE mall_deliveries SET is_send = 1, is_confirm = 1, received_at = ? WHERE order_id = ? AND number = 1',
-      at,
+      receivedAt,
       order,
     );
-    addHandover(order, clerks[0]!, at, 1);
+    addHandover(order, clerks[0]!, receivedAt, 1);
   }
 });
