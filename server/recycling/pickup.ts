@@ -46,22 +46,33 @@ import {
   type Step,
 } from '@/resources/recycling/pickup';
 
-/** Values of a pickup's `orderStatus`. */
+// Values of a pickup's `orderStatus`.
+/** No recycler has taken the pickup yet, or the one who had taken it gave it back. */
 const WAITING = '0';
+/** The recycler has collected the items, and paid for them. */
 const PAID = '1';
+/** A recycler is going to come. */
 const TAKEN = '2';
 /** The resident has cancelled the pickup, or no recycler has taken it in time. */
 const CANCELLED = '3';
 
-/** A pickup as it is stored: money in cents, lists as JSON, all other fields as the app gets them. */
+/**
+ * A pickup as it is stored: money in cents, lists as JSON, all other fields as the app gets them.
+ *
+ * - `subscribeTime`, `subscribeendTime`: the start and the end of the booked time
+ * - `receiver…`, `detailed`: the resident, and the full address
+ * - `regular`, `subscribeend`: only set for a series; `subscribeend` is the number of days between its pickups
+ * - `deliveryId`, `deliveryPhone`: the recycler
+ */
 interface PickupRow extends Omit<
   Pickup,
   'recycleOrderitmEntities' | 'recycleImgEntities' | 'totalMoney' | 'payMoney' | 'distance'
 > {
+  /** The resident. */
   account: number;
   items: string;
   photos: string;
-  /** The sum of the estimates. */
+  /** The sum of the estimated prices. */
   total: number;
   /** The final amount; null until the recycler has entered it. */
   pay: number | null;
@@ -93,7 +104,8 @@ function seed() {
   const timeIn = (days: number) => timeChange(Date.now() + days * DAY);
   /**
    * Adds a pickup that was booked `days` from now, a number below 0. `things` has its items, each with its weight band
-   * and estimated price: "旧报纸/5-10kg/9.00". `home` is the index of the resident's community.
+   * and estimated price: "旧报纸/5-10kg/9.00". "沙发/0/0" has no weight, and its price is agreed at the door. `home` is
+   * the index of the resident's community.
    */
   const book = (
     bookedBy: AccountRow,
@@ -132,19 +144,22 @@ function seed() {
     if (pickup.paidTime) payOut(pickup, pickup.paidTime);
     else scheduleLapse(pickup);
   };
+  /** The fields of a pickup that the demo recycler took `days` from now. */
   const taken = (days: number) => ({
     deliveryId: recycler.id,
     deliveryPhone: recycler.phone,
     takenTime: timeIn(days),
   });
+  /** The fields of a pickup that was paid with `cents`, 0.1 days after the recycler took it. */
   const paid = (days: number, cents: number) => {
     return { ...taken(days), orderStatus: PAID, pay: cents, paidTime: timeIn(days + 0.1) } as const;
   };
-  // Example addresses have this id; all other ids depend on the day of the first start.
+  // The tests open screens with this fixed id (`*.example.json`); all other ids depend on the day of the first start.
   book(resident, -50, '纸箱/10-20kg/18.00', { ...paid(-49, 24_10), id: 20260101001 });
   book(resident, -34, '电视机/0/0', { orderStatus: CANCELLED });
   book(resident, -22, '牛仔裤/1-5kg/3.00 外套/5-10kg/6.00 洗衣机/0/0', paid(-21, 88_00));
   book(resident, -8, '旧报纸/5-10kg/9.00 纸箱/10-20kg/18.00 塑料瓶/1-5kg/6.00', paid(-7, 36_50));
+  // The resident withdrew 20 yuan four days ago; 12 only ends the number of the withdrawal.
   addPastChange(resident.id, -20_00, 4, 12);
   book(resident, -0.6, '沙发/0/0');
   book(neighbour, -0.4, '旧书本/20-30kg/27.00 纸箱/5-10kg/9.00', { home: 1, detailed: '5号楼1单元301室' });
@@ -171,10 +186,10 @@ function shownPickup(
   { id: reader }: AccountRow,
 ): Pickup {
   const { receiverMobile } = pickup;
-  const isComplete = account === reader || mayCallResident(pickup, reader);
+  const maySeeNumber = account === reader || mayCallResident(pickup, reader);
   return {
     ...pickup,
-    receiverMobile: isComplete ? receiverMobile : phoneHide(receiverMobile),
+    receiverMobile: maySeeNumber ? receiverMobile : phoneHide(receiverMobile),
     recycleOrderitmEntities: JSON.parse(items),
     recycleImgEntities: JSON.parse(photos),
     totalMoney: total / 100,
@@ -184,9 +199,9 @@ function shownPickup(
 
 /** The id of a new pickup: its date, and a count of the day's pickups in three digits (20261224001). */
 function newId(time: string) {
-  const first = Number(time.slice(0, 10).replaceAll('-', '')) * 1000;
-  const last = row<{ id: number | null }>('SELECT MAX(id) AS id FROM pickups')!.id ?? 0;
-  return Math.max(first, last) + 1;
+  const dayStart = Number(time.slice(0, 10).replaceAll('-', '')) * 1000;
+  const latestId = row<{ id: number | null }>('SELECT MAX(id) AS id FROM pickups')!.id ?? 0;
+  return Math.max(dayStart, latestId) + 1;
 }
 
 const bands = WEIGHTS.map((kilo) => ({ kilo }));
@@ -194,22 +209,26 @@ answerAll(weightBands, () => ({ list: bands }));
 
 answerAll(timeSlots, () => ({ list: pickupSlots() }));
 
-/** An item to be collected, with its weight band (`section`) and the estimated price that the resident has seen. */
+/**
+ * Converts a booked item for storing: `section` is its weight band, `price` the estimate that the resident has seen.
+ */
 function itemOf({
   name,
   images,
   section,
   price,
 }: Record<'name' | 'images' | 'section' | 'price', string>): PickupItem {
-  const load = weightFields(bands.find(({ kilo }) => kilo === section));
+  const weight = weightFields(bands.find(({ kilo }) => kilo === section));
   const estimate = (typedCents(price) ?? 0) / 100;
-  return { name, images, ...load, price: estimate.toFixed(2) };
+  return { name, images, ...weight, price: estimate.toFixed(2) };
 }
 
+/** Refuses a booked time that isn't valid, is over, or is too far ahead. */
 function checkWindow(start: string, end: string) {
-  const areTimes = [start, end].every((time) => timeChange(parsePickupTime(time)).slice(0, 16) === time);
-  const sameDay = start.slice(0, 10) === end.slice(0, 10);
-  if (!areTimes || !sameDay || start >= end) throw new Refusal('请选择回收时间');
+  // A valid time is still the same after it was parsed and written again.
+  const areValidTimes = [start, end].every((time) => timeChange(parsePickupTime(time)).slice(0, 16) === time);
+  const isSameDay = start.slice(0, 10) === end.slice(0, 10);
+  if (!areValidTimes || !isSameDay || start >= end) throw new Refusal('请选择回收时间');
   if (parsePickupTime(end) <= new Date()) throw new Refusal('预约时间已过，请重新选择');
   if (parsePickupTime(end).getTime() > Date.now() + MAX_BOOKING_AHEAD)
     throw new Refusal('请选择一个月内的时间');
@@ -233,6 +252,7 @@ const booking = v.object({
   remark: text(REMARK_LENGTH),
   subscribeTime: text(16),
   subscribeendTime: text(16),
+  // 1 books a series, with a pickup every `subscribeend` days.
   regular: maybe(id()),
   subscribeend: maybe(text(10)),
   recycleOrderitmEntities: list(item, 50),
@@ -240,11 +260,19 @@ const booking = v.object({
 });
 
 answer(bookPickup, booking, ({ asked, user }) => {
-  const { recycleOrderitmEntities: things, recycleImgEntities, regular, subscribeend, ...rest } = asked;
+  const isSeries = asked.regular === 1;
+  const {
+    recycleOrderitmEntities: things,
+    recycleImgEntities,
+    regular: _regular,
+    subscribeend,
+    ...rest
+  } = asked;
   if (!things.length) throw new Refusal('请选择回收物品');
-  if (regular === 1 && !isInterval(subscribeend)) throw new Refusal('定期天数须为1以上的整数');
+  if (isSeries && !isInterval(subscribeend)) throw new Refusal('定期天数须为1以上的整数');
   checkWindow(rest.subscribeTime, rest.subscribeendTime);
   const items = things.map(itemOf);
+  // Only photos that were uploaded to this server.
   const photos = recycleImgEntities.filter(({ img }) => uploadedPath(img));
   const createTime = timeChange(new Date());
   return transaction(() => {
@@ -253,7 +281,7 @@ answer(bookPickup, booking, ({ asked, user }) => {
       account: user.id,
       createTime,
       ...rest,
-      ...(regular === 1 ? { regular: '1', subscribeend } : {}),
+      ...(isSeries ? { regular: '1', subscribeend } : {}),
       items: JSON.stringify(items),
       photos: JSON.stringify(photos),
       total: centsOf(totalOf(items)),
@@ -283,14 +311,15 @@ answer(
 );
 
 /**
- * SQL: the status that a recycler sees. A pickup which that recycler gave back (it has no `deliveryPhone`) stays
- * `WAITING`, also after it has lapsed.
+ * SQL: the status that a recycler sees in the list of own pickups. A pickup that the recycler gave back has no
+ * `deliveryPhone`. It stays `WAITING` in that list, even if it was cancelled since: the app shows it as given back.
  */
 const statusForRecycler = `iif(orderStatus = '${CANCELLED}' AND deliveryPhone IS NULL, '${WAITING}', orderStatus)`;
 
 /** The page size that the calls have in their paths. */
 const PAGE_SIZE = 100;
 
+/** The pickups that a recycler has taken or given back: first those still to be collected, by their time. */
 answer(
   takenPickups,
   v.object({ ...filter, page: paging.page }),
@@ -314,17 +343,19 @@ function mustBeRecycler(user: AccountRow) {
   return recycler;
 }
 
+/** The pickups that a recycler can take, nearest first. */
 answer(waitingPickups, v.object({ longitude: text(24), latitude: text(24) }), ({ asked, user }) => {
   mustBeRecycler(user);
-  const phone = readPosition(asked);
+  const phonePosition = readPosition(asked);
   const waiting = rows<PickupRow>(
     `SELECT * FROM pickups WHERE orderStatus = '${WAITING}' ORDER BY subscribeTime, id`,
   ).map((pickup) => {
-    const door = readPosition({ ...pickup });
-    const distance = phone && door && Math.round(kilometres(phone, door) * 1000);
+    const door = readPosition(pickup);
+    // In metres; undefined if one of the positions is unknown.
+    const distance = phonePosition && door && Math.round(kilometres(phonePosition, door) * 1000);
     return { ...shownPickup(pickup, user), distance };
   });
-  return phone
+  return phonePosition
     ? waiting.sort((one, other) => (one.distance ?? Infinity) - (other.distance ?? Infinity))
     : waiting;
 });
@@ -343,19 +374,21 @@ answer(pickupById, v.object({ id: id() }), ({ asked, user }) => {
   const pickup = find(asked.id);
   if (pickup && [pickup.account, pickup.deliveryId].includes(user.id)) return shownPickup(pickup, user);
   if (!pickup || !recyclerOf(user)) throw new Refusal('订单不存在', 404);
-  // The recycler comes from the list of waiting pickups. If another recycler was faster, the message says so, even if
-  // that one has paid already.
+  // A recycler opens the pickup from the list of waiting ones. If another recycler was faster, the message says that
+  // the pickup is taken, even if it is paid already.
   if (pickup.orderStatus !== WAITING)
     throw new Refusal(refusals[pickup.orderStatus === CANCELLED ? CANCELLED : TAKEN], 409);
   return shownPickup(pickup, user);
 });
 
 /**
- * Changes a pickup's status, if it still has one in which `step` can begin, and if its columns match `owner`. Of two
- * recyclers at the same moment only one succeeds.
+ * Takes a step of a pickup, such as `cancel`: stores its new status and the `changes`. It does so only if the pickup's
+ * status allows the step, and if the columns in `owner` have these values, such as the recycler's id. Of two recyclers
+ * at the same moment only one succeeds.
  *
- * Answers false if the step was sent twice: the pickup then has the new status and all `changes` already. The columns
- * in `times` are stored as well, but not compared. All other steps that come too late are refused.
+ * Answers false if the same step was taken before, as the app sends a request again if its answer was lost. To
+ * recognise this, the pickup is compared with the new status, `owner` and `changes`. `times` are stored, too, but not
+ * compared, as they differ each time. Any other step that isn't allowed is refused.
  */
 function applyStep(
   step: Step,
@@ -370,22 +403,24 @@ function applyStep(
   const where = `id = ? AND orderStatus IN ('${from.join("', '")}') ${ownerConditions.join(' ')}`;
   if (update('pickups', record, where, id, ...Object.values(owner))) return true;
 
-  const now = find(id);
-  if (!now) throw new Refusal('订单不存在');
+  const current = find(id);
+  if (!current) throw new Refusal('订单不存在');
   // Setting the price doesn't change the status, which may be "paid" by now.
-  const expected = { orderStatus: step === 'price' ? now.orderStatus : to, ...owner, ...changes };
-  const isDone = Object.entries(expected).every(([name, value]) => now[name as keyof PickupRow] === value);
-  // A pickup that was given back is refused with that message, even if giving it back was the step that came twice.
-  if (isDone && now.orderStatus !== WAITING) return false;
+  const expected = { orderStatus: step === 'price' ? current.orderStatus : to, ...owner, ...changes };
+  const isDone = Object.entries(expected).every(
+    ([name, value]) => current[name as keyof PickupRow] === value,
+  );
+  // If a recycler gives a pickup back twice, the second request is refused with the message that it was given back.
+  if (isDone && current.orderStatus !== WAITING) return false;
   // To a recycler who wants to take the pickup, a paid one was taken by another recycler.
-  const isTakenByOther = step === 'take' && now.orderStatus === PAID;
-  throw new Refusal(refusals[isTakenByOther ? TAKEN : now.orderStatus]);
+  const isTakenByOther = step === 'take' && current.orderStatus === PAID;
+  throw new Refusal(refusals[isTakenByOther ? TAKEN : current.orderStatus]);
 }
 
-const change = v.object({ id: id(), orderStatus: maybe(text(2)), payMoney: maybe(text(20)) });
+const statusChange = v.object({ id: id(), orderStatus: maybe(text(2)), payMoney: maybe(text(20)) });
 
-/** Runs the step that leads to the new status; an empty status sets the final amount. */
-answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) => {
+/** Takes the step that leads to the new status. Without a status, sets the final amount (`payMoney`). */
+answer(changePickup, statusChange, ({ asked: { id, orderStatus, payMoney }, user }) => {
   switch (orderStatus) {
     case '': {
       const pay = typedCents(payMoney);
@@ -408,7 +443,7 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
         if (!applyStep('giveBack', id, { deliveryId: user.id }, { deliveryPhone: null, pay: null })) return;
         const pickup = find(id)!;
         scheduleLapse(pickup);
-        // If its time is over, the lapse below notifies the resident.
+        // If the pickup's day is over, the job `LAPSE` notifies the resident at once.
         if (endOfPickupDay(pickup) < Date.now()) return;
         const content = `回收员来不了${dayOf(pickup)}的上门回收了，正在等其他回收员接单。`;
         notify(pickup.account, 'recycling', content);
@@ -425,6 +460,7 @@ answer(changePickup, change, ({ asked: { id, orderStatus, payMoney }, user }) =>
   }
 });
 
+/** The recycler pays the final amount, which completes the pickup. */
 answer(payPickup, v.object({ id: id() }), ({ asked, user }) =>
   transaction(() => {
     const paidTime = timeChange(new Date());
@@ -444,11 +480,12 @@ function payOut({ id, account, deliveryId, pay }: PickupRow, at: string) {
   notify(account, 'recycling', `上门回收已完成${amountText}。`, undefined, at);
 }
 
+/** The day of a pickup in words, for notices. */
 const dayOf = ({ subscribeTime }: Pick<PickupRow, 'subscribeTime'>) => dayName(subscribeTime.slice(0, 10));
 
+/** The job that cancels a pickup at the end of its day, if no recycler has taken it. */
 const LAPSE = 'pickup lapses';
 
-/** Schedules the end of the time in which a recycler can take a pickup. */
 const scheduleLapse = (pickup: Pick<PickupRow, 'id' | 'subscribeTime'>) =>
   scheduleJob(endOfPickupDay(pickup) - Date.now(), LAPSE, pickup.id);
 
@@ -460,7 +497,8 @@ onJob(LAPSE, (id) => {
   if (!isStepAllowed('lapse', pickup)) return;
   applyStep('lapse', pickup.id, {});
   const next = bookNext(pickup);
-  // There is no `next` if the recycler gave the pickup back late: then it was booked before.
+  // If a recycler gave the pickup back after its day, the next one of the series was booked before: `next` is
+  // undefined.
   let nextText = pickup.regular ? '' : '<a href="/pages/recycled-goods/index/index">重新预约</a>';
   if (next) nextText = `下一次定期回收是${dayOf(next)}。`;
   notify(
@@ -470,7 +508,10 @@ onJob(LAPSE, (id) => {
   );
 });
 
-/** Books the next pickup of a series, once for each pickup, and answers it. */
+/**
+ * Books the next pickup of a series, and answers it; undefined if there is no series, or the next one is booked
+ * already.
+ */
 function bookNext(pickup: PickupRow) {
   if (!pickup.regular || pickup.followed) return undefined;
   run('UPDATE pickups SET followed = 1 WHERE id = ?', pickup.id);
@@ -489,6 +530,7 @@ function bookNext(pickup: PickupRow) {
   return next;
 }
 
+/** The paid pickups of a month (`time`: "2026-12"), which the user has paid for as a recycler, or was paid for. */
 answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, user }) => {
   const paid = rows<PickupRow>(
     `SELECT * FROM pickups WHERE paidTime LIKE ? || '%' AND (account = ? OR deliveryId = ?)
@@ -499,14 +541,17 @@ answer(pickupRecords, v.object({ time: text(7), page: paging.page }), ({ asked, 
     ...limitAndOffset({ page: asked.page, size: PAGE_SIZE }),
   );
   return {
-    // The weight isn't recorded.
     list: paid.map(({ pay, paidTime, account }) => {
+      // `kilo` is 0, as the weight isn't recorded.
       return { kilo: 0, money: pay! / 100, time: paidTime!, paid: account !== user.id };
     }),
   };
 });
 
-/** The number of pickups that the user has taken and not given back, which would remove `deliveryPhone`. */
+/**
+ * The number of pickups that a recycler has taken since a month ("2026-12"), or ever. Those that were given back have
+ * no `deliveryPhone`, and don't count.
+ */
 const takenCount = (user: AccountRow, since = '') =>
   row<{ count: number }>(
     'SELECT COUNT(*) AS count FROM pickups WHERE deliveryId = ? AND deliveryPhone IS NOT NULL AND takenTime >= ?',

@@ -20,7 +20,10 @@ import {
   type TopPerson,
 } from '@/resources/recycling/points';
 
-/** All changes of these accounts' points, oldest first; their sum is the balance. */
+/**
+ * All changes of these accounts' points, oldest first; their sum is the balance. The log of purses calls the amount
+ * `cents`, also if it is in points.
+ */
 const changes = (accounts: number[]) =>
   rows<PointRecord>(
     `SELECT reason AS info, cents AS num, at AS time FROM purse_log
@@ -29,9 +32,12 @@ const changes = (accounts: number[]) =>
 
 const sumOf = (accounts: number[]) => accounts.reduce((sum, account) => sum + points.balance(account), 0);
 
+// Calls about the user's own points also send the user's id. It is ignored: only the login tells whose points are
+// answered.
+
 answer(pointRecords, v.object({ userId: id() }), ({ user }) => ({
-  // Purchases are shown as positive numbers, as their text says that they cost points; a wrong drop keeps its minus
-  // sign.
+  // Purchases are answered as positive numbers, as the app knows by the word "购买" that they cost points. Wrong drops
+  // keep their minus sign.
   content: changes([user.id]).map((change) => ({
     ...change,
     num: change.info.includes('购买') ? Math.abs(change.num) : change.num,
@@ -44,17 +50,18 @@ answer(familyPointRecords, v.object({ userId: id() }), ({ user }) => ({
 
 answer(familyPoints, v.object({ userId: id() }), ({ user }) => sumOf(familyOf(user)));
 
-/** The points of the logged-in user, and of the user's household; 0 for any other `id`. */
+/** The points of the logged-in user, and of the user's household; 0 if `id` is another user's. */
 answerAll(
   pointsSummary,
   v.object({ id: id(), page: unread, size: unread, getType: unread, sort: unread }),
   ({ asked, user }) => {
-    const mine = user && asked.id === user.id;
-    const userPoint = mine ? points.balance(user.id) : 0;
-    return { list: [{ userPoint, familyPoint: mine ? sumOf(familyOf(user)) : 0 }] };
+    const isOwnId = user && asked.id === user.id;
+    const userPoint = isOwnId ? points.balance(user.id) : 0;
+    return { list: [{ userPoint, familyPoint: isOwnId ? sumOf(familyOf(user)) : 0 }] };
   },
 );
 
+/** What a user has put into smart bins, with the kind of waste (`rubbishCode`) and the points for it (`integral`). */
 const dropsOf = (account: number) =>
   rows<Drop>(
     `SELECT CAST(type AS TEXT) AS rubbishCode, points AS integral, at AS putTime
@@ -69,7 +76,10 @@ answer(memberDrops, v.object({ userId: id() }), ({ asked, user }) => {
   return dropsOf(asked.userId);
 });
 
-/** The residents of a community with their points, without landlords, who live elsewhere. */
+/**
+ * SQL: the residents of a community with their points. Its only parameter is the community's id. Landlords are left
+ * out, as they live elsewhere.
+ */
 const residentsSql = `SELECT accounts.id, name, headerimg AS head, coalesce(cents, 0) AS num
   FROM accounts LEFT JOIN purses ON account = accounts.id AND kind = 'points'
   WHERE accounts.id IN (
@@ -79,8 +89,8 @@ const residentsSql = `SELECT accounts.id, name, headerimg AS head, coalesce(cent
 function rankOf(user: { id: number; userpower: number }) {
   const home = residenceOf(user);
   if (!home) return;
-  const sql = `SELECT count(*) + 1 AS place FROM (${residentsSql}) WHERE num > ?`;
-  return row<{ place: number }>(sql, home.housingId, points.balance(user.id))!.place;
+  const sql = `SELECT count(*) + 1 AS rank FROM (${residentsSql}) WHERE num > ?`;
+  return row<{ rank: number }>(sql, home.housingId, points.balance(user.id))!.rank;
 }
 
 answer(myRanking, ({ user }) => rankOf(user) ?? '暂未排行');

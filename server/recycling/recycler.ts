@@ -14,6 +14,7 @@ import {
   REFUSED,
 } from '@/resources/recycling/recycler';
 
+// Applications to become a recycler, see `Application`; `area` is where the applicant wants to collect.
 table(
   `CREATE TABLE recyclers (
     account INTEGER PRIMARY KEY REFERENCES accounts, name TEXT NOT NULL, phone TEXT NOT NULL, identity TEXT NOT NULL,
@@ -21,12 +22,14 @@ table(
   )`,
   () => {
     const { id: account, name, phone } = accountByPhone(demo.recycler)!;
+    // With the time 0, the application was accepted long ago.
     insert('recyclers', { account, name, phone, identity: '110101198605120037', at: 0 });
   },
 );
 
 onAccountsMerged((from, into) => {
-  // An account can have only one application, and usually that of `into` stays. If the other one is accepted, it wins.
+  // An account can have only one application, and a merge keeps that of `into`. It is deleted here if that of `from` is
+  // accepted, so that the user stays a recycler.
   if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
 
@@ -35,12 +38,13 @@ interface Application {
   phone: string;
   /** The ID-card number. */
   identity: string;
-  /** When the user has applied: the simulated office decides a little later. */
+  /** When the user applied, as a timestamp: the simulated office decides `settings.operatorDelay` later. */
   at: number;
 }
 type Person = Pick<AccountRow, 'id'>;
 const applicationOf = ({ id }: Person) => row<Application>('SELECT * FROM recyclers WHERE account = ?', id);
 
+/** `ACCEPTED`, `REFUSED`, or a code for "not decided yet". */
 const decisionOn = (application: Application) => applicationState(application, settings.operatorDelay);
 
 /** The application of an accepted recycler; undefined for all other users. */
@@ -49,14 +53,15 @@ export function recyclerOf(person: Person) {
   return application && decisionOn(application) === ACCEPTED ? application : undefined;
 }
 
+/** The user's application with its state (`recoveryCode`), or details to fill in the form for a new one. */
 answer(myRecyclerRecord, ({ user }) => {
   const application = applicationOf(user);
   const recoveryCode = application ? decisionOn(application) : null;
-  // After a refusal, a new application begins with the details of the user's account.
   if (application && recoveryCode !== REFUSED) {
     const { name, phone, identity } = application;
     return { recoveryCode, name, phone, identity };
   }
+  // Without an application, or after a refusal, the form begins with the details of the user's account.
   const sql = 'SELECT idNumber FROM roles WHERE account = ? LIMIT 1';
   const identity = row<{ idNumber: string }>(sql, user.id)?.idNumber ?? null;
   return { recoveryCode, name: user.name, phone: phoneReg(user.phone) ? user.phone : null, identity };

@@ -13,7 +13,7 @@ import { roles } from '@/resources/account/account';
 import { BIN_CAPACITY, binKinds } from '@/resources/recycling/bin';
 import { DROP_POINTS, dropKind } from '@/resources/recycling/drop';
 
-/** The simulated smart bins of the neighbourhood: id and place. */
+/** The simulated smart bins of the neighbourhood: their places by their ids. */
 export const bins = new Map([
   ['bin-1', '滨江花园 3号楼'],
   ['bin-2', '和平里小区 南门'],
@@ -21,9 +21,10 @@ export const bins = new Map([
   ['bin-4', '金桂家园 地库入口'],
 ]);
 
-/** Bins and drop records number the kinds of waste differently: this has the record's number for each of the bins'. */
-const recordedTypes = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
+/** The code of a kind of waste in the records of drops, by its code at the bins: these number the kinds differently. */
+const recordCodes = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
 
+// The number of all drops at each bin since the first start.
 table('CREATE TABLE bin_drops (bin TEXT PRIMARY KEY, drops INTEGER NOT NULL);');
 
 const cleaners = () =>
@@ -32,14 +33,17 @@ const cleaners = () =>
   );
 
 /**
- * Counts a resident's drop at a bin. When the bin is full, the cleaners are notified, and shortly after it is emptied.
+ * Records a resident's drop at a bin, for which the resident gets points. `kind` is the bin's code for the kind of
+ * waste. After every `BIN_CAPACITY` drops the bin is full: the cleaners are notified, and the bin is emptied shortly
+ * after.
  */
 export function countDrop(bin: string, account: number, kind: number) {
   transaction(() => {
-    addDrop(account, recordedTypes[kind]!, DROP_POINTS);
+    addDrop(account, recordCodes[kind]!, DROP_POINTS);
     run('INSERT INTO bin_drops VALUES (?, 1) ON CONFLICT DO UPDATE SET drops = drops + 1', bin);
-    if (row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!.drops % BIN_CAPACITY)
-      return;
+    const { drops } = row<{ drops: number }>('SELECT drops FROM bin_drops WHERE bin = ?', bin)!;
+    const isFull = drops % BIN_CAPACITY === 0;
+    if (!isFull) return;
     for (const cleaner of cleaners())
       notify(cleaner, 'full', `${bins.get(bin)}的智能回收箱已满，请及时清理。`);
     scheduleJob(settings.operatorDelay, 'bin emptied', bin);
@@ -48,13 +52,14 @@ export function countDrop(bin: string, account: number, kind: number) {
 
 onJob('bin emptied', (bin) => cleaners().forEach((cleaner) => addCleaning(cleaner, bins.get(bin)!)));
 
-const binsPage = (line: string, below: (bin: string) => string) => {
+/** A page with all bins: `intro` stands above them, and `captionOf` answers the HTML below each. */
+const binsPage = (intro: string, captionOf: (bin: string) => string) => {
   const figures = [...bins].map(
     ([bin, place]) => `<figure id="${bin}"><img src="/pages/garbage-delivery/image/thanks.png" alt="" />
-      <h2>${place}</h2>${below(bin)}</figure>`,
+      <h2>${place}</h2>${captionOf(bin)}</figure>`,
   );
   return webPage(
-    `<h1>智能回收箱</h1><p class="date">${line}</p><div class="codes">${figures.join('')}</div>`,
+    `<h1>智能回收箱</h1><p class="date">${intro}</p><div class="codes">${figures.join('')}</div>`,
   );
 };
 
@@ -68,11 +73,14 @@ const codesPage = () =>
     },
   );
 
-/** The page that a resident's QR code leads to: a drop at any bin counts for that resident. */
-const dropPage = (code: string, taken?: string) =>
+/**
+ * The page to which a resident's QR code leads: a drop at any bin counts for that resident. `lastBin` is the bin of the
+ * drop that the resident has just made.
+ */
+const dropPage = (code: string, lastBin?: string) =>
   binsPage(
     '请选择您面前的回收箱，积分会记到您的账号。',
-    (bin) => `${bin === taken ? '投放成功，' : '每次 '}+${DROP_POINTS} 积分
+    (bin) => `${bin === lastBin ? '投放成功，' : '每次 '}+${DROP_POINTS} 积分
       <form method="post" onsubmit="this.lastElementChild.disabled = true">
         <input type="hidden" name="code" value="${code}" /><input type="hidden" name="bin" value="${bin}" />
         <button>投放垃圾</button>
@@ -80,18 +88,21 @@ const dropPage = (code: string, taken?: string) =>
   );
 
 ownServer.get('/local/bins', (c) => {
+  // `code` is the resident's, `taken` the bin of the last drop.
   const { code, taken } = c.req.query();
   if (!code) return c.html(codesPage());
   if (residentOf(code)) return c.html(dropPage(code, taken));
   return c.html(webPage('<h1>二维码已失效</h1><p>请在手机上重新打开“二维码”，再扫一次。</p>'), 404);
 });
 
+/** A drop by the form of `dropPage`. */
 ownServer.post('/local/bins', limitFormBody, async (c) => {
   const fields: Record<string, unknown> = await c.req.parseBody().catch(() => ({}));
   const [code, bin] = [String(fields.code), String(fields.bin)];
   const resident = residentOf(code);
   if (!resident || !bins.has(bin)) return c.redirect(`/local/bins?${new URLSearchParams({ code })}`, 303);
+  // The form doesn't ask for the kind of waste.
   countDrop(bin, resident, randomInt(binKinds.length));
-  // After this redirect, a reload of the page drops nothing again.
+  // Without this redirect, a reload of the page would record the same drop again.
   return c.redirect(`/local/bins?code=${code}&taken=${bin}#${bin}`, 303);
 });

@@ -15,6 +15,7 @@ import {
   type SortingAnswer,
 } from '@/resources/recycling/sorting';
 
+/** An item of household waste with all its names, and the kind of waste that it is. */
 interface Item {
   names: string[];
   kind: (typeof kinds)[number];
@@ -24,7 +25,7 @@ const items = kinds.flatMap((kind) =>
   kind.items.split(' ').map((names): Item => ({ names: names.split('='), kind })),
 );
 
-/** Punctuation and phrases such as "是什么垃圾": they are removed from what is searched for. */
+/** Punctuation, and phrases such as "是什么垃圾" ("what kind of waste is"): they are removed from a searched text. */
 const fillers =
   /\p{P}|\s|(是|属于|算)?(什么|哪种|哪类|啥)垃圾|(应该|要)?(怎么|如何)(扔|丢|分类|处理|投放)|[呢吗啊]$/gu;
 
@@ -32,20 +33,21 @@ const fillers =
 const container = /[瓶罐盒袋箱桶杯盆]子?$/;
 
 /**
- * How well an item's name matches the searched one, from 0 (something else) to 1 (the same). One name within the other
- * counts at least 0.5, and more the closer their lengths are. Names that only share most of their letters stay below.
+ * How well an item's name matches the searched one, from 0 (something else) to 1 (the same). If one name contains the
+ * other, the result is above 0.5, and higher the closer their lengths are. If the names only share three quarters of
+ * their letters or more, it is 0.5 at most.
  */
 function similarity(asked: string, name: string) {
   if (asked === name) return 1;
   const [short, long] = asked.length < name.length ? [asked, name] : [name, asked];
-  const share = short.length / long.length;
-  if (name.includes(asked)) return 0.6 + 0.3 * share;
+  const lengthRatio = short.length / long.length;
+  if (name.includes(asked)) return 0.6 + 0.3 * lengthRatio;
   // The end of a name says what a thing is: a "塑料饭盒" is a kind of "饭盒".
-  if (name.length > 1 && asked.endsWith(name)) return 0.6 + 0.25 * share;
+  if (name.length > 1 && asked.endsWith(name)) return 0.6 + 0.25 * lengthRatio;
   if (name.length > 1 && asked.includes(name))
-    return container.test(asked) && !container.test(name) ? 0 : 0.5 + 0.25 * share;
-  const common = [...short].filter((letter) => long.includes(letter)).length / long.length;
-  return common >= 0.75 ? common / 2 : 0;
+    return container.test(asked) && !container.test(name) ? 0 : 0.5 + 0.25 * lengthRatio;
+  const sharedLetters = [...short].filter((letter) => long.includes(letter)).length / long.length;
+  return sharedLetters >= 0.75 ? sharedLetters / 2 : 0;
 }
 
 const MAX_RESULTS = 12;
@@ -54,7 +56,7 @@ const MAX_RESULTS = 12;
 export function findItems(words: string) {
   const asked = words.toLowerCase().replace(fillers, '');
   if (!asked) return [];
-  // "破碗" and "用坏了的碗" ask for a "碗".
+  // "破碗" and "用坏了的碗" (broken bowls) also find a "碗" (bowl).
   const variants = [asked, asked.replace(/^(.*的|[破坏旧废烂])/, '') || asked];
   const found = items.map(({ names, kind }) => {
     const scores = names.map((name) =>
@@ -72,16 +74,17 @@ export function findItems(words: string) {
   );
 }
 
-/** The format of all answers about sorting: an empty list has a code of its own. */
+/** The format of all answers about sorting. Its code is 250 for an empty list. */
 const answerList = <T>(newslist: T[], emptyMessage = '数据为空'): SortingAnswer<T> =>
   newslist.length ? { code: 200, msg: '成功', newslist } : { code: 250, msg: emptyMessage, newslist };
 
-/** The photo recognition sends a refusal in that format, too, with the status as its code. */
+/** A refusal in the format of `answerList`, with the HTTP status as its code: the photo recognition sends it so. */
 const refusalAnswer = (error: unknown) => {
   if (!(error instanceof Refusal)) throw error;
   return { code: error.status, msg: error.message, newslist: [] };
 };
 
+/** Searches items by their name (`rubbish`). */
 answerAll(searchItems, v.object({ rubbish: text() }), ({ asked }) =>
   answerList(
     findItems(asked.rubbish).map(({ name, kind: { type, explain, contain, tip } }) => {
@@ -91,6 +94,7 @@ answerAll(searchItems, v.object({ rubbish: text() }), ({ asked }) =>
 );
 
 const hash = (bytes: Uint8Array) => createHash('sha1').update(bytes).digest('hex');
+/** What the sample photos show, by the hash of their files. */
 let samples: Map<string, string[]> | undefined;
 
 function readSamples() {
@@ -121,7 +125,7 @@ async function recognise(bytes: Uint8Array<ArrayBuffer>): Promise<string[]> {
   throw new Refusal('图片识别暂时不可用，请稍后重试');
 }
 
-/** For things that no item matches. The kinds of waste have the types 0 to 3. */
+/** The answer for things that match no item. Type 4 means "unknown": the kinds of waste have the types 0 to 3. */
 const UNKNOWN = { type: 4, tip: '还不知道它怎么分类，请咨询小区的分类指导员。' };
 
 async function recognisePicture(file: unknown) {
@@ -137,8 +141,8 @@ answerAll(recognisePhoto, v.object({ file: v.unknown() }), ({ asked }) =>
   recognisePicture(asked.file).catch(refusalAnswer),
 );
 
-// Each question is drawn from the first half, and then moves to the end: so questions that follow each other are all
-// different.
+// All items as questions of the quiz. Each question is drawn from the first half, and then moves to the end: it comes
+// again only after many others.
 const deck = [...items];
 
 answerAll(quizQuestions, () => {

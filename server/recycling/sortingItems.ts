@@ -2,10 +2,14 @@
 interface Kind {
   /** 0 可回收, 1 有害, 2 厨余, 3 其他 */
   type: number;
+  /** Three texts for the user: why it is sorted so, what else belongs here, and how to throw it away. */
   explain: string;
   contain: string;
   tip: string;
-  /** Separated by spaces. "=" joins names of the same item: each of them finds it, and is shown as it stands. */
+  /**
+   * Items, separated by spaces. "=" joins the names of one item: users find it by each name, and see the name that
+   * fits.
+   */
   items: string;
 }
 
@@ -247,7 +251,10 @@ export const kinds: Kind[] = [
   },
 ];
 
-/** Names of what the pictures in server/images/items show, the likeliest first. */
+/**
+ * What the pictures in server/images/items show, by their file names; the likeliest item comes first. The simulated
+ * photo recognition answers these names.
+ */
 export const samplePictures: Record<string, string> = {
   paper: '报纸 杂志 打印纸',
   cardboard: '纸箱 快递盒',

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { catalogue } from './recyclables';
+import { recyclableCategories } from './recyclables';
 import { accountByPhone, demo } from '../base/accountRecords';
 import { answer, answerAll, Refusal } from '../base/answer';
 import { insert, row, rows, run, table, transaction } from '../base/database';
@@ -31,7 +31,11 @@ import {
   type StationPrice,
 } from '@/resources/recycling/station';
 
-// `state` is "1" for an open station, "0" for a closed one. Prices name their station by `recyclebinId`.
+// `stations`: `recycleName` is the name of the station, `recycleUser` the name of its owner, and `userId` the owner's
+// account. `state` is "1" for an open station, "0" for a closed one.
+//
+// `station_prices`: the categories that a station buys. `recyclebinId` is the station, `classify` the name of the
+// category, and `price` the price per kilogram in yuan, or 0 if it is by agreement.
 table(
   `CREATE TABLE stations (
     id INTEGER PRIMARY KEY, userId INTEGER NOT NULL REFERENCES accounts, recycleName TEXT NOT NULL, recycleUser TEXT NOT NULL,
@@ -45,8 +49,15 @@ table(
     UNIQUE (recyclebinId, classify)
   );`,
   () => {
-    // A station buys the categories in `kinds`; `days` are the first and the last open day, and the opening hours.
-    const places: [name: string, at: Point, state: Station['state'], kinds: string, days: string][] = [
+    // `at` counts blocks east and south of the middle of the town. `openingTimes` has the first and the last open day,
+    // and the opening hours.
+    const stationSeeds: [
+      name: string,
+      at: Point,
+      state: Station['state'],
+      categories: string,
+      openingTimes: string,
+    ][] = [
       ['滨江花园站', [0.7, 1.2], '1', '废纸 塑料 金属 衣物 家电 玻璃', '周一 周日 08:00 20:00'],
       ['和平里站', [-0.8, 0.3], '1', '废纸 塑料 金属', '周一 周六 08:30 18:00'],
       ['翠竹苑站', [0.4, -0.7], '1', '废纸 塑料 衣物 玻璃', '周一 周五 09:00 17:30'],
@@ -55,10 +66,11 @@ table(
       ['朝晖站', [3.4, -2.5], '1', '废纸 塑料 金属 衣物', '每周三 周三 09:00 16:00'],
     ];
     const [stationOwner, recycler] = [accountByPhone(demo.owner)!, accountByPhone(demo.recycler)!];
-    places.forEach(([recycleName, at, state, kinds, days], index) => {
+    stationSeeds.forEach(([recycleName, at, state, categories, openingTimes], index) => {
+      // The first two stations belong to the demo station owner, the others to the demo recycler.
       const { id: userId, name: recycleUser, phone } = index < 2 ? stationOwner : recycler;
       const position = positionOf(at);
-      const [openDay, closeDay, openTime, closeTime] = days.split(' ');
+      const [openDay, closeDay, openTime, closeTime] = openingTimes.split(' ');
       const station = insert('stations', {
         userId,
         recycleName,
@@ -74,31 +86,34 @@ table(
         openTime: openTime!,
         closeTime: closeTime!,
       });
-      for (const classify of kinds.split(' ')) {
-        const usual = catalogue.find((kind) => kind.classify === classify)!.price;
-        // Stations pay different prices.
-        const price = Math.round(usual * (0.9 + 0.1 * (index % 3)) * 100) / 100;
+      for (const classify of categories.split(' ')) {
+        const usualPrice = recyclableCategories.find((category) => category.classify === classify)!.price;
+        // Stations pay 90, 100 or 110 % of the usual price.
+        const price = Math.round(usualPrice * (0.9 + 0.1 * (index % 3)) * 100) / 100;
         insert('station_prices', { recyclebinId: station, classify, price });
       }
     });
   },
 );
 
-/** The day on which a station last changed its prices: it may do so once a day. */
+// The day on which a station last changed its prices: it may do so once a day.
 table('CREATE TABLE station_price_days (station INTEGER PRIMARY KEY, day TEXT NOT NULL);');
-const hasChangedToday = (station: number) =>
+const hasChangedPricesToday = (station: number) =>
   !canChangePrices(
     row<{ day: string }>('SELECT day FROM station_price_days WHERE station = ?', station)?.day,
   );
 
-const pictureOf = new Map(catalogue.map(({ classify, img }) => [classify, img]));
+/** The pictures of the categories by their names. */
+const pictureOf = new Map(recyclableCategories.map(({ classify, img }) => [classify, img]));
 
 type PriceRow = StationPrice & { id: number; recyclebinId: number };
 const pricesOf = (station: number) =>
-  rows<PriceRow>('SELECT * FROM station_prices WHERE recyclebinId = ? ORDER BY id', station).map((entry) => ({
-    ...entry,
-    img: pictureOf.get(entry.classify) ?? '',
-  }));
+  rows<PriceRow>('SELECT * FROM station_prices WHERE recyclebinId = ? ORDER BY id', station).map(
+    (priceRow) => ({
+      ...priceRow,
+      img: pictureOf.get(priceRow.classify) ?? '',
+    }),
+  );
 
 type StationRow = Omit<Station, 'recycleClassifyPriceEntities'>;
 const shownStation = (station: StationRow): Station => ({
@@ -111,7 +126,7 @@ answer(myStations, ({ user }) =>
   rows<StationRow>('SELECT * FROM stations WHERE userId = ? ORDER BY id', user.id).map(shownStation),
 );
 
-/** A station by its id, if it belongs to `owner`. */
+/** The station with this id; refuses the request if it doesn't belong to `owner`. */
 function ownStation(owner: number, id: number) {
   const sql = 'SELECT * FROM stations WHERE userId = ? AND id = ?';
   const found = row<StationRow>(sql, owner, id);
@@ -119,7 +134,8 @@ function ownStation(owner: number, id: number) {
   return found;
 }
 
-const form = v.object({
+/** The form for a new station. */
+const stationForm = v.object({
   recycleName: text(NAME_LENGTH, '请填写回收站名称'),
   detailedAddress: text(200, '请填写站点地址'),
   recycleUser: text(20),
@@ -130,22 +146,26 @@ const form = v.object({
   address: text(),
   longitude: text(24),
   latitude: text(24),
+  // Ignored, as the login tells who opens the station.
   userId: unread,
 });
 
 /** A new station is closed until its owner opens it. */
-answer(openStation, form, ({ asked: { userId: _known, ...asked }, user }) => {
+answer(openStation, stationForm, ({ asked: { userId: _ignored, ...asked }, user }) => {
   // A station needs a position, as users look for stations on the map.
   if (!readPosition(asked)) throw new Refusal('请在地图上选择站点位置');
   insert('stations', { userId: user.id, ...asked });
 });
 
+/** A time of day: "08:30" */
 const time = v.pipe(text(5), v.regex(/^([01]\d|2[0-3]):[0-5]\d$/, '营业信息有误'));
-const change = v.object({
+/** A station's id with the fields to change: whether it is open (`state`), its opening days and hours. */
+const stationChange = v.object({
   id: id(),
   ...v.partial(
     v.object({
       state: oneOf(['0', '1'], '营业信息有误'),
+      // "周一", or "每周三" if the station is open only on that day.
       openDay: v.pipe(text(4), v.regex(new RegExp(`^每?(${DAYS.join('|')})$`), '营业信息有误')),
       closeDay: oneOf(DAYS, '营业信息有误'),
       openTime: time,
@@ -154,7 +174,7 @@ const change = v.object({
   ).entries,
 });
 
-answer(changeStation, change, ({ asked: { id, ...changes }, user }) => {
+answer(changeStation, stationChange, ({ asked: { id, ...changes }, user }) => {
   const station = ownStation(user.id, id);
   // `name` is safe in this SQL: the shape above lets only these columns through.
   for (const [name, value] of Object.entries(changes))
@@ -167,14 +187,15 @@ answerAll(stationDetails, v.object({ id: id() }), ({ asked }) =>
 
 /** Stations by their distance from the phone, nearest first; those without a position are left out. */
 answerAll(stationsNear, v.object({ longitude: text(24), latitude: text(24) }), ({ asked }) => {
-  const phone = readPosition(asked);
+  const phonePosition = readPosition(asked);
   const stations = rows<StationRow>("SELECT * FROM stations WHERE longitude <> '' ORDER BY id").map(
     (station) => ({
       ...shownStation(station),
-      distance: phone && Math.round(kilometres(phone, readPosition({ ...station })!) * 1000),
+      // In metres; undefined if the phone's position is unknown.
+      distance: phonePosition && Math.round(kilometres(phonePosition, readPosition(station)!) * 1000),
     }),
   );
-  return phone ? stations.sort((one, other) => one.distance! - other.distance!) : stations;
+  return phonePosition ? stations.sort((one, other) => one.distance! - other.distance!) : stations;
 });
 
 answerAll(findStations, v.object({ recycleName: text() }), ({ asked }) => ({
@@ -185,44 +206,45 @@ answerAll(findStations, v.object({ recycleName: text() }), ({ asked }) => ({
 }));
 
 answerAll(stationCategories, () =>
-  catalogue.map(({ classifyCode: id, classify, img }) => ({ id, classify, img })),
+  recyclableCategories.map(({ classifyCode: id, classify, img }) => ({ id, classify, img })),
 );
 
 answer(pricesAt, v.object({ recyclebinId: id() }), ({ asked, user }) => {
   const station = ownStation(user.id, asked.recyclebinId).id;
-  return { list: pricesOf(station), changedToday: hasChangedToday(station) };
+  return { list: pricesOf(station), changedToday: hasChangedPricesToday(station) };
 });
 
-const prices = list(v.object({ recyclebinId: id(), classify: text(20), price: text(20) }));
+const newPrices = list(v.object({ recyclebinId: id(), classify: text(20), price: text(20) }));
 
 /**
- * Answers a call that changes a list of prices: either all entries are stored, or none. `storeEntry` stores the price
- * for a station and a category, and answers whether that has changed what the station pays.
+ * Answers a call that sends a list of prices: stores either all of them, or none. `storePrice` stores the price for a
+ * station and a category. It answers true if this counts as a change of prices, which is allowed once a day.
  */
 function answerPriceChange(
   call: typeof savePrices,
-  storeEntry: (station: number, classify: string, price: number) => boolean | void,
+  storePrice: (station: number, classify: string, price: number) => boolean | void,
 ) {
-  answer(call, prices as never, ({ asked, user }) =>
+  // The types of `answer` don't cover lists, so both ends are cast.
+  answer(call, newPrices as never, ({ asked, user }) =>
     transaction(() => {
-      const changed = new Set<number>();
-      for (const { recyclebinId, classify, price } of asked as v.InferOutput<typeof prices>) {
+      const changedStations = new Set<number>();
+      for (const { recyclebinId, classify, price } of asked as v.InferOutput<typeof newPrices>) {
         const station = ownStation(user.id, recyclebinId).id;
         const yuan = yuanOf(price);
         if (!pictureOf.has(classify)) throw new Refusal('暂不支持该回收类型');
         if (Number.isNaN(yuan)) throw new Refusal(`请输入正确的${classify}价格`);
-        if (storeEntry(station, classify, yuan)) changed.add(station);
+        if (storePrice(station, classify, yuan)) changedStations.add(station);
       }
-      for (const station of changed) {
-        if (hasChangedToday(station)) throw new Refusal('价格每日只可修改一次，请明天再改');
+      for (const station of changedStations) {
+        if (hasChangedPricesToday(station)) throw new Refusal('价格每日只可修改一次，请明天再改');
         run('REPLACE INTO station_price_days VALUES (?, ?)', station, dateText(new Date()));
       }
     }),
   );
 }
 
-// A new category has no price: it is by agreement until the owner sets one, which counts as a change. So dropping a
-// category and taking it again is no way around the daily limit.
+// A new category begins without a price, which means "by agreement"; setting one later counts as a change of prices. So
+// an owner can't evade the daily limit by removing a category and adding it again.
 answerPriceChange(addCategories, (station, classify) => {
   run('INSERT OR IGNORE INTO station_prices (recyclebinId, classify) VALUES (?, ?)', station, classify);
 });
@@ -247,24 +269,26 @@ answerPriceChange(removeCategories, (station, classify) => {
  */
 const averagePrices = () =>
   new Map(
-    catalogue.flatMap(({ classify, price: usual }) =>
+    recyclableCategories.flatMap(({ classify, price: usualPrice }) =>
       rows<{ price: number }>(
         `SELECT avg(price) AS price FROM station_prices
          WHERE classify = ? AND price > 0 AND price <= ? GROUP BY classify`,
         classify,
-        maxCountedPrice(usual),
+        maxCountedPrice(usualPrice),
       ).map(({ price }) => [classify, price] as const),
     ),
   );
 
 answerAll(todayPrices, () => {
   const prices = averagePrices();
-  return catalogue
+  return recyclableCategories
     .filter(({ classify }) => prices.has(classify))
     .map(({ classify, img }) => ({ classify, img, price: prices.get(classify)!.toFixed(2) }));
 });
 
+/** The estimated price of `kilo` kilograms in a category. */
 answerAll(averagePrice, v.object({ classifyCode: text(40), kilo: number() }), ({ asked }) => {
-  const kind = catalogue.find(({ classifyCode }) => classifyCode === asked.classifyCode);
-  return Math.round((averagePrices().get(kind?.classify ?? '') ?? 0) * asked.kilo * 100) / 100;
+  const category = recyclableCategories.find(({ classifyCode }) => classifyCode === asked.classifyCode);
+  const kilogramPrice = averagePrices().get(category?.classify ?? '') ?? 0;
+  return Math.round(kilogramPrice * asked.kilo * 100) / 100;
 });

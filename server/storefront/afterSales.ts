@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { returnCouponWithLast } from './coupon';
+import { returnCouponAfterLast } from './coupon';
 import { returnedFor } from './exchange';
 import { shops } from './goods';
 import {
@@ -45,7 +45,7 @@ import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
 
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
 
-/** The `type` of applications that return the goods; the others, '1', only ask for the money. */
+/** The `type` of an application if the buyer sends the goods back; with '1' the buyer only asks for the money. */
 const WITH_RETURN = '2';
 
 interface ApplicationRow {
@@ -78,18 +78,20 @@ table(
   );
   CREATE INDEX after_sales_of ON after_sales (line);`,
   () =>
-    // The demo resident's orders were added first, so their ids begin at 1.
+    // The orders of `orderSeeds` were added first: the first one has the id 1.
     orderSeeds.forEach(({ refunds = [], days }, orderIndex) => {
       const lines = linesOf(orderIndex + 1);
-      refunds.forEach(({ state, type, why, text = '' }, lineIndex) => {
+      refunds.forEach(({ state: stateName, type, reason, text = '' }, lineIndex) => {
+        const state = refundStates[stateName];
         const line = lines[lineIndex]!;
         const isSentBack = type === WITH_RETURN && state >= returned && state < refused;
+        // The application came some time after the order, which is `days` old.
         const createTime = daysAgo(days * 0.6);
         const id = insert('after_sales', {
           line: line.id,
           state,
           type,
-          refundWay: why,
+          refundWay: reason,
           refundInstructions: text,
           imgs: '[]',
           createTime,
@@ -105,6 +107,7 @@ table(
 
 const findApplication = (id: number) => row<ApplicationRow>('SELECT * FROM after_sales WHERE id = ?', id);
 
+/** The application with this id; refuses the request if it isn't the user's. */
 function applicationOf(user: AccountRow, id: number) {
   const application = findApplication(id);
   const order = application && findOrder(findLine(application.line)!.orderId);
@@ -119,24 +122,24 @@ function applicationOf(user: AccountRow, id: number) {
 const noteOnLine = ({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) =>
   state === withdrawn || state === refused ? markRefund(line, null, null) : markRefund(line, id, state);
 
-/** Notes an application's new state, and schedules the step of the back office that follows, if there is one. */
+/** Notes an application's new state with its order line, and schedules the next step if the back office has to act. */
 function enterState({ id, line }: Pick<ApplicationRow, 'id' | 'line'>, state: number) {
   noteOnLine({ id, line }, state);
-  const officeStates: number[] = [reviewing, returned, agreed];
-  if (officeStates.includes(state)) scheduleJob(settings.operatorDelay, 'refund moves on', id);
+  const statesWithOfficeStep: number[] = [reviewing, returned, agreed];
+  if (statesWithOfficeStep.includes(state)) scheduleJob(settings.operatorDelay, 'refund moves on', id);
 }
 
 /**
- * Changes an application's state, if it is still `from`; answers whether it was. `note` has a reason (`beiZhu`) or a
- * waybill number (`courierOrder`) to be stored as well.
+ * Changes an application's state, if it is still `from`; answers whether it was. `details` are stored as well: the
+ * office's reason for a refusal (`beiZhu`), or the waybill number of returned goods (`courierOrder`).
  */
 function moveApplication(
   application: ApplicationRow,
   from: number,
   to: number,
-  note: Partial<ApplicationRow> = {},
+  details: Partial<Pick<ApplicationRow, 'beiZhu' | 'courierOrder'>> = {},
 ) {
-  const { beiZhu = application.beiZhu, courierOrder = application.courierOrder } = note;
+  const { beiZhu = application.beiZhu, courierOrder = application.courierOrder } = details;
   return transaction(() => {
     const sql = 'UPDATE after_sales SET state = ?, beiZhu = ?, courierOrder = ? WHERE id = ? AND state = ?';
     const moved = run(sql, to, beiZhu, courierOrder, application.id, from).changes > 0;
@@ -181,9 +184,12 @@ answer(applyForRefund, form, ({ asked, user }) =>
   }),
 );
 
+/** Why the simulated office refuses an application: the buyer has chosen the reason "other", and explained nothing. */
 const NO_REASON = '退款原因为“其他”，但没有说明具体情况';
 
-/** The next step of the simulated back office. */
+/**
+ * Takes the next step of the simulated back office: it decides on the application, checks returned goods, or refunds.
+ */
 onJob('refund moves on', (reference) => {
   const application = findApplication(Number(reference))!;
   const { state, type, refundWay, refundInstructions } = application;
@@ -209,10 +215,10 @@ onJob('refund moves on', (reference) => {
   }
 });
 
-/** Notifies the buyer of the state of an application: `how` continues the sentence after the name of the goods. */
-function notifyBuyer({ id, line: lineId }: ApplicationRow, how: string) {
+/** Notifies the buyer of an application's progress: `news` continues the sentence after the name of the goods. */
+function notifyBuyer({ id, line: lineId }: ApplicationRow, news: string) {
   const line = findLine(lineId)!;
-  const sentence = noticeHtml`您的订单“${nameOf(line)}”${how}。`;
+  const sentence = noticeHtml`您的订单“${nameOf(line)}”${news}。`;
   const page = `/pages/shop/order/refund-order-detail?orderId=${id}`;
   notify(findOrder(line.orderId)!.account, 'system', `${sentence}<a href="${page}">查看详情</a>`);
 }
@@ -221,8 +227,8 @@ function notifyBuyer({ id, line: lineId }: ApplicationRow, how: string) {
 const wasUnsent = ({ originalState }: ApplicationRow) => originalState === orderStates.paid;
 
 /**
- * Refunds what was paid for the line, in the way it was paid. Its pieces return to the stock if the buyer has sent them
- * back, or if they were never sent.
+ * Refunds what was paid for the application's line, in points or money. Its pieces return to the stock if the buyer has
+ * sent them back, or if they were never sent. Demo data are dated back to `at`.
  */
 function payBack(application: ApplicationRow, at?: string) {
   const { line: lineId, type } = application;
@@ -239,28 +245,29 @@ function payBack(application: ApplicationRow, at?: string) {
   if (!wasUnsent(application)) return;
   // Unsent goods can't be commented on: the line is marked as commented, so that the order can still be done.
   run('UPDATE order_lines SET commented = 1 WHERE id = ?', lineId);
-  returnCouponWithLast(batch);
+  returnCouponAfterLast(batch);
 }
 
-const parcel = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });
-answer(sendBack, parcel, ({ asked: { id, courierOrder }, user }) => {
+/** The waybill number of the goods that a buyer sends back. */
+const returnForm = v.object({ id: id(), courierOrder: text(40, '请填写快递单号'), orderState: unread });
+answer(sendBack, returnForm, ({ asked: { id, courierOrder }, user }) => {
   const application = applicationOf(user, id);
+  const isStored = moveApplication(application, returning, returned, { courierOrder });
   // The same number may be sent again if the answer to the first request was lost.
-  if (
-    !moveApplication(application, returning, returned, { courierOrder }) &&
-    application.courierOrder !== courierOrder
-  )
-    throw new Refusal('该申请现在不能填写快递单号');
+  const isRepeated = application.courierOrder === courierOrder;
+  if (!isStored && !isRepeated) throw new Refusal('该申请现在不能填写快递单号');
 });
 
 answer(withdrawRefund, v.object({ id: id(), originalState: unread, downId: unread }), ({ asked, user }) => {
   const application = applicationOf(user, asked.id);
-  const done =
+  const isWithdrawn =
     canWithdraw({ orderState: String(application.state) }) &&
     moveApplication(application, application.state, withdrawn);
-  if (!done && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
+  // A repeated request succeeds, as the answer to the first one may have been lost.
+  if (!isWithdrawn && application.state !== withdrawn) throw new Refusal('商家已处理，无法撤销');
 });
 
+/** An application as the app gets it; the comments at `AfterSales` explain the fields. */
 function shownApplication(application: ApplicationRow): AfterSales {
   const { id, state, type, refundWay, refundInstructions, createTime, beiZhu, courierOrder } = application;
   const line = findLine(application.line)!;
@@ -280,12 +287,14 @@ function shownApplication(application: ApplicationRow): AfterSales {
     createTime,
     beiZhu,
     courierOrder,
+    // The receiver and the address for returned goods.
     receiptName: `${appName}商城售后`,
     receiptPhone: '010-01234567',
     receiptQu: DISTRICT,
     receiptAddress: '和平路36号',
     downId: line.id,
     originalState: application.originalState,
+    // The milliseconds that the shop has left to answer.
     time: Math.max(0, timeOf(createTime) + ANSWER_PERIOD - Date.now()),
     shopId: shop,
     shopName: shops[shop]!,

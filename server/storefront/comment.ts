@@ -20,6 +20,7 @@ import {
   type Commentable,
   type GoodsComment,
 } from '@/resources/storefront/comment';
+import { orderStates } from '@/resources/storefront/order';
 
 /** Made-up comments of neighbours, some with the seller's reply. */
 const commentSeeds: [content: string, reply?: string][] = [
@@ -33,7 +34,8 @@ const commentSeeds: [content: string, reply?: string][] = [
   ['买给爸妈的，他们很满意。'],
 ];
 
-// `likes` is a made-up number, to which the likes of real users are added. Made-up comments have no `line` of an order.
+// `line` is the line of the order with which the buyer got the goods; made-up comments have none. `level` is the number
+// of stars. `likes` is a made-up number, to which the likes of real users (`comment_likes`) are added.
 table(
   `CREATE TABLE goods_comments (
     id INTEGER PRIMARY KEY, goods INTEGER NOT NULL REFERENCES goods, account INTEGER NOT NULL REFERENCES accounts,
@@ -46,7 +48,9 @@ table(
     PRIMARY KEY (comment, account)
   );`,
   () => {
+    // Made-up neighbours have no phone number.
     const neighbours = rows<{ id: number }>('SELECT id FROM accounts WHERE phone IS NULL ORDER BY id');
+    // Each goods get up to four comments. The factors below only vary them, the same way at each start.
     for (const { id: goods } of rows<{ id: number }>('SELECT id FROM goods'))
       for (let n = 0; n < (goods * 7) % 5; n++) {
         const [content, reply = null] = commentSeeds[(goods + 3 * n) % commentSeeds.length]!;
@@ -59,6 +63,7 @@ table(
           createTime: daysAgo(1 + n * 3 + (goods % 4)),
         });
       }
+    // The demo resident has commented on the goods of completed orders.
     const { id: account } = accountByPhone(demo.resident)!;
     for (const { id: line, goodsId: goods } of rows<{ id: number; goodsId: number }>(
       'SELECT id, goodsId FROM order_lines WHERE commented',
@@ -67,7 +72,7 @@ table(
   },
 );
 
-/** With `point` "1" the comments with the most likes come first, else the newest. */
+/** If `point` is "1", the comments with the most likes come first, otherwise the newest. */
 const filter = v.object({ goodsId: id(), point: maybe(oneOf(['1', ''])), ...sizedPaging });
 
 /** In the answer `point` is the number of likes, and `judge` is "true" if the user can still like the comment. */
@@ -96,10 +101,13 @@ answer(unlikeComment, v.object({ id: id() }), ({ asked, user }) => {
 
 const form = v.object({
   content: text(COMMENT_LENGTH),
+  // The number of stars.
   level: whole(`请选择1到${STARS}颗星`, 1, STARS),
+  /** The order's line with the goods. */
   lineId: id(),
 });
 
+// The types of `answer` don't cover lists, so both ends are cast.
 answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   transaction(() => {
     for (const { content, level, lineId: line } of asked as v.InferOutput<typeof form>[]) {
@@ -119,13 +127,18 @@ answer(commentOn, v.array(form) as never, ({ asked, user }) =>
   }),
 );
 
-/** Goods of the user's received orders: those to be commented on ("3"), those that have a comment ("4"), or both. */
+/**
+ * Goods of the user's received orders. The `orderState` "3" selects those that the user can still comment on, "4" those
+ * with a comment, and "" both.
+ */
 answer(commentables, v.object({ orderState: oneOf(['', '3', '4']) }), ({ asked: { orderState }, user }) => ({
   list: rows<Commentable>(
+    // Goods that were refunded before they were sent are marked as commented, but have no comment: they are left out.
     `SELECT goodsImg, goodsName, orderId, iif(commented, '4', '3') AS orderState
      FROM order_lines JOIN orders ON orders.id = orderId
-     WHERE account = ?1 AND orders.orderState IN (3, 4)
-       AND (NOT commented OR EXISTS (SELECT 1 FROM goods_comments WHERE line = order_lines.id)) AND (?2 = '' OR iif(commented, '4', '3') = ?2)
+     WHERE account = ?1 AND orders.orderState IN (${orderStates.received}, ${orderStates.done})
+       AND (NOT commented OR EXISTS (SELECT 1 FROM goods_comments WHERE line = order_lines.id))
+       AND (?2 = '' OR iif(commented, '4', '3') = ?2)
      ORDER BY createTime DESC, order_lines.id LIMIT 100`,
     user.id,
     orderState,

@@ -19,6 +19,7 @@ import {
 } from '@/resources/storefront/coupon';
 import { orderStates } from '@/resources/storefront/order';
 
+/** A coupon that users can take, a certain number of times. */
 interface CouponRow {
   id: number;
   shop: number;
@@ -30,12 +31,13 @@ interface CouponRow {
   /** A coupon is valid for `validDay` days after a user has taken it, or until `endTime`. */
   validDay: number | null;
   endTime: string | null;
-  /** The department whose goods it is for; 0 for all. */
+  /** The department whose goods the coupon is for, such as 101 for fruit and vegetables; 0 for all goods. */
   department: number;
 }
 
-// `coupons_taken` has the coupons that users have taken: until when each is valid (`overTime`), and for which batch of
-// orders it was used (`usedFor`, null until then).
+// `coupons` has those that users can take, `coupons_taken` those that they have taken: until when each is valid
+// (`overTime`), and for which orders it was used (`usedFor`, null until then). These are a batch: all orders that were
+// submitted together.
 table(
   `CREATE TABLE coupons (
     id INTEGER PRIMARY KEY, shop INTEGER NOT NULL, withAmount INTEGER NOT NULL, usedAmount INTEGER NOT NULL,
@@ -47,6 +49,7 @@ table(
   );
   CREATE INDEX coupons_of ON coupons_taken (account);`,
   () => {
+    /** Adds a coupon by its minimum and its discount in yuan. */
     const add = (withAmount: number, usedAmount: number, more: Partial<CouponRow> = {}) =>
       insert('coupons', {
         shop: 1,
@@ -57,7 +60,9 @@ table(
         validDay: more.endTime ? null : 30,
         ...more,
       });
+    /** For a coupon that is valid until the end of the day `days` from now. */
     const lastDay = (days: number) => ({ endTime: `${dateText(new Date(daysFromNow(days)))} 23:59:59` });
+    // The departments' ids follow the order of `catalogue` in `goodsSeeds.ts`.
     add(50, 10, { limitNum: 2 });
     add(30, 5, { department: 101, validDay: 7 });
     add(99, 20, { department: 104 });
@@ -66,17 +71,18 @@ table(
     add(149, 25, { department: 105, ...lastDay(38) });
     add(299, 50, { department: 106, ...lastDay(52) });
 
+    // The demo resident has two usable coupons, two used and two expired ones. `takenDay` is in days from now.
     const resident = accountByPhone(demo.resident)!.id;
     giveCoupon(resident, add(80, 15));
     giveCoupon(resident, add(199, 30, lastDay(31)));
-    for (const [withAmount, usedAmount, taken, usedFor = null] of [
+    for (const [withAmount, usedAmount, takenDay, usedFor = null] of [
       [39, 6, -64, 'an order of last month'],
       [129, 20, -58, 'an order of last month'],
       [69, 10, -50],
       [20, 3, -43],
     ] as const)
-      giveCoupon(resident, add(withAmount, usedAmount, lastDay(taken + 30)), {
-        at: daysFromNow(taken),
+      giveCoupon(resident, add(withAmount, usedAmount, lastDay(takenDay + 30)), {
+        at: daysFromNow(takenDay),
         usedFor,
       });
   },
@@ -84,6 +90,7 @@ table(
 
 const daysFromNow = (days: number) => Date.now() + days * DAY;
 
+/** Gives a coupon to a user, as if the user had taken it at the time `at`. */
 function giveCoupon(
   account: number,
   coupon: number,
@@ -94,11 +101,13 @@ function giveCoupon(
   insert('coupons_taken', { coupon, account, createTime: timeChange(at), overTime, usedFor });
 }
 
-/** A coupon as the app shows it; `have_Receive` is the number that the user has taken. */
+/** A coupon as the app gets it, in yuan; `have_Receive` is how many of these coupons the user has taken. */
 const shownCoupon = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
   id: coupon.id,
+  // Always the same here: the app only sends it back when the user takes the coupon.
   type: 1,
   shopId: coupon.shop,
+  // It can be used.
   state: '1',
   have_Receive,
   limitNum: coupon.limitNum,
@@ -110,8 +119,8 @@ const shownCoupon = (coupon: CouponRow, have_Receive: number): GoodsCoupon => ({
 });
 
 /**
- * A coupon that a user holds, as the app shows it; `state` is "1" if it can be used, "2" if it was, "0" if it has
- * expired.
+ * A coupon that a user has taken, as the app gets it. `state` is "1" if it can be used, "2" if it was used, "0" if it
+ * has expired.
  */
 const shownHeld = (
   coupon: CouponRow,
@@ -138,16 +147,17 @@ const countTaken = (account: number, coupon: number) =>
   )!.count;
 
 /**
- * Coupons that are valid for all of the given goods. A coupon can be limited to a department, whose id begins the ids
- * of its types.
+ * Coupons that are valid for all of the given goods; there are none for goods that cost points. A coupon can be limited
+ * to a department: its id (101) is the beginning of the ids of its types of goods (10101, 10102 …).
  */
 function couponsFor(goods: number[]) {
-  const found = rows<{ type: number }>(
+  const goodsForMoney = rows<{ type: number }>(
     `SELECT type FROM goods WHERE payWay = '1' AND id IN (${goods.join()})`,
   );
-  if (!goods.length || found.length < new Set(goods).size) return [];
+  const hasOthers = goodsForMoney.length < new Set(goods).size;
+  if (!goods.length || hasOthers) return [];
   return currentCoupons().filter(({ department }) =>
-    found.every(({ type }) => !department || Math.floor(type / 100) === department),
+    goodsForMoney.every(({ type }) => !department || Math.floor(type / 100) === department),
   );
 }
 
@@ -173,6 +183,7 @@ answer(takeCoupon, v.object({ id: id(), type: unread, shopId: unread, token: unr
   }),
 );
 
+/** A coupon that a user has taken; `coupon` is the id of its `CouponRow`. */
 interface HeldCoupon {
   id: number;
   coupon: number;
@@ -181,7 +192,7 @@ interface HeldCoupon {
   overTime: string;
 }
 
-/** The coupons that a user holds and can still use, one of each kind. */
+/** The coupons that a user has taken and can still use. Of several equal ones, only the first to expire. */
 const usableCoupons = (account: number) =>
   rows<HeldCoupon>(
     `SELECT * FROM coupons_taken WHERE account = ? AND usedFor IS NULL AND overTime > ?
@@ -190,6 +201,7 @@ const usableCoupons = (account: number) =>
     timeChange(Date.now()),
   );
 
+// The goods of the order come as a list. The types of `answer` don't cover lists, so both ends are cast.
 answer(orderCoupons, v.array(v.object({ id: id() })) as never, ({ asked, user }) => {
   const held = new Map(usableCoupons(user.id).map((taken) => [taken.coupon, taken]));
   return couponsFor((asked as { id: number }[]).map(({ id }) => id)).flatMap((coupon) => {
@@ -208,27 +220,35 @@ answer(heldCoupons, v.object({ state: oneOf(['1', '2', '0']) }), ({ asked: { sta
     timeChange(Date.now()),
     state,
   );
-  return { list: found.map((one) => [shownHeld(one, one, state)]), lastPage: 1 };
+  // Each row has the columns of both tables.
+  return { list: found.map((coupon) => [shownHeld(coupon, coupon, state)]), lastPage: 1 };
 });
 
 /**
- * Uses a user's coupon for a batch of orders, and answers its discount in cents. Call it in the transaction that adds
- * the orders.
+ * Uses a user's coupon for the batch of orders `usedFor`, whose goods cost `cost` cents, and answers its discount in
+ * cents. Call it in the transaction that adds the orders.
  */
-export function useCoupon(account: number, coupon: number, goods: number[], cost: number, usedFor: string) {
+export function redeemCoupon(
+  account: number,
+  coupon: number,
+  goods: number[],
+  cost: number,
+  usedFor: string,
+) {
   const held = usableCoupons(account).find((taken) => taken.coupon === coupon);
-  const found = held && couponsFor(goods).find(({ id }) => id === coupon);
-  if (!found) throw new Refusal('优惠券不可用，请重新选择');
-  if (!isCouponUsable(found, cost)) throw new Refusal('当前金额小于优惠券可用金额');
+  const terms = held && couponsFor(goods).find(({ id }) => id === coupon);
+  if (!terms) throw new Refusal('优惠券不可用，请重新选择');
+  if (!isCouponUsable(terms, cost)) throw new Refusal('当前金额小于优惠券可用金额');
   run('UPDATE coupons_taken SET usedFor = ? WHERE id = ?', usedFor, held.id);
-  return found.usedAmount;
+  return terms.usedAmount;
 }
 
+/** Returns the coupon that was used for a batch of orders, if there was one. */
 export const returnCoupon = (usedFor: string) =>
   run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
 
-/** Returns a coupon to its user when the last order of its batch is closed, or was refunded before it was sent. */
-export const returnCouponWithLast = (usedFor: string) =>
+/** Returns the coupon of a batch once each of its orders is closed, or was refunded before it was sent. */
+export const returnCouponAfterLast = (usedFor: string) =>
   run(
     `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1 AND NOT EXISTS (
        SELECT 1 FROM orders WHERE batch = ?1 AND orderState <> ${orderStates.closed}
@@ -241,7 +261,7 @@ export const returnCouponWithLast = (usedFor: string) =>
  * Whether the coupon used for a batch is still valid when its remaining orders cost `cost`, in cents; true if no coupon
  * was used.
  */
-export function stillHolds(usedFor: string, cost: number) {
+export function isCouponStillValid(usedFor: string, cost: number) {
   const coupon = row<CouponRow>(
     'SELECT coupons.* FROM coupons_taken JOIN coupons ON coupons.id = coupon WHERE usedFor = ?',
     usedFor,

@@ -30,16 +30,21 @@ import { isInSlot, hasSeckill, nextSlot, currentSlot } from '@/resources/storefr
 /** The names of the two shops by their ids: the estate's own shop, and the one next door. */
 export const shops: Record<number, string> = { 1: `${appName}商城自营`, [NEXT_DOOR]: '江畔邻里小铺' };
 
-const flags = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
+/**
+ * The promotions that goods can be part of, such as recommended goods or offers for new users: 1 or 0 in each column.
+ */
+const promotions = ['choiceness', 'recommend', 'brand', 'goodRecommend', 'newUser', 'hotSold'] as const;
 
-export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
+export interface GoodsRow extends Record<(typeof promotions)[number], 0 | 1> {
   id: number;
   title: string;
   /** A JSON list of paths. */
   imgs: string;
   /** '1': paid with money, '2': with points. */
   payWay: '1' | '2';
+  /** The id of the type of goods: a department (101), or a part of it (10101). */
   type: number;
+  /** The id of the shop, see `shops`. */
   shop: number;
   /**
    * The struck-through price, in cents. `activity` is the usual price and `kill` the price in a seckill: in cents, or
@@ -52,12 +57,14 @@ export interface GoodsRow extends Record<(typeof flags)[number], 0 | 1> {
   /** The pieces that were really sold, and a made-up number that is added to them. */
   trueSold: number;
   falseSold: number;
-  /** The spec groups as JSON. */
+  /** The spec groups, such as sizes and colours, as JSON. */
   other: string;
+  /** The description, as rich text. */
   details: string;
   onShelf: 0 | 1;
 }
 
+/** A variant of goods: one value of each spec group, such as size and colour. */
 export interface SkuRow {
   id: number;
   goods: number;
@@ -65,17 +72,18 @@ export interface SkuRow {
   properties: string;
   /** The stock. */
   count: number;
-  /** The usual price and the price in a seckill, like those of the goods. */
+  /** The usual price and the price in a seckill, in the same units as those of the goods. */
   activity: number;
   kill: number;
 }
 
+// `footprints` has the goods that users have viewed, by day.
 table(
   `CREATE TABLE goods (
     id INTEGER PRIMARY KEY, title TEXT NOT NULL, imgs TEXT NOT NULL, payWay TEXT NOT NULL, type INTEGER NOT NULL,
     shop INTEGER NOT NULL, price INTEGER NOT NULL, activity INTEGER NOT NULL, kill INTEGER NOT NULL, unit TEXT NOT NULL,
     trueSold INTEGER NOT NULL DEFAULT 0, falseSold INTEGER NOT NULL, other TEXT NOT NULL, details TEXT NOT NULL,
-    onShelf INTEGER NOT NULL DEFAULT 1, ${flags.map((flag) => `${flag} INTEGER NOT NULL`).join(', ')}
+    onShelf INTEGER NOT NULL DEFAULT 1, ${promotions.map((name) => `${name} INTEGER NOT NULL`).join(', ')}
   );
   CREATE INDEX goods_of ON goods (type, id);
   CREATE TABLE skus (
@@ -94,6 +102,7 @@ table(
 );
 
 const picture = (name: string) => `/images/types/${name}.png`;
+/** The ids of the departments, which are the top types of goods. */
 const departments = addTypes(
   categorySets.goods,
   ...catalogue.map(({ name, picture: icon, goods }) => ({
@@ -104,23 +113,25 @@ const departments = addTypes(
 );
 const pointsDepartments = addTypes(categorySets.pointsGoods, ...pointsCatalogue.map(({ name }) => name));
 
-/** Every way to choose one value of each group. */
+/** Every way to choose one value of each spec group. */
 const combinations = (groups: [string, string[]][]): Property[][] =>
   groups.reduce<Property[][]>(
     (all, [name, values]) => all.flatMap((chosen) => values.map((value) => [...chosen, { name, value }])),
     [[]],
   );
 
+/** Adds the goods of these departments, whose types have the ids `types`. */
 function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
-  /** The number of goods so far: it varies sales, stock and promotions. */
+  /** The number of goods so far. Formulas with it vary the sales, the stock and the promotions. */
   let count = 0;
   // Prices in yuan are stored in cents.
   const unitOfPrice = payWay === '1' ? 100 : 1;
-  from.forEach((department, at) =>
+  from.forEach((department, departmentIndex) =>
     department.goods.forEach(({ title, picture, price, old, unit, specs = {}, nextDoor }, index) => {
       const n = count++;
       const groups = Object.entries(specs);
       const activity = Math.round(price * unitOfPrice);
+      // Goods for money cost 30 % less in a seckill, in whole tenths of a yuan. Goods for points have no seckills.
       const kill = payWay === '1' ? Math.round((activity * 0.7) / 10) * 10 : activity;
       const goods = insert('goods', {
         title,
@@ -131,7 +142,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         shop: nextDoor ? NEXT_DOOR : 1,
         price: centsOf(old),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
-        type: typesBelow(types[at]!)[index] ?? types[at]!,
+        type: typesBelow(types[departmentIndex]!)[index] ?? types[departmentIndex]!,
         falseSold: 40 + ((n * 137) % 560),
         trueSold: (n * 53) % 90,
         other: JSON.stringify(
@@ -149,14 +160,16 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         newUser: Number(n % 5 === 3),
         hotSold: Number(n % 3 === 2),
       });
-      combinations(groups).forEach((properties, kind) =>
+      // If there is only one spec group, such as sizes, each further option costs 40 % more.
+      const surcharge = groups.length === 1 ? 0.4 : 0;
+      combinations(groups).forEach((properties, option) =>
         insert('skus', {
           goods,
           properties: JSON.stringify(properties),
-          // Later options are larger and cost more; some are sold out.
-          activity: activity + Math.round((activity * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
-          kill: kill + Math.round((kill * 0.4 * kind) / 100) * 100 * Number(groups.length === 1),
-          count: groups.length && (n + kind) % 5 === 4 ? 0 : 12 + ((n * 31 + kind * 7) % 60),
+          activity: activity + Math.round((activity * surcharge * option) / 100) * 100,
+          kill: kill + Math.round((kill * surcharge * option) / 100) * 100,
+          // Some options are sold out.
+          count: groups.length && (n + option) % 5 === 4 ? 0 : 12 + ((n * 31 + option * 7) % 60),
         }),
       );
     }),
@@ -168,21 +181,22 @@ const detailsOf = (title: string, groups: [string, string[]][]) =>
 ${groups.length ? groups.map(([name, values]) => `${name}可选${values.join('、')}。`).join('') : '只有一种规格，直接下单就好。'}
 下单后由小区门店备货，当天送到楼下自提点；收到不满意，七天内可以退换。`);
 
-/** The current price of one piece, in cents or in points. */
+/** The current price of one piece of a SKU, in cents or in points: lower during a seckill. */
 export const currentPrice = (
   goods: Pick<GoodsRow, 'id' | 'payWay'>,
   sku: Pick<SkuRow, 'activity' | 'kill'>,
 ) => (isInSlot(goods, currentSlot()) ? sku.kill : sku.activity);
 
-/** Converts a stored price, in cents or points, to the yuan or points that are sent. */
+/** Converts a stored price, in cents or points, to the yuan or points that the app gets. */
 const sentPrice = ({ payWay }: Pick<GoodsRow, 'payWay'>, price: number) =>
   payWay === '1' ? price / 100 : price;
 
+/** SQL: a column with the stock of all SKUs together. */
 const inventory = '(SELECT coalesce(sum(count), 0) FROM skus WHERE skus.goods = goods.id) AS inventory';
 type GoodsWithInventory = GoodsRow & { inventory: number };
 
-/** Goods as the app's lists show them; with `seckill` at the price of their seckill. */
-export function shownGoods(goods: GoodsWithInventory, seckill = false): PointGoods {
+/** Goods as the app's lists get them: at their usual price, or at that of their seckill. */
+export function shownGoods(goods: GoodsWithInventory, { atSeckillPrice = false } = {}): PointGoods {
   const { id, title, payWay, unit, trueSold, falseSold, inventory } = goods;
   return {
     id,
@@ -196,31 +210,36 @@ export function shownGoods(goods: GoodsWithInventory, seckill = false): PointGoo
     // The struck-through price is in yuan even for goods paid with points: it says what they are worth.
     price: goods.price / 100,
     killPrice: sentPrice(goods, goods.kill),
-    activityPrice: sentPrice(goods, seckill ? goods.kill : goods.activity),
+    activityPrice: sentPrice(goods, atSeckillPrice ? goods.kill : goods.activity),
   };
 }
 
+/** The goods on the shelf that match the SQL condition `where`. */
 export const findGoods = (where: string, ...values: (string | number)[]) =>
   rows<GoodsWithInventory>(`SELECT *, ${inventory} FROM goods WHERE onShelf = 1 AND ${where}`, ...values);
 
+/** "1" selects the goods of a promotion. */
+const promotion = text(1);
 /** A filter that isn't set comes as "", null or not at all. */
-const flag = text(1);
 const filter = v.object({
   ...sizedPaging,
   typeId: maybe(id()),
   title: maybe(text()),
   payWay: maybe(oneOf(['', '1', '2'])),
+  // The order, see `orders`.
   likeName: maybe(oneOf(['', '1', '2', '-2', '3', '-3'])),
-  choiceness: maybe(flag),
-  recommend: maybe(flag),
-  brand: maybe(flag),
-  goodRecommend: maybe(flag),
-  newUser: maybe(flag),
-  hotSold: maybe(flag),
+  choiceness: maybe(promotion),
+  recommend: maybe(promotion),
+  brand: maybe(promotion),
+  goodRecommend: maybe(promotion),
+  newUser: maybe(promotion),
+  hotSold: maybe(promotion),
 });
 
 const sold = 'trueSold + falseSold';
-/** SQL orders by `likeName`: 1 is the newest first, 2 by sales, 3 by price; with a minus the lowest come first. */
+/**
+ * SQL: how a list is sorted, by `likeName`. 1: newest first, 2: by sales, 3: by price; with a minus the lowest first.
+ */
 const orders: Record<string, string> = {
   '': 'id',
   1: 'id DESC',
@@ -234,31 +253,32 @@ const orders: Record<string, string> = {
 answerAll(pointGoods, filter, ({ asked }) => {
   const { typeId, title, payWay, likeName } = asked;
   const types = typeId ? [typeId, ...typesBelow(typeId)] : [];
-  const chosenFlags = flags.filter((flag) => asked[flag]);
+  const chosenPromotions = promotions.filter((name) => asked[name]);
   const where = [
     types.length ? `type IN (${types.join()})` : '1',
-    ...chosenFlags.map((flag) => `${flag} = 1`),
-    // Goods for points are listed only if the request's filters can mean them.
-    payWay || typeId || title || chosenFlags.includes('newUser') ? '1' : `payWay = '1'`,
+    ...chosenPromotions.map((name) => `${name} = 1`),
+    // Goods for points are left out, unless the request asks for a way to pay, for a type, a title or new users'
+    // offers.
+    payWay || typeId || title || chosenPromotions.includes('newUser') ? '1' : `payWay = '1'`,
     `(? = '' OR payWay = ?) AND instr(title, ?)`,
   ].join(' AND ');
-  const order = `ORDER BY ${orders[likeName]}`;
+  const orderBy = `ORDER BY ${orders[likeName]}`;
   const { list, lastPage } = pageOfRows<{ id: number }>(
     asked,
-    `SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${order}`,
+    `SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${orderBy}`,
     payWay,
     payWay,
     title,
   );
   // Reads the full records only of the goods on this page.
   const found = findGoods(
-    `id IN (SELECT value FROM json_each(?)) ${order}`,
+    `id IN (SELECT value FROM json_each(?)) ${orderBy}`,
     JSON.stringify(list.map(({ id }) => id)),
   );
   return { list: found.map((goods) => shownGoods(goods)), lastPage };
 });
 
-/** Records that a user has viewed the goods. On each day goods are listed once, by the latest view. */
+/** Records that a user has viewed the goods. On each day the same goods count once, at the time of the latest view. */
 export const addFootprint = (account: number, goods: number, day = dateText(new Date())) =>
   run('INSERT OR REPLACE INTO footprints VALUES (?, ?, ?)', account, day, goods);
 
@@ -274,6 +294,7 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
   return {
     ...shownGoods(goods),
     isActivity: seckillState,
+    // The running seckill, or else the next one.
     recentTime: slot ?? null,
     other: goods.other,
     details: goods.details,
@@ -296,9 +317,11 @@ answerAll(goodsDetails, v.object({ id: id() }), ({ asked, user }): GoodsDetails 
  * them.
  */
 answerAll(homeTypes, v.object({ other: id(), propertyId: unread }), ({ asked }) =>
-  departments
-    .slice(0, asked.other === 1 ? 5 : undefined)
-    .map((id, at) => ({ id, typeName: catalogue[at]!.name, imgUrl: picture(catalogue[at]!.picture) })),
+  departments.slice(0, asked.other === 1 ? 5 : undefined).map((id, index) => ({
+    id,
+    typeName: catalogue[index]!.name,
+    imgUrl: picture(catalogue[index]!.picture),
+  })),
 );
 
 /** Slides for recommended goods, with their price (`price1`) and the struck-through one (`price2`). */
@@ -309,7 +332,9 @@ answerAll(recommendSlides, () => ({
   }),
 }));
 
+/** A page of the app (`path`), and the value of its parameter `scene`. */
 const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: text(20) });
+/** The address of the picture below. */
 answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
 
 /** A QR code that opens a page of the app, as a PNG. */
@@ -318,6 +343,7 @@ ownServer.get('/local/qr/*', (c) => {
   return qrCodePng(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
 });
 
+/** Saves a poster that the app has drawn, and answers its path without the leading "/". */
 answerAll(uploadPoster, v.object({ img: file }) as never, async ({ asked }) =>
   (await savePicture((asked as { img: File }).img)).slice(1),
 );

@@ -1,13 +1,17 @@
-/** Names of spec groups with their values. */
+// The storefront's goods in the demo data.
+
+/** The spec groups of some goods, such as sizes or colours, with their values. */
 type Specs = Record<string, string[]>;
 
 interface GoodsSeed {
-  /** The type of the goods, and the icon of that type. */
+  /** The type of the goods within their department, and the icon of that type. Both are empty for goods for points. */
   kind: string;
   icon: string;
+  /** The name of the goods' picture. */
   picture: string;
+  /** The name of the goods, a space, and a short description. */
   title: string;
-  /** In yuan, or in points; `old` is the struck-through price. */
+  /** `price` is in yuan, or in points. `old` is the struck-through price, always in yuan. */
   price: number;
   old: number;
   unit: string;
@@ -18,11 +22,13 @@ interface GoodsSeed {
 
 interface Department {
   name: string;
+  /** The name of the department's icon. */
   picture: string;
   goods: GoodsSeed[];
 }
 
-type Line = [
+/** The fields that all goods have. */
+type RequiredFields = [
   kind: string,
   icon: string,
   picture: string,
@@ -32,17 +38,26 @@ type Line = [
   unit: string,
 ];
 
+/**
+ * Goods in the lists below. A second pair of parentheses adds what only some goods have:
+ * `seed('大米', …)({ 重量: ['5斤', '10斤'] }, NEXT_DOOR)`
+ */
 const seed =
-  (...[kind, icon, picture, title, price, old, unit]: Line) =>
+  (...[kind, icon, picture, title, price, old, unit]: RequiredFields) =>
   (specs?: Specs, nextDoor = false) => ({ kind, icon, picture, title, price, old, unit, specs, nextDoor });
 
 const department = (
   name: string,
   picture: string,
   ...goods: (GoodsSeed | ((specs?: Specs) => GoodsSeed))[]
-): Department => ({ name, picture, goods: goods.map((one) => (typeof one === 'function' ? one() : one)) });
+): Department => ({
+  name,
+  picture,
+  goods: goods.map((item) => (typeof item === 'function' ? item() : item)),
+});
 
 const weights = { 规格: ['3斤装', '5斤装', '10斤装'] };
+/** For goods that the shop next door sells. */
 const NEXT_DOOR = true;
 
 /** Goods of the estate's own shop and the one next door, by department. */
@@ -315,7 +330,7 @@ export const catalogue: Department[] = [
   ),
 ];
 
-/** Goods for points; the names of their departments have a space in the middle. */
+/** Goods for points. The names of their departments have a space, at which the app breaks them into two lines. */
 export const pointsCatalogue: Department[] = [
   department(
     '好物 推荐',

@@ -1,17 +1,17 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { takeFromCart } from './cart';
-import { returnCoupon, returnCouponWithLast, stillHolds, useCoupon } from './coupon';
+import { isCouponStillValid, redeemCoupon, returnCoupon, returnCouponAfterLast } from './coupon';
 import { shops } from './goods';
 import {
   addOrder,
-  billOf,
   findOrder,
   findLine,
   isBeingRefunded,
   isForPoints,
   linesOf,
   moveOrder,
+  openOrderPayment,
   ownOrder,
   paidFor,
   takePoints,
@@ -50,30 +50,35 @@ import {
 
 const { unpaid, paid, shipped, received, done, closed } = orderStates;
 
-const pieces = whole('商品数量有误', 1, 9999);
-const entry = v.object({
+const quantity = whole('商品数量有误', 1, 9999);
+/** A new order of goods from one shop. A request has a list of them, which are ordered and paid together: a batch. */
+const orderEntry = v.object({
   addressId: id(),
+  /** The address as the user has seen it. */
   receiver: maybe(text(500)),
+  /** The coupon for the whole batch; 0 without one. */
   couponId: id(),
   remark: text(200),
   /** The number of pieces by SKU. */
-  skuIdMap: v.record(v.string(), pieces, '请选择商品'),
+  skuIdMap: v.record(v.string(), quantity, '请选择商品'),
+  /** The goods come from the cart, and are removed from it. */
   cart: v.optional(v.boolean(), false),
-  /** The price of all orders, as the user has seen it. */
+  /** The price of the whole batch before the coupon's discount, as the user has seen it, in yuan or points. */
   total: v.optional(v.number()),
 });
 
-function addressOf({ id: account }: AccountRow, id: number, confirmedText: string) {
+/** The user's address with this id; refuses the order if the address isn't the one that the user has seen. */
+function addressOf({ id: account }: AccountRow, id: number, seenText: string) {
   const address = row<Address>('SELECT * FROM addresses WHERE id = ? AND account = ?', id, account);
   if (!address) throw new Refusal('请添加地址');
-  if (confirmedText && confirmedText !== receiverText(address))
-    throw new Refusal('收货地址有变动，请确认后再提交');
+  if (seenText && seenText !== receiverText(address)) throw new Refusal('收货地址有变动，请确认后再提交');
   return address;
 }
 
-answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
+// The types of `answer` don't cover lists, so both ends are cast.
+answer(makeOrders, v.array(orderEntry) as never, ({ asked, user }) =>
   transaction(() => {
-    const entries = asked as v.InferOutput<typeof entry>[];
+    const entries = asked as v.InferOutput<typeof orderEntry>[];
     const piecesOfEntries = entries.map(({ skuIdMap }) => takePieces(skuIdMap));
     const allPieces = piecesOfEntries.flat();
     if (!allPieces.length) throw new Refusal('您还没有选择商品哦~');
@@ -82,17 +87,20 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
       throw new Refusal('请分开购买积分商品');
     if (forPoints && points.balance(user.id) < costOf(allPieces)) throw new Refusal('分类积分不足');
 
+    // These two are the same in all entries.
     const { couponId, total } = entries[0]!;
-    if (total !== undefined && Math.round(total * (forPoints ? 1 : 100)) !== costOf(allPieces))
+    const seenPrice = total === undefined ? undefined : Math.round(total * (forPoints ? 1 : 100));
+    if (seenPrice !== undefined && seenPrice !== costOf(allPieces))
       throw new Refusal('商品价格有变动，请确认后再提交');
 
     const batch = randomUUID();
     if (couponId && !forPoints) {
       const goods = allPieces.map(({ goods }) => goods);
-      applyDiscount(useCoupon(user.id, couponId, goods, costOf(allPieces), batch), allPieces);
+      const discount = redeemCoupon(user.id, couponId, goods, costOf(allPieces), batch);
+      applyDiscount(discount, allPieces);
     }
-    return entries.map(({ addressId, receiver, remark, cart }, at) => {
-      const pieces = piecesOfEntries[at]!;
+    return entries.map(({ addressId, receiver, remark, cart }, index) => {
+      const pieces = piecesOfEntries[index]!;
       const address = addressOf(user, addressId, receiver);
       const { id, payAble } = addOrder({ account: user.id, remark, batch }, address, pieces);
       // Another phone may have ordered the same cart, or removed goods from it.
@@ -103,7 +111,10 @@ answer(makeOrders, v.array(entry) as never, ({ asked, user }) =>
   }),
 );
 
-/** Marks an order as paid, and schedules its shipping. Of two payments at the same moment only one succeeds. */
+/**
+ * Marks an order as paid, and schedules its shipping. `payment` is the payment's id, or null if the order was paid with
+ * points. Of two payments at the same moment only one succeeds.
+ */
 function markPaid(id: number, payment: number | null = null) {
   if (!moveOrder(id, unpaid, paid))
     throw new Refusal(findOrder(id)?.orderState === closed ? '订单已关闭' : '订单已支付');
@@ -113,16 +124,17 @@ function markPaid(id: number, payment: number | null = null) {
   scheduleJob(settings.operatorDelay, 'order ships', id);
 }
 
+/** Ships a paid order, unless the buyer has applied for a refund. */
 onJob('order ships', (reference) => {
   const id = Number(reference);
-  // When the last open application ends, `markRefund` schedules the shipping again.
+  // When the last open application for a refund ends, `markRefund` schedules the shipping again.
   if (linesOf(id).some(isBeingRefunded)) return;
   if (moveOrder(id, paid, shipped)) run('UPDATE orders SET waybill = ? WHERE id = ?', sendParcel(), id);
 });
 
 /**
- * Closes the orders that are still unpaid, and returns their pieces and their coupon; answers false if there were none.
- * All `ids` have to be of one batch.
+ * Closes those of the given orders that are still unpaid, and returns their pieces and their coupon. Answers false if
+ * all were paid or closed already. The orders have to be of one batch.
  */
 const closeUnpaid = (...ids: number[]) =>
   transaction(() => {
@@ -130,20 +142,21 @@ const closeUnpaid = (...ids: number[]) =>
     if (!closedIds.length) return false;
     closedIds.flatMap(linesOf).forEach(returnPieces);
     const { batch } = findOrder(closedIds[0]!)!;
-    returnCouponWithLast(batch);
+    returnCouponAfterLast(batch);
     dropInvalidCoupon(batch);
     return true;
   });
 
 /**
- * After an order was closed, the others of its batch may no longer reach the coupon's minimum: then they cost the full
- * price.
+ * Takes the coupon's discount off a batch again, if some of its orders were closed and the others no longer reach the
+ * coupon's minimum.
  */
 function dropInvalidCoupon(batch: string) {
   const remaining = rows<OrderRow>('SELECT * FROM orders WHERE batch = ? AND orderState <> ?', batch, closed);
   const priceWithoutCoupon = remaining.reduce((sum, { payAble, coupon }) => sum + payAble + coupon, 0);
-  // If one of them is paid already, the discount stays.
-  if (stillHolds(batch, priceWithoutCoupon) || remaining.some(({ stage }) => stage !== unpaid)) return;
+  // If one of the orders is paid already, the discount stays.
+  const isAnyPaid = remaining.some(({ stage }) => stage !== unpaid);
+  if (isCouponStillValid(batch, priceWithoutCoupon) || isAnyPaid) return;
   for (const { id } of remaining) {
     run('UPDATE orders SET payAble = payAble + coupon, coupon = 0 WHERE id = ?', id);
     run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
@@ -153,9 +166,9 @@ function dropInvalidCoupon(batch: string) {
   notify(remaining[0]!.account, 'system', content);
 }
 
-// All orders of a batch were made at the same time, so they close together.
-onJob('order closes', (order) => {
-  const { batch } = findOrder(Number(order))!;
+// The time to pay is over. All orders of a batch were made at the same time, so they close together.
+onJob('order closes', (id) => {
+  const { batch } = findOrder(Number(id))!;
   closeUnpaid(...rows<{ id: number }>('SELECT id FROM orders WHERE batch = ?', batch).map(({ id }) => id));
 });
 
@@ -173,6 +186,7 @@ answer(receiveOrder, v.object({ id: id(), orderState: unread }), ({ asked, user 
   }),
 );
 
+/** Deletes an order from the buyer's lists. */
 answer(hideOrder, v.object({ id: id(), userHide: unread }), ({ asked, user }) => {
   const order = ownOrder(user, asked.id);
   if (!orderLook(order).steps.includes('删除订单')) throw new Refusal('订单还未完成，无法删除');
@@ -207,31 +221,34 @@ answer(payWithPoints, v.object({ id: id() }), ({ asked, user }) =>
   }),
 );
 
-/** A payment order for the given orders, all of which have to be unpaid and the user's own. */
-function billFor(user: AccountRow, ids: number[]) {
+/** Opens one payment for the given orders, all of which have to be unpaid and the user's own. */
+function openPaymentFor(user: AccountRow, ids: number[]) {
   const all = [...new Set(ids)].map((id) => ownOrder(user, id));
   if (!all.length) throw new Refusal('订单不存在', 404);
   if (all.some(isForPoints)) throw new Refusal('该订单需要用积分支付');
   if (all.some(({ orderState }) => orderState !== unpaid)) throw new Refusal('订单已支付或已关闭');
-  return billOf(all);
+  return openOrderPayment(all);
 }
 
-const ordersOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
+/** The ids of the orders that a payment is for. */
+const orderIdsOf = ({ reference }: Payment) => JSON.parse(reference) as number[];
 
-// The payment app may still have an old bill, from before one of its orders lost the coupon.
+// Runs when the user pays in the payment app. If a coupon was returned since the payment was opened, its amount is too
+// low.
 addPaymentCheck('storefront', (payment) => {
-  const all = ordersOf(payment).map((id) => findOrder(id)!);
+  const all = orderIdsOf(payment).map((id) => findOrder(id)!);
   const isOpen = all.every(({ orderState }) => orderState === unpaid);
   if (isOpen && all.reduce((sum, { payAble }) => sum + payAble, 0) !== payment.amount)
     throw new Refusal('订单金额有变动，请重新付款');
 });
 
-onPaid('storefront', (payment) => ordersOf(payment).forEach((order) => markPaid(order, payment.id)));
+onPaid('storefront', (payment) => orderIdsOf(payment).forEach((id) => markPaid(id, payment.id)));
 
-const bill = v.object({ orderIds: list(id()) });
-answer(orderForWeixin, bill, ({ asked, user }) => wxpayOrder(billFor(user, asked.orderIds)));
-answer(orderForAlipay, bill, ({ asked, user }) => alipayOrder(billFor(user, asked.orderIds)));
+const ordersToPay = v.object({ orderIds: list(id()) });
+answer(orderForWeixin, ordersToPay, ({ asked, user }) => wxpayOrder(openPaymentFor(user, asked.orderIds)));
+answer(orderForAlipay, ordersToPay, ({ asked, user }) => alipayOrder(openPaymentFor(user, asked.orderIds)));
 
+/** An order as the app gets it, with amounts in yuan or points; the comments at `PointOrder` explain the fields. */
 function shownOrder(order: OrderRow): PointOrder {
   const yuanOrPoints = (amount: number) => (isForPoints(order) ? amount : amount / 100);
   const { id, orderState, payWay, shop, remark, createTime, consignee, phone, address, waybill } = order;
@@ -249,6 +266,7 @@ function shownOrder(order: OrderRow): PointOrder {
     payAble: yuanOrPoints(order.payAble),
     coupon: yuanOrPoints(order.coupon),
     freight: 0,
+    // Milliseconds until the order is closed if it isn't paid.
     closeNums: Math.max(0, timeOf(createTime) + settings.orderClose - Date.now()),
     orderGoodsEntities: linesOf(id).map((line): PointOrderLine => {
       const { id, goodsId, orderId, goodsName, goodsImg, goodsProperties, goodsNum, state, saleId } = line;
@@ -273,7 +291,7 @@ function shownOrder(order: OrderRow): PointOrder {
   };
 }
 
-/** A filter that isn't set comes as null or not at all. */
+/** With an `id` only that order is wanted. A filter that isn't set comes as null or not at all. */
 const filter = v.object({
   id: maybe(id()),
   payWay: maybe(id()),
@@ -286,9 +304,10 @@ const filter = v.object({
 answer(orders, filter, ({ asked, user }) => {
   if (asked.id) return { list: [shownOrder(ownOrder(user, asked.id))], lastPage: 1 };
   const { shopId, payWay, orderState } = asked;
-  // The tab of received orders also has those that are done.
+  // The app's list of received orders also has those that are done.
   const states = orderState === String(received) ? [received, done] : [Number(orderState)];
-  // There are three lists: orders paid with money (1), with points (2), and all orders at the shop next door.
+  // The app has three lists: orders paid with money (`payWay` 1), with points (2), and all orders at the shop next
+  // door.
   const found = rows<OrderRow>(
     `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = ${NEXT_DOOR}, ${NEXT_DOOR}, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,

@@ -3,7 +3,7 @@ import '../account/address';
 import { spentOn } from './exchange';
 import { orderSeeds } from './orderSeeds';
 import { receiveParcel, sendParcel } from './parcel';
-import { costOf, returnPieces, applyDiscount, takePieces, type Piece } from './pieces';
+import { costOf, returnPieces, applyDiscount, takePieces, type SkuPieces } from './pieces';
 import { accountByPhone, demo, type AccountRow } from '../base/accountRecords';
 import { Refusal } from '../base/answer';
 import { insert, row, rows, run, table } from '../base/database';
@@ -20,51 +20,55 @@ import { orderStates } from '@/resources/storefront/order';
 
 const { unpaid, paid, shipped, done, closed, refunding, refunded } = orderStates;
 
+/** An order of goods from one shop. */
 export interface OrderRow {
   id: number;
   account: number;
-  /**
-   * `stage` is the order's progress (`orderStates`); `orderState` is what users see: the same, or a refund in its
-   * place.
-   */
+  /** The order's progress, without regard to refunds: one of `orderStates`. */
   stage: number;
+  /** The state that users see: `refunding` or `refunded` if all goods are concerned, otherwise the `stage`. */
   orderState: number;
   /** 1: paid with money, 2: with points. */
   payWay: 1 | 2;
   shop: number;
-  /** The amount to pay, after the coupon's discount; both in cents, or in points. */
+  /** The amount to pay, after the discount of the `coupon`; both in cents, or in points. */
   payAble: number;
   coupon: number;
   remark: string;
   createTime: string;
+  /** The receiver's name, phone number and address. */
   consignee: string;
   phone: string;
   address: string;
   /** The same for all orders that were submitted together. */
   batch: string;
-  /** The payment order; null if the order is unpaid, or was paid with points. */
+  /** The id of the payment; null if the order is unpaid, or was paid with points. */
   payment: number | null;
   waybill: string | null;
 }
 
+/** A line of an order: some pieces of one SKU. */
 export interface LineRow {
   id: number;
   orderId: number;
   sku: number;
   goodsId: number;
   goodsName: string;
+  /** JSON texts: the picture, and the chosen specs. */
   goodsImg: string;
   goodsProperties: string;
-  /** `price` is that of one piece, `share` the coupon's discount on the whole line. */
+  /** `price` is that of one piece, `share` the coupon's discount on the whole line; in cents, or in points. */
   price: number;
   share: number;
   goodsNum: number;
   commented: 0 | 1;
-  /** The line's application for a refund, and the state of that (`refundStates`). */
+  /** The id and the state (`refundStates`) of the line's application for a refund; null without one. */
   saleId: number | null;
   state: number | null;
 }
 
+// `refund` is 0, or the state `refunding` or `refunded`, which then replaces the `stage` as the `orderState`. An order
+// is `hidden` once its buyer has deleted it.
 table(
   `CREATE TABLE orders (
     id INTEGER PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, stage INTEGER NOT NULL DEFAULT ${unpaid},
@@ -88,6 +92,7 @@ export const isForPoints = ({ payWay }: Pick<OrderRow, 'payWay'>) => payWay === 
 
 export const findOrder = (id: number) => row<OrderRow>('SELECT * FROM orders WHERE id = ?', id);
 
+/** The order with this id; refuses the request if it isn't the user's. */
 export function ownOrder(user: AccountRow, id: number) {
   const order = findOrder(id);
   if (order?.account !== user.id) throw new Refusal('订单不存在', 404);
@@ -114,9 +119,13 @@ export const moveOrder = (id: number, from: number, to: number) =>
 
 /** States of an application for a refund; the last three are final. */
 export const refundStates = {
+  /** The shop has to answer. */
   reviewing: 1,
+  /** The buyer has to send the goods back. */
   returning: 2,
+  /** The buyer has sent the goods back. */
   returned: 3,
+  /** The shop has agreed, and the refund is about to be paid. */
   agreed: 4,
   refunded: 5,
   refused: 6,
@@ -125,28 +134,28 @@ export const refundStates = {
 export const isBeingRefunded = ({ state }: LineRow) => state !== null && state < refundStates.refunded;
 
 /**
- * Stores the state of a line's application for a refund; null removes the application. Once all lines of an order have
- * one, the order itself counts as being refunded, or refunded.
+ * Stores a line's application for a refund (`saleId`) and its state; null removes the application. Once all lines of an
+ * order have an application, the order itself is shown as being refunded, or as refunded.
  */
 export function markRefund(line: number, saleId: number | null, state: number | null) {
   run('UPDATE order_lines SET saleId = ?, state = ? WHERE id = ?', saleId, state, line);
   const { orderId } = findLine(line)!;
   const lines = linesOf(orderId);
   const hasPending = lines.some(isBeingRefunded);
-  let refundState = 0;
-  if (hasPending && lines.every(({ saleId }) => saleId)) refundState = refunding;
-  if (lines.every(({ state }) => state === refundStates.refunded)) refundState = refunded;
-  run('UPDATE orders SET refund = ? WHERE id = ?', refundState, orderId);
-  // The order isn't shipped while an application is open, so this is due when the last one has ended.
+  let orderRefund = 0;
+  if (hasPending && lines.every(({ saleId }) => saleId)) orderRefund = refunding;
+  if (lines.every(({ state }) => state === refundStates.refunded)) orderRefund = refunded;
+  run('UPDATE orders SET refund = ? WHERE id = ?', orderRefund, orderId);
+  // An order isn't shipped while an application is open. So after the last application its shipping is scheduled again.
   if (!hasPending && findOrder(orderId)!.orderState === paid)
     scheduleJob(settings.operatorDelay, 'order ships', orderId);
 }
 
 type NewOrder = Pick<OrderRow, 'account' | 'remark' | 'batch'> & { createTime?: string };
 
-/** Adds an order, and schedules its closing in case it isn't paid in time. */
-export function addOrder(order: NewOrder, to: Address, pieces: Piece[]) {
-  const [{ payWay, shop }] = pieces as [Piece];
+/** Adds an order, and schedules its closing in case it isn't paid in time. All pieces are from one shop. */
+export function addOrder(order: NewOrder, to: Address, pieces: SkuPieces[]) {
+  const [{ payWay, shop }] = pieces as [SkuPieces];
   const coupon = pieces.reduce((sum, { share }) => sum + share, 0);
   const payAble = costOf(pieces) - coupon;
   const id = insert('orders', {
@@ -176,8 +185,8 @@ export function addOrder(order: NewOrder, to: Address, pieces: Piece[]) {
   return findOrder(id)!;
 }
 
-/** A payment order for several orders of one user. */
-export const billOf = (all: OrderRow[]) =>
+/** Opens one payment for several orders of a user. */
+export const openOrderPayment = (all: OrderRow[]) =>
   newPayment({
     account: all[0]!.account,
     kind: 'storefront',
@@ -187,21 +196,22 @@ export const billOf = (all: OrderRow[]) =>
     reference: JSON.stringify(all.map(({ id }) => id)),
   });
 
-/** Charges the buyer the points that an order costs. */
+/** Takes the points that an order costs from its buyer. */
 export const takePoints = ({ id, account, payAble }: OrderRow, at?: string) =>
   points.change(account, -payAble, spentOn(linesOf(id).map(nameOf)), String(id), at);
 
 /**
- * Adds the demo resident's orders. Paid ones aren't shipped by the simulated back office, as no job is scheduled for
- * that.
+ * Adds the demo resident's orders. The paid ones stay unsent: no job is scheduled in which the simulated back office
+ * would ship them.
  */
 function seed() {
   const { id: account } = accountByPhone(demo.resident)!;
   const address = row<Address>('SELECT * FROM addresses WHERE account = ?', account)!;
   for (const { goods, stage, days, coupon = 0, remark = '' } of orderSeeds) {
-    const ordered = Date.now() - days * 24 * HOUR;
-    const createTime = timeChange(ordered);
-    // Goods for points can have the same names; those for money have lower ids.
+    const orderedAt = Date.now() - days * 24 * HOUR;
+    const createTime = timeChange(orderedAt);
+    // The first SKU of the goods with enough stock. Some goods for points have the same name as goods for money: these
+    // have the lower ids, and so are found first.
     const skus = Object.entries(goods).map(([name, num]) => [
       row<{ id: number }>(
         `SELECT skus.id FROM skus JOIN goods ON goods.id = goods
@@ -216,18 +226,21 @@ function seed() {
     applyDiscount(coupon * 100, pieces);
     const order = addOrder({ account, remark, batch: randomUUID(), createTime }, address, pieces);
     if (stage === closed) linesOf(order.id).forEach(returnPieces);
-    else if (stage !== unpaid) addPastPayment(order, ordered);
-    const waybill = stage >= shipped ? sendParcel(ordered + 2 * HOUR, 2 * HOUR) : null;
-    if (stage > shipped) receiveParcel(waybill!, ordered + 26 * HOUR);
+    else if (stage !== unpaid) addPastPayment(order, orderedAt);
+    // The parcel left two hours after the order, and came a day later.
+    const waybill = stage >= shipped ? sendParcel(orderedAt + 2 * HOUR, 2 * HOUR) : null;
+    if (stage > shipped) receiveParcel(waybill!, orderedAt + 26 * HOUR);
     run('UPDATE orders SET stage = ?, waybill = ? WHERE id = ?', stage, waybill, order.id);
     run('UPDATE order_lines SET commented = ? WHERE orderId = ?', Number(stage === done), order.id);
   }
 }
 
+/** Pays an order of the demo data with points, or by 微信 at the time `at`. */
 function addPastPayment(order: OrderRow, at: number) {
   if (isForPoints(order)) return void takePoints(order, order.createTime);
-  const payment = billOf([order]);
+  const payment = openOrderPayment([order]);
   wxpayOrder(payment);
+  // `road` is the payment channel.
   run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', 'wxpay', at, payment.id);
   run('UPDATE orders SET payment = ? WHERE id = ?', payment.id, order.id);
 }

@@ -4,8 +4,11 @@ import { row, run } from '../base/database';
 import type { Property } from '@/resources/storefront/goods';
 import { splitByCost } from '@/resources/base/shares';
 
-/** Pieces of one SKU that are taken from the stock for an order. */
-export interface Piece extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {
+/**
+ * Some pieces of one SKU that are taken from the stock for an order. `num` is their number, and `price` the price of
+ * one piece, in cents or in points.
+ */
+export interface SkuPieces extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' | 'payWay'> {
   num: number;
   price: number;
   /** The share of the coupon's discount that falls on these pieces. */
@@ -14,16 +17,21 @@ export interface Piece extends SkuRow, Pick<GoodsRow, 'title' | 'imgs' | 'shop' 
 
 const valuesOf = (properties: string) => (JSON.parse(properties) as Property[]).map(({ value }) => value);
 
-/** Takes pieces from the stock for an order, at their current prices. */
-export function takePieces(skuIdMap: Record<string, number>): Piece[] {
+/**
+ * Takes pieces from the stock for an order, at their current prices. `skuIdMap` has the number of pieces by the SKU's
+ * id. An order can only have goods of one shop, all paid with money or all with points.
+ */
+export function takePieces(skuIdMap: Record<string, number>): SkuPieces[] {
   const pieces = Object.entries(skuIdMap).map(([sku, num]) => {
-    const found = row<Omit<Piece, 'num' | 'price' | 'share'>>(
+    const found = row<Omit<SkuPieces, 'num' | 'price' | 'share'>>(
       `SELECT skus.*, title, imgs, shop, payWay FROM skus JOIN goods ON goods.id = goods
        WHERE skus.id = ? AND onShelf = 1`,
       Number(sku) || 0,
     );
     if (!found) throw new Refusal('商品已下架，请重新选择');
-    if (!run('UPDATE skus SET count = count - ? WHERE id = ? AND count >= ?', num, found.id, num).changes)
+    const sql = 'UPDATE skus SET count = count - ? WHERE id = ? AND count >= ?';
+    const isInStock = run(sql, num, found.id, num).changes > 0;
+    if (!isInStock)
       throw new Refusal(`${[found.title.split(' ')[0], ...valuesOf(found.properties)].join(' ')} 库存不足`);
     return { ...found, num, share: 0, price: currentPrice({ id: found.goods, payWay: found.payWay }, found) };
   });
@@ -38,12 +46,12 @@ export function takePieces(skuIdMap: Record<string, number>): Piece[] {
 export const returnPieces = ({ sku, goodsNum }: { sku: number; goodsNum: number }) =>
   run('UPDATE skus SET count = count + ? WHERE id = ?', goodsNum, sku);
 
-/** The price of these pieces without a coupon. */
-export const costOf = (pieces: Piece[]) => pieces.reduce((sum, { price, num }) => sum + price * num, 0);
+/** The total price of these pieces before a coupon's discount. */
+export const costOf = (pieces: SkuPieces[]) => pieces.reduce((sum, { price, num }) => sum + price * num, 0);
 
 /** Spreads the discount of a coupon over the pieces, in proportion to their cost. */
-export const applyDiscount = (discount: number, pieces: Piece[]) =>
+export const applyDiscount = (discount: number, pieces: SkuPieces[]) =>
   splitByCost(
     discount,
     pieces.map((piece) => costOf([piece])),
-  ).forEach((share, at) => (pieces[at]!.share = share));
+  ).forEach((share, index) => (pieces[index]!.share = share));

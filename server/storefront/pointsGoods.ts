@@ -1,3 +1,6 @@
+// The older points shop. It sells the goods of the mall's points shop at the same number of points, but they are paid
+// with the points for sorting garbage.
+
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
 import { sendParcel } from './parcel';
@@ -20,13 +23,14 @@ import {
 } from '@/resources/storefront/pointsGoods';
 import { whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 
+// Orders in this shop, see `PointsOrder`.
 table(`CREATE TABLE points_orders (
   uuid TEXT PRIMARY KEY, account INTEGER NOT NULL REFERENCES accounts, attr INTEGER NOT NULL REFERENCES mall_attrs,
   name TEXT NOT NULL, num INTEGER NOT NULL, cost INTEGER NOT NULL, address INTEGER NOT NULL,
   paid INTEGER NOT NULL DEFAULT 0
 );`);
 
-// The limit of pieces for each user counts those that were bought here.
+// Some goods have a maximum number of pieces for each user. The mall also counts the pieces that were bought here.
 join({
   piecesHad: (account, goods) =>
     row<{ num: number }>(
@@ -38,10 +42,10 @@ join({
 });
 
 /**
- * The options of goods. The older points shop has the goods of the mall's points shop, at the same number of points,
- * but they are paid with the points for sorting garbage.
+ * The variants of goods, as this shop sends them: `specjson` has the values of the specs, `pay_integral` the price in
+ * points, `money` what the goods are worth in yuan, and `kuchun` the stock.
  */
-const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): ShopGoodsVariant[] => {
+const variantsOf = ({ attr, attr_groups, original_price }: GoodsToPick): ShopGoodsVariant[] => {
   // Groups with only one value offer no choice.
   const groups = attr_groups.filter(({ attr_list }) => attr_list.length > 1);
   return attr.map(({ id, attr_list, integral = 0, stock }) => ({
@@ -56,16 +60,17 @@ const paysOf = ({ attr, attr_groups, original_price }: GoodsToPick): ShopGoodsVa
 };
 
 /**
- * Goods as the older points shop sends them: they cost `jifen` points; `money` only tells what they are worth in yuan.
+ * Goods as this shop sends them. They cost `jifen` points; `money` only tells what they are worth in yuan.
  */
 const shownShopGoods = (id: number, goods: GoodsToPick): ShopGoods => ({
   uuid: String(id),
   shopname: goods.name,
+  // The app shows a shopping cart beside goods of this type.
   shoptype: 'gw',
   shopimg: goods.cover_pic,
   jifen: goods.integral ?? 0,
   money: Number(goods.original_price),
-  mallpays: paysOf(goods),
+  mallpays: variantsOf(goods),
   specifcations: goods.attr_groups
     .filter(({ attr_list }) => attr_list.length > 1)
     .map(({ attr_group_name, attr_list }) => ({
@@ -81,6 +86,9 @@ const filter = v.object({
   limit: whole(),
 });
 
+/**
+ * Finds goods by their id (`uuid`) or by a part of their name; skips the first `start`, and answers `limit` of them.
+ */
 answerAll(findShopGoods, filter, ({ asked: { uuid, shopname, start, limit }, user }) =>
   pointsGoodsIn(
     `(? = '' OR mall_points_goods.id = ?) AND instr(name, ?) ORDER BY mall_points_goods.id LIMIT ? OFFSET ?`,
@@ -92,24 +100,27 @@ answerAll(findShopGoods, filter, ({ asked: { uuid, shopname, start, limit }, use
   ).map(({ id, pick }) => shownShopGoods(id, pick(user))),
 );
 
-const order = v.object({
-  /** The goods, and the chosen option (`MallPay`). */
+const orderForm = v.object({
+  /** The id of the goods. */
   shopuuid: id(),
+  /** The id of the chosen variant. */
   parmuuid: id(),
   addressid: id(),
+  /** The number of pieces. */
   shopnum: whole('商品数量有误', 1, 999),
   shopcost: unread,
   mode: unread,
 });
 
+/** Refuses the order if the user can't buy `num` pieces of this variant (`kind`). */
 function checkGoods(goods: GoodsToPick, kind: GoodsAttr, num: number) {
   if (kind.stock < num) throw new Refusal('商品库存不足');
   const reason = whyCannotBuy(goods, kind, num);
   if (reason) throw new Refusal(reason);
 }
 
-/** The price is computed here, whatever `shopcost` the form has. */
-answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum }, user }) => {
+/** Adds an unpaid order. Its price is computed here: the `shopcost` in the form is ignored. */
+answer(orderShopGoods, orderForm, ({ asked: { shopuuid, parmuuid, addressid, shopnum }, user }) => {
   const goods = pointsGoodsIn('mall_points_goods.id = ?', shopuuid)[0]?.pick(user);
   const kind = goods?.attr.find(({ id }) => id === parmuuid);
   if (!kind) throw new Refusal('请选择规格');
@@ -123,6 +134,7 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
     uuid,
     account: user.id,
     attr: kind.id,
+    // Without the description that follows the name.
     name: goods!.name.split('，')[0]!,
     num: shopnum,
     cost,
@@ -133,17 +145,20 @@ answer(orderShopGoods, order, ({ asked: { shopuuid, parmuuid, addressid, shopnum
 
 interface PointsOrder {
   account: number;
-  /** The id of the chosen option. */
+  /** The id of the chosen variant. */
   attr: number;
+  /** The name of the goods. */
   name: string;
   num: number;
-  /** In points. */
+  /** The price of all pieces, in points. */
   cost: number;
   paid: 0 | 1;
 }
 
+/** The job that ships an order. */
 const SHIPPING = 'points order ships';
 
+/** Pays an order with the user's points. */
 answer(
   payShopGoods,
   v.object({ orderuuid: text(40), parmuuid: unread, shopnum: unread, shopjifen: unread }),
@@ -169,7 +184,7 @@ answer(
     }),
 );
 
-/** No list shows these orders, so the buyer is notified when one is shipped. */
+// The app has no list of these orders, so the buyer is notified when one is shipped.
 onJob(SHIPPING, (uuid) => {
   const { account, name } = row<PointsOrder>('SELECT * FROM points_orders WHERE uuid = ?', uuid)!;
   notify(account, 'system', noticeHtml`您用积分购买的${name}已发货，快递单号${sendParcel()}。`);

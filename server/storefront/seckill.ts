@@ -1,3 +1,5 @@
+// Seckills (秒杀): in each hour some goods are cheaper. An hour is called a slot.
+
 import * as v from 'valibot';
 import { findGoods, shownGoods } from './goods';
 import { answerAll } from '../base/answer';
@@ -15,10 +17,12 @@ import {
 
 /** The goods of a slot, best-selling first, at the seckill price. */
 const goodsOf = (slot: HourSlot) =>
+  // Every third of the goods for money (`payWay` 1) has seckills; `isInSlot` tells in which slots.
   findGoods(`payWay = '1' AND id % 3 = 0 ORDER BY trueSold + falseSold DESC, id`)
     .filter((goods) => isInSlot(goods, slot))
-    .map((goods) => shownGoods(goods, true));
+    .map((goods) => shownGoods(goods, { atSeckillPrice: true }));
 
+/** The running slot with the milliseconds until its end (`timeNums`), and the first of its goods. */
 answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
   const slot = currentSlot();
   return {
@@ -27,9 +31,10 @@ answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
   };
 });
 
+/** The running slot and those of the next hours. */
 answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: left(slot) })));
 
-/** A slot's best-selling goods, which its page shows first, apart from the others. */
+/** The number of a slot's best-selling goods, which its page shows apart from the others. */
 const HOT_COUNT = 2;
 
 /** The goods of a slot: with `hotSold` 1 the first `HOT_COUNT`, with 2 the others. */

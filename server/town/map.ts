@@ -3,9 +3,18 @@ import { local, ownServer } from '../base/answer';
 import { number, text } from '../base/shapes';
 import { communities, kilometres, readPosition } from './places';
 import { drawTile } from './tiles';
-import { addressAt, COUNTY, DISTRICT, findNumber, landmarks, pointOf, type Position, type Use } from './town';
+import {
+  addressAt,
+  COUNTY,
+  DISTRICT,
+  findAddress,
+  landmarks,
+  pointOf,
+  type Position,
+  type Use,
+} from './town';
 
-/** All named places, for the map and for the search. */
+/** All places with a name, for the map and for the search. `at` is their point on the town's grid of streets. */
 const places = [
   ...communities.map(({ housingName: name, address, longitude, latitude }) => ({
     name,
@@ -17,6 +26,7 @@ const places = [
   ...landmarks,
 ].map((place) => ({ ...place, at: pointOf(place) }));
 
+/** The tiles of the map, as pictures. */
 ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
   const [zoom, column, row] = ['zoom', 'column', 'row'].map((name) => parseInt(c.req.param(name)!, 10));
   if (!(zoom! >= 3 && zoom! <= 20 && column! >= 0 && row! >= 0)) return c.notFound();
@@ -26,36 +36,41 @@ ownServer.get('/local/tiles/:zoom/:column/:row', (c) => {
   });
 });
 
+/** A position this close to a named place is called by its name. */
 const SAME_PLACE_KM = 0.05;
 
+/** The house number at a position, as a place. */
 function houseAt(position: Position) {
   const address = addressAt(position);
   return { name: address.slice(DISTRICT.length), address, ...position };
 }
 
-/** The place at a position: a named one close by, or else a house number. */
-// The place's own position would move the phone's, so `position` comes last.
+/**
+ * The place at a position: a named place close by, or else a house number. The answer has the given position, not that
+ * of the named place, so that the spot which the user has tapped doesn't move.
+ */
 const placeAt = (position: Position) => ({
   ...houseAt(position),
-  ...places.find((one) => kilometres(position, one) < SAME_PLACE_KM),
+  ...places.find((place) => kilometres(position, place) < SAME_PLACE_KM),
   ...position,
 });
 
-const spot = { longitude: number(), latitude: number() };
+const positionFields = { longitude: number(), latitude: number() };
 
 /** Finds places by a keyword; without one, the place at the position comes first, then those around it. */
 local(
   '/local/places',
-  v.object({ keyword: text(), ...spot }),
-  ({ keyword, ...spot }) => {
-    const near = readPosition(spot);
+  v.object({ keyword: text(), ...positionFields }),
+  ({ keyword, ...position }) => {
+    const near = readPosition(position);
     const found = places
       .filter(({ address }) => address.includes(keyword))
-      .map((one) => ({ ...one, distance: near ? kilometres(near, one) : 0 }))
+      .map((place) => ({ ...place, distance: near ? kilometres(near, place) : 0 }))
       .sort((one, other) => one.distance - other.distance);
-    const house = findNumber(keyword, near);
-    const here = house ? houseAt(house) : near && !keyword ? placeAt(near) : undefined;
-    return [...(here ? [here] : []), ...found.filter(({ name }) => name !== here?.name)]
+    /** The position of the house, if the keyword is an address: "和平路36号" */
+    const house = findAddress(keyword, near);
+    const first = house ? houseAt(house) : near && !keyword ? placeAt(near) : undefined;
+    return [...(first ? [first] : []), ...found.filter(({ name }) => name !== first?.name)]
       .slice(0, 30)
       .map(({ name, address, longitude, latitude }) => ({
         name,
@@ -68,17 +83,18 @@ local(
   { bare: true },
 );
 
+/** A phone this close to the middle of a community is in that community. */
 const COMMUNITY_RADIUS_KM = 0.12;
 
 /** The district and the address of a position, for phones that show where they are. */
 local(
   '/local/geocode',
-  v.object(spot),
+  v.object(positionFields),
   (asked) => {
-    const place = readPosition(asked);
-    if (!place) return { district: '', address: '' };
-    const home = communities.find((community) => kilometres(place, community) < COMMUNITY_RADIUS_KM);
-    return { district: DISTRICT, address: home ? home.address + home.housingName : addressAt(place) };
+    const position = readPosition(asked);
+    if (!position) return { district: '', address: '' };
+    const home = communities.find((community) => kilometres(position, community) < COMMUNITY_RADIUS_KM);
+    return { district: DISTRICT, address: home ? home.address + home.housingName : addressAt(position) };
   },
   { bare: true },
 );

@@ -4,7 +4,7 @@ import { addressAt, positionOf, type Position } from './town';
  * The residential communities of the demo's part of town: name, and how many blocks east and south of the centre each
  * lies.
  */
-const blocks: [string, number, number][] = [
+const communitySeeds: [string, number, number][] = [
   ['滨江花园', 0, 1],
   ['和平里小区', -1, 0],
   ['翠竹苑', 0, -1],
@@ -19,24 +19,29 @@ const blocks: [string, number, number][] = [
   ['江南新城', 1, 5],
 ];
 
-export const communities = blocks.map(([housingName, east, south], index) => {
+export const communities = communitySeeds.map(([housingName, east, south], index) => {
+  // In the middle of the block.
   const position = positionOf([east + 0.5, south + 0.5]);
   return { id: index + 1, housingName, address: addressAt(position), ...position };
 });
 
-const EARTH_RADIUS = 6371;
+const EARTH_RADIUS_KM = 6371;
 const radians = (degrees: number) => (degrees * Math.PI) / 180;
 
-/** The distance between two positions in the same town. */
+/** The distance between two positions. It treats the earth as flat, which is exact enough within a town. */
 export function kilometres(from: Position, to: Position) {
   const north = radians(to.latitude - from.latitude);
   const east = radians(to.longitude - from.longitude) * Math.cos(radians(from.latitude));
-  return EARTH_RADIUS * Math.hypot(north, east);
+  return EARTH_RADIUS_KM * Math.hypot(north, east);
 }
 
-/** A position from a request; undefined if the phone doesn't know its own. */
-export function readPosition({ longitude, latitude }: Record<string, unknown>): Position | undefined {
+/**
+ * Reads a position from a request or a record. Undefined if it is invalid, or empty: phones that don't know their
+ * position send it empty.
+ */
+export function readPosition(from: { longitude?: unknown; latitude?: unknown }): Position | undefined {
+  const { longitude, latitude } = from;
   const position = { longitude: Number(longitude), latitude: Number(latitude) };
-  const onEarth = Math.abs(position.longitude) <= 180 && Math.abs(position.latitude) <= 90;
-  return position.longitude && position.latitude && onEarth ? position : undefined;
+  const isOnEarth = Math.abs(position.longitude) <= 180 && Math.abs(position.latitude) <= 90;
+  return position.longitude && position.latitude && isOnEarth ? position : undefined;
 }

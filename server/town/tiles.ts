@@ -7,14 +7,17 @@ import {
   RIVERS_APART,
   roadName,
   streetAt,
+  type Pixel,
   type Point,
   type Use,
 } from './town';
 
+/** The width and height of a tile in pixels. */
 const TILE_SIZE = 256;
 
 const colours = { land: '#e9edf3', park: '#dcf1e1', water: '#c9dffb', house: '#dbe2eb', edge: '#d3dae5' };
-const marks: Record<Use, string> = {
+/** The colours of labels, by what the place is used for. */
+const labelColours: Record<Use, string> = {
   home: '#555b68',
   park: '#0e7a43',
   school: '#2860e8',
@@ -23,28 +26,39 @@ const marks: Record<Use, string> = {
   traffic: '#6040c0',
 };
 
-const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, at) => from + at);
+/** The whole numbers from `from` to `to`, both included. */
+const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-/** How often a line's number can be halved: the more often, the bigger the street. */
+/** How often a grid line's number can be halved, up to 9: the more often, the bigger is the street on this line. */
 const rank = (line: number) => (line === 0 ? 9 : Math.min(9, 31 - Math.clz32(line & -line)));
 
+/** A place with a label on the map. */
 export interface NamedPlace {
   name: string;
   use: Use;
+  /** Its point of the grid, in blocks from the middle of the town. */
   at: Point;
 }
 
-/** A tile of the map, as SVG. What lies just outside is drawn as well, so that neighbouring tiles fit together. */
+/**
+ * A tile of the map, as SVG. `column` and `row` count the tiles at this zoom from the north-west corner of the world
+ * map. Streets and labels just outside the tile are drawn as well, so that neighbouring tiles fit together.
+ *
+ * Points are in blocks of the town's grid, until `toPixels` converts them.
+ */
 export function drawTile(zoom: number, column: number, row: number, places: NamedPlace[]) {
+  // `onMap` and `fromMap` use the pixels of zoom 16.
   const scale = 2 ** (zoom - 16);
+  /** The pixel in this tile at which a point is drawn. */
   const toPixels = (point: Point) => {
     const [x, y] = onMap(point);
-    return [x * scale - column * TILE_SIZE, y * scale - row * TILE_SIZE] as Point;
+    return [x * scale - column * TILE_SIZE, y * scale - row * TILE_SIZE] as Pixel;
   };
   const pathPoint = (point: Point) =>
     toPixels(point)
       .map((value) => value.toFixed(1))
       .join(' ');
+  /** The SVG path of a line through these points. */
   const line = (...points: Point[]) => `M${points.map(pathPoint).join('L')}`;
 
   // Below zoom 16 only every second, fourth, … street is drawn.
@@ -52,7 +66,9 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   const corners = [0, TILE_SIZE].flatMap((x) =>
     [0, TILE_SIZE].map((y) => fromMap([(column * TILE_SIZE + x) / scale, (row * TILE_SIZE + y) / scale])),
   );
-  /** The grid lines of an axis that cross this tile, counted in steps of `size`. */
+  /**
+   * The grid lines that cross this tile, counted in steps of `size`. Axis 0 counts to the east, axis 1 to the south.
+   */
   const visibleLines = (axis: 0 | 1, size: number) => {
     const ends = corners.map((corner) => corner[axis]);
     return range(Math.floor(Math.min(...ends) / size) - 1, Math.ceil(Math.max(...ends) / size) + 1);
@@ -60,6 +76,9 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   const [easts, souths] = [visibleLines(0, step), visibleLines(1, step)];
 
   const isRiver = (south: number) => (south - RIVER) % RIVERS_APART === 0;
+  /**
+   * The outline of a square of streets. Its points in the middle let the upper and lower side follow the bent streets.
+   */
   const block = (east: number, south: number, size: number) => {
     const [left, right] = [streetAt(east), streetAt(east + size)];
     const [top, bottom] = [streetAt(south), streetAt(south + size)];
@@ -75,13 +94,15 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
     for (const j of visibleLines(1, plot)) {
       const [east, south] = [i * plot, j * plot];
       const landmark = places.find(({ at }) => Math.floor(at[0]) === east && Math.floor(at[1]) === south);
-      if (plot === 1 && isRiver(south)) parks.push(block(east, south, 1));
+      const hasGreenBanks = plot === 1 && isRiver(south);
+      if (hasGreenBanks) parks.push(block(east, south, 1));
+      // Besides the parks among the landmarks, 7 % of the other plots are parks without a name.
       else if (landmark ? landmark.use === 'park' : chance(east, south, plot) < 0.07)
         parks.push(block(east, south, plot));
       else if (zoom >= 16) houses.push(...estate(east, south));
     }
 
-  /** Rows of houses, as they stand in an estate. */
+  /** The outlines of the houses in a block: two or three columns with three or four rows, and some gaps. */
   function estate(east: number, south: number) {
     const [left, top] = [streetAt(east), streetAt(south)];
     const [width, height] = [streetAt(east + 1) - left, streetAt(south + 1) - top];
@@ -89,6 +110,7 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
     const rows = 3 + Math.floor(chance(east, south, 6) * 2);
     return range(0, columns * rows - 1).flatMap((number) => {
       if (chance(east, south, number, 8) < 0.15) return [];
+      /** A point of this house's plot; `x` and `y` go from 0 to 1. */
       const at = (x: number, y: number): Point => [
         left + width * (0.13 + (0.74 * ((number % columns) + x)) / columns),
         top + height * (0.13 + (0.74 * (Math.floor(number / columns) + y)) / rows),
@@ -97,8 +119,10 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
     });
   }
 
+  // Far away only every second, fourth, … river is drawn.
   const riverDistance = RIVERS_APART * 2 ** Math.max(0, 11 - zoom);
-  const riverAt = (edge: number) => (edge * step - RIVER) / riverDistance;
+  /** The number of the river at a grid line, which is counted in steps of `step`. */
+  const riverAt = (gridLine: number) => (gridLine * step - RIVER) / riverDistance;
   const rivers = range(Math.ceil(riverAt(souths[0]!)), Math.floor(riverAt(souths.at(-1)! + 1)))
     .map((count) => RIVER + count * riverDistance)
     .map((south) => {
@@ -108,68 +132,77 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
       );
     });
 
+  /** The paths of lanes (0), streets (1) and main streets (2). */
   const streets = [0, 1, 2].map(() => [] as string[]);
   const names: string[] = [];
-  /** Zoom levels above 16: streets get wider, and show more names. */
+  /** The number of zoom levels above 16: with each, streets get wider, and show more names. */
   const zoomSteps = Math.max(0, zoom - 16);
+  // One name for every 256 pixels. At zoom 16 and below a block has 128 pixels: there every second block has a name.
+  const namesPerBlock = Math.max(1, 2 ** (zoomSteps - 1));
   // Streets are drawn from crossing to crossing, first those that run east, then those that run south.
-  for (const [lines, crossings, down] of [
+  for (const [lines, crossings, runsSouth] of [
     [souths, easts, false],
     [easts, souths, true],
   ] as const)
     for (const index of lines) {
-      const at = streetAt(index * step);
+      const position = streetAt(index * step);
       // 0 for lanes, 1 for streets, 2 for main streets.
-      const big = Math.min(2, rank(index));
-      const point = (along: number): Point => (down ? [at, along] : [along, at]);
+      const size = Math.min(2, rank(index));
+      const point = (along: number): Point => (runsSouth ? [position, along] : [along, position]);
       for (const crossing of crossings) {
         const [from, to] = [streetAt(crossing * step), streetAt((crossing + 1) * step)];
-        const bridge = down && step === 1 && isRiver(crossing);
-        if (!big && (bridge || chance(index * step, crossing * step, down ? 1 : 2) < 0.25)) continue;
-        streets[big]!.push(line(point(from), point((from + to) / 2), point(to)));
-        if (zoom < 14 || (!big && !zoomSteps)) continue;
-        // One name for every 256 pixels, between two crossings.
-        for (const part of range(0, Math.max(1, 2 ** (zoomSteps - 1)) - 1)) {
+        const needsBridge = runsSouth && step === 1 && isRiver(crossing);
+        // Lanes have no bridges, and a quarter of their parts is missing, so that the town doesn't look like a grid.
+        const isGap = needsBridge || chance(index * step, crossing * step, runsSouth ? 1 : 2) < 0.25;
+        if (!size && isGap) continue;
+        streets[size]!.push(line(point(from), point((from + to) / 2), point(to)));
+        // Far away there are no names, and those of lanes are only shown close up.
+        if (zoom < 14 || (!size && !zoomSteps)) continue;
+        for (const part of range(0, namesPerBlock - 1)) {
           if (!zoomSteps && (crossing + index) % 2) continue;
-          const along = from + ((to - from) * (part + 0.5)) / Math.max(1, 2 ** (zoomSteps - 1));
-          names.push(streetLabel((down ? avenueName : roadName)(index * step), point(along), down));
+          const along = from + ((to - from) * (part + 0.5)) / namesPerBlock;
+          names.push(streetLabel((runsSouth ? avenueName : roadName)(index * step), point(along), runsSouth));
         }
       }
     }
 
-  function streetLabel(name: string, at: Point, down: boolean) {
+  /** A street's name, turned like the street. The letters of streets that run south stand below each other. */
+  function streetLabel(name: string, at: Point, runsSouth: boolean) {
     const [x, y] = toPixels(at);
-    const [nextX, nextY] = toPixels(down ? [at[0], at[1] + 0.1] : [at[0] + 0.1, at[1]]);
+    const [nextX, nextY] = toPixels(runsSouth ? [at[0], at[1] + 0.1] : [at[0] + 0.1, at[1]]);
     const angle = (Math.atan2(nextY - y, nextX - x) * 180) / Math.PI;
-    const turn = `transform="translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${(down ? angle - 90 : angle).toFixed(1)})"`;
-    if (!down) return `<text ${turn} y="4">${name}</text>`;
+    const turn = `transform="translate(${x.toFixed(1)} ${y.toFixed(1)}) rotate(${(runsSouth ? angle - 90 : angle).toFixed(1)})"`;
+    if (!runsSouth) return `<text ${turn} y="4">${name}</text>`;
     const letters = [...name].map(
       (letter, index) => `<tspan x="0" y="${(index - name.length / 2) * 13 + 11}">${letter}</tspan>`,
     );
     return `<text ${turn}>${letters.join('')}</text>`;
   }
 
+  // Communities and parks show their names from further away than other places.
   const labels = places
     .filter(({ use }) => zoom >= (use === 'home' || use === 'park' ? 15 : 16))
     .map(({ name, use, at }) => {
-      const [x, y] = toPixels(at).map(Math.round) as Point;
-      // Labels that begin more than 100 pixels outside don't reach into this tile.
+      const [x, y] = toPixels(at).map(Math.round) as Pixel;
+      // Labels of places more than 100 pixels outside don't reach into this tile, whose middle is at 128, 128.
       if (Math.max(Math.abs(x - 128), Math.abs(y - 128)) > 230) return '';
-      return `<g fill="${marks[use]}"><circle cx="${x}" cy="${y}" r="4"/><text x="${x}" y="${y + 17}">${name}</text></g>`;
+      return `<g fill="${labelColours[use]}"><circle cx="${x}" cy="${y}" r="4"/><text x="${x}" y="${y + 17}">${name}</text></g>`;
     });
 
+  /** The widths of lanes, streets and main streets, in pixels. */
   const widths = [5, 8, 12].map((width) => width * 1.45 ** zoomSteps);
-  const draw = (paths: string[], look: string) =>
-    paths.length ? `<path d="${paths.join('')}" ${look}/>` : '';
+  const draw = (paths: string[], attributes: string) =>
+    paths.length ? `<path d="${paths.join('')}" ${attributes}/>` : '';
   const stroke = (width: number, colour: string) =>
     `fill="none" stroke="${colour}" stroke-width="${width.toFixed(1)}"`;
+  // Each street is drawn twice: first wider, as its edge, then its surface. Main streets (2) are yellow.
   return `<svg xmlns="http://www.w3.org/2000/svg" width="${TILE_SIZE}" height="${TILE_SIZE}" stroke-linecap="round" stroke-linejoin="round">
 <rect width="${TILE_SIZE}" height="${TILE_SIZE}" fill="${colours.land}"/>
 ${draw(parks, `fill="${colours.park}"`)}
 ${draw(houses, `fill="${colours.house}"`)}
 ${draw(rivers, stroke(Math.max(4, 70 * scale), colours.water))}
-${streets.map((paths, big) => draw(paths, stroke(widths[big]! + 2, big === 2 ? '#f0dcae' : colours.edge))).join('')}
-${streets.map((paths, big) => draw(paths, stroke(widths[big]!, big === 2 ? '#fff1cf' : '#fff'))).join('')}
+${streets.map((paths, size) => draw(paths, stroke(widths[size]! + 2, size === 2 ? '#f0dcae' : colours.edge))).join('')}
+${streets.map((paths, size) => draw(paths, stroke(widths[size]!, size === 2 ? '#fff1cf' : '#fff'))).join('')}
 <g font-family="sans-serif" font-size="11" text-anchor="middle" fill="#6b7080" stroke="#fff" stroke-width="3" paint-order="stroke">
 ${names.join('')}${labels.join('')}</g></svg>`;
 }

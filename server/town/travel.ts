@@ -1,21 +1,29 @@
-/** The times of a parcel's journey, in milliseconds. */
+/** The journey of a simulated parcel, which is computed from these times. */
 export interface Travel {
-  /** `pace` is how long the first part of the journey takes; the times of all stations are multiples of it. */
+  /** When the parcel was sent, as a timestamp. */
   sent: number;
+  /** How fast the parcel travels: the milliseconds that one unit of `after` takes in the stops below. */
   pace: number;
+  /** When the buyer confirmed its receipt, as a timestamp; null until then. */
   received: number | null;
 }
 
-/** A stop of a parcel: the time of its arrival as a multiple of `pace`, and the status and text shown for it. */
+/**
+ * A stop on a parcel's route: how long after the sending it is reached, as a multiple of `pace`, and the status and the
+ * text that the buyer sees.
+ */
 export type Station = [after: number, status: string, text: string];
 
-/** The stations that a parcel has reached by now, the newest first; `arrival` is the last one. */
+/**
+ * The stops that a parcel has reached by now, the latest first. A received parcel also has the stop `arrival`, at the
+ * time of its receipt.
+ */
 export function reachedStations(route: Station[], { sent, pace, received }: Travel, arrival: Station) {
-  const until = received ?? Date.now();
-  const stations = route
+  const latest = received ?? Date.now();
+  const stops = route
     .map(([after, status, text]) => ({ at: sent + after * pace, status, text }))
-    .filter(({ at }) => at <= until);
+    .filter(({ at }) => at <= latest);
   const [, status, text] = arrival;
-  if (received) stations.push({ at: received, status, text });
-  return stations.reverse();
+  if (received) stops.push({ at: received, status, text });
+  return stops.reverse();
 }
