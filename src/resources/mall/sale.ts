@@ -5,11 +5,11 @@ import type { GoodsDetail, MallGoods } from './goods/goods';
 import type { MallOrder, OrderedGoods, PageLink } from './orders/order';
 import type { CurrentPeriod } from './orders/period';
 
-/** Fields that sales add to their goods in lists. Each sale extends this interface. */
+/** Fields that sales add to their goods in lists. Each sale extends this interface in its own file. */
 export interface SaleMarks {
   /** Seconds until the sale ends; negative if it is over. */
   end_prepayment_time: number;
-  /** Replaces the tag of the sale. */
+  /** Replaces the sale's usual tag. */
   tag: string;
   /** In some lists the goods' name is in this field, and the price in `goods`. */
   goods_name: string;
@@ -18,23 +18,24 @@ export interface SaleMarks {
   cover_pic_list: string[];
 }
 
-/** Goods of any sale, with some of the fields that sales add. */
+/** Goods in a list, with the fields that their sale has added. */
 export type Marked = Partial<SaleMarks> & { unit?: string };
 
 /** Goods that are sold together at a common price. */
 export interface Bundle<Line> {
   name: string;
+  /** The price of the bundle, in yuan. */
   total: string;
   lines: Line[];
 }
 
-/** The progress of an order with several deliveries. */
+/** The progress of an order that the shop sends in several deliveries, such as one each week. */
 export interface Deliveries {
-  /** The number of deliveries that were paid for. */
+  /** How many deliveries the buyer has paid for. */
   bought: number;
   /** The number of the latest delivery that was sent or handed over; 0 before the first. */
   sent: number;
-  /** The day of the next delivery. */
+  /** The day of the next delivery: "2026-12-24" */
   next: string;
   /** The number of the delivery on that day; 0 once all are sent. */
   number: number;
@@ -42,7 +43,7 @@ export interface Deliveries {
   isWhole: boolean;
   /** The last delivery of the order has been sent, and the buyer hasn't confirmed its receipt yet. */
   hasArrived: boolean;
-  /** How many deliveries charge freight; missing if it is charged once. */
+  /** The number of deliveries for which the buyer pays freight; missing if it is paid once for all. */
   freights?: number;
   /** The call that confirms the receipt of the last delivery, and its values. */
   receipt: [Call<{ order_id: number; week_number: number }>, { order_id: number; week_number: number }];
@@ -65,17 +66,17 @@ export interface SaleOrders {
   bundles?(order: MallOrder): Bundle<OrderedGoods>[];
   /** Additional rows in the order's details. */
   facts?(order: MallOrder): [label: string, text?: string][];
-  /** Additional buttons, in lists and on the order's page. */
-  ways?(order: MallOrder): [text: string, way: PageLink][];
+  /** Additional buttons, in lists and on the order's page: their text, and the page that they open. */
+  ways?(order: MallOrder): [text: string, page: PageLink][];
   /** Whether nothing has to be sent or handed over. */
   isNothingSent?(order: MallOrder): boolean;
   /** The role that hands over the goods to the buyer in place of a clerk: "团长" */
   handedOverBy?: string;
   /** Orders can't be cancelled, and have no page for their form. */
   isFinal?: true;
-  /** The loss for a buyer who cancels now, in words. */
+  /** A warning with the money that a buyer loses by cancelling now. */
   loses?(order: MallOrder): string | undefined;
-  /** For orders that are paid in part: a note on the money if the shop cancels the order. */
+  /** For unpaid orders with a paid deposit: what happens to the deposit if the shop cancels the order, in words. */
   unpaid?(order: MallOrder): string | undefined;
   /** Whether it is too late to cancel the order. */
   isSettled?(order: MallOrder): boolean;
@@ -83,9 +84,12 @@ export interface SaleOrders {
   isToCome?(order: MallOrder): boolean;
   /** Only the total price is shown, not how it is calculated. */
   onlyTotal?: true;
-  /** The forms on the order's page: the order's own in place of those of its goods, or none. */
+  /**
+   * Which filled-in forms the order's page shows. "order": the form of the whole order, if it has one, "none": no form;
+   * by default the forms of its goods.
+   */
   answers?: 'order' | 'none';
-  /** The page with the sale's own orders; after a payment it opens in place of the result. */
+  /** The page that lists only this sale's orders; after a payment it opens in place of the result. */
   page?: string;
 }
 
@@ -94,12 +98,12 @@ export interface SaleOrders {
  * pages are in `components/mall/plugins/SALE`; fields that it adds to records are declared beside its entry.
  */
 export interface SaleEntry {
-  /** The tag in front of its goods' names. */
+  /** The tag in front of the names of the sale's goods. */
   tag?: string;
-  /** Lists that only contain this sale's goods leave out the tag, as the list's title says the same. */
+  /** A list that only contains this sale's goods leaves out their tags, as its title says the same. */
   isSaidByList?: true;
   /** The sale's own text about goods in lists, if they have the fields for it: "3人团", "定金10抵30" */
-  says?(goods: Marked): string | undefined;
+  listText?(goods: Marked): string | undefined;
   /** The price in a currency other than money: "100积分" */
   price?(goods: Marked): string;
   /** A text after the lowest price, if the price depends on more choices than the variant: "/期起" */
@@ -109,56 +113,60 @@ export interface SaleEntry {
   /** The goods are presents: the receiver pays for the delivery, and the buyer's free delivery doesn't apply. */
   receiverPaysWay?: true;
   /** The goods still exist after the sale, so they can be marked as favourites. */
-  canKeep?: true;
+  canBeFavourite?: true;
   /** Additional parameters for the page with the goods' video; `false` if a tap never opens the video first. */
   video?: false | ((goods: MallGoods) => Record<string, string | number>);
   /** A row that the sale adds to the details of goods: ["规格", "粉白"] */
-  fact?(goods: GoodsDetail): [label: string, text: string] | undefined;
-  /** Its strip on the operator's pages: the title, the text if there are no goods, and the link to more. */
+  detailsRow?(goods: GoodsDetail): [label: string, text: string] | undefined;
+  /** The sale's strip of goods on the operator's pages: the title, the text without goods, and the page with all. */
   strip?: { title: string; none: string; more: string };
   /**
-   * For sales with a price that falls with the quantity, counting all variants of some goods together: the price of
-   * `num` pieces in the cart, in cents. `cents` is their price without that discount, `all` the number of pieces that
-   * are ordered.
+   * The price of `num` pieces in the cart, in cents, for sales that are cheaper in larger quantities. `cents` is their
+   * price without that discount. `all` is the quantity that counts: the pieces of all variants of the same goods.
    */
   together?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
   /** The message if the quantity is below the minimum: "至少采购10件" */
   least?(pieces: string): string;
-  /** The paths of calls that aren't named like those of other sales. */
+  /** The keys of calls that aren't named like those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
-  /** Posters of its goods are the mall's usual ones, as its own posters are for a user's started game or group. */
+  /** Goods have the mall's usual posters: the sale's own posters invite to a group that a user has started. */
   postersAsUsual?: true;
   /** The sale whose coupons can be used, if not its own. */
   couponSign?: Sign;
   /** Replaces a line's price on the checkout page: "¥12.00 x 4期" */
   linePrice?(line: PreviewLine): string | undefined;
-  /** The bundles on the checkout page, if the sale sells bundles and not single goods. */
+  /**
+   * The bundles on the checkout page, if the sale sells bundles and not single goods. `saved` is the discount; with
+   * `isPriced` each line shows its own price.
+   */
   bundles?(shop: Partial<PreviewShop>): (Bundle<PreviewLine> & { saved: string; isPriced: boolean })[];
   /**
-   * The page that follows the checkout: after a payment, without one, and if the app can't tell whether it was paid.
+   * The page that follows the checkout: once the order is paid, while it is unpaid, and if the app can't tell
+   * (`unsure`).
    */
   afterPaying?: { paid?: AfterPaying; unpaid?: AfterPaying; unsure?: AfterPaying };
   orders?: SaleOrders;
 }
 
 export type PosterCall = 'poster' | 'poster_config' | 'poster_generate';
+/** Answers the page to open, from the values of the payment. */
 type AfterPaying = (payment: Record<string, unknown>) => PageLink;
 
-/** The names of the sales, as goods tell them in their `sign`. */
+/** The names of the sales: the possible values of `sign` in goods and orders. */
 export type Sign = keyof typeof sales;
 
-/** Whether goods are sold as usual: merchants' goods have a sign, too. */
+/** Whether goods belong to no sale. The sign "mch" only marks goods of a merchant. */
 export const isUsual = (sign?: string) => !sign || sign === 'mch';
 
 /** The entry of a sale. Page templates write its name with a hyphen. */
 export const saleEntry = (sign = ''): SaleEntry | undefined => sales[sign.replaceAll('-', '_') as Sign];
 
-/** Folders in `src/plugins` that aren't called like their sale. */
-const folders: Record<string, Sign> = { book: 'booking', pt: 'pintuan' };
+/** The sales whose folder in `src/plugins` has another name, by that folder. */
+const salesByFolder: Record<string, Sign> = { book: 'booking', pt: 'pintuan' };
 /** The sale that a page belongs to, such as "plugins/pt/goods/goods". */
 export function saleOfPage(route: string): Sign | undefined {
   const [root, folder = ''] = route.split('/');
-  const sign = folders[folder] ?? folder;
+  const sign = salesByFolder[folder] ?? folder;
   return root === 'plugins' && saleEntry(sign) ? (sign as Sign) : undefined;
 }
 
@@ -166,13 +174,13 @@ export function saleOfPage(route: string): Sign | undefined {
 export const saleTag = (sign?: string) => saleEntry(sign)?.tag ?? '';
 
 /** The sale's own text about goods in lists: "3人团", "定金10抵30". */
-export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.sign)?.says?.(goods) ?? '';
+export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.sign)?.listText?.(goods) ?? '';
 
 /** The part of the goods that is sold, in percent. */
 export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
-/** The sales whose goods are presents: other users must not see these purchases. */
+/** The signs of sales whose goods are presents: other users must not see these purchases. */
 export const giftSales = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
   receiverPaysWay ? [sign] : [],
 );
@@ -186,11 +194,11 @@ export const saleStrips = Object.fromEntries(
 
 /** The rows that all sales add to the details of goods. */
 export const saleFacts = (goods: GoodsDetail) =>
-  Object.values<SaleEntry>(sales).flatMap(({ fact }) => {
-    const row = fact?.(goods);
+  Object.values<SaleEntry>(sales).flatMap(({ detailsRow }) => {
+    const row = detailsRow?.(goods);
     return row ? [row] : [];
   });
 
-/** The sale whose own list of orders is at this page. */
+/** The sale whose orders are listed on this page. */
 export const saleWithOrders = (page: string) =>
   Object.values<SaleEntry>(sales).find(({ orders }) => orders?.page?.split('?')[0] === page.split('?')[0]);

@@ -8,19 +8,21 @@ import type { TopicRecord, TopicTag } from './topic';
 /** A store with its contact data, which may be incomplete. */
 export type StoreToShare = Pick<StoreProfile, 'mch_id'> & Partial<StoreProfile>;
 
-/** Whether a store has any contact; without one there is no button for it. */
+/** Whether a store can be contacted. If not, its pages have no contact button. */
 export const canBeAsked = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>
   Boolean(wechat || service_mobile || web_service_url);
 
-/** A news post of a store. */
+/** A news post of a store, in a list. Its calls and pages are named "weitao". */
 export interface ShopPost extends Pick<
   TopicRecord,
   'id' | 'title' | 'abstract' | 'pic_url' | 'tag' | 'read_number'
 > {
   mch_id: number;
+  /** The goods that the post shows. */
   goods_list?: MallGoods[];
 }
 
+/** A news post, as its own page shows it. */
 export interface ShopPostInFull extends ShopPost {
   /** The content, in the parts of which the mall's pages consist. */
   detail?: DiyItem[];
@@ -33,7 +35,9 @@ export interface ShopPostInFull extends ShopPost {
 
 type Store = { mch_id: number | string };
 
-/** The list is empty after the last page. */
+/**
+ * One page of a store's posts; the list is empty after the last page. An empty `keyword` or `tag_id` doesn't filter.
+ */
 export const shopPosts = mall<
   Store & { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: ShopPost[] }
@@ -46,5 +50,6 @@ export const shopPost = mall<Store & { id: number | string }, { detail: ShopPost
   { gone: { detail: '动态不存在或已删除' }, method: 'GET' },
 );
 
+/** Posters for sharing a store, and for sharing one of its posts. */
 export const storePoster = mall<Store, Poster>('mch.mch_poster', { method: 'GET' });
 export const postPoster = mall<Store & { id: number }, Poster>('mch.weitao_poster', { method: 'GET' });

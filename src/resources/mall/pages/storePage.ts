@@ -24,13 +24,13 @@ export interface StoreProfile {
   wechat: string;
 }
 
-/** The home page of a store, in the parts of which the mall's pages consist. */
+/** The home page of a store (`mch`); it consists of the same parts as the mall's own pages (`data`). */
 export const storePage = mall<{ mch_id: number | string }, { data: DiyItem[]; mch: StoreProfile }>(
   'mch.diy_index',
   { method: 'GET', gone: '店铺不存在' },
 );
 
-/** The pages that a store's tab bar can open, by their icons. */
+/** The pages that a store's tab bar can open, by the names of their icons. */
 export const barPages = {
   home: { name: '首页', url: '/plugins/mch/shop/shop' },
   goods: { name: '全部商品', url: '/plugins/mch/shop/goods' },
@@ -52,7 +52,10 @@ interface BarEntry {
   active_color?: string;
   active_icon?: string;
 }
-/** The name and icon of an entry. */
+/**
+ * The name of an entry, and its icon: one of the app's, or the merchant's own `pictures`, of which the second is for
+ * the current page.
+ */
 export function barEntryLook({ name, text, icon, active_icon, url }: BarEntry) {
   const [pageIcon, page] = Object.entries(barPages).find(([, page]) => page.url === url.split('?')[0]) ?? [];
   const isOwnPicture = icon && !(icon in barPages);
@@ -74,7 +77,7 @@ export const storeBar = mall<{ mch_id: number | string }, { navbar: StoreBar }>(
   method: 'GET',
 });
 
-/** Both answer the server's message. */
+/** Both calls answer the server's message. */
 export const followStore = mall<{ mch_id: number }, string>('mch.favorite', { worded: true });
 export const unfollowStore = mall<{ mch_id: number }, string>('mch.cancel_favorite', { worded: true });
 
@@ -87,6 +90,7 @@ export interface StoreHead {
   box_placed_style: number;
   /** The picture is beside the texts ("around") or above them ("down"). */
   box_access_style: 'around' | 'down';
+  /** The distances of picture and texts from the upper and the left edge of the box. */
   basic_top: number;
   basic_left: number;
   /** The distance between picture and texts. */
@@ -112,20 +116,22 @@ export interface StoreHead {
 export const boxTop = ({ box_placed_style: placed, box_access_style: access }: StoreHead) =>
   placed === 2 ? (access === 'around' ? 0 : 310) : ({ 1: 220, 3: 208 }[placed] ?? 0);
 
-/** The width of the button that follows a store, and of this and the contact button together. */
+/** The width of the button with which users follow a store, and its width together with the contact button. */
 export const [ONE_BUTTON, TWO_BUTTONS] = [130, 214];
 
-/** The left edge of the buttons: as set by the merchant, but within the box. */
+/** The left edge of the buttons: as set by the merchant, but so that they end within the box. */
 export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = ONE_BUTTON) =>
   Math.min(gk_left, 750 - (box_placed_style === 3 ? 32 : 24) - buttons);
 
 /** The maximum width of the store's name or place, so that the text doesn't reach the buttons beside it. */
 export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
-  const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: level } = head;
+  const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttonsTop } = head;
   const isAround = head.box_access_style === 'around';
+  // `above` is the height above the box's texts, `below` that of the place, which stands below the name.
   const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;
   const below = line === 'place' ? head.place_size + 12 : 0;
-  const isBesideButtons = above + top - 12 < level && level < above + top + head.title_size + 12 + below;
+  const isBesideButtons =
+    above + top - 12 < buttonsTop && buttonsTop < above + top + head.title_size + 12 + below;
   const buttonsWidth = isBesideButtons ? 750 - buttonsLeft(head, buttons) : 0;
   const margins = placed === 3 ? 48 : 24;
   // Centred texts have to leave the same space on both sides.

@@ -3,19 +3,23 @@ import type { FormEntry } from './form';
 import type { FormItem } from './formField';
 import type { FormRule } from './formRules';
 
+// Forms that the mall's operator has designed, and what users send with them. `form_id` is the id of a form only in
+// `FormDefinition` and `sendFormCode`. In all other calls it is the id of a form that a user has sent.
+
 /** A form that the operator has placed on a page. */
 export interface FormDefinition {
   form_id: number;
   /** The id of that page. */
   page_id: number;
   list: FormItem[];
-  /** The messages that the user is asked to allow. */
+  /** The ids of the notifications that the user is asked to allow. */
   template_message_list: string[];
 }
 
 /** Sends a form. If it costs money, it only counts once its order is paid. */
 export const sendForm = mall<
   {
+    /** The `form_id` of the `FormDefinition`. */
     form_list_id: number;
     page_id: number;
     /** The entries of the fields; the last one is that of the button. */
@@ -26,6 +30,7 @@ export const sendForm = mall<
     new_index?: number;
     key?: string;
   },
+  /** `is_pay` 1: an order for the form has to follow. */
   { form_id: number; is_pay: 0 | 1 }
 >('diy.new_form', { once: true });
 
@@ -45,23 +50,25 @@ const rewardKinds: Record<string, string> = {
   coupon: '赠送优惠券',
   card: '赠送卡券',
 };
-/** The kinds of rewards whose number isn't part of the name. */
-const counted = ['coupon', 'card'];
+/** The kinds of rewards whose text needs the number of pieces: "满99减20 ×2". */
+const countedKinds = ['coupon', 'card'];
 
-/** The text of a reward; empty if it has no name. */
+/** The texts of a reward; an empty list if it has no name. */
 export function rewardText({ type = '', num = 1, ...reward }: FormReward) {
   const name = reward.value || reward.name;
   if (!name) return [];
-  const pieces = counted.includes(type) && num > 1 ? ` ×${num}` : '';
+  const pieces = countedKinds.includes(type) && num > 1 ? ` ×${num}` : '';
   return [{ name: name + pieces, note: reward.label ?? rewardKinds[type] ?? '' }];
 }
 
+/** Loads the page that follows a sent form; its `form_id` may be 0 if `token` tells the payment. */
 export const formResult = mall<
   { form_id: number | string; token: string },
   {
     /** The page that opens automatically after some seconds. */
     after_jump_link: { url: string } | null;
     send_data: FormReward[];
+    /** The operator's text about the next step. */
     place_text: string;
     pay_price: string;
     is_pay: 0 | 1;
@@ -96,6 +103,7 @@ export interface FormSubmission {
       send_member_name: string;
       send_coupon_list: { send_num: number; name: string }[];
       send_card_list: { num: number; name: string }[];
+      /** The chances in the prize games "scratch" and "pond". */
       send_scratch: number;
       send_pond: number;
     };
@@ -107,6 +115,7 @@ export interface FormSubmission {
   number?: number;
   goods_price?: string;
   total_price?: string;
+  /** The formula of the price, piece by piece: operators, and answers with their values. */
   eval_calc_list?: { type: string; label: string; value?: string | number }[];
 }
 export const sentForm = mall<{ form_id: number | string }, { detail: FormSubmission }>('diy.form_detail', {
@@ -124,7 +133,7 @@ export const goodsForm = mall<
   { customization_data: { form_data: FormItem[]; logic_data: FormRule[]; name: string } }
 >('goods.form_data', { method: 'GET' });
 
-/** Sends a verification code to a phone number in a form; `index` is the field's position. */
+/** Sends an SMS code to the phone number in a form's field; `index` is the field's position. */
 export const sendFormCode = mall<
   { mobile: string; form_id: number; index: number },
   { validate_code_id: string; msg: string }

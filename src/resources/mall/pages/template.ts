@@ -9,6 +9,9 @@ import type { FormDefinition } from './submission';
 import type { Place } from './cube';
 import type { TopicRecord } from './topic';
 
+// Pages of the mall that its operator, or a merchant, has put together from parts ("modules"), such as a banner or a
+// strip of goods. For missing fields the app has defaults.
+
 /** The link of a part, as templates store it. */
 export interface TemplateLink {
   open_type?: string;
@@ -16,7 +19,9 @@ export interface TemplateLink {
   params?: { key: string; value: string | number }[] | string;
 }
 
-/** The distances and corners of a part, `c_` for its content; without them it looks like the page's white cards. */
+/**
+ * The padding and round corners of a part; `c_` is for its content. Without them it looks like the page's white cards.
+ */
 interface Room {
   bg_padding?: string;
   c_padding_top?: number | string;
@@ -40,9 +45,13 @@ export interface Ground {
   mode?: number | string;
 }
 
+/** A list of goods. */
 export interface GoodsModule extends Room, Ground, GoodsLook {
   list: MallGoods[];
-  /** Shows the goods by category: with tabs above them ("top"), or else with a column beside them. */
+  /**
+   * Shows the goods by category. `catPosition` "top": the categories are tabs above the goods, else a column beside
+   * them.
+   */
   showCat?: boolean;
   catPosition?: string;
   catList?: { menuName: string; goodsList: MallGoods[] }[];
@@ -56,6 +65,7 @@ export interface GoodsModule extends Room, Ground, GoodsLook {
 
 /** A strip with the goods of a running or coming sale. */
 export interface SaleModule extends GoodsLook, Room {
+  /** The title of the strip. */
   mTitle?: string;
   list: MallGoods[];
   /** The running sale, or else the next one. */
@@ -65,15 +75,14 @@ export interface SaleModule extends GoodsLook, Room {
   open_date?: string;
   open_time?: number;
   date_time?: number;
-  /**
-   * Colours: title, other texts, background (a gradient, unless `mBgType` differs), countdown, and the goods'
-   * background.
-   */
+  /** The colours of the title, and of other texts. */
   mColor?: string;
   mTitleSecondColor?: string;
+  /** The background: by default ("gradient") a gradient between the next two colours, else only the first one. */
   mBgType?: string;
   mBgColor?: string;
   mBgGradientColor?: string;
+  /** The colours of the countdown's digits, of their background, and of the goods' background. */
   mTimeColor?: string;
   mTimeBgColor?: string;
   mGoodsBgColor?: string;
@@ -147,12 +156,16 @@ export interface Modules {
     style: number;
     list: (TemplateLink & Place & { pic_url: string; name: string })[];
     height?: number;
+    /** Areas of the cube with links of their own. */
     hotspot?: (Place & { link?: { value: string; open_type: string } })[];
   };
   video: Room & { url: string; pic_url?: string; hasAuto?: boolean; hasCycle?: boolean };
+  /** An empty space. */
   empty: { height?: number; background?: string };
+  /** The QR codes of contacts. */
   customer: Room & { title?: string; wechat: { qrcode: string; name: string }[] };
   goods: GoodsModule;
+  /** Goods of merchants' shops. */
   'mch-goods': GoodsModule;
   /** `style` 1: the coupons stand directly on the page, 2: on a card. */
   coupon: {
@@ -162,6 +175,7 @@ export interface Modules {
     background?: string;
     textColor?: string;
   };
+  /** Articles; with `catShow` under tabs (`list`), else all in one list. */
   topic: { catShow?: boolean; list?: { name: string; children: TopicRecord[] }[]; topicList?: TopicRecord[] };
   store: {
     list: StoreRecord[];
@@ -173,8 +187,10 @@ export interface Modules {
     scorePicUrl?: string;
     navPicUrl?: string;
   };
+  /** Merchants' shops. */
   mch: { mch_list: ShopRecord[] };
   map: { latitude: string; longitude: string; address?: string; height?: number };
+  /** The banner of the paid member card. */
   'vip-card': Room;
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
   /** A form to fill in. */
@@ -192,6 +208,7 @@ export type ModuleKind = keyof Modules;
 /** A part of a page that the mall's operator has designed: its kind and its data. */
 export type DiyItem = { [Kind in ModuleKind]: { id: Kind; data: Modules[Kind] } }[ModuleKind];
 
+/** A page with its parts. */
 export interface DiyPage {
   id: number;
   title: string;

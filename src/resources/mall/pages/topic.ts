@@ -26,14 +26,17 @@ export interface TopicRecord {
   read_number: number;
 }
 
+/** An article with its content, as its own page shows it. */
 export interface TopicArticle extends TopicRecord {
+  /** The content, in the parts of which the mall's pages consist. */
   detail: DiyItem[];
+  /** The title and picture for sharing the article; if they are empty, its own are used. */
   share_title: string;
   share_pic_url: string;
   is_favorite: 0 | 1;
 }
 
-/** The list is empty after the last page. `keyword` and `tag_id` are empty if they aren't used. */
+/** One page of the articles; the list is empty after the last page. An empty `keyword` or `tag_id` doesn't filter. */
 export const topics = mall<
   { page: number; size?: number; keyword: string; tag_id: number | string },
   { list: TopicRecord[] }
@@ -44,7 +47,7 @@ export const topicArticle = mall<{ id: number | string; again?: 1 }, { detail: T
   'topic.detail',
   { gone: { detail: '专题不存在或已下架' }, method: 'GET' },
 );
-/** Adds an article to the favourites, or removes it; answers the server's message. */
+/** Adds an article to the favourites ("love"), or removes it ("no_love"); answers the server's message. */
 export const keepTopic = mall<{ id: number; is_favorite: 'love' | 'no_love' }, string>('topic.favorite', {
   worded: true,
 });

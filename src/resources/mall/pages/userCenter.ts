@@ -2,7 +2,10 @@ import { mall } from '../../base/call';
 import type { Switch } from './config';
 import type { DiyItem, TemplateLink } from './template';
 
-/** A length that the operator has set, in layout units. */
+// The user center of the mall consists of blocks, which the operator designs. A `Switch` is a code, as a number or
+// text: unless its comment says otherwise, 1 shows what the field names.
+
+/** A length that the operator has set, in layout units: the screen is 750 wide. */
 type Size = number | string;
 
 /** An entry of the user center's menu, with the page that it opens. */
@@ -25,12 +28,14 @@ export interface OrderEntry extends MenuEntry {
 export interface BlockGround {
   /** The space above the block. */
   margin?: Size;
+  /** 1: the block has a background. */
   bg?: Switch;
   bg_style?: Switch;
   bg_color?: string;
   bg_pic?: string;
 }
 
+/** The look of a block's numbers, and of the titles beside them. */
 interface CountLook {
   number_color?: string;
   number_size?: Size;
@@ -93,9 +98,11 @@ export interface FootBlock extends BlockGround, CountLook {
   mode?: Switch;
   favorite_icon?: string;
   foot_icon?: string;
+  /** 1: the numbers are on a card. */
   card?: Switch;
   card_color?: string;
   card_margin?: Size;
+  /** The colour of the line between the numbers. */
   line_color?: string;
 }
 
@@ -103,6 +110,7 @@ export interface FootBlock extends BlockGround, CountLook {
 export interface AccountBlock extends BlockGround, CountLook {
   /** 1: tiles, 2: a row on a card, any other: a row without a card. */
   mode?: Switch;
+  /** Which of the four numbers are shown. */
   integral?: Switch;
   balance?: Switch;
   coupon?: Switch;
@@ -137,6 +145,7 @@ export interface OrderBlock extends BlockGround {
   order_bar?: OrderEntry[];
 }
 
+/** The block with the menu. */
 export interface MenuBlock extends Pick<BlockGround, 'margin'> {
   menus: MenuEntry[];
   show_title?: Switch;
@@ -145,6 +154,7 @@ export interface MenuBlock extends Pick<BlockGround, 'margin'> {
   title_size?: Size;
   /** The layout: 1 rows, 2 a grid. */
   title_style?: Switch;
+  /** 1: the menu is on a card. */
   card?: Switch;
   /** 0: the title is above the card. */
   titleInCard?: Switch;
@@ -158,7 +168,7 @@ export interface SvipBlock extends BlockGround {
   card_margin?: Size;
 }
 
-/** The background of the whole page: sizes in percent, the texts are CSS values. */
+/** The background of the whole page: its sizes are in percent, and `repeatText` and `positionText` are CSS values. */
 export interface CenterGround {
   backgroundColor?: string;
   backgroundPicUrl?: string;
@@ -178,6 +188,7 @@ export interface UserBlocks {
   svip: SvipBlock;
 }
 
+/** A block of the user center: one of its own kinds, or a part that all of the mall's pages can have. */
 export type CenterItem =
   | { [Kind in keyof UserBlocks]: { id: Kind; data: UserBlocks[Kind] } }[keyof UserBlocks]
   | { id: 'background'; data: CenterGround }
@@ -185,6 +196,7 @@ export type CenterItem =
 
 /** The older format of a user center: settings for blocks in a fixed order. */
 export interface FixedCenter {
+  /** As in `UserBlock`. */
   top_style?: Switch;
   top_pic_url?: string;
   member_pic_url?: string;

@@ -1,5 +1,7 @@
 import type { CenterItem, MenuEntry, OrderEntry } from './userCenter';
 
+// The user center of malls whose operator hasn't designed one.
+
 /** An entry of the menu: a picture with a name, which opens a page. */
 export interface Entry {
   name: string;
@@ -36,11 +38,15 @@ export const usualCenter = (
   menus: MenuEntry[] = usualEntries.map((entry) => linkOf('/static/image/mall/menu/', entry)),
   order_bar?: OrderEntry[],
 ): CenterItem[] => [
+  // `mode` 1: the link to the addresses is a button; `code`: another button opens the pay code.
   { id: 'user', data: { address: { status: 1, mode: 1 }, code: 1 } },
+  // The numbers of favourites and viewed goods, in a block of their own (`layout`), beside their titles (`style`), with
+  // icons.
   { id: 'foot', data: { layout: 2, style: 2, mode: 1 } },
   {
     id: 'account',
     data: {
+      // A row on a card.
       mode: 2,
       integral: 1,
       balance: 1,
@@ -50,7 +56,9 @@ export const usualCenter = (
       integer_page_url: '/pages/user-center/integral-detail/integral-detail',
     },
   },
+  // The banner of the paid member card.
   { id: 'svip', data: {} },
   { id: 'order', data: { order_bar } },
+  // `title_style` 2: a grid.
   { id: 'menu', data: { show_title: 1, title: '常用服务', title_style: 2, menus } },
 ];

@@ -13,24 +13,25 @@ export interface ShippingAddress extends OrderAddress {
   location: string;
   latitude: number | null;
   longitude: number | null;
+  /** 1: new orders go to this address, unless the user chooses another one. */
   is_default: 0 | 1;
 }
 
-/** An address in short, to tell it from others: "林国强 江南新城16号楼801室". The region is left out. */
+/** An address in short, so that the user can tell it from others: "林国强 江南新城16号楼801室". The region is left out. */
 export const entryText = ({ name, location, detail }: ShippingAddress) => `${name} ${location}${detail}`;
 
-/** The user's addresses; `notInPointList` has those that riders don't deliver to. */
+/** The user's addresses; `notInPointList` may have those that riders don't deliver to. */
 export interface ShippingBook {
   list: ShippingAddress[];
   notInPointList: ShippingAddress[];
 }
 
-/** The fields of an address that the user fills in; `address` is put together from them. */
+/** The fields of an address that the user fills in; the server puts `address` together from them. */
 export type ShippingForm = Omit<ShippingAddress, 'id' | 'address' | 'is_default'>;
 
 /**
- * All addresses come on page 1. With `type` 1 those that riders don't deliver to are in a list of their own
- * (`notInPointList`).
+ * Loads the user's addresses, all on page 1. `type` 1: those that riders don't deliver to are in `notInPointList`, 0:
+ * all are in `list`.
  */
 export const shippingAddresses = mall<{ type: 0 | 1; page: number }, ShippingBook>('user.address', {
   method: 'GET',

@@ -5,7 +5,7 @@ interface Picture {
   url: string;
 }
 
-/** The operator's settings for the balance. */
+/** The operator's settings for the balance, and for the page that shows it. */
 export interface BalanceSetting {
   /** 1: the mall has a balance for its users. */
   status: number;
@@ -13,8 +13,9 @@ export interface BalanceSetting {
   is_pay_password: number;
   /** 1: users can choose the amount of a recharge themselves. */
   type: number;
-  /** The background of the balance card, and the icon for the rules; if they are empty, the app has its own. */
+  /** The background of the balance card; if it is empty, the app has its own. */
   bj_pic_url: Picture;
+  /** The icon of the button that opens the rules; if it is empty, the app has its own. */
   re_pic_url: Picture;
   /** The text of the recharge button. */
   re_name: string;
@@ -27,9 +28,11 @@ export interface BalanceSetting {
   explain: string;
 }
 
+/** The user's balance in the mall, with the settings for its page. */
 export interface Balance {
   setting: BalanceSetting;
   balance: string;
+  /** The prize game for which recharges bring chances. */
   recharge_page_custom: RechargeLottery;
 }
 

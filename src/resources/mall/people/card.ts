@@ -4,7 +4,7 @@ import { MINUTE } from '../../base/time';
 
 /** A card that a user holds. It has a number of uses, which clerks redeem in the store. */
 export interface MallCard {
-  /** A long random number: the card can be passed on by it, so nobody may guess it. */
+  /** A long random number, as anybody who knows it can take a card that is passed on. */
   id: number;
   name: string;
   pic_url: string;
@@ -15,7 +15,7 @@ export interface MallCard {
   /** The card's benefits. */
   description?: string;
   end_time?: string;
-  /** 0: the user holds the card, any other: it was passed on. */
+  /** The id of the user to whom the card was passed on; 0 if it wasn't. */
   receive_id: number;
   /** 1: the card can be used now. */
   is_may_use: 0 | 1;
@@ -26,12 +26,14 @@ export interface MallCard {
   app_share_pic: string;
 }
 
-/** The tabs of the list of cards; the `status` of the first one is 1. */
+/** The tabs of the list of cards, in the order of their `status` codes 1 to 3. */
 export const cardTabs = ['未使用', '已使用', '已过期'];
+
 /** Whether a card has expired. If the server doesn't send its status, `end_time` decides. */
 export const isExpired = ({ status, end_time = '' }: Pick<MallCard, 'status' | 'end_time'>) =>
   status ? status === 3 : timeOf(end_time) < Date.now();
 
+/** The user's cards; `status` is that of a tab. */
 export const cardList = mall<
   { status: number; page: number; size?: number },
   { list: MallCard[]; pagination: { page_count: number } }
@@ -50,7 +52,7 @@ export const CARD_CODE_TTL = 5 * MINUTE;
 /** The picture of the code that a clerk scans to redeem a use, and the time at which it expires. */
 export const cardCode = mall<Card, { file_path: string; until?: string }>('card.qrcode', { method: 'GET' });
 
-/** A card that was passed on by a link, as the user who opens the link sees it. */
+/** A card that its holder passes on by a link, as the user who opens the link sees it. */
 export interface GivenCard extends MallCard {
   /**
    * "give": the user can take the card, "own": they hold it, or have passed it on, "gone": another user has taken it,
@@ -61,7 +63,7 @@ export interface GivenCard extends MallCard {
   reason: string;
 }
 
-/** Loads a card that was passed on by a link; with `receive` the user takes it. */
+/** Loads a card that its holder passes on by a link; with `receive` the user takes it. */
 export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
   gone: '卡券不存在',
   method: 'GET',
@@ -72,6 +74,7 @@ export const givenCard = mall<Card & { receive?: 1 }, GivenCard>('card.give', {
 export interface CardOffer {
   pic_url: string;
   name: string;
+  /** The number of uses. */
   number: number;
   /** 1: valid for `expire_day` days, 2: valid from `begin_time` to `end_time`. */
   expire_type: 1 | 2;

@@ -2,7 +2,7 @@ import { mall, type PageAsked } from '../../base/call';
 import { timeChange } from '../../base/format';
 import { CLOCK_TOLERANCE } from '../../base/time';
 
-/** 1: the price becomes `discount` tenths of it, 2: `sub_price` is deducted. Some answers contain it as a text. */
+/** 1: the price falls to `discount` tenths, 2: it falls by `sub_price` yuan. Some answers have the code as a text. */
 export type CouponType = 1 | 2 | '1' | '2';
 
 export const isDiscount = ({ type }: { type: CouponType }) => Number(type) === 1;
@@ -68,22 +68,22 @@ export function couponText(coupon: Pick<MallCoupon, 'type' | 'discount' | 'sub_p
   return isDiscount(coupon) ? `${from}打${Number(discount)}折` : `${from}减${Number(sub_price)}`;
 }
 
-type Shown<K extends keyof CouponRecord> = Pick<CouponRecord, K>;
+type Fields<K extends keyof CouponRecord> = Pick<CouponRecord, K>;
 
 /** The discount: "¥20", "8.5折" */
-export const worthText = (coupon: Shown<'type' | 'discount' | 'sub_price'>) =>
+export const worthText = (coupon: Fields<'type' | 'discount' | 'sub_price'>) =>
   isDiscount(coupon) ? `${Number(coupon.discount)}折` : `¥${Number(coupon.sub_price)}`;
 
 /** The minimum amount of the order. */
-export const thresholdText = ({ min_price }: Shown<'min_price'>) =>
+export const thresholdText = ({ min_price }: Fields<'min_price'>) =>
   Number(min_price) ? `满${Number(min_price)}可用` : '无门槛使用';
 
-/** The minimum amount, on the checkout page. */
+/** The minimum amount of the order, in the words of the checkout page. */
 export const usableFrom = (min_price: string) =>
   Number(min_price) ? `满${Number(min_price)}元可用` : '满任意金额可用';
 
 /** The maximum discount: "优惠上限：¥50". Some answers send 0 for no limit. */
-export const limitText = ({ discount_limit }: Shown<'discount_limit'>) =>
+export const limitText = ({ discount_limit }: Fields<'discount_limit'>) =>
   Number(discount_limit) > 0 ? `优惠上限：¥${Number(discount_limit)}` : '';
 
 /** The period of validity. */
@@ -92,7 +92,7 @@ export function validityText({
   expire_day,
   begin_time,
   end_time,
-}: Shown<'expire_type' | 'expire_day' | 'begin_time' | 'end_time'>) {
+}: Fields<'expire_type' | 'expire_day' | 'begin_time' | 'end_time'>) {
   if (expire_type === 2) return `${begin_time} - ${end_time}`;
   return expire_day > 0 ? `领取后${expire_day}天内有效` : '';
 }
@@ -101,11 +101,11 @@ export function validityText({
 const couponDay = (time: string) => time.slice(0, 10).replaceAll('-', '.');
 
 /** Whether a coupon becomes valid only later. */
-export const isForLater = ({ begin_time = '' }: Shown<'begin_time'>) =>
+export const isForLater = ({ begin_time = '' }: Fields<'begin_time'>) =>
   begin_time > timeChange(Date.now() + CLOCK_TOLERANCE);
 
 /** The validity of a coupon that the user holds: the whole period if it has expired, else only the next date. */
-export function daysText(coupon: Shown<'begin_time' | 'end_time'>, hasExpired: boolean) {
+export function daysText(coupon: Fields<'begin_time' | 'end_time'>, hasExpired: boolean) {
   const [begin = '', end = ''] = [coupon.begin_time, coupon.end_time].map((time) => time && couponDay(time));
   if (hasExpired) return [begin, end].filter(Boolean).join('-');
   if (isForLater(coupon)) return `${begin} 起有效`;
@@ -113,15 +113,15 @@ export function daysText(coupon: Shown<'begin_time' | 'end_time'>, hasExpired: b
 }
 
 /** The reason why the user can neither take nor use the coupon now; empty if they can. */
-export function whyNoUse(coupon: Shown<'status' | 'begin_time' | 'level_name'>) {
+export function whyNoUse(coupon: Fields<'status' | 'begin_time' | 'level_name'>) {
   const { status, begin_time, level_name } = coupon;
-  const from = isForLater(coupon) ? `${couponDay(begin_time!)}起可用` : '';
+  const notValidYet = isForLater(coupon) ? `${couponDay(begin_time!)}起可用` : '';
   // In the order of the `status` codes.
-  return ['', from, '已使用', '已过期', '已领取', `${level_name}起可领取`][status]!;
+  return ['', notValidYet, '已使用', '已过期', '已领取', `${level_name}起可领取`][status]!;
 }
 
 /** The goods or payments that the coupon is for. */
-export function scopeText({ appoint_type, cat, goods }: Shown<'appoint_type' | 'cat' | 'goods'>) {
+export function scopeText({ appoint_type, cat, goods }: Fields<'appoint_type' | 'cat' | 'goods'>) {
   const names = ((appoint_type === 1 ? cat : goods) ?? []).map(({ name }) => name).join('、');
   return {
     1: `本券仅限购买${names}分类下的商品。`,
@@ -134,6 +134,7 @@ export function scopeText({ appoint_type, cat, goods }: Shown<'appoint_type' | '
 
 /** `coupon_id` is the id of a kind of coupon, not of a single one that a user holds. */
 type Asked = { coupon_id: number };
+// All calls about coupons are sent by GET, even those by which a user takes one.
 const reading = { method: 'GET' } as const;
 const taking = { ...reading, changes: true } as const;
 
@@ -162,13 +163,15 @@ export const couponList = mall<
   { list: CouponRecord[]; pagination: { page_count: number } }
 >('coupon.index', reading);
 
-/** A coupon that another user has shared, with the background before and after it is taken. */
+/** A coupon that another user has shared. */
 export interface GivenCoupon extends CouponRecord {
+  /** The background before the user has taken the coupon, and after that. */
   coupon_bg: string;
   receive_coupon_bg: string;
   /** The stamp on a coupon that has been taken. */
   img_finish_receiving: string;
 }
+/** Loads a coupon that the user with `user_id` has shared. */
 export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', {
   ...taking,
   gone: '优惠券不存在',

@@ -15,7 +15,7 @@ export const removeMallFavourite = mall<{ goods_id: number }>('user.favorite_rem
 /** The filters by `status_type`: all, cheaper, nearly sold out, not available any more. */
 export const favouriteStates = ['全部状态', '降价', '库存紧张', '已失效'];
 
-/** Filters by category, and by state: `status_type` is an index of `favouriteStates`. With 0 a filter doesn't apply. */
+/** Filters by category, and by state: `status_type` is an index of `favouriteStates`. 0 stands for all. */
 export interface FavouriteFilter {
   cat_id: number;
   status_type: number;
@@ -25,7 +25,7 @@ export interface FavouriteFilter {
 export interface FavouriteGoods extends MallGoods {
   /** An index of `favouriteStates`; 0 if nothing has changed. */
   status_type: 0 | 1 | 2 | 3;
-  /** How much cheaper the goods are than when they were marked. */
+  /** How much cheaper the goods are than when the user marked them, in yuan. */
   low_price: string;
 }
 

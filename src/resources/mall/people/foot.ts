@@ -28,30 +28,35 @@ export interface FootprintDay {
   goods: Footprint[];
 }
 
-/** The first and the last day; empty for no limit. */
+/** A filter by day: the first and the last one; empty for no limit. */
 export interface DayRange {
   start: string;
   end: string;
 }
 
+/** The goods that the user has viewed, grouped by day, latest first. */
 export const footprints = mall<DayRange & PageAsked, MallPage<FootprintDay>>('foot.goods_list', {
   method: 'GET',
 });
 
+/** Removes goods from the history of one day; `date` is the `id` of a `FootprintDay`. */
 export const removeFootprint = mall<{ date: string; goods_id: number; sign: string }>('foot.remove');
 
 /** Whether goods can be marked as favourites: those of most sales only exist during the sale. */
 export const canBeFavourite = ({ sign }: Pick<MallGoods, 'sign'>) =>
-  isUsual(sign) || Boolean(saleEntry(sign)?.canKeep);
+  isUsual(sign) || Boolean(saleEntry(sign)?.canBeFavourite);
 
-/** The user's history with the mall; amounts are in yuan. */
+/** The user's purchases in the mall, summed up; amounts are in yuan. */
 export interface ShoppingSummary {
   /** The number of days since the user has joined the mall; the first day is 1. */
   day: number;
+  /** The total that the user has spent. */
   pay_price: string;
   /** The number of pieces bought. */
   pay_num: number;
+  /** The largest amount that was paid at once. */
   highest_price: string;
+  /** The orders with a coupon, and the discounts by coupons and by member prices. */
   coupon_num: number;
   coupon_discount_price: string;
   member_discount_price: string;
@@ -61,4 +66,5 @@ export interface ShoppingSummary {
 
 export const shoppingSummary = mall<void, ShoppingSummary>('foot.list', { method: 'GET' });
 
+/** A picture of the summary, for sharing. */
 export const summaryPoster = mall<object, Poster>('poster.footprint', { method: 'GET' });

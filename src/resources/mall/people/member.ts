@@ -29,7 +29,7 @@ export interface MemberLevel {
   rights: MemberRight[];
 }
 
-/** The mall's levels: name, picture, price for members in tenths of the usual one, and the spending needed in yuan. */
+/** The mall's levels: name, picture, price for members in tenths of the usual one, and the spending needed, in yuan. */
 export const MEMBER_LEVELS = [
   ['银卡会员', 'silver', 9.8, 500],
   ['金卡会员', 'gold', 9.5, 1000],
@@ -38,7 +38,7 @@ export const MEMBER_LEVELS = [
   ['黑金会员', 'black', 8.8, 20_000],
 ] as const;
 
-/** The highest level that a user reaches by spending this amount in cents; 0 for none. */
+/** The highest level that a user reaches by spending `spent` cents; 0 for none. */
 export const levelFor = (levels: MemberLevel[], spent: number) =>
   Math.max(0, ...levels.filter(({ money }) => spent >= Number(money) * 100).map(({ level }) => level));
 
@@ -46,15 +46,15 @@ export const levelFor = (levels: MemberLevel[], spent: number) =>
 export const memberPrice = (cents: number, { discount }: Pick<MemberLevel, 'discount'>) =>
   Math.round((cents * Number(discount)) / 10);
 
-/** The progress towards a level in percent; 100 only once it is reached. */
+/** The progress towards a level in percent, 100 only once it is reached; `spent` is in yuan. */
 export const progressTo = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   Math.min(100, Math.floor((Number(spent) * 100) / Number(money)));
 
-/** The amount that a user still has to spend to reach a level, in yuan. */
+/** The amount that a user still has to spend to reach a level; both amounts are in yuan. */
 export const missingFor = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   moneyText(Math.max(0, Number(money) - Number(spent)));
 
-/** A coupon for members of a level. Some servers only tell how many of them the user has taken. */
+/** A coupon for members of a level. Some servers send no `status`, but how many of them the user has taken. */
 export type LevelCoupon = Omit<CouponRecord, 'status'> &
   Partial<Pick<CouponRecord, 'status'>> & { user_count?: string };
 export const isTaken = ({ status, user_count }: LevelCoupon) => Number(status ?? user_count ?? 0) > 0;
@@ -73,6 +73,7 @@ export interface MemberCenter {
   /** 1: the mall has a balance for its users; `balance` is this user's. */
   recharge: number;
   balance: string;
+  /** The coupons that members can take. */
   coupon: LevelCoupon[];
   /** Some goods that are cheaper for members. */
   goods: MallGoods[];

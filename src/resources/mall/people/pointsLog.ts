@@ -3,12 +3,14 @@ import { mall } from '../../base/call';
 /** A change of the user's points in the mall. */
 export interface PointsChange {
   id: number;
+  /** The reason for the change. */
   desc: string;
+  /** The number of points. */
   integral: number;
   created_at: string;
 }
 
-/** The tabs of the log; the `id` is sent as `type`. */
+/** The tabs of the log, points received and points spent; the `id` is sent as `type`. */
 export const pointsSides = [
   { id: 1, name: '收入' },
   { id: 2, name: '支出' },

@@ -28,11 +28,12 @@ export interface RechargePreset {
   id: number;
   /** The price in yuan. */
   pay_price: string;
-  /** The rewards: an amount in yuan, and points. The other rewards are in the records below. */
+  /** The first two rewards: an amount in yuan for the balance, and points. */
   send_price: string;
   send_integral: number;
   /** The rewards that are included, as a sum of `rewardBits`. */
   send_type: number;
+  /** A member level, coupons, and cards. */
   member: Pick<MemberLevel, 'name' | 'level' | 'rights'> | null;
   coupons: CouponRecord[];
   cards: CardOffer[];
@@ -40,7 +41,7 @@ export interface RechargePreset {
   lottery_limit: number;
 }
 
-/** The highest bonus of a recharge, in thousandths of its price. */
+/** The highest bonus of a recharge, in thousandths of its price: 2 percent. */
 export const RECHARGE_BONUS = 20;
 
 /** The kinds of rewards. Their codes can be added up, as each one is a bit of its own. */
@@ -60,13 +61,14 @@ export interface RechargeReward {
 type RewardText = Omit<RechargeReward, 'name' | 'title'>;
 type DescribeReward = (preset: RechargePreset) => RewardText | undefined;
 
-const plain = (mark: string | number, text: string, sign = ''): RewardText => ({
+/** The texts of a reward that is just a number. */
+const numberText = (mark: string | number, text: string, sign = ''): RewardText => ({
   mark: String(mark),
   text,
   lines: [`${sign}${mark}${text}`],
 });
 
-/** A single coupon or card is named, several are counted. */
+/** The texts of coupons or cards: a single one by its name and value (`worth`), several by their number. */
 const nameOrCount = <T extends { name: string }>(
   gifts: T[],
   kind: string,
@@ -80,8 +82,8 @@ const nameOrCount = <T extends { name: string }>(
 
 /** Each kind of reward with its title and its texts. */
 const kinds: [RewardName, string, DescribeReward][] = [
-  ['balance', '余额奖励', ({ send_price }) => plain(send_price, '余额', '￥')],
-  ['integral', '积分奖励', ({ send_integral }) => plain(send_integral, '积分')],
+  ['balance', '余额奖励', ({ send_price }) => numberText(send_price, '余额', '￥')],
+  ['integral', '积分奖励', ({ send_integral }) => numberText(send_integral, '积分')],
   [
     'member',
     '会员奖励',
@@ -99,12 +101,13 @@ const kinds: [RewardName, string, DescribeReward][] = [
       ),
   ],
   ['cards', '卡券奖励', ({ cards }) => nameOrCount(cards, '卡券')],
-  ['lottery', '抽奖次数奖励', ({ lottery_limit }) => plain(lottery_limit, '次抽奖机会')],
+  ['lottery', '抽奖次数奖励', ({ lottery_limit }) => numberText(lottery_limit, '次抽奖机会')],
 ];
 
 /** The rewards of a recharge. Chances for the prize game only count while there is one (`hasLottery`). */
 export const rewardsOf = (preset: RechargePreset, hasLottery: boolean): RechargeReward[] =>
   kinds.flatMap(([name, title, describe]) => {
+    // `&` picks the bit of this kind from the sum.
     const isIncluded = preset.send_type & rewardBits[name] && (name !== 'lottery' || hasLottery);
     const reward = isIncluded ? describe(preset) : undefined;
     return reward ? { name, title, ...reward } : [];

@@ -9,7 +9,7 @@ declare module '../sale' {
   interface SaleMarks {
     /** The id of the goods, as `id` may be that of the pre-sale. */
     goods_id: number;
-    /** The deposit, and the amount by which it reduces the price later. */
+    /** The deposit, and the larger amount that it takes off the price later. */
     deposit: string;
     swell_deposit: string;
     /** `end_prepayment_at` is the end of the time for deposits: "2026-12-24 23:59:59". */
@@ -32,10 +32,11 @@ declare module '../orders/order' {
  */
 export const advance: SaleEntry = {
   tag: '预售',
-  says: ({ deposit, swell_deposit }) =>
+  listText: ({ deposit, swell_deposit }) =>
     deposit && `定金${Number(deposit)}抵${Number(swell_deposit || deposit)}`,
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
+  // In the list of pre-sales `id` is that of the pre-sale, so the page with the goods' video needs `goods_id`.
   video: ({ id, goods_id }) => ({ goods_id: goods_id || id }),
   // "order_submit" orders the deposit, so the checkout page for the rest has other calls.
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
@@ -59,7 +60,7 @@ type Yuan = string;
 export interface AdvanceAttr extends GoodsAttr {
   /** The ids of the variant's options, in the order of the spec groups: "3:8" */
   sign_id: string;
-  /** The deposit per piece, and the amount by which it reduces the price. */
+  /** The deposit per piece, and the larger amount that it takes off the price. */
   deposit: Yuan;
   swell_deposit: Yuan;
 }
@@ -78,9 +79,9 @@ export interface AdvanceDetail extends GoodsDetail {
   template_message: string[];
 }
 
-/** The amounts for some pieces: the deposit, its value for the later payment, and the rest to pay. */
+/** The amounts for `num` pieces: the deposit, what it takes off the price, and the rest to pay. */
 export function paymentsOf(goods: Pick<GoodsDetail, 'level_show'>, kind: AdvanceAttr, num = 1) {
-  // The deposit counts for more than its amount: `swell` is what it takes off the price.
+  // `swell` is the amount that the deposit takes off the price.
   const [price, swell] = [priceOf(goods, kind), kind.swell_deposit].map(centsOf) as [number, number];
   return {
     deposit: centsText(centsOf(kind.deposit) * num),
@@ -100,6 +101,7 @@ export const advanceStates = {
 } as const;
 export type AdvanceState = keyof typeof advanceStates;
 
+/** A pre-sale order: the deposit for some goods, and the state of the later payment. */
 export interface AdvanceOrder {
   id: number;
   advance_no: string;
@@ -128,17 +130,19 @@ export interface AdvanceOrder {
   rest_time?: number;
   /** The id of the order for the rest; 0 if there is none yet. */
   order_id: number;
-  /** How that order is paid; 2: on delivery. */
+  /** How the order for the rest is paid; 2: on delivery. */
   pay_type: 1 | 2 | 3;
 }
 
 /** Milliseconds until the current payment is due; 0 if there is no limit. */
 export function timeToPay({ rest_time, status_num, end_prepayment_at, pay_limit }: AdvanceOrder) {
   if (rest_time !== undefined) return rest_time * 1000;
-  const isRest = status_num === 3;
-  if (!isRest && status_num !== 1) return 0;
-  if (isRest && pay_limit < 0) return 0;
-  return Math.max(0, timeOf(end_prepayment_at) + (isRest ? pay_limit * DAY : 0) - Date.now());
+  // The codes are those of `advanceStates`.
+  const isDepositDue = status_num === 1;
+  const isRestDue = status_num === 3;
+  if (!isRestDue && !isDepositDue) return 0;
+  if (isRestDue && pay_limit < 0) return 0;
+  return Math.max(0, timeOf(end_prepayment_at) + (isRestDue ? pay_limit * DAY : 0) - Date.now());
 }
 
 export const advanceBanner = mall<void, { list: { pic_url: string; page_url: string }[] }>('advance.banner', {
@@ -164,11 +168,12 @@ export const orderInAdvance = mall<
   { goods_id: number; goods_attr_id: number; goods_num: string; advance_goods_id: number },
   Submitted
 >('advance.order_submit', { once: true });
+/** Prepares the payment of the deposit, for the ticket of `orderInAdvance`. */
 export const depositPayment = mall<Submitted, PaymentTold>('advance.pay_data');
 /** Creates a new payment for a deposit that isn't paid yet. */
 export const payDeposit = mall<{ id: number }, { id: number }>('advance.deposit_pay');
 
-/** The user's pre-sale orders, newest first; `status_num` filters them. */
+/** The user's pre-sale orders, newest first; `status_num` filters them by state, 0 shows all. */
 export const advanceOrders = mall<
   { status_num?: AdvanceState | 0; keyword?: string; page: number; size?: number },
   MallPage<AdvanceOrder>

@@ -14,7 +14,7 @@ import type { Queued, Ticket } from '../ticket';
 
 declare module '../pages/config' {
   interface SaleSettings {
-    /** The background of the list of cuts: one colour, or a gradient. */
+    /** The background of the list of friends who have cut the price: one colour, or a gradient. */
     bargain?: { config: { bg_color: string; bg_color_type: string; bg_gradient_color: string } };
   }
 }
@@ -26,14 +26,18 @@ declare module '../sale' {
   }
 }
 
-/** Bargaining: a user's friends help to cut the price of goods. */
+/**
+ * Bargaining: a user's friends help to cut the price of goods. The servers call a bargain's id `bargain_order_id`; the
+ * id of the order that follows is `order_id`.
+ */
 export const bargain: SaleEntry = {
   tag: '砍价',
-  says: ({ cutters }) => (cutters ? `${cutters}人砍到底价` : ''),
+  listText: ({ cutters }) => (cutters ? `${cutters}人砍到底价` : ''),
+  // A tap on the goods always opens their page, and never their video first.
   video: false,
-  // Only one variant is sold, so there is nothing to choose.
-  fact({ sign, attr: [kind] }) {
-    const text = sign === 'bargain' && kind ? optionNames(kind) : '';
+  // Only one variant is sold: the page names it, as there is nothing to choose.
+  detailsRow({ sign, attr: [onlyVariant] }) {
+    const text = sign === 'bargain' && onlyVariant ? optionNames(onlyVariant) : '';
     return text ? ['规格', text] : undefined;
   },
 };
@@ -45,11 +49,15 @@ export const BARGAIN_NOTICE_TIME = 2 * HOUR;
 type Yuan = string;
 
 /**
- * The next cut in cents, if `people` users are to cut off the amount `left`. It is 0.5 to 1.5 times the average,
- * depending on `chance` (0 to 1), but leaves at least a cent for each of the others. The last user cuts off the rest.
+ * The next cut in cents, if `people` users still have to cut off the amount `remaining`. It is 0.5 to 1.5 times the
+ * average, depending on `chance` (0 to 1), but leaves at least a cent for each of the others. The last user cuts off
+ * the rest.
  */
-export const nextCut = (left: number, people: number, chance: number) =>
-  people > 1 ? Math.min(Math.max(1, Math.round((left / people) * (0.5 + chance))), left - people + 1) : left;
+export function nextCut(remaining: number, people: number, chance: number) {
+  if (people <= 1) return remaining;
+  const cut = Math.max(1, Math.round((remaining / people) * (0.5 + chance)));
+  return Math.min(cut, remaining - (people - 1));
+}
 
 /** Goods whose price can be cut. */
 export interface BargainGoods {
@@ -74,9 +82,10 @@ export interface BargainGoods {
     /** The id of the user's unpaid order; 0 if there is none. */
     order_id?: number;
   };
-  /** Whether the user may start another bargain. */
+  /** The limit of bargains per user: whether this user may start another one. */
   limit_buy?: GoodsDetail['limit_buy'];
   template_message: string[];
+  /** Coupons that can be taken for these goods. */
   goods_coupon_center: GoodsDetail['goods_coupon_center'];
 }
 
@@ -96,6 +105,7 @@ export const startBargain = mall<{ goods_id: number }, Ticket>('bargain.bargain_
   method: 'GET',
   changes: true,
 });
+/** Answers the id of the started bargain, for the ticket of `startBargain`. */
 export const startedBargain = mall<Ticket, { bargain_order_id: number } | Queued>('bargain.bargain_result', {
   method: 'GET',
 });
@@ -110,6 +120,7 @@ export const cutPrice = mall<{ bargain_order_id: number }, Ticket>('bargain.user
   method: 'GET',
   changes: true,
 });
+/** The result of `cutPrice`: who has cut off how much, and in whose bargain. */
 export interface CutMade {
   info: { user_id: number; price: Yuan };
   /** The owner of the bargain. */
@@ -117,7 +128,9 @@ export interface CutMade {
 }
 export const cutMade = mall<Ticket, CutMade | Queued>('bargain.user_join_bargain_result', { method: 'GET' });
 
-/** Messages of refused cuts after which the page only shows the bargain. */
+/**
+ * The messages with which the server refuses a cut if the user has already made one, or if the price can't fall more.
+ */
 export const HAS_CUT = '用户已参与本次砍价';
 export const LOWEST_PRICE_REACHED = '已砍至最低价';
 
@@ -136,14 +149,15 @@ export type BargainStatus = 0 | 1 | 2;
 
 export const SOLD_OUT = '已售罄';
 /**
- * The reason why the variant can't be bought now, and its price not be cut; empty if it can. Stock may still come in.
+ * The reason why a variant can't be bought now, so that its price can't be cut either; empty if it can. The reason may
+ * pass: new stock may come in.
  */
 export function whyClosed(
   { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,
-  kind: number,
+  variantId: number,
 ) {
   if (is_finish_sell) return '商品已下架';
-  const variant = attr.find(({ id }) => id === kind);
+  const variant = attr.find(({ id }) => id === variantId);
   if (!variant) return '该规格已下架';
   return variant.stock ? '' : SOLD_OUT;
 }
@@ -187,18 +201,20 @@ export const bargainProgress = mall<{ bargain_order_id: number | string; page: n
 );
 
 /**
- * Merges several pages of a bargain's cuts; cuts that have moved to the next page meanwhile are kept once. Some servers
- * leave out the bargain's state. Then it follows from the remaining time, and from the user's actions: `hasCut`, and
- * `hasBegun` for a new bargain.
+ * Merges several pages of a bargain's cuts. If new cuts have moved one to the next page meanwhile, it is kept once.
+ *
+ * Some servers leave out `status` and `has_cut`. Then `status` follows from the remaining time, and `has_cut` from what
+ * the app knows: the user has just cut the price (`hasCut`), or has just started this bargain (`hasBegun`).
  */
 export function bargainInFull(
-  read: BargainProgress[],
+  pages: BargainProgress[],
   { is_mine, hasCut, hasBegun }: { is_mine: 0 | 1; hasCut: boolean; hasBegun: boolean },
 ) {
-  const first = read[0]!;
-  const list = [...new Map(read.flatMap(({ list }) => list).map((one) => [one.id, one])).values()];
+  const first = pages[0]!;
+  const cuts = pages.flatMap(({ list }) => list);
+  const list = [...new Map(cuts.map((cut) => [cut.id, cut])).values()];
   const { status = first.reset_time > 0 ? 0 : 2 } = first;
-  // The owner of a new bargain and friends who come by a link can still cut.
+  // Owners cut the price right after they have started a bargain. So if they come back, they have done it already.
   const isReturningOwner = is_mine && !hasBegun && list.length > 0;
   const { has_cut = hasCut || isReturningOwner ? 1 : 0 } = first;
   return { ...first, status, is_mine, has_cut, list };
@@ -233,5 +249,5 @@ export interface MyBargain {
 }
 export const myBargains = mall<{ page: number; size?: number }, MallPage<MyBargain>>('bargain.list');
 
-/** The number of other users' bargains in which a user can cut the price per day. */
+/** In how many bargains of other users a user can cut the price per day. */
 export const HELPS_A_DAY = 20;

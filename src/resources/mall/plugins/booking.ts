@@ -3,9 +3,10 @@ import type { SaleEntry } from '../sale';
 /** Services that are booked, and used at a store. The sale's calls and pages are named "book". */
 export const booking: SaleEntry = {
   tag: '预约',
+  // The list of services needs no tag on each of them.
   isSaidByList: true,
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
   calls: {
     preview: 'book.order_preview',
     submit: 'book.order_submit',
@@ -13,5 +14,6 @@ export const booking: SaleEntry = {
     poster_config: 'book.poster_config',
     poster_generate: 'book.poster_generate',
   },
+  // The form belongs to the whole order, not to its goods.
   orders: { answers: 'order' },
 };

@@ -8,7 +8,7 @@ export interface BookedGoods extends GoodsDetail {
   store: StoreRecord[];
 }
 
-/** The first category stands for all of them. `is_show_cat` 1: users can choose a category. */
+/** The categories of the services; the first one stands for all. `is_show_cat` 1: users can choose a category. */
 export const bookingCategories = mall<void, { cat: { id: number; name: string }[]; is_show_cat: 0 | 1 }>(
   'book.cats',
   { method: 'GET' },
@@ -17,7 +17,7 @@ export const bookingList = mall<{ cat_id: number; page: number; size?: number },
   'book.list',
   { method: 'GET' },
 );
-/** The phone's position is in wgs84. */
+/** Loads a service with its stores. The phone's position, in wgs84, is for their distances. */
 export const bookingDetail = mall<
   { goods_id: number | string; longitude: number | string; latitude: number | string },
   { list: BookedGoods }

@@ -4,6 +4,7 @@ declare module '../orders/order' {
   interface SaleOfOrder {
     /** The state of the group buy that the order belongs to. */
     community?: {
+      /** The name of the group buy. */
       activity: string;
       /** 1: the group buy is still running, and its buyers can cancel their orders. */
       is_open: 0 | 1;
@@ -17,8 +18,8 @@ declare module '../orders/order' {
 
 /** Group buys of a neighbourhood; a captain hands over the goods. */
 export const community: SaleEntry = {
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
   calls: {
     poster: 'poster.goods',
     poster_config: 'community.goods_config',
@@ -26,6 +27,7 @@ export const community: SaleEntry = {
   },
   orders: {
     handedOverBy: '团长',
+    // Once the group buy is over, its orders can't be cancelled any more.
     isSettled: ({ plugin_data }) => plugin_data.community?.is_open === 0,
     closed: ({ plugin_data: { community } = {} }) => community?.failed && `${community.failed}，已退款`,
     isToCome: ({ plugin_data }) => plugin_data.community?.is_arrived === 0,

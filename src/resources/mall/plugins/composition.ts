@@ -14,6 +14,7 @@ import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
+    /** The id of the bundle. */
     composition_id: number;
   }
 }
@@ -42,10 +43,11 @@ declare module '../orders/checkout' {
 
 declare module '../orders/order' {
   interface MallOrder {
+    /** The ordered bundles with their goods. */
     composition_list?: OrderedBundle[];
   }
   interface SaleOfOrder {
-    /** The bundles of the order; each one consists of the next `size` lines. */
+    /** The bundles of the order, in the order of its lines: `size` is the number of lines in each bundle. */
     bundles?: { type: Composition['type']; size: number }[];
   }
 }
@@ -56,12 +58,17 @@ export interface OrderedBundle extends Pick<Composition, 'type'> {
   goods_list: OrderedGoods[];
 }
 
-/** A bundle: goods that are cheaper together. */
+/** The values of a bundle's `type`: the buyer gets all of its goods, or chooses some. */
+const FIXED = 1;
+const FREE = 2;
+
+/** A bundle ("composition"): goods that are cheaper together. */
 export interface Composition {
   id: number;
-  /** 1: fixed, with all of its goods, 2: free, with the first goods and any of the others. */
+  /** 1: fixed, with all of its goods, 2: free, with the main goods, which come first, and any of the others. */
   type: 1 | 2;
   name: string;
+  /** The lowest price of the bundle, in yuan. */
   min_composition_price: string;
   /** The highest discount; for a free bundle, that with all of its goods. */
   max_discount?: string;
@@ -78,7 +85,7 @@ export interface BundledGoods {
   max_price: string;
 }
 
-/** A bundle in a list. The goods that every free bundle includes are in `host_list`. */
+/** A bundle in a list. The main goods of a free bundle are in `host_list`, all other goods in `goods_list`. */
 export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list'> {
   name?: string;
   cover_pic_list?: string[];
@@ -86,7 +93,7 @@ export interface ListedBundle extends Omit<Composition, 'name' | 'cover_pic_list
   goods_list: BundledGoods[];
 }
 
-/** The goods of a bundle, and its data for a card. A missing name or pictures are taken from its goods. */
+/** The goods of a bundle, and what its card shows. A missing name or pictures are taken from the goods. */
 export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) {
   const goods = [...host_list, ...goods_list];
   const name = bundle.name || goods.map((one) => one.name).join('＋');
@@ -94,8 +101,9 @@ export function shownBundle({ host_list, goods_list, ...bundle }: ListedBundle) 
   return { goods, card: { ...bundle, name, cover_pic_list: pictures } };
 }
 
-/** Goods in a bundle, from which a variant is chosen; `off` is the discount per piece. */
+/** Goods in a bundle, from which the buyer chooses a variant. Their prices are those in the bundle. */
 export interface GoodsInBundle extends GoodsToPick {
+  /** The discount per piece, in yuan. */
   off: string;
 }
 
@@ -114,25 +122,27 @@ export const bundleDetail = mall<
   { bundle: Composition & { goods: GoodsInBundle[] }; others: Composition[] }
 >('composition.detail', { gone: { bundle: '套餐不存在' }, method: 'GET' });
 
+/** The name that some servers send in place of a banner's URL. */
 const DEFAULT_BANNER = 'statics/img/plugins/composition-banner.png';
+/** The banner's URL; `defaultUrl` is that of the mall's default banner. */
 export const bannerOf = (activityBg: string, defaultUrl = '') =>
   activityBg === DEFAULT_BANNER ? defaultUrl : activityBg;
 
-/** Whether goods can't be left out: in a fixed bundle all of them, in a free one the first. */
-export const isFixed = (type: Composition['type'], at: number) => type === 1 || !at;
+/** Whether the goods at this position can't be left out: in a fixed bundle none can, in a free one the first can't. */
+export const isFixed = (type: Composition['type'], index: number) => type === FIXED || index === 0;
 
-/** The message if the chosen goods aren't a valid bundle. */
+/** The message if the chosen goods aren't a valid bundle. `goods` are the ids of all goods that the bundle offers. */
 export function whyNotBundle(type: Composition['type'], goods: number[], chosen: number[]) {
   if (new Set(chosen).size < chosen.length || chosen.some((id) => !goods.includes(id)))
     return '商品和套餐不一致，请重新选择';
-  if (goods.some((id, at) => isFixed(type, at) && !chosen.includes(id)))
-    return type === 1 ? '固定套餐的商品不能单独购买' : '搭配套餐必须包含主商品';
+  if (goods.some((id, index) => isFixed(type, index) && !chosen.includes(id)))
+    return type === FIXED ? '固定套餐的商品不能单独购买' : '搭配套餐必须包含主商品';
   if (chosen.length < 2) return '请至少再选一件搭配商品';
 }
 
-/** The chosen variant; if there is only one, it is always chosen. */
-export const kindIn = ({ attr }: GoodsInBundle, chosen?: number) =>
-  attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosen);
+/** The variant with the chosen id. If goods have only one variant, it is always chosen. */
+export const kindIn = ({ attr }: GoodsInBundle, chosenId?: number) =>
+  attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosenId);
 
 /** Goods that are chosen for a bundle, and their variant once it is chosen. */
 interface ChosenGoods {
@@ -142,16 +152,21 @@ interface ChosenGoods {
 
 /** The price per piece in the bundle, in cents; without a chosen variant it is that of the cheapest one. */
 const priceOf = ({ goods, kind }: ChosenGoods) => centsOf(kind?.price ?? priceRange(goods)[0]);
+/** The stock of the chosen variant, or of all variants. */
 const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? totalStock(goods);
 /** The price per piece outside of the bundle, in cents. */
 export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(chosen.goods.off);
 
 /** The message if goods can't be chosen now; undefined if they can. */
-export const whyNotTaken = (chosen: ChosenGoods) =>
-  whyCannotBuy(chosen.goods, { stock: Infinity }, 1) ??
-  (stockOf(chosen) ? undefined : chosen.goods.attr.length ? '已售罄' : '已不在活动中');
+export function whyNotTaken(chosen: ChosenGoods) {
+  // The stock is checked below, as it has messages of its own here.
+  const refusal = whyCannotBuy(chosen.goods, { stock: Infinity }, 1);
+  if (refusal !== undefined || stockOf(chosen)) return refusal;
+  // Goods that have left the bundle have no variants in it.
+  return chosen.goods.attr.length ? '已售罄' : '已不在活动中';
+}
 
-/** The maximum number of bundles. */
+/** The maximum number of bundles that the user can buy with these goods. */
 export const mostBundles = (chosen: ChosenGoods[]) =>
   Math.min(...chosen.map((one) => (whyNotTaken(one) ? 0 : maxQuantity(one.goods, stockOf(one)))));
 
@@ -173,17 +188,21 @@ export function costOfBundle(chosen: ChosenGoods[], num: number) {
 
 /** The discount of a bundle as a text; empty if there is none. */
 export const savedText = ({ type, max_discount }: Pick<Composition, 'type' | 'max_discount'>) =>
-  Number(max_discount) ? `${type === 1 ? '已省' : '最高省'} ¥${moneyText(max_discount)}` : '';
+  Number(max_discount) ? `${type === FIXED ? '已省' : '最高省'} ¥${moneyText(max_discount)}` : '';
 
+/** The name of a bundle's type. */
 export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
-  type === 1 ? '固定套餐' : '搭配套餐';
+  type === FIXED ? '固定套餐' : '搭配套餐';
 
-/** The lowest price of a bundle, in cents: all of its goods, or the first and the cheapest of the others. */
+/**
+ * The lowest price of a bundle in cents, from the prices of its goods. A fixed bundle includes all goods, a free one at
+ * least the first and the cheapest of the others.
+ */
 export function leastFor(type: Composition['type'], [first = 0, ...others]: number[]) {
-  return first + (type === 1 ? others.reduce((sum, one) => sum + one, 0) : Math.min(...others));
+  return first + (type === FIXED ? others.reduce((sum, price) => sum + price, 0) : Math.min(...others));
 }
 
-/** Bundles of goods. */
+/** Goods that are cheaper if they are bought together, as a bundle. */
 export const composition: SaleEntry = {
   tag: '套餐组合',
   bundles: ({ composition_list = [] }) =>
@@ -192,9 +211,10 @@ export const composition: SaleEntry = {
       total: total_price,
       saved: composition_price,
       // A fixed bundle has a single price for all of its goods.
-      isPriced: type === 2,
+      isPriced: type === FREE,
       lines: goods_list.map((line) => ({
         ...line,
+        // The checkout page shows the price in the bundle, if the server sends it.
         total_original_price: line.total_price || line.total_original_price,
       })),
     })),

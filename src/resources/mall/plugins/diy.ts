@@ -7,11 +7,12 @@ declare module '../orders/order' {
   }
 }
 
-/** Operators' forms that cost money. */
+/** Forms of the mall's operator that cost money: when a user sends one, an order pays for it. */
 export const diy: SaleEntry = {
   calls: { coupons: 'diy.usable_coupon_list' },
   orders: {
     isNothingSent: () => true,
+    // A button that opens the form with the user's answers.
     ways: ({ plugin_data: { diy_form_id: id } = {} }) =>
       id ? [['表单详情', ['plugins/diy/detail/detail', { id }]]] : [],
   },

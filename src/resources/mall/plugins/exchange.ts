@@ -3,11 +3,12 @@ import type { SaleEntry } from '../sale';
 
 declare module '../orders/order' {
   interface MallOrder {
+    /** The code of the gift card that was bought, or of the one that was exchanged for the goods. */
     exchange_code?: { code: string };
   }
 }
 
-/** A row with the order's gift card code: either bought with the order, or exchanged for its goods. */
+/** A row with the code in the details of an order. */
 const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => [
   ['兑换码', exchange_code?.code],
 ];
@@ -18,8 +19,9 @@ export const exchange: SaleEntry = {
   calls: { poster: 'poster.goods' },
   orders: {
     facts,
-    // In some malls orders for gift cards look the same as those for exchanged goods, except that nothing is delivered.
+    // In some malls orders for exchanged goods have the same sign, but those goods are delivered.
     isNothingSent: isWithoutDelivery,
+    // A button that opens the bought gift card.
     ways: ({ exchange_code, ...order }) =>
       exchange_code && isWithoutDelivery(order)
         ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]]
@@ -27,9 +29,10 @@ export const exchange: SaleEntry = {
   },
 };
 
-/** Goods for which a code was exchanged; they are ordered by separate calls. */
+/** The goods that users get for a code; they are ordered by separate calls. */
 export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
+  // The coupons for these orders are requested under the sign of the gift cards.
   couponSign: 'exchange',
   orders: { facts },
 };

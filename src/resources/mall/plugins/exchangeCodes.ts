@@ -4,13 +4,14 @@ import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods
 import { isDiscount, type CouponType } from '../people/coupon';
 import type { Poster } from '../posters/poster';
 
-// Exchange codes are redeemed by the first user who enters them. They are sold on gift cards.
+// Exchange codes bring rewards, such as goods or coupons, to the first user who enters them. They are sold on gift
+// cards.
 
 /** How many days a code is valid. */
 export const CODE_DAYS = 365;
 
-/** The rewards of a code, by their kind. */
-interface Kinds {
+/** The fields of a code's reward, by its kind. */
+interface RewardFields {
   goods: {
     goods_info: { cover_pic: string; name: string; attr_str: string };
     goods_num: number;
@@ -18,8 +19,10 @@ interface Kinds {
     attr: GoodsAttr['attr_list'];
     attr_id: number;
   };
+  /** Cards with a number of uses (`number`), which clerks redeem in the store. */
   card: { card_info: { pic_url: string; name: string; number: number }; card_num: number };
   coupon: {
+    /** The fields as in `CouponRecord`. */
     coupon_info: {
       name: string;
       type: CouponType;
@@ -30,25 +33,32 @@ interface Kinds {
     };
     coupon_num: number;
   };
+  /** Points, and money for the balance. */
   integral: { name: string; integral_num: number };
   balance: { name: string; balance: string };
   /** Some days of the paid member card; `discount` is the price for its holders, in tenths. */
   svip: { name: string; svip_info: { discount: string } };
 }
-export type CodeRewardKind = keyof Kinds;
+export type CodeRewardKind = keyof RewardFields;
 
-/** The state of a reward. */
+/** Whether a reward is claimed, and what the user got. */
 interface Claimed {
   id: number;
   /** 1: the user has claimed it. */
   is_send: 0 | 1;
-  /** The ids of the records to show after that; 0 or empty if there is none. */
+  /**
+   * The ids of the goods, and of the coupon or card that the user got by claiming the reward; 0 or empty if it has
+   * none.
+   */
   goods_id: number;
   user_coupon_id: number | '';
   user_card_id: number | '';
 }
-export type CodeReward = { [K in CodeRewardKind]: { type: K } & Kinds[K] & Claimed }[CodeRewardKind];
+export type CodeReward = {
+  [Kind in CodeRewardKind]: { type: Kind } & RewardFields[Kind] & Claimed;
+}[CodeRewardKind];
 
+/** A code with its rewards. */
 export interface CodeContents {
   code: string;
   /** 1: the user has redeemed the code. */
@@ -69,14 +79,15 @@ export const normalizeCode = (typed: string) =>
 /** The code in groups of four: "LLSC-8842-6107" */
 export const formatCode = (plain: string) => plain.match(/.{1,4}/g)?.join('-') ?? '';
 
-const threshold = (min_price: string) => (Number(min_price) ? `￥${Number(min_price)}` : '任意金额');
+/** The minimum amount of an order. */
+const thresholdText = (min_price: string) => (Number(min_price) ? `￥${Number(min_price)}` : '任意金额');
 
 /** A coupon's value as a text: "9折 满￥59可用", "￥20 满任意金额可用" */
-export function couponWorth(coupon: Kinds['coupon']['coupon_info']) {
+export function couponWorth(coupon: RewardFields['coupon']['coupon_info']) {
   const { discount, discount_limit, sub_price, min_price } = coupon;
-  const from = `满${threshold(min_price)}可用`;
-  if (!isDiscount(coupon)) return `￥${Number(sub_price)} ${from}`;
-  return `${Number(discount)}折 ${from}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
+  const condition = `满${thresholdText(min_price)}可用`;
+  if (!isDiscount(coupon)) return `￥${Number(sub_price)} ${condition}`;
+  return `${Number(discount)}折 ${condition}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 
 /** The texts of a reward: its name, its conditions, and its quantity. */
@@ -116,9 +127,10 @@ export interface ExchangeSetting {
   /** 1: there are rules. */
   is_rules: 0 | 1;
   rules: string;
-  /** The links between the page for codes and that for gift cards: 1 shows a link, with its picture. */
+  /** 1: the page for codes has a link to the gift cards, with this picture. */
   is_to_gift: 0 | 1;
   to_gift_pic: string;
+  /** 1: the page with the gift cards has a link to the page for codes, with this picture. */
   is_to_exchange: 0 | 1;
   to_exchange_pic: string;
 }
@@ -148,8 +160,9 @@ export const ownReward = mall<{ reward_id: number | string }, OwnReward>('exchan
   method: 'GET',
 });
 
+/** A code that the user has redeemed, in a list. */
 export interface RedeemedCode extends Code {
-  /** 2: some rewards aren't claimed yet. */
+  /** 1: all rewards are claimed, 2: some aren't claimed yet. */
   status: 1 | 2;
   /** The number of rewards that aren't claimed yet. */
   last_num: number;
@@ -196,7 +209,10 @@ export interface GiftCard extends Code {
   /** 1: the user has redeemed it. */
   is_mine?: 0 | 1;
 }
-/** Whether a card may be redeemable. Without a known status the answer is yes, as the server refuses invalid codes. */
+/**
+ * Whether the app lets the user try to redeem a gift card. If the server sends no status, or a number, the answer is
+ * yes: the server refuses invalid codes anyway.
+ */
 export const canRedeem = ({ status = 'unused' }: Pick<GiftCard, 'status'>) =>
   status === 'unused' || !Number.isNaN(Number(status));
 

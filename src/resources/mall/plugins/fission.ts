@@ -5,10 +5,13 @@ import type { Poster } from '../posters/poster';
 import type { SaleEntry } from '../sale';
 import { DAY } from '../../base/time';
 
-/** Rewards for inviting friends. Goods among them are ordered free of charge. */
+/**
+ * Rewards for inviting friends ("fission"): a first one for taking part, and further ones for certain numbers of
+ * friends. If a reward is goods, the user orders them free of charge.
+ */
 export const fission: SaleEntry = {};
 
-/** The kinds of rewards; the keys are also the names of their pictures. */
+/** The kinds of rewards, with their names. The keys are also the file names of their pictures. */
 export const rewardKinds = {
   cash: '现金红包',
   coupon: '优惠券',
@@ -21,6 +24,7 @@ export type RewardKind = keyof typeof rewardKinds;
 
 /** A reward: an amount, or something with a name. */
 interface Gift {
+  /** The kind, in spite of its name. */
   status: RewardKind;
   /** An amount of money with two decimals, or a number. */
   real_reward: string;
@@ -28,6 +32,7 @@ interface Gift {
   name?: string;
 }
 
+/** A reward, with its state for this user. */
 export interface InviteReward extends Gift {
   /** 0: the first reward, for taking part, 1: a reward for a number of friends. */
   type: 0 | 1;
@@ -37,7 +42,10 @@ export interface InviteReward extends Gift {
   people_number: number;
   /** The id for claiming the reward. */
   reward_id: number;
-  /** The range of a first reward in cash that isn't claimed yet; one of them is 0 if the amount is fixed. */
+  /**
+   * The range of a first reward in cash, whose amount is drawn when the user claims it. One is 0 if the amount is
+   * fixed.
+   */
   min_number: number;
   max_number: number;
   cover_pic: string;
@@ -97,12 +105,13 @@ export interface Friend {
   real_reward: string;
 }
 
-/** A cell for a friend. */
+/** A cell of the grid for a friend who joins. */
 export interface Cell {
   /** The friend's number in the order of joining, counted from 0. */
   index: number;
   /** -2: the cell is free. */
   is_exchange: -2 | 1;
+  /** Cells are always small, rewards are larger. */
   level: 'small';
   reward: Friend | null;
 }
@@ -112,6 +121,7 @@ export interface Block {
   number: number;
 }
 
+/** The size of the grid with friends and rewards. */
 interface Places {
   /** 1: cells and rewards alternate; any other: there are only cells. */
   style: number;
@@ -143,17 +153,18 @@ export function gridOf(
   // The first reward has one of the places.
   const friendPlaces = number - 1;
   let cells = 0;
-  const cell = (): Cell => {
+  const nextCell = (): Cell => {
     const reward = friends[cells] ?? null;
     return { index: cells++, is_exchange: reward ? 1 : -2, level: 'small', reward };
   };
-  if (style !== 1) return [first, ...Array.from({ length: friendPlaces }, cell)];
+  if (style !== 1) return [first, ...Array.from({ length: friendPlaces }, nextCell)];
 
   const grid: (InviteReward | Block)[] = [first];
-  const add = (count: number, columns: number) =>
-    grid.push({ list: Array.from({ length: count }, cell), number: columns });
+  const addBlock = (count: number, columns: number) =>
+    grid.push({ list: Array.from({ length: count }, nextCell), number: columns });
   // Beside the first reward three columns are free.
-  let [freeColumns, placedPeople] = [3, 0];
+  let freeColumns = 3;
+  let placedPeople = 0;
   // `undefined` stands for the cells after the last reward.
   for (const milestone of [...milestones, undefined]) {
     const people = milestone?.people_number ?? friendPlaces;
@@ -161,19 +172,20 @@ export function gridOf(
     placedPeople = people;
     if (gap >= 2 * freeColumns) {
       // Fill up the current two rows, and then further ones.
-      add(2 * freeColumns, freeColumns);
+      addBlock(2 * freeColumns, freeColumns);
       for (let rest = gap - 2 * freeColumns; rest > 0; rest -= 2 * COLUMNS) {
         const count = Math.min(rest, 2 * COLUMNS);
-        add(count, columnsFor(count));
+        addBlock(count, columnsFor(count));
       }
     } else if (gap > 0) {
       const columns = columnsFor(gap);
       // A group that ends one column before the edge is extended to it.
-      add(gap, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
+      addBlock(gap, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
     }
     if (milestone) grid.push(milestone);
-    const used = grid.reduce((sum, entry) => sum + ('list' in entry ? entry.number : 2), 0);
-    freeColumns = COLUMNS - (used % COLUMNS);
+    // A reward takes two columns.
+    const usedColumns = grid.reduce((sum, entry) => sum + ('list' in entry ? entry.number : 2), 0);
+    freeColumns = COLUMNS - (usedColumns % COLUMNS);
   }
   // The last group is extended to the edge.
   const last = grid.at(-1)!;
@@ -184,6 +196,7 @@ export function gridOf(
 /** The visible columns of a group. After a full row of the grid its `number` includes that row's columns. */
 export const columnsOf = ({ number }: Block) => ((number - 1) % COLUMNS) + 1;
 
+/** An activity in which users invite friends. */
 export interface InviteActivity extends Places {
   id: number;
   app_share_title: string;
@@ -192,9 +205,10 @@ export interface InviteActivity extends Places {
   rule_content: string;
 }
 
+/** The user's activity, with everything that its page shows. */
 export interface InviteTold {
   activity: InviteActivity;
-  /** 0: the user hasn't claimed the first reward yet. */
+  /** The id of the user's participation; 0 until they have claimed the first reward. */
   activity_log_id: number;
   first_rewards: InviteReward;
   /** The rewards by the number of friends that they need, in ascending order. */
@@ -221,8 +235,9 @@ export interface GoodsWon {
   attr_id: number;
 }
 
+/** A reward that the user has just claimed. */
 export interface RewardClaimed {
-  /** Its id in the user's log of rewards. */
+  /** The id of the reward in the user's log. */
   id: number;
   reward: InviteReward & { goods?: GoodsWon };
 }
@@ -259,7 +274,7 @@ export const rewardLog = mall<{ page: number }, MallPage<RewardLog> & { contact:
   },
 );
 
-/** The data that the checkout page needs to order goods that are a reward. */
+/** What the checkout page needs to order goods that are a reward. */
 export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: number): SubmitMchEntry[] => [
   {
     mch_id: 0,
@@ -268,9 +283,10 @@ export const orderOfWon = ({ id, attr, attr_id }: GoodsWon, reward_log_id: numbe
   },
 ];
 
-/** The corner radius of the tiles in each style. */
+/** The corner radius of the tiles in each `style` of the settings, in layout units. */
 export const tileRadii: Record<string, number | undefined> = { 1: 22, 2: 16, 3: 20, 4: 28 };
 
+/** The operator's design of the activity's page. */
 export interface InviteSetting {
   /** "1" to "4" */
   style: string;

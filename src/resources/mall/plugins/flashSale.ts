@@ -19,20 +19,21 @@ declare module '../goods/goods' {
 
 declare module '../pages/template' {
   interface Modules {
+    /** The part of the operator's pages that shows a flash sale. */
     'flash-sale': SaleModule;
   }
 }
 
 /**
- * A flash sale: some goods are cheaper for a day. Their ordinary page shows this next to the price. If another sale is
- * cheaper at the moment, the record is about that one.
+ * The note about a flash sale on the ordinary page of its goods. If the goods are even cheaper in another sale at the
+ * moment, the note is about that sale.
  */
 export interface FlashSale {
   /** "限时抢购" */
   name?: string;
   /** 1: not started, 2: running. */
   time_status: 1 | 2;
-  /** Seconds until that changes, as the phone's clock may be wrong. */
+  /** Seconds until the sale starts or ends. This doesn't depend on the phone's clock, which may be wrong. */
   end_prepayment_time?: number;
   /** "2026-12-24 09:00:00" */
   start_at: string;
@@ -41,6 +42,7 @@ export interface FlashSale {
   discount_type?: 1 | 2;
   min_discount: string;
   cover: string;
+  /** The page of the goods in the sale. */
   url: string;
 }
 
@@ -51,7 +53,7 @@ export interface FlashSale {
 export const isToBegin = ({ time_status, end_prepayment_time, start_at }: FlashSale) =>
   end_prepayment_time === undefined ? timeOf(start_at) > Date.now() : time_status === 1;
 
-/** A discount as a text: "8折", "减5.00元" */
+/** A discount as a text: "8折", "减5.00元"; empty if there is none. */
 export const discountText = ({
   discount_type,
   min_discount,
@@ -60,12 +62,12 @@ export const discountText = ({
 
 export type Discount = Pick<SaleMarks, 'discount_type' | 'min_discount'>;
 
-/** The best discount of all variants. */
+/** The best of the discounts that the variants of some goods have; all are of the same type. */
 export const bestDiscount = ([first, ...others]: Discount[]) =>
-  others.reduce((best, one) => {
-    const isHigher = Number(one.min_discount) > Number(best.min_discount);
+  others.reduce((best, discount) => {
+    const isHigher = Number(discount.min_discount) > Number(best.min_discount);
     // A discount in yuan (2) is better if it is higher, a price in tenths (1) if it is lower.
-    return isHigher === (one.discount_type === 2) ? one : best;
+    return isHigher === (discount.discount_type === 2) ? discount : best;
   }, first!);
 
 /** The price in the flash sale, in cents, from the usual one. */
@@ -113,7 +115,7 @@ export const flashGoodsDetail = mall<
     activity?: FlashActivity;
     /** 0: not started, 1: running, 2: over. */
     activity_status: 0 | 1 | 2;
-    /** Seconds until that changes; some servers leave it out. */
+    /** Seconds until the sale starts or ends; some servers leave it out. */
     activity_time?: number;
   }
 >('flash_sale.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
@@ -128,7 +130,7 @@ export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: numbe
 export const flashSale: SaleEntry = {
   tag: '限时抢购',
   calls: { poster: 'poster.goods' },
-  says: discountText,
+  listText: discountText,
   showsSold: true,
   strip: { title: '限时抢购', none: '暂无抢购活动', more: '/plugins/flash_sale/index/index' },
 };

@@ -13,12 +13,12 @@ declare module '../goods/goods' {
 /** A discount for large orders. */
 export interface FullReduce {
   name: string;
-  /** The steps in ascending order: `cut` is the discount for orders from `min_money` on. */
+  /** The steps in ascending order: orders of at least `min_money` cost `cut` less, both in yuan. */
   discount_rule?: { min_money: string; cut: string }[];
   end_at: string;
 }
 
-/** The steps of the promotion, in cents. */
+/** The steps of the mall's promotion: orders of at least `from` cents cost `cut` cents less. */
 export const REDUCTIONS = [
   { from: 199_00, cut: 30_00 },
   { from: 299_00, cut: 60_00 },
@@ -30,7 +30,7 @@ export const fullReduceText = ({ discount_rule = [] }: FullReduce) =>
 
 /** The mall's promotion for large orders. */
 export const fullReduce: SaleEntry = {
-  fact({ goods_activity }) {
+  detailsRow({ goods_activity }) {
     const text = goods_activity?.full_reduce && fullReduceText(goods_activity.full_reduce);
     return text ? ['满减', text] : undefined;
   },

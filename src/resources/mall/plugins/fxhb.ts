@@ -3,19 +3,26 @@ import type { MallGoods } from '../goods/goods';
 import type { Queued, Ticket } from '../ticket';
 import { DAY } from '../../base/time';
 
-/** The settings for red packets: the data for sharing them, the content of a new one in yuan, and the rules. */
+// Red packets ("fxhb"): a user opens one, and shares it. Once enough users have joined, its value is divided among
+// them, as coupons.
+
+/** The settings for red packets. */
 export interface PacketConfig {
   share_title: string;
   share_pic_url: string;
+  /** The value of a new packet, in yuan. */
   count_price: string;
+  /** The rules. */
   remark: string;
 }
 
-/** A participant of a red packet, with their share once it is divided. */
+/** A participant of a red packet. */
 export interface PacketPerson {
   avatar: string;
   nickname: string;
+  /** The participant's share, in yuan. */
   get_price: string;
+  /** Whether it is the largest share. */
   is_best: boolean;
 }
 
@@ -29,8 +36,9 @@ export interface Packet {
   list: PacketPerson[];
   /** The number of participants that are missing. */
   user_num: number;
+  /** The value of the packet, in yuan. */
   coupon_total_money: string;
-  /** Seconds until it expires. */
+  /** Seconds until the packet expires. */
   reset_time: number;
   /** The user's share is a coupon: its value, the minimum amount of an order, and the page where it can be used. */
   user_price: string;
@@ -40,42 +48,44 @@ export interface Packet {
   coupon_status?: 1 | 2 | 3;
 }
 
-/** A new packet: its value in cents, the number of participants, and the time that it waits for them. */
+/** A new packet: its value in cents, the number of participants, and how long it waits for them. */
 export const NEW_PACKET = { total: 20_00, people: 3, time: DAY };
 
 /** The maximum number of packets per user and day, as merchants pay for the coupons. */
 export const PACKETS_A_DAY = 3;
 
+/** Names a packet by its id. */
 interface Named {
   user_activity_id: number;
 }
 
 /**
- * Answers the settings, and the id of the packet to show. Without an id the user opens a new packet, or joins the one
- * that was asked for. `user_activity_id` is empty if no packet is asked for.
+ * Loads the settings, and answers the id of the packet to show. `user_activity_id` is the packet whose link the user
+ * has opened, or empty. If the answer has no id, the user can join that packet, or open a new one.
  */
 export const packetConfig = mall<
   { user_activity_id: number | '' },
-  { config: PacketConfig; user_activity_id?: Named['user_activity_id'] | '' }
+  { config: PacketConfig; user_activity_id?: number | '' }
 >('fxhb.index', { method: 'GET' });
 
 export const packetDetail = mall<Named, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
 
 /** Joins a packet; the id 0 opens a new one. */
 export const joinPacket = mall<Named, Ticket>('fxhb.join');
+/** Answers the id of the joined or opened packet, for the ticket of `joinPacket`. */
 export const packetJoined = mall<Ticket, Named | Queued>('fxhb.join_result', { method: 'GET' });
 
 /** Goods for which the coupons can be used. */
 export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', { method: 'GET' });
 
-/** Divides an amount in cents randomly: each user gets at least one cent, and the shares add up to the total. */
+/** Divides an amount in cents randomly: each user gets at least one cent, and the shares add up to `total`. */
 export function divideRandomly(total: number, people: number, luck: () => number = Math.random) {
   let remaining = total;
-  return Array.from({ length: people }, (_, at) => {
-    const others = people - at - 1;
+  return Array.from({ length: people }, (_, index) => {
+    const others = people - index - 1;
     // No share is more than twice the current average, so that the last users have the same chances as the first.
-    const most = Math.min(remaining - others, Math.floor((2 * remaining) / (others + 1)));
-    const share = others ? 1 + Math.floor(luck() * most) : remaining;
+    const maxShare = Math.min(remaining - others, Math.floor((2 * remaining) / (others + 1)));
+    const share = others ? 1 + Math.floor(luck() * maxShare) : remaining;
     remaining -= share;
     return share;
   });

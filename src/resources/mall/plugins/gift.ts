@@ -32,30 +32,34 @@ declare module '../orders/order' {
   }
 }
 
+/** The parameters for the pages after the payment. */
 const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.stringify({ gift_id }) });
 
-/** Gifts: one user pays, and others receive the goods. */
+/** Gifts: one user (the giver) pays, and others receive the goods. */
 export const gift: SaleEntry = {
   tag: '社交送礼',
   receiverPaysWay: true,
+  // Only marks the address: the page with the goods' video doesn't read it.
   video: () => ({ is_share: 1 }),
   calls: { payment: 'gift.pay_data' },
   afterPaying: {
     paid: (payment) => ['plugins/gift/share/share', withGift(payment)],
     unpaid: (payment) => ['plugins/gift/index/index', withGift(payment)],
     // A gift only appears in the list of gifts once it is paid.
+    // `status` 0: the list of all orders.
     unsure: () => ['pages/order/index/index', { status: 0 }],
   },
   orders: {
     isFinal: true,
     // The receiver has an order of their own. `gift_id` is only set in the giver's order.
     isNothingSent: (order) => isWithoutDelivery(order) || Boolean(order.plugin_data.gift_id),
+    // `status` 0: the page shows the gift to its giver.
     ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
 };
 
-/** The names of the pages' colour themes, by the mall's ids. */
+/** The colour themes of the pages about gifts, by the mall's ids. */
 export const giftThemes: Record<number, string> = {
   1: 'streamer-gold-gift',
   2: 'romantic-powder-gift',
@@ -110,7 +114,7 @@ export const giftGoods = mall<{ id: number | string }, { goods: GoodsDetail }>('
 export const MAX_BLESSING_LENGTH = 100;
 /** The maximum duration of a recorded greeting. */
 export const GREETING_SECONDS = 30;
-/** The number of users that a draw can wait for. */
+/** The maximum number of users that a draw can wait for. */
 export const MOST_PEOPLE = 1000;
 /** How many days ahead a draw can be. */
 export const DAYS_AHEAD = 30;
@@ -120,8 +124,9 @@ export interface GiftChoice {
   type: GiftMethod;
   /** 0: one user gets everything, 1: each user gets one piece. */
   open_type: 0 | 1;
+  /** For `num_open`: the number of users that the draw waits for. */
   open_num?: number;
-  /** "2026-12-31 20:00:00" */
+  /** For `time_open`: "2026-12-31 20:00:00" */
   open_time?: string;
 }
 
@@ -181,7 +186,7 @@ interface GoodsInfo {
   goods_attr?: { pic_url?: string };
 }
 type SomeLine = Partial<GiftLine> & { goods_info?: unknown };
-/** The options and pictures in a line's `goods_info`; undefined if it isn't a JSON text. */
+/** The options and pictures in a line's `goods_info`; undefined if that isn't a JSON text. */
 const infoOf = ({ goods_info }: SomeLine) => readValue<GoodsInfo>(String(goods_info));
 
 export const nameOf = ({ name, goods }: SomeLine) => name || goods?.goodsWarehouse.name || '';
@@ -198,6 +203,7 @@ export const optionsOf = (line: SomeLine) =>
   line.attr ??
   '';
 
+/** The giver's choices for a gift: the way to open it, and the greeting. */
 export interface GiftLog extends GiftChoice {
   bless_word: string;
   /** A complete URL, or empty. */
@@ -247,7 +253,10 @@ export interface SharedGift {
   turn_no?: string;
 }
 
-/** If a link is for passed-on goods, but the answer is about the whole gift, its state doesn't apply to these goods. */
+/**
+ * A gift as the user who opens its link should see it. Some servers answer the whole gift to a link for passed-on goods
+ * (`turn_no`): then the state of the gift doesn't apply to these goods, and is left out.
+ */
 export const asLinked = (gift: SharedGift, turn_no?: string): SharedGift =>
   turn_no && !gift.turn_no ? { ...gift, is_over: undefined, is_join: undefined } : gift;
 
@@ -267,13 +276,13 @@ export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物�
  */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
-/** Whether the user has got or won the goods. */
+/** Whether the user has received goods, directly or in a draw. */
 export const hasReceived = ({ status, list: { type } }: SharedGift) =>
   type === 'direct_open' ? status === 1 : Boolean(status);
-/** Whether the user still has them. */
+/** Whether the user has received goods, and neither returned them (2) nor passed them on (3). */
 export const stillHasGift = (gift: SharedGift) => hasReceived(gift) && (gift.is_over ?? 0) < 2;
 
-/** The message if nobody can take part in a gift any more. */
+/** The message if nobody can take part in a gift any more. `isTurned`: the link is for goods that were passed on. */
 export const overText = (
   { is_over, list: { type } }: Pick<SharedGift, 'is_over' | 'list'>,
   isTurned = false,

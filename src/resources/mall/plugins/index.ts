@@ -7,8 +7,8 @@ export { bargain } from './bargain'; // 砍价
 export { booking } from './booking'; // 预约, in `book`
 export { community } from './community'; // 社区团购
 export { composition } from './composition'; // 套餐组合
-export { diy } from './diy'; // what forms sell
-export { exchange, exchangeClaim as exchange_claim } from './exchange'; // 礼品卡, and what its codes bring
+export { diy } from './diy'; // forms that cost money
+export { exchange, exchangeClaim as exchange_claim } from './exchange'; // 礼品卡, and the goods that users get for its codes
 export { fission } from './fission'; // 邀请有礼, for friends who come by a link
 export { flashSale as flash_sale } from './flashSale'; // 限时抢购, for a day
 export { fullReduce as full_reduce } from './fullReduce'; // 满减, in `src/pages`
@@ -24,6 +24,11 @@ export { vipCard as vip_card } from './vipCard'; // 超级会员卡
 export { weeklyBuy as weekly_buy } from './weeklyBuy'; // 周期购
 export { wholesale } from './wholesale'; // 商品批发
 
-// Other folders of screens: `pond` 九宫格 and `scratch` 刮刮卡, the games; `fxhb` 拆红包, a packet that some people open together; `quick_share` 素材;
-// `stock` shareholders, `bonus` captains of teams (队长), `region` agents; `mch` merchants and their office, `clerk` counters.
-// Widgets that sound like others: `appGoodsShop` draws shops, `appShopProduct` the cart of one shop.
+// The other folders in `src/plugins` aren't sales:
+// - `pond` 九宫格 and `scratch` 刮刮卡 are prize games.
+// - `fxhb` 拆红包 is a red packet that several users open together.
+// - `quick_share` 素材 has texts and pictures for sharing goods.
+// - `stock` is for shareholders, `bonus` for captains of teams (队长), `region` for agents.
+// - `mch` is for merchants and their office, `clerk` for the staff at a store's counter.
+//
+// Two widgets have misleading names: `appGoodsShop` draws shops, and `appShopProduct` the cart of one shop.

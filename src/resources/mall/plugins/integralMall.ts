@@ -2,7 +2,7 @@ import type { Marked, SaleEntry } from '../sale';
 
 declare module '../sale' {
   interface SaleMarks {
-    /** The price in points; in the points mall it is in `integralMallGoods`. */
+    /** The price in points. The points mall's own lists have it in `integralMallGoods`. */
     integral: number;
     integralMallGoods: { integral_num: number };
     /** The price of one variant in points, and the word for points. */
@@ -16,10 +16,11 @@ export const pointsFor = ({ extra, integral, integralMallGoods }: Marked) =>
 
 /** The points mall: goods that are paid with the mall's points. */
 export const integralMall: SaleEntry = {
-  // Goods that aren't available for points any more have a price in money.
+  // Empty for goods that can't be bought with points any more: they have a price in money.
   price: (goods) => (pointsFor(goods) ? `${pointsFor(goods)}积分` : ''),
+  // On the checkout page, lines without a price in money show their price in points.
   linePrice: ({ custom_currency, total_original_price }) =>
     Number(total_original_price) ? undefined : custom_currency?.join('+'),
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
 };

@@ -5,7 +5,9 @@ import type { GoodsAttr, GoodsDetail, MallPage } from '../goods/goods';
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** The design of the top of the points mall: pictures, and colours of texts. */
+// The points mall ("integral_mall"), where users exchange the mall's points for goods and coupons.
+
+/** The design of its top: URLs of pictures (`_bg`, `_icon`), and colours of texts (`_text`). */
 interface HeadLook {
   top_bg: string;
   integral_text: string;
@@ -17,6 +19,7 @@ interface HeadLook {
   log_text: string;
 }
 
+/** The start page of the points mall. */
 export interface PointsIndex {
   banners: { pic_url: string; page_url: string; open_type?: string }[];
   setting: {
@@ -35,6 +38,7 @@ export const pointsIndex = mall<void, PointsIndex>('integral_mall.index', read);
 /** A coupon that can be bought with points. */
 export interface PointsCoupon {
   id: number;
+  /** The price in points. */
   integral_num: number;
   /** The price in yuan, in addition to the points. */
   price: Yuan;
@@ -46,7 +50,7 @@ export const pointsCoupon = mall<
   { detail: PointsCoupon & { coupon: CouponRecord } }
 >('integral_mall.coupon_detail', { ...read, gone: { detail: '优惠券不存在' } });
 
-/** Exchanges points for a coupon. If it also costs money, the exchange takes place once the payment `id` is made. */
+/** Exchanges points for a coupon. If the coupon also costs money, the user gets it once the payment `id` is made. */
 export const exchangeCoupon = mall<{ id: number }, { id: number }>('integral_mall.coupon_exchange', {
   once: true,
   about: ({ id }) => id,
@@ -57,6 +61,7 @@ export const pointsCategories = mall<void, { list: { id: number; name: string }[
   read,
 );
 
+/** Goods with their price in points. */
 export interface PointsGoodsDetail extends GoodsDetail {
   integralMallGoods: { integral_num: number };
   /** `extra` is the price of a variant in points, and the word for points: 360 积分. */
@@ -67,11 +72,13 @@ export const pointsGoodsDetail = mall<{ id: number | string }, { detail: PointsG
   { ...read, gone: { detail: '商品不存在' } },
 );
 
+/** A coupon that the user has got for points. */
 export interface CouponExchange {
   id: number;
   created_at?: string;
   integralCoupon: Pick<PointsCoupon, 'integral_num' | 'price' | 'coupon'>;
 }
+/** An order of goods that were paid with points. */
 export interface GoodsExchange {
   /** The id of the order. */
   id: number;

@@ -11,12 +11,15 @@ declare module '../pages/config' {
   }
 }
 
+// Prize draws ("lottery"): users take part with lucky codes, and get more codes by inviting friends.
+
 /** A participant, as other users see them. */
 export interface Participant {
   nickname: string;
   userInfo: { avatar: string };
 }
 
+/** The operator's settings for all draws. */
 export interface DrawSetting {
   title: string;
   /** 1: the picture `cs_prompt_pic` opens the contact to the customer service. */
@@ -28,7 +31,7 @@ export interface DrawSetting {
 }
 export const drawSetting = mall<void, { setting: DrawSetting }>('lottery.setting', { method: 'GET' });
 
-/** The tabs of the list of draws. */
+/** The tabs of the list of draws; the `id` is sent as `type`. */
 export const drawTabs = [
   { id: 1, name: '进行中' },
   { id: 2, name: '即将开始' },
@@ -49,7 +52,7 @@ export const drawIndex = mall<{ type: number; page: number; size?: number }, Mal
   { method: 'GET' },
 );
 
-/** 0, 1: waiting for the draw, 2: lost, 3: won, 4: the prize is ordered. */
+/** The state of a user's entry. 0 and 1: waiting for the draw, 2: lost, 3: won, 4: the prize is ordered. */
 export type EntryStatus = 0 | 1 | 2 | 3 | 4;
 const isUndecided = (status: EntryStatus) => status <= 1;
 
@@ -70,10 +73,12 @@ export interface DrawTold {
   new_status: 1 | 2;
   /** Seconds until the draw starts or ends; some servers leave it out. */
   surplus_date_time?: number;
+  /** The user's own entry; null if they don't take part. */
   user_log: { id: number; status: EntryStatus } | null;
   /** The prize; `num` is the number of participants. */
   goods: GoodsDetail & { num: number; attr_list: GoodsAttr['attr_list'] };
   setting: DrawSetting;
+  /** The rules, by their headings. */
   rule_list: { key: string; value: string }[];
   /** The participants, and the number of each one's lucky codes. */
   lucky_list: { user: Participant; lucky_num: number }[];
@@ -83,9 +88,10 @@ export const drawOfGoods = mall<{ lottery_id: number | string }, DrawTold>('lott
   method: 'GET',
 });
 
-/** The action of the second button on a draw's page. Without one, the button's text tells why. */
+/** The action of the main button on a draw's page: take part, invite friends, or open the result. */
 export type DrawStep = 'enter' | 'invite' | 'result';
 
+/** The text of that button, and its action. Without an action, the text tells why. */
 export function drawStep({ new_status, lottery, user_log }: DrawTold): [text: string, step?: DrawStep] {
   if (new_status === 2) return ['尚未开始'];
   if (lottery.type === 1) return ['已开奖', 'result'];
@@ -153,14 +159,16 @@ export function entryState({ status, is_closed }: Pick<DrawEntry, 'status' | 'is
   if (is_closed) return ['已关闭', 'ended'];
   return status === undefined ? ['', 'waiting'] : states[status];
 }
+/** Whether the winners of this entry's draw aren't known yet. */
 export const awaitsDraw = ({ status }: Pick<DrawEntry, 'status'>) =>
   status !== undefined && isUndecided(status);
 /**
- * Whether there may be a prize to claim: if the server doesn't tell the status, it decides when the prize is ordered.
+ * Whether there may be a prize to claim (3). If the server doesn't send the status, the answer is yes: it checks that
+ * again when the user orders the prize.
  */
 export const canClaim = ({ status = 3 }: Pick<DrawEntry, 'status'>) => status === 3;
 
-/** The participants in pages of six, or of `size`. Some servers put them into a field `user`. */
+/** The participants in pages of six, or of `size`. Some servers send each one in a field `user`. */
 interface Participants {
   user_list: (Participant & { user?: Participant })[];
   pagination?: { page_count: number };
@@ -175,6 +183,7 @@ export const participants = mall<{ lottery_id: number; page: number }, Participa
   method: 'GET',
 });
 
+/** A lucky code, with the user who has won or brought it. */
 export interface LuckyCode {
   id: number;
   code?: string;
@@ -196,7 +205,7 @@ export const luckyCodes = mall<
   }
 >('lottery.code', { method: 'GET' });
 
-/** The tabs of the user's own entries. */
+/** The tabs of the user's own entries; the `id` is sent as `type`. */
 export const entryTabs = [
   { id: 1, name: '待开奖' },
   { id: 2, name: '已中奖' },
@@ -209,7 +218,7 @@ export const myEntries = mall<{ type: number; page: number; size?: number }, Mal
   },
 );
 
-/** The data that the checkout page needs to order a prize. */
+/** What the checkout page needs to order a prize. */
 export const orderOfPrize = ({ id, goods, attr }: DrawEntry): SubmitMchEntry[] => [
   {
     mch_id: 0,

@@ -12,19 +12,19 @@ declare module '../sale' {
   }
 }
 
-/** Sets of any N pieces at a fixed price. */
+/** Buyers put together sets of any N pieces, each set at a fixed price. */
 export const pick: SaleEntry = {
   tag: 'N元任选',
-  says: ({ rule_price, rule_num, unit }) =>
+  listText: ({ rule_price, rule_num, unit }) =>
     rule_num ? `${rule_price ? `${Number(rule_price)}元` : ''}任选${rule_num}${unit || '件'}` : '',
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
 };
 
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** The rule of an activity: `rule_num` pieces of its goods make a set, which costs `rule_price`. */
+/** One period of the sale, with its rule: `rule_num` pieces of its goods make a set, which costs `rule_price`. */
 export interface PickActivity {
   id: number;
   rule_price?: Yuan;
@@ -73,14 +73,14 @@ export interface PickLine {
   goods_id: number;
   attr_id: number;
   num: number;
-  /** The activity for which they were chosen. */
+  /** The activity that was running when the user chose these pieces; later they can't be bought any more. */
   pick_activity_id: number;
   attrs: Pick<GoodsAttr, 'id' | 'price' | 'stock'> & { attr: GoodsAttr['attr_list'] };
   name?: string;
   cover_pic?: string;
   page_url?: string;
   unit?: string;
-  /** The reason why they can't be bought; empty if they can. */
+  /** The reason why these pieces can't be bought; empty if they can. */
   invalid?: string;
 }
 
@@ -88,7 +88,7 @@ export interface PickLine {
 export interface PickCart extends Partial<Omit<PickActivity, 'id'>> {
   list: PickLine[];
   pick_activity_id?: number;
-  /** Seconds until the next activity starts. */
+  /** Seconds until the running activity ends. */
   activity_time?: number;
 }
 export const pickCart = mall<void, PickCart>('pick.list', { method: 'GET' });
@@ -99,31 +99,36 @@ export const addToPicks = mall<
   string
 >('pick.add', { method: 'GET', worded: true, once: true, about: ({ attr }) => attr });
 
-/** Sets the number of pieces of these lines. */
+/** Changes the quantities of lines in the cart for sets; `attr` is the variant's id. */
 export const editPicks = mall<{
   list: (Pick<PickLine, 'id' | 'goods_id' | 'num'> & { attr: number })[];
 }>('pick.edit', { lasting: true });
 
 export const deletePicks = mall<{ cart_id_list: number[] }>('pick.delete');
 
-/** The number of pieces that are missing to complete the last set. Without a rule a set is never complete. */
+/** The number of pieces that are missing to complete the last set; 0 if all sets are complete. */
 export function missingForSet(pieces: number, rule_num: number) {
+  // The rule isn't known: no set is complete.
   if (!(rule_num > 0)) return 1;
-  return pieces % rule_num && rule_num - (pieces % rule_num);
+  const piecesInLastSet = pieces % rule_num;
+  return piecesInLastSet && rule_num - piecesInLastSet;
 }
 
-type Priced = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
+type PricedLine = Pick<PickLine, 'num'> & { attrs: Pick<GoodsAttr, 'price'> };
 
-/** The chosen lines: the number of pieces, their price one by one, and the price to pay, in cents. */
-export function chosenPicks(lines: Priced[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
+/**
+ * Sums up the chosen lines: the number of pieces, how many are missing for complete sets, and two prices in cents.
+ * `single` is the price of all pieces one by one, `cents` the price to pay.
+ */
+export function chosenPicks(lines: PricedLine[], { rule_price, rule_num = 0 }: Partial<PickActivity>) {
   const pieces = lines.reduce((sum, { num }) => sum + num, 0);
   const single = lines.reduce((sum, { num, attrs }) => sum + centsOf(attrs.price) * num, 0);
   // The price of sets only applies if no piece is left over.
   const missing = missingForSet(pieces, rule_num);
   const isComplete = pieces > 0 && !missing;
-  const sets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
+  const priceInSets = isComplete && rule_price ? (pieces / rule_num) * centsOf(rule_price) : single;
   // A set never costs more than its pieces one by one.
-  const cents = Math.min(sets, single);
+  const cents = Math.min(priceInSets, single);
   return { pieces, missing, isWhole: isComplete, single, cents };
 }
 

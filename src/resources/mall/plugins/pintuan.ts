@@ -26,7 +26,7 @@ export const groupPage = (id: number): PageLink => ['plugins/pt/detail/detail', 
 /** Group purchases: goods are cheaper for a group of buyers. The sale's calls and pages are named "pt". */
 export const pintuan: SaleEntry = {
   tag: '拼团',
-  says: ({ people_num }) => (people_num ? `${people_num}人团` : ''),
+  listText: ({ people_num }) => (people_num ? `${people_num}人团` : ''),
   calls: {
     preview: 'pt.order_preview',
     submit: 'pt.order_submit',
@@ -34,7 +34,7 @@ export const pintuan: SaleEntry = {
     poster_config: 'pt.poster_config',
     poster_generate: 'pt.poster_generate',
   },
-  // The sale's own posters are for groups.
+  // The sale's own posters invite to a group that a user has started, so its goods have the mall's usual ones.
   postersAsUsual: true,
   orders: {
     // A paid order waits for its group.
@@ -44,8 +44,9 @@ export const pintuan: SaleEntry = {
   },
 };
 
-/** The remaining time in seconds; some servers send the time of the end. */
+/** The remaining time: in seconds, or on some servers the time of the end, as a date or a Unix time. */
 type Surplus = number | string;
+/** The remaining time in seconds. */
 export const secondsLeft = (surplus: Surplus) =>
   /^\d+-|^\d{9,}$/.test(String(surplus)) ? (timeOf(surplus) - Date.now()) / 1000 : Number(surplus);
 
@@ -69,12 +70,13 @@ export interface OpenGroup {
 export interface Group {
   /** The id of the goods. */
   goods_id: number;
-  /** The id of the goods for starting a new group. */
+  /** The id of the goods, under which a user starts a new group. */
   one_goods_id: number;
   goods_name: string;
   goods_cover_pic: string;
   /** The name for sharing the group. */
   name: string;
+  /** The number of members of a complete group, and the number that is missing. */
   people_num: number;
   surplus_people: number;
   price: Yuan;
@@ -93,6 +95,7 @@ export interface Group {
 
 /** Goods at the price for groups. */
 export interface GroupGoods extends GoodsDetail {
+  /** The number of buyers in a group. */
   people_num: number;
   /** The start of the sale; empty if it hasn't started yet. */
   start_time: string;
@@ -115,7 +118,7 @@ interface Banner {
 export interface GroupSetting {
   /** 1: shows the pictures of `advertisement`. */
   is_advertisement: 0 | 1;
-  /** `style` is the arrangement of the pictures. */
+  /** `style` is the arrangement of the pictures, as in the module "rubik" of the mall's pages. */
   advertisement: {
     style: number | string;
     list: { pic_url: string; link_url: string; open_type: string }[];

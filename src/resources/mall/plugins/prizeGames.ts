@@ -10,7 +10,7 @@ export const gameNames: Record<string, string | undefined> = {
   scratch: '刮刮卡',
 } satisfies Record<Game, string>;
 
-/** The chances that orders bring for a game: one for each `each` cents paid for goods, at most `most` per day. */
+/** Orders bring chances for a game: one for every `each` cents paid for goods, and at most `most` per day. */
 export const ORDER_CHANCES = { game: 'scratch' as Game, each: 50_00, most: 3 };
 
 /** The types of prizes, by the servers' codes. Goods have to be ordered, all others are credited at once. */
@@ -45,15 +45,16 @@ export interface PrizeLog {
   id: number;
   name: string;
   created_at: string;
-  /** Whether the prize was received; each game has its own codes. */
+  /** Each game has its own codes: use `isReceived`. */
   status: number;
   type: PrizeType;
   /** The goods to be ordered, with their variant. */
   goods?: { id: number; attr_list: GoodsAttr['attr_list']; attr_id: number } | null;
 }
 
+/** The result of a game. */
 export interface Draw {
-  /** The position of the drawn field among the prizes. */
+  /** The position of the drawn prize in `prizes`. */
   place: number;
   /** Null if nothing was won. */
   won: PrizeLog | null;
@@ -63,7 +64,7 @@ export const drawPrize: Record<Game, ReturnType<typeof mall<void, Draw>>> = {
   scratch: mall('scratch.draw', { once: true }),
 };
 
-/** The user's prizes in pages of twenty, or of `size`, newest first. */
+/** The prizes that the user has won, in pages of twenty, or of `size`, newest first. */
 export const prizesWon = {
   pond: mall<{ page: number; size?: number }, { list: PrizeLog[] }>('pond.prize', { method: 'GET' }),
   scratch: mall<{ page: number; size?: number }, PrizeLog[]>('scratch.prize', { method: 'GET' }),
@@ -78,6 +79,7 @@ export const isReceived = (game: Game, { status }: PrizeLog) => status === recei
 export const orderOfPrize = (game: Game, { id, goods }: PrizeLog): SubmitMchEntry[] => [
   {
     mch_id: 0,
+    // "pond_id" or "scratch_id": the prize that the order is for.
     [`${game}_id`]: id,
     goods_list: [
       { id: goods!.id, attrs: goods!.attr_list, num: 1, cat_id: 0, goods_attr_id: goods!.attr_id },

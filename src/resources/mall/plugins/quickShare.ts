@@ -24,18 +24,21 @@ export interface QuickShareItem {
 /** The headline: the first line of the text. */
 export const headlineOf = ({ share_text }: Pick<QuickShareItem, 'share_text'>) => share_text.split('\n')[0]!;
 
-/** Whether it is news with a video, and not with pictures. */
+/** Whether an item is news with a video, and not with pictures. */
 export const isFilm = ({ goods_id, material_video_url }: QuickShareItem) =>
   !goods_id && Boolean(material_video_url);
 
-/** The sort orders for goods. Each has two directions, whose codes are sent; the default one comes first. */
+/** The sort orders for goods. Each has two directions, whose codes are sent as `sort`; the default one comes first. */
 export const materialSorts = [
   { name: '最新商品', codes: [1, 2] },
   { name: '最新素材', codes: [3, 4] },
   { name: '销量', codes: [5, 6] },
 ] as const;
 
-/** With an `id`, only this item; with a `goods_id`, all items about these goods. */
+/**
+ * One page of the items about goods, or of the news ("dynamic"). With an `id` it has only this item, with a `goods_id`
+ * all items about these goods.
+ */
 export const materials = mall<
   {
     tab: 'goods' | 'dynamic';

@@ -1,5 +1,6 @@
 import type { SaleEntry } from '../sale';
 
+/** Orders at a counter: no form belongs to them, and nothing has to be sent. */
 const atCounter: SaleEntry['orders'] = { answers: 'none', isNothingSent: () => true };
 
 /** Payments at a shop's counter: with the customer's pay code (`teller`), or with the shop's code (`scanCodePay`). */

@@ -12,10 +12,13 @@ export interface VipCard {
   permission?: 0 | 1;
   setting?: {
     background?: string;
-    /** The design of its banner; without a picture the app uses its own. */
+    /**
+     * The design of its banner. `buy_bg` is the picture for users without the card, `renew_bg` for its holders; without
+     * a picture the app uses its own.
+     */
     form?: { background: string; top_bottom_padding: number; buy_bg: string; renew_bg: string };
   };
 }
 
-/** The purchase of the paid member card. */
+/** The purchase of the paid member card. Its form belongs to the whole order, not to goods. */
 export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, answers: 'order' } };

@@ -21,7 +21,7 @@ export interface CardSetting {
   agreement_title: string;
   /** Rich text. */
   agreement_content: string;
-  /** The benefits: pages of icons, with `vip_line` and `vip_number` for their arrangement. */
+  /** The icons of the benefits, in pages of `vip_line` rows with `vip_number` icons each. */
   form: { vip_icon_list: CardIcon[][]; vip_number: number; vip_line: number };
 }
 
@@ -45,6 +45,7 @@ export interface CardOption {
   cards: CardGift[];
 }
 
+/** The member card, with the options to buy it. */
 export interface MemberCard {
   name: string;
   detail: CardOption[];
@@ -57,7 +58,7 @@ export interface Covered {
   all: boolean;
 }
 
-/** A user who holds the card. */
+/** The membership of a user who holds the card. */
 export interface CardHolder {
   /** The user's purchases of the card; `detail_id` is the chosen option. */
   order: { detail_id: number }[];
@@ -67,18 +68,22 @@ export interface CardHolder {
   expire: number | string;
   /** The covered goods; `goods` is empty, as they are loaded in pages. */
   image_type_info_detail: Covered;
+  /** 1: the holder pays no freight. */
   image_is_free_delivery: 0 | 1;
 }
 
 const read = { method: 'GET' } as const;
 export const cardSetting = mall<void, CardSetting>('vip_card.setting', read);
+/** The card on sale. */
 export const memberCard = mall<void, MemberCard>('vip_card.card', read);
+/** The card that the user holds; null if they hold none. */
 export const heldCard = mall<void, { user: CardHolder | null }>('vip_card.index', read);
 /** The covered goods, for users who don't hold the card. */
 export const cardRight = mall<void, { right: { image_type_info_detail: Covered; is_free_delivery: 0 | 1 } }>(
   'vip_card.index_right',
   read,
 );
+/** The goods that the user's own card covers. */
 export const coveredGoods = mall<{ page: number; size?: number }, MallPage<MallGoods>>(
   'vip_card.right',
   read,
@@ -88,14 +93,14 @@ export const likedWithCard = mall<void, { list: MallGoods[] }>('vip_card.recomme
 export const memberCardPoster = mall<void, Poster>('vip_card.poster', read);
 export const buyCard = mall<{ id: number }, Submitted>('vip_card.order_submit', { once: true });
 
-/** Messages of refusals: the mall doesn't sell the card, or not to this user. */
+/** The server's messages if the mall doesn't sell the card (`closed`), or not to this user (`forbidden`). */
 export const closedCard = { closed: '超级会员卡已关闭', forbidden: '无超级会员卡权限' };
 
 /** Shortens the title of the agreement, so that the line with the checkbox doesn't break. */
 export const shortTitle = (title: string) => (title.length > 15 ? `${title.slice(0, 15)}...` : title);
 
 const DEFAULT_ICON = /^statics\/img\/app\/vip_card\/(icon[1-7])\.png$/;
-/** The icons of the benefits. Names of the mall's default icons are replaced by their URLs. */
+/** The icons of the benefits. For the mall's default icons servers only send a name: `pictures` has their URLs. */
 export const iconsOf = ({ form }: CardSetting, pictures: Record<string, string> = {}) =>
   form.vip_icon_list.map((page) =>
     page.map(({ img, ...icon }) => ({ ...icon, img: pictures[DEFAULT_ICON.exec(img)?.[1] ?? ''] ?? img })),
@@ -103,19 +108,19 @@ export const iconsOf = ({ form }: CardSetting, pictures: Record<string, string> 
 
 export const isHeld = (holder?: CardHolder | null): holder is CardHolder => Number(holder?.expire) > 0;
 
-const count = (gifts: CardGift[]) => gifts.reduce((sum, { send_num }) => sum + send_num, 0);
-/** The coupons and cards that come with it: "6张优惠券、2张卡券"; empty if there are none. */
+const countPieces = (gifts: CardGift[]) => gifts.reduce((sum, { send_num }) => sum + send_num, 0);
+/** The coupons and cards that come with a member card: "6张优惠券、2张卡券"; empty if there are none. */
 export const giftsText = ({ coupons, cards }: CardOption) =>
   [
-    [count(coupons), '张优惠券'],
-    [count(cards), '张卡券'],
+    [countPieces(coupons), '张优惠券'],
+    [countPieces(cards), '张卡券'],
   ]
-    .filter(([num]) => num)
+    .filter(([pieces]) => pieces)
     .map((words) => words.join(''))
     .join('、');
 
-/** The validity of a card that is bought now: it starts when the user's current card ends. */
+/** The first and the last day of a card that is bought now. It starts when the user's current card ends. */
 export function termOf({ expire_day }: CardOption, holder?: CardHolder | null, now = Date.now()) {
-  const from = isHeld(holder) ? Math.max(now, timeOf(holder.end_time)) : now;
-  return [from, from + expire_day * DAY].map((time) => timeChange(time).slice(0, 10)) as [string, string];
+  const start = isHeld(holder) ? Math.max(now, timeOf(holder.end_time)) : now;
+  return [start, start + expire_day * DAY].map((time) => timeChange(time).slice(0, 10)) as [string, string];
 }

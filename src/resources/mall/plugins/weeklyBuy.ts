@@ -15,6 +15,7 @@ declare module '../sale' {
 
 declare module '../orders/order' {
   interface SaleOfOrder {
+    /** The deliveries of the order. */
     extra?: { weekly_buy?: WeeklyBuy };
   }
 }
@@ -37,7 +38,9 @@ export interface Period {
    * shop.
    */
   is_delay: number;
+  /** The day of the delivery: "2026-12-24" */
   send_time: string;
+  /** How the delivery was sent; the `city_` fields are the rider's. */
   express?: {
     express: string;
     express_no: string;
@@ -67,14 +70,16 @@ export interface WeeklyBuy {
   now_express?: Pick<CurrentPeriod, 'week_number' | 'is_send' | 'is_confirm'> & Partial<CurrentPeriod>;
 }
 
+/** The deliveries of an order; undefined for orders of other sales. */
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
   sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
 
-/** Whether no delivery has arrived yet, or all are sent. */
+/** Whether no delivery has arrived yet, or all are sent: only then can the whole order be refunded or returned. */
 export function isWhole({ plugin_data: { extra } = {} }: Pick<MallOrder, 'plugin_data'>) {
-  const now = extra?.weekly_buy?.now_express;
-  if (!now) return false;
-  return now.is_send ? now.week_number === extra!.weekly_buy!.week_number : now.week_number === 1;
+  const current = extra?.weekly_buy?.now_express;
+  if (!current) return false;
+  const isLast = current.week_number === extra!.weekly_buy!.week_number;
+  return current.is_send ? isLast : current.week_number === 1;
 }
 
 /** Confirms the receipt of a delivery; after the last one, the whole order is received. */
@@ -84,7 +89,7 @@ export const confirmPeriod = mall<{ order_id: number; week_number: number }>('we
 export const weeklyBuy: SaleEntry = {
   tag: '周期购',
   calls: { poster: 'poster.goods' },
-  says: ({ type_name }) => type_name,
+  listText: ({ type_name }) => type_name,
   price: ({ price_content = '' }) => (price_content === '免费' ? price_content : ''),
   priceFrom: '/期起',
   linePrice: ({ plugin: { week_number } = {}, total_original_price }) =>
@@ -92,21 +97,24 @@ export const weeklyBuy: SaleEntry = {
   orders: {
     deliveries(order) {
       const weekly = weeklyOf(order);
-      const now = weekly?.now_express;
-      const coming = weekly?.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay);
+      const current = weekly?.now_express;
+      const next = weekly?.express_list.find(({ is_send, is_delay }) => !is_send && !is_delay);
       return (
         weekly && {
           bought: weekly.origin_week_number,
-          sent: now?.is_send ? now.week_number : 0,
+          sent: current?.is_send ? current.week_number : 0,
           // For the first delivery, the day may only be in the order.
-          next: coming?.send_time || weekly.send_time,
-          number: coming?.week_number ?? 0,
+          next: next?.send_time || weekly.send_time,
+          number: next?.week_number ?? 0,
           isWhole: isWhole(order),
-          hasArrived: Boolean(now?.is_send && !now.is_confirm && now.week_number === weekly.week_number),
+          hasArrived: Boolean(
+            current?.is_send && !current.is_confirm && current.week_number === weekly.week_number,
+          ),
+          // 1: freight is charged once for all deliveries.
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
           last: weekly.week_number,
-          toSee: now as CurrentPeriod | undefined,
+          toSee: current as CurrentPeriod | undefined,
           page: 'plugins/weekly_buy/send/send',
         }
       );

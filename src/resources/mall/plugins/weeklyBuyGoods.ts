@@ -16,7 +16,7 @@ export interface WeeklyGoods extends Omit<MallGoods, 'sales'> {
   price_content: string;
 }
 
-/** A price in lists: above ten thousand it is in units of that, "1.20w". */
+/** A price in lists; above 10,000 yuan in units of ten thousand: "1.20w" */
 export function listPrice(price: Yuan) {
   const wholeYuan = Math.trunc(Number(price));
   return Number(price) > 10_000 ? `${moneyText(wholeYuan / 10_000)}w` : price;
@@ -26,12 +26,13 @@ export function listPrice(price: Yuan) {
 export interface WeeklyBuyDay {
   /** The weekday, with 1 for Monday, or the day of the month. */
   week_key: number;
+  /** The day in words: "周一", "5日" */
   week_val: string;
   /** The date of the first delivery if this day is chosen. */
   least_time: string;
 }
 
-/** An offer of `number` deliveries. */
+/** An offer to buy `number` deliveries together. */
 export interface WeeklyBuyGroup {
   group_id: number;
   title: string;
@@ -60,19 +61,19 @@ export interface WeeklyDetail extends GoodsDetail {
 export const isPickedUp = ({ goods_marketing: way }: Pick<GoodsDetail, 'goods_marketing'>) =>
   Boolean(way?.pickup && !way.shipping);
 
-/** Up to this number, the days to choose from are all shown at once; more have a page of their own. */
+/** Up to this number, all days for the first delivery are shown at once; more days have a page of their own. */
 export const FEW_DAYS = 7;
 
 /** The variants for an offer of several deliveries: with the price per delivery, and the stock for all of them. */
 export const variantsInOffer = ({ attr }: Pick<GoodsDetail, 'attr'>, group?: WeeklyBuyGroup) =>
-  attr.map((kind, at): GoodsAttr => {
-    const offered = group?.attr[at];
+  attr.map((kind, index): GoodsAttr => {
+    const offered = group?.attr[index];
     if (!offered) return kind;
     const { price, price_member } = offered;
     return { ...kind, price, price_member, stock: Math.floor(kind.stock / group.number) };
   });
 
-/** The ids with which a variant is ordered in an offer: each offer has its own. */
+/** The ids with which a variant is ordered in an offer: each offer has its own ids. Without an offer there are none. */
 export function idsInOffer(
   { attr }: Pick<GoodsDetail, 'attr'>,
   kind: Pick<GoodsAttr, 'id'>,
@@ -119,7 +120,7 @@ export const weeklyDetail = mall<{ goods_id: number | string }, { goods: WeeklyD
 /** `rule` is rich text. */
 export const weeklyRules = mall<void, { rule: string }>('weekly_buy.config', { method: 'GET' });
 
-/** One delivery, for the buyer. */
+/** Loads one delivery, for the buyer. */
 export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_detail', {
   gone: '订单不存在',
 });
@@ -127,9 +128,10 @@ export const periodDetail = mall<PeriodAsked, PeriodInFull>('weekly_buy.express_
 /** Postpones a delivery to the end of the order, or undoes that. */
 export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('weekly_buy.delay');
 
-/** Whether the buyer can still receive and postpone deliveries of the order. */
+/** Whether the order is open: the buyer can still receive and postpone its deliveries. */
 const isOpen = ({ order }: PeriodInFull) =>
-  order.new_status < 2 && !order.waits && !order.is_confirm && !order.is_sale;
+  // `new_status` above 1: the order is closed.
+  order.new_status <= 1 && !order.waits && !order.is_confirm && !order.is_sale;
 
 /** Whether the buyer can confirm the receipt of this delivery. */
 export const canReceive = (period: PeriodInFull) =>

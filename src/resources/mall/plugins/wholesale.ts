@@ -12,6 +12,7 @@ export interface Wholesale {
 
 declare module '../sale' {
   interface SaleMarks {
+    /** The terms for larger quantities. */
     wholesaleGoods: Wholesale;
   }
 }
@@ -25,21 +26,25 @@ export const stepAt = ({ wholesale_rules }: Wholesale, num: number) =>
  * The result is rounded once, for all pieces.
  */
 export function costInQuantity(terms: Wholesale, cents: number, num: number, all = num) {
+  // Calculated without fractions: a discount has at most two decimals.
   const hundredths = Math.round((stepAt(terms, all)?.discount ?? 0) * 100);
   if (!hundredths) return cents;
   // Hundredths of a yuan are cents; hundredths of a tenth are thousandths of the price.
-  return terms.type ? Math.max(0, cents - hundredths * num) : Math.round((cents * hundredths) / 1000);
+  const isInYuan = Boolean(terms.type);
+  return isInYuan ? Math.max(0, cents - hundredths * num) : Math.round((cents * hundredths) / 1000);
 }
 
+/** The message if the quantity is below the minimum; `pieces` has the number and the unit. */
 export const leastText = (pieces: string) => `至少采购${pieces}`;
 
 /** Wholesale: goods that are cheaper in larger quantities. */
 export const wholesale: SaleEntry = {
   tag: '商品批发',
-  // As a favourite: the goods still exist after the sale.
-  canKeep: true,
+  // The goods still exist after the sale.
+  canBeFavourite: true,
+  // A tap on the goods always opens their page, and never their video first.
   video: false,
-  says: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
+  listText: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
   // A cart may contain goods that aren't sold in quantity any more.
   together: ({ wholesaleGoods: terms }, cents, num, all) =>
     terms ? costInQuantity(terms, cents, num, all) : cents,

@@ -11,12 +11,16 @@ export const wholesaleList = mall<
   MallPage<MallGoods> & { banner: string }
 >('wholesale.index');
 
+/** Goods with their terms for larger quantities. */
 export type WholesaleGoods = GoodsDetail & { wholesaleGoods: Wholesale };
 export const wholesaleDetail = mall<{ id: number | string }, { detail: WholesaleGoods }>('wholesale.detail', {
   gone: { detail: '商品不存在' },
 });
 
-/** Adds several variants to the mall's cart: either all of them, or none. */
+/**
+ * Adds several variants of some goods to the mall's cart: either all of them, or none. `number` is the number of pieces
+ * of a variant.
+ */
 export const addToWholesaleCart = mall<
   { attr: (Pick<GoodsAttr, 'id'> & Partial<GoodsAttr> & { number: number })[] },
   string

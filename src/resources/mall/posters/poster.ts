@@ -12,7 +12,7 @@ export interface PosterInfo {
   original_price: string;
   /** A condition, shown in place of an old price: "满99可用" */
   note?: string;
-  /** Replaces "推荐给你". */
+  /** The words of the user who shares the poster; "推荐给你" by default. */
   says?: string;
   /** The QR code that opens the goods' page. */
   qrcode_url: string;
@@ -20,8 +20,9 @@ export interface PosterInfo {
   extra_mark: string[];
 }
 
-/** The options for a poster's design (numbers as texts), and its content. */
+/** The options for a poster's design, and its content. */
 export interface PosterConfig {
+  /** The values that `PosterChoice` can have: `color`, the numbers of pictures, and `style`; numbers are texts. */
   config: { color: string[]; image_style: string[]; poster_style: string[] };
   /** Some malls leave out the fields that the page of the goods already has. */
   info: Omit<PosterInfo, keyof PosterGoods> & Partial<PosterGoods>;
@@ -30,6 +31,7 @@ export interface PosterConfig {
 /** The fields that the page of the goods already has. */
 export type PosterGoods = Pick<PosterInfo, 'pics' | 'price' | 'original_price' | 'extra_mark'>;
 
+/** The design that the user has chosen for a poster. */
 export interface PosterChoice {
   color: string;
   /** The style, 1 to 4. */
@@ -46,6 +48,7 @@ export interface Poster {
   detail: { page_url: string };
 }
 
+/** The goods that a poster is for. */
 interface Goods {
   goods_id: number | string;
   mch_id?: number;
@@ -57,11 +60,14 @@ interface Goods {
 }
 
 /**
- * The calls for posters of goods. Those of a sale show its price, and lead to its page; "mch" is for merchants' goods.
+ * The calls for posters of goods: `usual` draws the standard poster, `designed` one in a chosen design, and `config`
+ * has the designs to choose from. Posters of a sale show its price, and lead to its page. "mch" is for merchants'
+ * goods.
  */
 export const postersIn = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};
-  const key = (ordinary: string, own: PosterCall) => (sale ? (calls[own] ?? `${sale}.${own}`) : ordinary);
+  /** The key of a call: `ordinary` for goods without a sale, else that of the sale. */
+  const key = (ordinary: string, call: PosterCall) => (sale ? (calls[call] ?? `${sale}.${call}`) : ordinary);
   return {
     config: mall<Goods, PosterConfig>(key('goods.poster', 'poster_config'), {
       method: 'GET',
@@ -78,7 +84,10 @@ export const postersIn = (sale = '') => {
 type Coupon = { coupon_id: number | string };
 type Card = { cardId: number | string };
 
-/** The poster of a coupon that can be taken, or of a card that can be passed on: for a preview, and for sharing. */
+/**
+ * Posters of a coupon that others can take, and of a card that the user passes on. `couponPoster` and `cardPoster` are
+ * shown on the page; the other two are pictures to save.
+ */
 export const couponPoster = mall<Coupon, Poster>('poster.coupon', { method: 'GET' });
 export const couponShare = mall<Coupon, Poster>('poster.coupon_share', { method: 'GET' });
 export const cardPoster = mall<Card, Poster>('poster.card', { method: 'GET' });
@@ -89,6 +98,7 @@ export interface CodeMeaning {
   path: string;
   data: Record<string, string | number>;
 }
+/** Answers the page for the `token` in a scanned QR code. */
 export const codeMeaning = mall<{ token: string }, { detail: CodeMeaning }>('default.qrcode_parameter', {
   method: 'GET',
 });

@@ -12,6 +12,7 @@ export interface Brush<Shape> {
   picture: (path: string) => string;
 }
 
+/** A line of text on a poster. */
 export interface Line {
   x: number;
   y: number;
@@ -20,11 +21,13 @@ export interface Line {
   words: { text: string; size: number; bold?: boolean }[];
   /** Uses the font for figures, as prices do. */
   figures?: boolean;
+  /** Crosses the text out, as old prices are. */
   struck?: boolean;
   /** `x` is the middle of the line, not its start. */
   centred?: boolean;
 }
 
+/** A rectangle on a poster. */
 export interface Area {
   x: number;
   y: number;
@@ -47,11 +50,12 @@ const { ink: INK, ink3: INK_3, price: PRICE } = posterColours;
  */
 const widthOf = (text: string, size: number) =>
   [...text].reduce(
+    // A Chinese character is as wide as it is high; small letters are narrower than digits and capitals.
     (sum, letter) => sum + (letter > '\u2000' ? 1 : /[a-z ,.]/.test(letter) ? 0.55 : 0.68),
     0,
   ) * size;
-/** Answers a function that tells whether a line fits into this width. */
-export const fitsInto = (room: number, size: number) => (line: string) => widthOf(line, size) <= room;
+/** Answers a function that tells whether a line fits into a width. */
+export const fitsInto = (maxWidth: number, size: number) => (line: string) => widthOf(line, size) <= maxWidth;
 
 /** The positions of one to five pictures: left, top, width and height as fractions of their area. */
 export const arrangements = [
@@ -117,19 +121,20 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const { draw, write, picture } = brush;
   const { box, image, framed, ...parts } = partsOf(brush, id);
   const ink = textColourOn(choice.color);
+  /** The words of the user who shares the poster. */
   const phrase = info.says ?? '推荐给你';
 
   /** The pictures of the goods in their arrangement, within an area. */
   function pictures({ x, y, width, height }: Area, radius: number, frame: Area = { x, y, width, height }) {
-    const places = arrangements[choice.typesetting - 1]!;
-    const drawn = places.map(([left, top, columnWidth, rowHeight], at) => {
+    const pictureAreas = arrangements[choice.typesetting - 1]!;
+    const drawn = pictureAreas.map(([left, top, columnWidth, rowHeight], index) => {
       const area = {
         x: x + left * (width + GAP),
         y: y + top * (height + GAP),
         width: columnWidth * (width + GAP) - GAP,
         height: rowHeight * (height + GAP) - GAP,
       };
-      return [box(area, '#EDF0F5'), ...(info.pics[at] ? [image(info.pics[at], area)] : [])];
+      return [box(area, '#EDF0F5'), ...(info.pics[index] ? [image(info.pics[index], area)] : [])];
     });
     return framed('goods', frame, radius, drawn.flat());
   }
@@ -179,13 +184,14 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
       .map((text) => ({ text, size: !isNumber || /\d/.test(text) ? size : size * 0.7, bold: true }));
     return write({ x, y, colour: isNumber ? PRICE : INK, words, figures: isNumber });
   }
+  /** The old price, crossed out, or else the note in its place. */
   function oldPrice(x: number, y: number) {
     const text = info.original_price || info.note;
     const struck = Boolean(info.original_price);
     return text ? [write({ x, y, colour: INK_3, words: [{ text, size: 32 }], struck })] : [];
   }
 
-  /** The QR code. */
+  /** The QR code that opens the page of the goods. */
   const code = (x: number, y: number, size: number) =>
     draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });
   const caption = (x: number, y: number, text: string, more: Partial<Line> = {}) =>
@@ -195,7 +201,9 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     caption(x + size / 2, y + size + 38, '长按识别', { centred: true }),
   ];
 
+  /** The white card of the styles 1 and 4. */
   const card: Area = { x: 32, y: 160, width: 686, height: 1142 };
+  /** Each style draws its parts at fixed places: their arguments are x, y, and a width or size. */
   const styles = {
     /** A white card with the pictures on top. */
     1: () => [
@@ -243,11 +251,12 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const fade = `${id}-fade`;
   return draw('svg', svgAttributes, [
     box(posterArea, choice.color),
-    // A gradient to half of the colour.
+    // Fades to half of the chosen colour at the bottom.
     draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
     ]),
+    // `type` 2: the background is a gradient.
     ...(choice.type === 2 ? [box(posterArea, `url(#${fade})`)] : []),
     ...styles[choice.style as 1](),
   ]);
