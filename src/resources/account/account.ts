@@ -70,6 +70,7 @@ export interface OutsideAccount {
 export const hasPhone = ({ phone }: Pick<OutsideAccount, 'phone'>) =>
   Boolean(phone) && phone !== '0' && phone !== 'default';
 
+/** Logs in with phone number and password (`pws`). */
 export const passwordLogin = own<{ phone: string; pws: string }, Account & { uuid: string }>('/phone/login', {
   bare: true,
   login: true,
@@ -85,12 +86,17 @@ export const phoneLogin = own<{ accessToken: string }, { token: string; phone: s
 /** Loads the user's account after a one-tap login. */
 export const phoneUpdate = own<{ phone: string; id: number }, Account>('/phone/user', { sends: 'form' });
 
-/** Logs in with WeChat. The server verifies `code` with WeChat, as an account's ids alone prove nothing. */
+/**
+ * Logs in with WeChat. The server verifies `code` with WeChat, as an account's ids alone prove nothing. `openid` is the
+ * account's id for all apps of the operator; the other two fields are its id for this app alone, under the names that
+ * different servers read.
+ */
 export const wxLogin = own<
   { openid: string; xcxOpenid: string; xcxOpenId: string; code: string },
   OutsideAccount
 >('/wx/loginbypt', { login: true, changes: false });
 
+/** Logs in with Alipay, with which the server verifies `authCode`. */
 export const zfbLogin = own<{ authCode: string }, OutsideAccount>('/zfb/login', {
   sends: 'form',
   login: true,
@@ -152,7 +158,7 @@ export const mallLogin = mall<{ is_review_status: 1 } | undefined, { mch: Mercha
 /** The server's message if the phone number has an account already. */
 export const REGISTERED = '账户已存在';
 
-/** Registers an account, and answers the server's message. */
+/** Registers an account with the password `pws` and an SMS code, and answers the server's message. */
 export const register = own<{ phone: string; pws: string; code: string }, string>('/phone/register', {
   worded: true,
   login: true,
@@ -160,12 +166,16 @@ export const register = own<{ phone: string; pws: string; code: string }, string
   accepts: (answer) => Object(answer).message === REGISTERED,
 });
 
+/** Replaces a forgotten password by `pws`, which `newPws` repeats; `code` is the SMS code. */
 export const resetPassword = own<{ phone: string; pws: string; newPws: string; code: string }>(
   '/phone/forget',
   { login: true },
 );
 
-/** Binds a phone number to the WeChat or Alipay account of this login, and answers that account's id. */
+/**
+ * Binds a phone number to the WeChat account (`openid`) or Alipay account (`zfbuserid`, `id`) of this login, and
+ * answers that account's id. `code` is the SMS code.
+ */
 export const bindPhone = own<
   { phone: string; code: string; openid?: string; zfbuserid?: string; id?: string },
   string

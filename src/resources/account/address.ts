@@ -20,10 +20,12 @@ type AddressForm = Omit<Address, 'id' | 'acquiescent'>;
 /** Joins the place from the map and the door in one text, which can be split at the first space. */
 export const joinAddress = (place: string, door: string) => `${place.replaceAll(' ', '')} ${door.trim()}`;
 
-/** Splits such a text. Older addresses have no door, and stay whole. */
+/** Splits a text of `joinAddress` into place and door. Older addresses have no door, and stay whole. */
 export function splitAddress(detailed: string) {
-  const at = detailed.indexOf(' ');
-  return at < 0 ? { place: detailed } : { place: detailed.slice(0, at), door: detailed.slice(at + 1) };
+  const space = detailed.indexOf(' ');
+  return space < 0
+    ? { place: detailed }
+    : { place: detailed.slice(0, space), door: detailed.slice(space + 1) };
 }
 
 /** The receiver's name, phone and address in one line. */
@@ -38,7 +40,7 @@ export const addresses = own<void, Address[]>('/recycle/address', { changes: fal
 /** The server's message once an address has been added; any other tells why it wasn't. */
 export const ADDRESS_ADDED = '成功';
 
-/** Changes the address with this `id`, or without one adds an address, which isn't the default (`acquiescent` 1). */
+/** Changes the address with this `id`. Without an `id` it adds an address, with `acquiescent` 1: not the default. */
 export const saveAddress = own<AddressForm & { id?: string; acquiescent?: 1 }, string>(
   '/recycle/addAddress',
   { once: true, worded: true },

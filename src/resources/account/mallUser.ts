@@ -6,6 +6,7 @@ export interface MallUser {
   platform: string;
   /** The user's id in the mall, if it is told. */
   options?: { user_id: number };
+  /** The number of goods in the cart. */
   cart_nums: number;
   nickname: string;
   /** The phone number; empty if there is none. */
@@ -25,6 +26,7 @@ export interface MallUser {
   /** Whether the user has set a pay password. */
   is_pay_password: boolean;
   identity: {
+    /** 1: the user may open the mall's office. */
     is_admin: number;
     /** 0 for users without a level. */
     member_level: number;
@@ -34,6 +36,7 @@ export interface MallUser {
     /** The name of the user who has referred this one to the mall; empty if none has. */
     parent_name: string;
   };
+  /** The coupons that a newly registered user has just received. */
   register?: { coupon_list?: unknown[] };
 }
 

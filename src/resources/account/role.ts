@@ -7,6 +7,7 @@ import type { Community } from '../community/community';
  * there.
  */
 export const roleForms = {
+  /** "landlord", misspelt in the addresses that open the form. */
   loadlord: roles.landlord,
   owner: roles.owner,
   cleaner: roles.cleaner,
@@ -34,11 +35,13 @@ export interface Applicant {
   status: number;
 }
 
-/** A resident's home. Unit and room are joined from two parts, and either part may be empty: "3-1", "3-", "-". */
+/** A resident's home. */
 export interface Home extends Partial<Pick<Community, 'address'>> {
   longitude: number | null;
   latitude: number | null;
+  /** The community's name. */
   housingName: string | null;
+  /** The unit, and the room in it. Both are joined from two parts, and either part may be empty: "3-1", "3-", "-". */
   element: string;
   room: string;
 }
@@ -52,6 +55,7 @@ export interface Profile {
   userpower: number;
   /** The ID-card number of a certified user; it is masked wherever it is shown. */
   identity?: string;
+  /** The unit and the room of the user's home. */
   element?: string | null;
   room?: string | null;
   /** The id of the user's community. */
@@ -61,6 +65,7 @@ export interface Profile {
 /** Applies to be certified as a resident. */
 export const certifyResident = own<Applicant & Home>('/attestation/insert', { once: true });
 
+/** Workers apply for a part of the town (`street`), one of `partsOfTown`. */
 type WorkerApplication = Applicant & { street: string };
 export const certifyRepairman = own<WorkerApplication>('/attestation/maintenance', { once: true });
 export const certifyCleaner = own<WorkerApplication>('/attestation/clean', { once: true });

@@ -4,11 +4,12 @@ import { own } from './call';
 export interface Banner {
   /** Relative to the own server's root, or a whole address. */
   imgUrl: string;
+  /** Passed on to the page that the banner opens. */
   img?: string;
   /** The link's target; `linkType` tells its kind: 0 a web address, 1 goods, 2 an activity. */
   link: string;
   linkType: number;
 }
 
-/** The banners of a place in the app. Pages do without them, so a failure isn't shown. */
+/** The banners of a place in the app, such as 1 for the home tab. Pages do without them, so a failure isn't shown. */
 export const bannersAt = own<{ typeId: number }, { list: Banner[] }>('/carousel/get');

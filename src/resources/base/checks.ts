@@ -1,7 +1,7 @@
-/** A mobile number, or a landline with its area code. */
+/** Whether a text is a mobile number, or a landline with its area code. */
 export const phoneReg = (text: string) => /^(1[3-9]\d{9}|\d{3,4}-\d{7,8}(-\d{3,4})?)$/.test(text);
 
-/** The number of an ID card: 17 digits, and a digit or an X. */
+/** Whether a text is the number of an ID card: 17 digits, and a digit or an X. */
 export const idNumberReg = (text: string) => /^\d{17}[\dX]$/.test(text);
 
 /** Masks a phone number: "138****0001" */

@@ -1,3 +1,4 @@
+/** The two colours of texts on coloured backgrounds. */
 const [WHITE, INK] = ['#FFFFFF', '#222227'];
 
 /** Reads one of the app's own colours out of its stylesheet, for code that runs outside of a page. */

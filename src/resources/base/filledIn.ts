@@ -1,3 +1,4 @@
+/** Servers also send null or an empty list for a missing value. */
 const hasValue = (value: unknown) =>
   Array.isArray(value) ? value.length > 0 : value !== null && value !== undefined;
 

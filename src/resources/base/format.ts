@@ -5,7 +5,7 @@ import { CLOCK_TOLERANCE, HOUR, MINUTE } from './time';
  * pickers is in the phone's time zone.
  */
 
-const two = (value: number) => String(value).padStart(2, '0');
+const twoDigits = (value: number) => String(value).padStart(2, '0');
 const HOURS_8 = 8 * HOUR;
 
 /**
@@ -39,7 +39,7 @@ export const timeOf = (text: string | number) => parseTime(text, 0);
 
 /** "2026-12-24" */
 export const dateText = (time: Date) =>
-  [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');
+  [time.getFullYear(), twoDigits(time.getMonth() + 1), twoDigits(time.getDate())].join('-');
 
 /** The reverse: the start of that day on the phone. All browsers read a date with slashes as local time. */
 export const dateOf = (day: string) => new Date(day.slice(0, 10).replaceAll('-', '/'));
@@ -54,7 +54,7 @@ export function dayName(day: string, today = dateText(new Date())) {
   return year === today.slice(0, 4) ? `${Number(month)}月${Number(date)}日` : `${year}年${month}月${date}日`;
 }
 
-/** Today's date in `years` years. */
+/** Today's date in `years` years; a negative number gives a past year. */
 export const yearsOn = (years: number) => new Date(new Date().setFullYear(new Date().getFullYear() + years));
 
 /** "2026-12" */
@@ -69,31 +69,41 @@ export const minuteText = (text: string) => normalizeTime(text).slice(0, 16);
 /** A moment as a time in China: "2026-12-24 08:05:00" */
 export function timeChange(value: Date | string | number) {
   const time = new Date(new Date(value).getTime() + HOURS_8);
-  const day = [time.getUTCFullYear(), two(time.getUTCMonth() + 1), two(time.getUTCDate())].join('-');
-  return `${day} ${[time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(two).join(':')}`;
+  const day = [time.getUTCFullYear(), twoDigits(time.getUTCMonth() + 1), twoDigits(time.getUTCDate())].join(
+    '-',
+  );
+  return `${day} ${[time.getUTCHours(), time.getUTCMinutes(), time.getUTCSeconds()].map(twoDigits).join(':')}`;
 }
 
 /** Any server's time in the app's format: "2026-12-24 08:05:00"; empty for "0000-00-00 00:00:00" and 0. */
 export function normalizeTime(serverTime: string | number) {
   const moment = momentOf(serverTime);
   if (moment !== undefined) return timeChange(moment);
-  return String(serverTime)
-    .replace(/^(0000-.*|0)$/, '')
-    .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2')
-    .replace(/^([\d-]{10} [\d:]{8})\.\d+$/, '$1');
+  return (
+    String(serverTime)
+      .replace(/^(0000-.*|0)$/, '')
+      // "2026-12-24T08:05:00"
+      .replace(/^([\d-]{10})T([\d:]+).*/, '$1 $2')
+      // "2026-12-24 08:05:00.0"
+      .replace(/^([\d-]{10} [\d:]{8})\.\d+$/, '$1')
+  );
 }
 
-/** A time of the own server (UTC) as China's: "2026-12-24 8:5:00" */
+/** A time of the own server (UTC) as China's, with short hours and minutes: "2026-12-24 8:5:00" */
 export function renderTime(text?: string | number | null) {
   if (!text || !normalizeTime(text)) return;
   return timeChange(parseTime(text)).replace(/ 0?(\d+):0?/, ' $1:');
 }
 
-/** "刚刚", " 5分钟前", " 2天前", then the date. Reads the own server's UTC, or with `exact` 1 a time in China. */
+/**
+ * The time since `text`: "刚刚", or with a space in front " 5分钟前" and " 2天前", then the date. `text` is a time of the
+ * own server in UTC, or with `exact` 1 a time in China.
+ */
 export function timeAgo(text?: string | number | null, exact?: string | number) {
   if (!text || !normalizeTime(text)) return;
   const time = parseTime(text, String(exact) === '1' ? 0 : HOURS_8);
   const passed = Date.now() - time;
+  // A time in the future is an error, unless the clocks just differ a little.
   if (passed < -CLOCK_TOLERANCE) return;
   const minutes = passed / MINUTE;
   const hours = minutes / 60;
@@ -106,11 +116,12 @@ export function timeAgo(text?: string | number | null, exact?: string | number) 
   return timeChange(time).replaceAll('-', '.').replace(' 0', ' ');
 }
 
-/** The time since `text`, a time in China, in short: "23天前" */
+/** The time since `text`, a time in China, without a space in front and however long ago: "23天前" */
 export function agoText(text: string) {
   const minutes = Math.floor((Date.now() - timeOf(text)) / MINUTE);
-  if (minutes >= 1440) return `${Math.floor(minutes / 1440)}天前`;
-  if (minutes >= 60) return `${Math.floor(minutes / 60)}小时前`;
+  const hours = Math.floor(minutes / 60);
+  if (hours >= 24) return `${Math.floor(hours / 24)}天前`;
+  if (hours >= 1) return `${hours}小时前`;
   return minutes > 0 ? `${minutes}分钟前` : '刚刚';
 }
 
@@ -123,7 +134,7 @@ export function splitDuration(milliseconds: number, long = false) {
   const hours = Math.floor(seconds / 3600);
   return {
     days: long ? 0 : Math.floor(hours / 24),
-    parts: [long ? hours : hours % 24, Math.floor(seconds / 60) % 60, seconds % 60].map(two),
+    parts: [long ? hours : hours % 24, Math.floor(seconds / 60) % 60, seconds % 60].map(twoDigits),
   };
 }
 
@@ -147,7 +158,7 @@ export function saleCountdownText(milliseconds: number) {
 export const moneyText = (yuan?: number | string | null) =>
   Number.isNaN(Number(yuan ?? 0)) ? String(yuan) : Number(yuan ?? 0).toFixed(2);
 
-/** An amount as the server sent it, for orders and neighbours' activities; "0.00" for none. */
+/** An amount in yuan, left as the server has written it; "0.00" for none. */
 export const sentText = (yuan?: number | string | null) => String(yuan || '0.00');
 
 /** An amount in cents as yuan: "13.50" */

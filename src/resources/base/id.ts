@@ -1,6 +1,6 @@
 /**
  * Reads an id from a text, such as a page's address. An id with too many digits for a number stays a text, although the
- * type says otherwise: ids are only compared and sent.
+ * type says otherwise: ids are only compared and sent. Without an id the answer is NaN.
  */
 export function idFrom(id?: number | string) {
   const number = Number(id);

@@ -1,17 +1,21 @@
 import { own } from './call';
 
+/** Declares a call that loads a text or poster by its subject (`typeId`). */
 const officeRecord = <Told>() => own<{ typeId: number | string }, Told>('/other/selectHash');
 
-/** A text that the back office keeps, by its subject: `typeId` 1 is the notice for users who book a pickup. */
+/** A text of the back office. `typeId` 1: advice for users who book a pickup, 3: the rules for spending points. */
 export const officeText = officeRecord<{ content: string }>();
 
-/** The poster above the form for companies' enquiries; its positions and heights are in px. */
+/** The poster behind the form for companies' enquiries; all distances are in px. */
 export interface Poster {
   img: string;
   /** The picture under the form's submit button. */
   button: string;
+  /** The minimum height of the poster. */
   height: number | string;
+  /** The distance of the form from the top. */
   formHeight: number | string;
+  /** The phone number for enquiries, and its distance from the top. */
   phone: string;
   phoneHeight: number | string;
 }

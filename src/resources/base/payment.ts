@@ -42,6 +42,7 @@ export interface PayData extends ProviderOrder {
   balance_amount?: number | string;
   /** If set, the order is paid with Alipay, whatever the user chose. */
   url?: string;
+  /** The order data for the provider's app, if the server wraps them in this field. */
   miniPayRequest?: ProviderOrder;
 }
 
@@ -52,13 +53,14 @@ export const paymentState = mall<{ id: Id }, { is_pay: 0 | 1 }>('payment.state',
 
 export const paymentMethods = mall<{ id: Id }, PaymentMethods>('payment.get_payments', { method: 'GET' });
 
+/** Prepares a payment with the chosen method; `pay_type` is its `key`. */
 export const preparePayment = mall<{ id: Id; pay_type: string }, PayData>('payment.pay_data', {
   method: 'GET',
 });
 
 /**
- * Sent by POST, so that the password stays out of URLs and server logs. `is_need_pay_password` 1: a password was asked
- * for.
+ * Pays from the user's balance; `is_need_pay_password` is 1 if the user was asked for the password. It is sent by POST,
+ * so that the password stays out of URLs and server logs.
  */
 export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_password: number }>(
   'payment.pay_buy_balance',
@@ -70,7 +72,7 @@ interface NewPayPassword {
   pay_password: string;
   verify_pay_password: string;
 }
-/** Both answer the mall's message. */
+/** Set the first pay password, or change it; both calls answer the mall's message. */
 export const setPayPassword = mall<NewPayPassword, string>('member.set_password', { worded: true });
 export const updatePayPassword = mall<NewPayPassword & { old_pay_password: string }, string>(
   'member.update_password',
@@ -85,7 +87,7 @@ export const checkPayPassword = mall<{ pay_password: string }>('member.verfiy_pa
 export type SampleChannel = 'balance' | 'huodao' | 'alipay' | 'wxpay' | 'free' | 'short';
 
 /**
- * Creates a payment order to try a payment method with: "free" costs nothing, "short" more than the balance. Local
- * servers only.
+ * Creates a payment order to try the payment method `road` with: "free" costs nothing, "short" more than the balance.
+ * Local servers only.
  */
 export const openSamplePayment = mall<{ road: SampleChannel }, { id: number }>('workshop.payment');

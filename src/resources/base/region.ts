@@ -37,10 +37,11 @@ export const isNameless = ({ name }: Region) => /^(市辖区|县|.*直辖县级�
 
 /** The city of a county. It is the province for cities like Beijing, and undefined for counties outside of any city. */
 export function cityOf([province, city, county]: Region[]) {
-  if (!county || !isNameless(city!)) return county && city;
+  if (!county) return;
+  if (!isNameless(city!)) return city;
   return province!.name.endsWith('市') ? province : undefined;
 }
 
-/** A region's path as addresses write it: "北京市东城区". */
+/** A region's path as addresses write it, each name once: "北京市东城区". */
 export const regionText = (path: Region[]) =>
   [...new Set(path.filter((region) => !isNameless(region)).map(({ name }) => name))].join('');

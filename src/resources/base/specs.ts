@@ -59,6 +59,7 @@ export const updateChoice = (groups: Group[], variants: Variant<unknown>[], choi
   Object.fromEntries(
     groups.map(({ id, options }) => {
       const option = options.length === 1 ? options[0] : options.find((one) => one.id === choice[id]);
+      // Without a choice (`{}`) an option is available if any variant with it is in stock.
       return [id, option && isOptionAvailable(variants, {}, id, option.id) ? option.id : undefined];
     }),
   );

@@ -24,7 +24,7 @@ export interface Activity {
   joined?: boolean;
 }
 
-/** The server's codes for the kinds of activities: popular and online ones. */
+/** The server's codes for the kinds of activities, by their names: popular and online ones. */
 export const activityKinds = { 热门: '1', 线上: '2' };
 
 export interface ActivityDetails extends Activity {
@@ -91,12 +91,10 @@ export interface Publisher {
   address: string;
 }
 
+/** The maximum number of pictures of an activity. */
 export const MOST_PICTURES = 5;
 
-/**
- * The empty form of a new activity; its times have no seconds. `imga` to `imge` are the pictures. The last two fields
- * always have these values.
- */
+/** The empty form of a new activity; its times have no seconds. */
 export const newActivity = () => ({
   headline: '',
   detail: '',
@@ -109,13 +107,16 @@ export const newActivity = () => ({
   latitude: '',
   startTime: '',
   endTime: '',
+  /** The day for signing up. */
   time: '',
+  /** The pictures, one in each field; `imgs` repeats the first of them. */
   imga: '',
   imgb: '',
   imgc: '',
   imgd: '',
   imge: '',
   imgs: [] as string[],
+  /** The last two are always 1. */
   slideshowCode: 1,
   putaway: 1,
 });

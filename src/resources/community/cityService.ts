@@ -5,6 +5,7 @@ export interface CityService {
   id: number;
   headline: string;
   address: string;
+  /** The path of the picture. */
   images: string;
   latitude: number | string;
   longitude: number | string;
@@ -14,7 +15,7 @@ export interface CityService {
 
 export const cityServices = own<PageAsked, { list: CityService[] }>('/city/getCity', { sends: 'form' });
 
-/** The app only shows the first five. */
+/** The page to ask for: the app only shows the first five. */
 export const firstServices = { page: 1, size: 5 };
 
 export const cityService = own<{ id: string }, CityService>('/city/getdetails', {

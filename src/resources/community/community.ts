@@ -9,6 +9,7 @@ export interface Community {
   address: string;
   latitude: number;
   longitude: number;
+  /** "350m" or "2.5km"; missing if the phone's position is unknown. */
   distance?: string;
 }
 
@@ -21,20 +22,23 @@ export interface HousingRow {
   housingName: string;
   address: string;
   geo: {
+    /** `x` is the longitude, `y` the latitude. */
     content: { point: { x: number; y: number } };
-    /** Without a `value` if the phone's position is unknown. */
+    /** In kilometres; without a `value` if the phone's position is unknown. */
     distance?: { value?: number; unit: string };
   };
 }
 
 export function toCommunity({ id, housingName, address, geo }: HousingRow): Community {
   const { x, y } = geo.content.point;
-  const away = geo.distance?.value;
-  const distance = Number.isFinite(away) ? distanceText(away! * 1000) : undefined;
+  const kilometres = geo.distance?.value;
+  const distance = Number.isFinite(kilometres) ? distanceText(kilometres! * 1000) : undefined;
   return { id: idFrom(id), housingName, address, latitude: y, longitude: x, distance };
 }
 
-/** Communities near the phone, nearest first; all of the town's if the phone's position is unknown. */
+/**
+ * Communities near the phone, nearest first. If its position is unknown (''), these are all communities of the town.
+ */
 export const communitiesNear = own<{ longitude: number | ''; latitude: number | '' }, HousingRow[] | null>(
   '/housing/getHousing',
 );

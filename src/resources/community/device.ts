@@ -22,6 +22,7 @@ export interface Repair {
 
 export const isWorking = ({ conditionCode }: Pick<Device, 'conditionCode'>) => conditionCode === '1';
 
+/** The maximum length of the reason for a repair (`remark`). */
 export const REASON_LENGTH = 20;
 
 /** The values that a device has to have; empty ones don't filter. */
@@ -43,7 +44,7 @@ export const anyDevice: Filter = {
   conditionCode: '',
 };
 
-/** Devices, broken ones first. */
+/** Devices, broken ones first. Servers know this call by a path with two slashes. */
 export const devices = own<Filter & { page: number; size: number }, { list: Device[] }>(
   '/facility//query/:page/:size',
 );
@@ -58,5 +59,5 @@ export interface Cleaning {
   address: string;
 }
 
-/** The cleaner's own cleanings, newest first. */
+/** The cleaner's latest ten cleanings, newest first; `id` is always empty. */
 export const myCleanings = own<{ id: '' }, { list: Cleaning[] }>('/wx//cleanRecord/1/10');

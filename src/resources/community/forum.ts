@@ -36,6 +36,7 @@ export interface ForumComment extends Liked {
   authorComment?: string | null;
 }
 
+/** The paths of an article's pictures. */
 export const picturesOf = ({ imgs }: Pick<ForumArticle, 'imgs'>) =>
   (imgs ?? '')
     .replace(/[[\]"]/g, '')
@@ -51,10 +52,11 @@ export const forumArticles = own<
 /** An article's comments, newest first. */
 export const forumComments = own<{ postId: number | string }, { list: ForumComment[] }>('/forum/getComment');
 
-/** Likes an article or a comment: their ids come from the same sequence. */
+/** Likes the article or the comment with the id `parentId`; no article has the same id as a comment. */
 export const like = own<{ parentId: number }>('/forum/addPraise');
 export const unlike = own<{ parentId: number }>('/forum/delPraise');
 
+/** The maximum length of a comment. */
 export const COMMENT_LENGTH = 200;
 export const comment = own<{ postId: number | string; content: string }>('/forum/addComment', {
   once: true,

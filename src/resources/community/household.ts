@@ -32,7 +32,9 @@ export interface Room {
   id: number;
   /** The id of the owner or landlord. */
   userId: number;
+  /** The community's id. */
   housingId?: number;
+  /** The unit, and the room's number in it. */
   element: string;
   room: string;
 }
@@ -50,10 +52,13 @@ export function householdRoomId({ element, room }: Household, host: Member['id']
 /** A landlord's house. */
 export interface House extends Room {
   housingId: number;
+  /** The community's name. */
   housingName: string;
+  /** The landlord's name. */
   roomHost: string;
 }
 
+/** The houses in one unit (`element`). */
 export interface UnitGroup {
   element: string;
   houses: House[];
@@ -114,6 +119,7 @@ export function relationOf(userpower: number, code: number, joinsAs: number): Re
 /** The household of the user, in their current role. */
 export const myHousehold = own<void, Household>('/attestation/member', { sends: 'form' });
 
+/** The rooms that the user may see; `userId` is the user's own id. */
 export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/room', {
   method: 'GET',
   bare: true,
@@ -136,6 +142,7 @@ export function roomOf(house: House, rooms: Room[]) {
   return sameName.find(({ id }) => id === house.id) ?? sameName.at(-1);
 }
 
+/** The houses of a landlord, in all units: the values sent are always empty. */
 export const myHouses = own<{ element: string; room: string }, House[]>('/attestation/building');
 
 export const addHouse = own<{

@@ -14,10 +14,15 @@ export interface Notice {
 
 /** The headlines of notices to a single user, by their kind; announcements have headlines of their own. */
 export const noticeKinds = {
+  /** A request to share a household. */
   binding: '绑定通知',
+  /** A decision on the user's role, such as owner or cleaner. */
   certification: '认证通知',
+  /** All that has no kind of its own. */
   system: '系统通知',
+  /** A full smart bin, for cleaners. */
   full: '满溢通知',
+  /** A step of a pickup. */
   recycling: '回收物品通知',
 } as const;
 export type NoticeKind = keyof typeof noticeKinds;
@@ -36,7 +41,7 @@ export interface NoticeDetails {
   headline?: string;
   content: string;
   time?: string | null;
-  /** The id of the user who asks to share a household. */
+  /** For a request to share a household: the id of the user who has sent it, and its state. */
   oppositeId?: number;
   isRefuse?: RelationState;
 }
@@ -53,8 +58,9 @@ export const noticeDetails = own<{ id: string }, NoticeDetails>('/notice/InformD
   sends: 'form',
 });
 
+/** Mark all announcements, or all notices to the user, as read. */
 export const readSystemNotices = own('/notice/readSystem', { sends: 'form' });
 export const readMyNotices = own('/notice/readInform', { sends: 'form' });
 
-/** The instructions for a pickup of recyclables: a title and one long picture. */
+/** The instructions for a pickup of recyclables: a title (`value`) and one long picture. */
 export const recyclingNotice = own<void, { value: string; img: string }>('/forum/getRoleArticle');

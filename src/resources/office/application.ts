@@ -47,7 +47,7 @@ export const applyAsMerchant = mall<MerchantForm & { password: string }, string>
   worded: true,
 });
 
-/** The questions of the application form, and the user's own application. */
+/** The mall's categories and own questions for the application form, and the user's application. */
 export const merchantApplication = mall<
   void,
   { cats: string[]; form: FormItem[]; detail: Application | null }

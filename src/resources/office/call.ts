@@ -8,6 +8,7 @@ export interface OfficeCall<Asked, Told> {
   shop: Call<Asked & { mch_id: number }, Told>;
 }
 
+/** Settings of a call, such as `method`; `base/call.ts` explains them. */
 type Manner = NonNullable<Parameters<typeof mall>[1]>;
 
 /** A call that only exists in merchants' offices. */

@@ -81,6 +81,7 @@ export const leadsTo = (
 export interface CategoryForm extends Advert {
   /** Missing for a new category. */
   id?: number;
+  /** 1 to 3, see `LEVELS`. */
   level: number;
   name: string;
   /** Categories are listed by this number, in ascending order. */
@@ -91,6 +92,7 @@ export interface CategoryForm extends Advert {
   /** The `status` of `CatNode`, as a text. */
   status: string;
   is_show: number;
+  /** The id of the category above; empty for a category of the first level. */
   parent_id: number | '';
   mch_id?: number;
 }
@@ -126,26 +128,28 @@ export const paramsOf = (params: Advert['advert_params'] | string): Advert['adve
       }))
     : params;
 
-const read = { method: 'GET' } as const;
+/** Settings of the calls that only load data. */
+const READ = { method: 'GET' } as const;
 
 /** Identifies the owner of the categories. */
-interface Whose {
+interface OwnerAsked {
   /** The shop's id; 0 for the mall. */
   mch_id: number;
 }
 
-export const categoryTree = officeCall<Whose, { list: CatNode[] }>('cat', read, 'mch_cat');
-export const categoryRecord = officeCall<Whose & { id: number }, { detail: CategoryRecord }>(
+// The last text of these calls is their name in merchants' offices, where the first name means the mall's categories.
+export const categoryTree = officeCall<OwnerAsked, { list: CatNode[] }>('cat', READ, 'mch_cat');
+export const categoryRecord = officeCall<OwnerAsked & { id: number }, { detail: CategoryRecord }>(
   'cat_edit',
-  read,
+  READ,
   'mch_cat_edit',
 );
-export const saveCategory = officeCall<Whose & { form: CategoryForm }, string>(
+export const saveCategory = officeCall<OwnerAsked & { form: CategoryForm }, string>(
   'cat_edit',
   { worded: true, once: true },
   'mch_cat_edit',
 );
-export const deleteCategory = officeCall<Whose & { id: number }, string>(
+export const deleteCategory = officeCall<OwnerAsked & { id: number }, string>(
   'cat_destroy',
   { worded: true, once: true },
   'mch_cat_destroy',
@@ -154,7 +158,7 @@ export const deleteCategory = officeCall<Whose & { id: number }, string>(
 /** The mall's categories, for merchants who choose one for their goods. With an `id` also that category's record. */
 export const mallCategories = shopCall<{ id?: number }, { list: CatNode[]; detail?: CategoryRecord }>(
   'cat',
-  read,
+  READ,
 );
 /** Has the same path as the call above. It is always refused: only the mall's own office can change them. */
 export const changeMallCategory = shopCall<{ form?: CategoryForm }>('cat');
@@ -167,4 +171,4 @@ export const categoryTreeFor = (type: string) =>
   type === 'mall' ? { ...categoryTree, shop: mallCategories } : categoryTree;
 
 /** The pages that an advert can lead to. */
-export const linkOptions = mall<void, { list: LinkOptions }>('app_admin.pick_link', read);
+export const linkOptions = mall<void, { list: LinkOptions }>('app_admin.pick_link', READ);

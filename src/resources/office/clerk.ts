@@ -14,14 +14,19 @@ export const storeClerks = officeCall<
   MallPage<Clerk> & { pagination: { pageSize: number } }
 >('clerk', { method: 'GET' });
 
-/** The office records a step in a clerk's name. */
+/** For steps that the office records in a clerk's name. */
 interface InTheirName {
   order_id: number | string;
+  /** The clerk's `user_id`. */
   clerk_id: number;
 }
 /** Records that a clerk has received the money for an order. */
 export const affirmPayFor = officeCall<InTheirName>('clerk_affirm_pay');
-/** Records that a clerk has handed over an order; the other fields are those of the clerk's own call. */
+/**
+ * Records that a clerk has handed over an order, and answers the server's message. `action_type` 2 stands for the
+ * office, `plugin` is the order's sale (`sign`). For goods that are delivered several times, `week_number` is the
+ * number of the delivery.
+ */
 export const handOverFor = officeCall<
   InTheirName & { action_type: 2; clerk_remark: string; plugin: string; week_number?: number | string },
   string

@@ -11,21 +11,28 @@ export interface OfficeComment extends MallComment {
   goods_pic: string;
 }
 
-/** The filters of the list, by the codes that are sent: all reviews, those without and those with a reply. */
+/**
+ * The filters of the list, by the codes that are sent as `is_reply`: all reviews, those without and those with a reply.
+ */
 export const replied = { 2: '全部', 0: '未回复', 1: '已回复' };
+/** The filter that finds all reviews. */
 export const EVERY_REPLY = 2;
 
+/** The maximum length of a reply. */
 export const REPLY_LENGTH = 300;
 
 export const officeComments = mall<
   { score: GradeLevel; is_reply: number; page: number },
   { list: OfficeComment[] }
 >('app_admin.comments', { method: 'GET' });
+/** Pins a review (`status` 1) or unpins it (0), and answers the server's message. */
 export const pinComment = mall<{ id: number; status: 0 | 1 }, string>('app_admin.comments_top', {
   worded: true,
 });
+/** Shows a review to shoppers (`is_show` 1), or hides it (0). */
 export const showComment = mall<{ id: number; is_show: 0 | 1 }>('app_admin.comments_show');
 
+/** A single review, although the field is named `list`, for the page on which the office replies. */
 export const commentReply = mall<{ id: number | string }, { list: OfficeComment }>(
   'app_admin.comments_reply',
   { method: 'GET' },

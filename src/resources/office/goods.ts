@@ -25,7 +25,8 @@ export interface OfficeGoods {
 }
 
 /**
- * The office's goods; all of them if `status` is empty. `is_goods_audit` 1: the mall has to approve a merchant's goods.
+ * The office's goods: "1" finds those on sale, "0" the others, and an empty `status` all of them. `is_goods_audit` 1:
+ * the mall has to approve a merchant's goods. In merchants' offices this call is named "manage_goods".
  */
 export const officeGoods = officeCall<
   { status: string; keyword: string; page: number; size: number },
@@ -114,9 +115,10 @@ export function completeForm(loaded: GoodsForm): GoodsForm {
     attr_group_id,
     ...attr_list.map(({ attr_id }) => attr_id),
   ]);
-  const [empty] = singleVariant().attr;
+  const [emptyVariant] = singleVariant().attr;
+  // `had` is the stock that was loaded.
   const attr = loaded.attr.map((kind) =>
-    withDefaults({ ...empty!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
+    withDefaults({ ...emptyVariant!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
   );
   // Ids with too many digits are ignored: adding 1 wouldn't change them.
   const last_id = Math.max(...[form.last_id, ...ids].filter(Number.isSafeInteger));
@@ -126,12 +128,13 @@ export function completeForm(loaded: GoodsForm): GoodsForm {
 }
 
 export const goodsToEdit = officeCall<{ id: number }, GoodsForm>('goods_edit');
-/** Saves the form; the path is the same as for loading it. */
+/** Saves the form; the path is the same as for loading it. `key` is the idempotency key. */
 export const saveGoods = officeCall<{ id: number; form: SentGoods; key?: string }>('goods_edit', {
   sends: 'json',
   once: true,
 });
 
+/** Converts the form into what the server gets. */
 export const formToSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: GoodsForm): SentGoods => {
   const { edition, name, subtitle, unit, pic_url, original_price, ways, detail, attr_groups } = form;
   const idsAndNumbers = (rewards: GivenReward[]) => rewards.map(({ id, num }) => ({ id, num }));
@@ -159,8 +162,8 @@ export const formToSend = ({ attr, cats, mch_cats, cards, coupons, ...form }: Go
 };
 
 /**
- * Applies the user's unsaved input to the form as it is on the server now: changes of stock are added to the current
- * stock.
+ * Applies the user's unsaved input (`typed`) to the form as it is on the server `now`. If the user has changed a stock,
+ * the difference is added to the current one.
  */
 export function applyDraft(typed: GoodsForm, now: GoodsForm): GoodsForm {
   const withCurrentStock = (kind: EditedKind) => {

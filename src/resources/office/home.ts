@@ -2,21 +2,22 @@ import { officeCall, shopCall } from './call';
 
 /** An office's sales in some period, counting paid orders, and its visitors. */
 export interface OfficeFigures {
-  /** In yuan. */
+  /** The amount paid, in yuan. */
   day_order_pay_price_count: string;
+  /** The numbers of paid orders, and of the pieces in them. */
   order_pay_count: number;
   order_goods_count: number;
   /** Counts each visitor once a day. */
   visit_count: number;
 }
 
-/** Tasks that wait for the mall's office: cash-outs, merchants' applications, and reviews without a reply. */
+/** Tasks that wait for the mall's office: cash-outs, merchants' applications, and buyers' reviews without a reply. */
 export type Waiting = 'cash' | 'mch' | 'comment';
 
 export interface OfficeHome extends OfficeFigures {
   name?: string;
   cover_url?: string;
-  /** 2: closed by the shop itself, or outside of its opening hours. */
+  /** 1: open. 2: closed by the shop itself, or outside of its opening hours. */
   is_open?: number;
   /** "0": closed by the mall. */
   status: '0' | '1';

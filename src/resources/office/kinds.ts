@@ -80,7 +80,8 @@ function withStableIds(group: AttrGroup, kinds: EditedKind[], createId: () => nu
 export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGroup[]): Kinds {
   let { last_id } = kinds;
   const attr_groups = groups.map((group) => withStableIds(group, [...attr, ...gone], () => ++last_id));
-  const remaining = new Set(attr);
+  // The current and the deleted variants that haven't been found again among the new combinations yet.
+  const [remaining, deleted] = [new Set(attr), new Set(gone)];
   /** The number of values that a variant shares with a choice. */
   const sharedValues = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
@@ -92,7 +93,6 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
       const chosen = choice.find((one) => one.attr_group_id === attr_group_id);
       return !chosen || chosen.attr_id === attr_id;
     });
-  const deleted = new Set(gone);
   /** Whether a deleted variant has exactly these values. */
   const isSameChoice = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.length === choice.length && sharedValues(kind, choice) === choice.length;
@@ -122,21 +122,21 @@ export function addGroup(kinds: Kinds, attr_group_name: string): Kinds {
   return { ...kinds, last_id, attr_groups: [...(hasNoChoice(kinds) ? [] : kinds.attr_groups), group] };
 }
 
-/** Removes a group. Without any group the goods have a single variant. */
-export function removeGroup(kinds: Kinds, at: number) {
-  const groups = kinds.attr_groups.toSpliced(at, 1);
+/** Removes the group at this position. Without any group the goods have a single variant. */
+export function removeGroup(kinds: Kinds, index: number) {
+  const groups = kinds.attr_groups.toSpliced(index, 1);
   if (groups.length) return withGroups(kinds, groups);
-  const [group, value] = [kinds.last_id + 1, kinds.last_id + 2];
-  const only = { attr_id: value, attr_name: ONLY_OPTION, pic_url: '' };
-  return withGroups({ ...kinds, last_id: value }, [
-    { attr_group_id: group, attr_group_name: '规格', attr_list: [only] },
+  const [groupId, valueId] = [kinds.last_id + 1, kinds.last_id + 2];
+  const onlyValue = { attr_id: valueId, attr_name: ONLY_OPTION, pic_url: '' };
+  return withGroups({ ...kinds, last_id: valueId }, [
+    { attr_group_id: groupId, attr_group_name: '规格', attr_list: [onlyValue] },
   ]);
 }
 
-/** The single variant of new goods. */
+/** The groups and variants of new goods: a single variant, as after the removal of all groups. */
 export const singleVariant = () => removeGroup({ attr_groups: [], attr: [], last_id: 0 }, 0);
 
-/** The error message for a list of names, if one is missing or occurs twice. */
+/** Checks a list of names: answers the message `missing` if one is empty, `doubled` if one occurs twice. */
 export function namesFault(names: string[], [missing, doubled]: [string, string]) {
   const typed = names.map((name) => name.trim());
   if (!typed.length || typed.includes('')) return missing;
@@ -165,6 +165,7 @@ export function parseCents(text: string) {
 const amountFault = (text: string) =>
   Number(text.normalize('NFKC')) * 100 > MAX_CENTS ? `最高${MAX_CENTS / 100}元` : '最多两位小数';
 
+/** The error message for the price of a variant; it may only be 0 with `isFree`. */
 export function priceFault(text: string, isFree = false) {
   if (!text.trim()) return '请输入价格';
   const cents = parseCents(text);

@@ -3,6 +3,7 @@ import { mall } from '../base/call';
 import type { ShopLogin } from '../account/account';
 import { DAY, MINUTE } from '../base/time';
 
+// Adds a field to the mall's settings.
 declare module '../mall/pages/config' {
   interface SaleSettings {
     /** The picture of the login page for merchants. */

@@ -45,6 +45,7 @@ export function stateOf({ status, transfer_status }: Pick<ShopCash, 'status' | '
   return { text: '打款被拒', tone: 'refused' };
 }
 
+/** The shop's cash-outs in a month. */
 export const shopCashes = shopCall<MonthAsked, { list: ShopCash[] }>('cash_log', { method: 'GET' });
 
 /** A shop's income from an order. */
@@ -57,6 +58,7 @@ export interface ShopIncome {
   total_pay_price?: string;
   money?: string;
 }
+/** The shop's income: with `is_transfer` 1 from completed orders, with 0 from those that aren't completed yet. */
 export const shopIncomes = shopCall<
   { is_transfer: 0 | 1; page: number; size?: number },
   { list: ShopIncome[] }

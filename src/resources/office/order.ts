@@ -54,23 +54,24 @@ export const remainingLines = (order: OfficeOrder) => (order.is_send ? [] : unse
 /** The delivery that the office has to handle next, for goods that are delivered several times. */
 export const currentDelivery = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
 
+/** Whether the next step is to send the goods, or to hand them over at the store. */
 const canSend = ({ action_status: can }: OfficeOrder) =>
   can.is_express_send || can.is_store_send || can.is_city_send;
 
 /** An order's state as its office sees it. */
 function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
-  const period = currentDelivery(order);
+  const delivery = currentDelivery(order);
   if (is_sale && !isClosed(order)) return ['已完成', 'done'];
   // The buyer has asked to cancel the order.
   if (cancel_status === 2) return ['待退款', 'waiting'];
   if (isClosed(order)) return ['已关闭', 'ended'];
   // Orders with cash on delivery are sent before they are paid.
   if (isCashUnconfirmed(order) || (!is_pay && pay_type !== 2)) return ['待付款', 'waiting'];
-  if (period) {
-    const name = `第${period.week_number}期`;
-    if (period.is_confirm) return [`${name}已收货`, 'done'];
-    return period.is_send ? [`${name}待收货`, 'moving'] : [`${name}待发货`, 'waiting'];
+  if (delivery) {
+    const name = `第${delivery.week_number}期`;
+    if (delivery.is_confirm) return [`${name}已收货`, 'done'];
+    return delivery.is_send ? [`${name}待收货`, 'moving'] : [`${name}待发货`, 'waiting'];
   }
   if (is_confirm) return ['已收货', 'done'];
   if (is_send) return ['待收货', 'moving'];
@@ -79,6 +80,7 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   return [canSend(order) ? '待发货' : notYetValidText(order) || order.status_text || '待发货', 'waiting'];
 }
 
+/** The tags on an order: its state, and a second one if it was cancelled (`cancel_status` 1). */
 export const orderTags = (order: OfficeOrder) =>
   [stateOf(order), ...(order.cancel_status === 1 ? [['已取消', 'ended'] as const] : [])].map(
     ([text, tone]) => ({ text, tone }),
@@ -90,41 +92,47 @@ export type OrderAction =
   | ('填写信息' | '修改价格' | '修改地址' | '修改物流' | '查看物流')
   | ('拒绝取消' | '同意取消' | '发货' | '核销');
 
-/** The available buttons in their order: those that can't be undone come first, the next step comes last. */
+/**
+ * The available buttons in their order: those that can't be undone come first, the next step comes last. Some are only
+ * on the order's own page (`isDetail`).
+ */
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
   const { action_status: can, cancel_status, send_type, detailExpress } = order;
-  const { status, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
-  const period = currentDelivery(order);
+  const { status: isValid, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
+  const delivery = currentDelivery(order);
   const isOpen = !isClosed(order) && !cancel_status;
+  // In some sales orders can never be cancelled (`isFinal`), or the goods first have to reach the place where the buyer
+  // picks them up (`isToCome`).
   const { isFinal, isToCome } = saleEntry(order.sign)?.orders ?? {};
   const hasArrived = !isToCome?.(order);
   const canBePickedUp =
-    isOpen && hasArrived && status && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
+    isOpen && hasArrived && isValid && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
   // Orders with a single delivery count as both.
-  const isFirst = !period || (period.week_number === 1 && !period.is_send);
-  const isLast = !period || (period.week_number === deliveriesOf(order)!.last && period.is_send);
-  const isAwaited = isOpen && !is_confirm && !is_sale;
+  const isFirst = !delivery || (delivery.week_number === 1 && !delivery.is_send);
+  const isLast = !delivery || (delivery.week_number === deliveriesOf(order)!.last && delivery.is_send);
+  const isReceiptPending = isOpen && !is_confirm && !is_sale;
+  // The rider comes from a delivery service (`send_type` 1 of the parcel), and not from the shop.
   const isSentByService = send_type === 2 && detailExpress[0]?.send_type === 1;
-  const isPeriodPending = isOpen && is_pay && period && !period.is_send;
+  const isDeliveryPending = isOpen && is_pay && delivery && !delivery.is_send;
   const isAvailable: Record<OrderAction, unknown> = {
     取消订单: can.is_coerce_cancel && isFirst && !isFinal,
-    停止配送: isDetail && isPeriodPending && !isFirst,
+    停止配送: isDetail && isDeliveryPending && !isFirst,
     确认收货: can.is_confirm_order && isLast,
     备注: true,
     查看售后: order.have_refund && !is_sale,
     填写信息: isDetail && order.customization_status,
-    顺延: isDetail && isPeriodPending && !period.is_delay,
-    取消顺延: isDetail && isPeriodPending && period.is_delay,
+    顺延: isDetail && isDeliveryPending && !delivery.is_delay,
+    取消顺延: isDetail && isDeliveryPending && delivery.is_delay,
     修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
     修改地址: can.is_edit_address && order.address && isFirst,
     // Between two deliveries the latest parcel belongs to the previous one.
-    // Orders with a delivery service can't be changed, those with the shop's own rider can.
-    修改物流: isAwaited && detailExpress.length && !isSentByService && (!period || is_send),
-    查看物流: isAwaited && (period ? send_type !== 1 && !isFirst : detailExpress.length),
+    // A delivery service can't be changed any more, the shop's own rider can.
+    修改物流: isReceiptPending && detailExpress.length && !isSentByService && (!delivery || is_send),
+    查看物流: isReceiptPending && (delivery ? send_type !== 1 && !isFirst : detailExpress.length),
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
-    发货: isOpen && (period ? period.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
-    核销: canBePickedUp && !order.why_not && (period ? period.is_can_send : !clerk && !is_send),
+    发货: isOpen && (delivery ? delivery.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
+    核销: canBePickedUp && !order.why_not && (delivery ? delivery.is_can_send : !clerk && !is_send),
   };
   const actions = (Object.keys(isAvailable) as OrderAction[]).filter((action) => isAvailable[action]);
   // With cash on delivery the office confirms the receipt to record the payment: that is the next step.
@@ -203,38 +211,46 @@ export const orderForShop = shopCall<{ id: number }, { detail: OfficeOrder }>('o
   method: 'GET',
 });
 
-/** `status` 1 accepts the buyer's request to cancel, 2 refuses it; the buyer sees the remark. */
 interface Cancelling {
   order_id: number;
+  /** 1 cancels the order, 2 refuses the buyer's request to cancel it. */
   status: 1 | 2;
+  /** The reason or a message, which the buyer sees. */
   remark: string;
 }
+/** Answers the buyer's request to cancel an order. */
 export const answerCancelling = officeCall<Cancelling>('cancel');
-/** Cancels an order that the buyer hasn't asked to cancel. */
+/** Cancels an order that the buyer hasn't asked to cancel; `status` is 1. */
 export const forceCancel = officeCall<Cancelling>('force_cancel');
 
+/** Confirms the receipt of an order in the buyer's name. */
 export const confirmForBuyer = officeCall<{ order_id: number }, string>('confirm', { worded: true });
 
 /**
- * Changes the price of the goods and the freight. `total_pay_price` is the price of the order that the page has shown:
- * if it has changed since, the server refuses.
+ * Changes the price of the goods (`total_price`) and the freight (`express_price`). `total_pay_price` is the price of
+ * the order that the page has shown: if it has changed since, the server refuses.
  */
 export const updatePrice = officeCall<
   { order_id: number; total_price: string; express_price: string; total_pay_price?: string },
   string
 >('update_price', { worded: true });
 
+/** Stores the shop's private note about an order. */
 export const noteOrder = officeCall<{ order_id: number; seller_remark: string }>('sellerRemark');
 
-interface PeriodAsked {
+/** Identifies one delivery of an order whose goods are delivered several times. */
+interface DeliveryAsked {
   order_id: number;
+  /** The number of the delivery, counted from 1. */
   week_number: number;
 }
-export const confirmPeriodForBuyer = eitherCall<PeriodAsked, string>('weekly_buy.admin_confirm', {
+/** Confirms the receipt of a delivery in the buyer's name. */
+export const confirmPeriodForBuyer = eitherCall<DeliveryAsked, string>('weekly_buy.admin_confirm', {
   worded: true,
 });
-export const delayForBuyer = eitherCall<PeriodAsked & { operate: 'delay' | 'cancel' }>(
+/** Postpones a delivery, or takes that back ("cancel"). */
+export const delayForBuyer = eitherCall<DeliveryAsked & { operate: 'delay' | 'cancel' }>(
   'weekly_buy.admin_delay',
 );
-/** Ends the deliveries of goods that are delivered several times. */
+/** Ends an order whose goods are delivered several times: the remaining deliveries aren't sent. */
 export const stopDelivery = eitherCall<{ order_id: number }>('weekly_buy.stop');

@@ -6,16 +6,18 @@ import { moneyText } from '../base/format';
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-type Named =
+/** Fields that are the same as in the buyer's record of the request. */
+type SharedField =
   | ('id' | 'order_id' | 'order_no' | 'type' | 'refund_type_text' | 'refund_price')
   | ('status' | 'is_send' | 'is_confirm' | 'is_refund' | 'send_type');
 /** Details of the request and its result, which some servers leave out for offices. */
-type Told =
+type OptionalField =
   | ('refund_data' | 'remark' | 'mobile' | 'pic_list')
   | ('reality_refund_price' | 'merchant_remark' | 'platform' | 'sign');
 
 /** A buyer's refund request, as the office sees it that has to handle it. */
-export interface OfficeRefund extends Pick<RefundRecord, Named>, Partial<Pick<RefundRecord, Told>> {
+export interface OfficeRefund
+  extends Pick<RefundRecord, SharedField>, Partial<Pick<RefundRecord, OptionalField>> {
   /** The id of the shop that has sold the goods; 0 for the mall. */
   mch_id?: number;
   /** The request's state: "待审核" */
@@ -28,8 +30,11 @@ export interface OfficeRefund extends Pick<RefundRecord, Named>, Partial<Pick<Re
   max_refund_price?: Yuan;
   /** The receiver of the order, and its delivery method. */
   order: Pick<MallOrder, 'name' | 'mobile' | 'send_type'>;
+  /** The fields that the order's sale adds. */
   plugin_data: MallOrder['plugin_data'];
+  /** The day that the order is booked for. */
   select_date?: { day?: string };
+  /** The only entry is the line of the order that the request is about. */
   detail: OrderLine[];
   /** The returned parcel (`is_back` is 1), then the one with the replacement. */
   detailExpress: (Parcel & { is_back?: 0 | 1 })[];
@@ -81,13 +86,13 @@ export function agreementFor({ type, order }: OfficeRefund, addresses: number): 
   return addresses ? 'openAddress' : 'noAddress';
 }
 
-/** The error message for the amount of a refund: `asked` is the buyer's request, `most` the maximum. */
-export function refundFault(price: Yuan, asked: Yuan, most?: Yuan) {
+/** The error message for the amount of a refund: `asked` is the buyer's request, `maxPrice` the maximum. */
+export function refundFault(price: Yuan, asked: Yuan, maxPrice?: Yuan) {
   if (Number(price) < 0) return '退款金额不得为负数';
   if (!/^\d+(\.\d{1,2})?$/.test(price)) return '请填写退款金额，最多两位小数';
   // The buyer would read that the refund is done, and couldn't request another one.
   if (Number(asked) && !Number(price)) return '退款金额不能为0元。不退款请取消售后，并说明原因';
-  return most !== undefined && Number(price) > Number(most) && `最多可退款${moneyText(most)}元`;
+  return maxPrice !== undefined && Number(price) > Number(maxPrice) && `最多可退款${moneyText(maxPrice)}元`;
 }
 
 /** Messages for an office that gives no reason: for a refusal (`is_agree` 0), and for ending a request (2). */
@@ -120,7 +125,7 @@ export interface Replacement extends RefundHandled {
 }
 export const handleRefund = officeCall<RefundAnswer | Replacement, string>('refund_handle', { worded: true });
 
-/** Confirms that the returned goods have arrived. */
+/** Confirms that the returned goods have arrived; `refund_order_id` is the id of the request. */
 export const receiveReturn = officeCall<{ refund_order_id: number }, string>('shou_huo', { worded: true });
 
 /** The search in the list of refund requests. */

@@ -25,6 +25,6 @@ export interface ChosenRewards {
 export const cardsToGive = mall<void, { list: RewardKind[] }>('app_admin.card', { method: 'GET' });
 export const couponsToGive = mall<void, { list: RewardKind[] }>('app_admin.coupon', { method: 'GET' });
 
-/** Whether `num` of this card are left for another entry, besides those already chosen. */
+/** Whether `num` of this card or coupon are left, besides those that the goods' other rewards (`others`) give away. */
 export const areEnoughLeft = ({ id, count }: RewardKind, num: number, others: GivenReward[]) =>
   count < 0 || others.reduce((sum, one) => (one.id === id ? sum + one.num : sum), num) <= count;

@@ -7,7 +7,7 @@ import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
 
-/** The courier companies that an office can choose from. */
+/** The courier companies that an office can choose from. In merchants' offices this call is named "express_list". */
 export const carriers = officeCall<void, { list: { name: string }[] }>(
   'express',
   { method: 'GET' },
@@ -22,6 +22,10 @@ export interface Deliverer {
 /** A rider's name in the sent order: "(2)钱师傅" */
 export const delivererText = ({ id, name }: Deliverer) => `(${id})${name}`;
 
+/**
+ * The mall's own riders (`list`), and the delivery services. A service whose `service_type` is "微信" only delivers
+ * orders from the WeChat app; all others are "第三方".
+ */
 export const deliverers = mall<
   void,
   { list: Deliverer[]; city_service_list: (Deliverer & { service_type: string })[] }
@@ -30,6 +34,7 @@ export const deliverers = mall<
 interface WaybillAsked {
   /** The name of the courier company. */
   express: string;
+  /** The parcel's `code`, see `CourierShipment`. */
   code: string;
   order_id: number;
   /** The lines of the order that go into the parcel. */
@@ -37,7 +42,7 @@ interface WaybillAsked {
   /** The refund request that this parcel replaces goods for. */
   order_refund_id?: number;
 }
-/** Gets a waybill number from the courier company. */
+/** Gets a waybill from the courier company: its number (`LogisticCode`), and its id (`express_single`). */
 export const drawWaybill = officeCall<
   WaybillAsked,
   { Order: { LogisticCode: string }; express_single: { id: number } }
@@ -53,16 +58,21 @@ interface ShipmentOf {
 }
 /** A parcel that is sent with a courier company. */
 interface CourierShipment extends ShipmentOf {
+  /** 1: with a courier company. */
   is_express: 1;
   /** The name of the courier company, and the waybill number. */
   express: string;
   express_no: string;
   /** The sender's customer number, if the company needs it. */
   customer_name: string;
+  /** Empty, or the code that the server has stored for this parcel; the app only sends it back. */
   code: string;
 }
 
-/** A shipment of the mall's office: a parcel, or a delivery by a rider. */
+/**
+ * A shipment of the mall's office: sent with a courier company, in another way, or within the town. `order_detail_id`
+ * lists the lines of the order in it.
+ */
 export type Shipment = { order_detail_id: number[] } & (
   | (CourierShipment & {
       merchant_remark: string;
@@ -72,6 +82,7 @@ export type Shipment = { order_detail_id: number[] } & (
       express_single_id: number;
     })
   | (ShipmentOf & {
+      /** 2: in another way. */
       is_express: 2;
       /** A description of the way that it is sent. */
       express_content: string;
@@ -82,7 +93,7 @@ export type Shipment = { order_detail_id: number[] } & (
 interface TownDelivery extends ShipmentOf {
   /** 1: by a delivery service, 2: by a rider. */
   is_express: 1 | 2;
-  /** The rider's or service's name, from `delivererText`. */
+  /** The chosen rider and the chosen service, as `delivererText`; `is_express` tells which of the two is meant. */
   man: string;
   city_service: string;
   /** 1: only asks for the service's price, 0: sends the order at the price with this `delivery_no`. */
@@ -94,44 +105,52 @@ interface TownDelivery extends ShipmentOf {
 
 /** The price of a delivery service for an order. */
 export interface DeliveryPrice {
+  /** 1: the answer is a price, and the order isn't sent yet. */
   preview_success: 1;
+  /** In yuan. */
   fee: string;
+  /** The name of the service. */
   name: string;
+  /** Sent back with the order, to accept this price. */
   delivery_no: string;
 }
+/** Sends a shipment, or asks for a delivery service's price; `msg` is the server's message for the office. */
 export const sendForMall = mall<Shipment, { msg: string } & Partial<DeliveryPrice>>('app_admin.send', {
   once: true,
   worded: 'msg',
 });
 
-/** Sends all goods of an order that are left, by a courier company. */
+/** Sends all goods of an order that are left, with a courier company; `words` is the shop's remark. */
 export const sendForShop = shopCall<CourierShipment & { words: string }, string>('order_send', {
   once: true,
   worded: true,
 });
 
-/** The tracking events of a parcel. */
+/** The tracking events of a parcel; `id` is the order's. */
 export const traceForOffice = eitherCall<
   { id: number | string; express: string; customer_name: string; express_no: string },
   { express: Trace }
 >('app_admin.express_detail', { method: 'GET' });
 
-/** Makes a buyer's call available in the offices: the mall's uses the same call, a shop's has a key of its own. */
+/** Makes a buyer's call available in both offices. The mall's office uses the same call, a shop's has its own `key`. */
 const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): OfficeCall<Asked, Told> => ({
   mall: call,
   shop: shopCall(key, { gone: call.gone, method: call.method }),
 });
+/** An order with its parcels. */
 export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
+/** The form that the buyer has filled in for a line of an order. */
 export const formToRead = alsoForShops(lineForm, 'customization');
+/** One delivery of an order whose goods are delivered several times. */
 export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
 
-/** The parcel that contains this line. */
-export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, line: number) =>
-  detailExpress.find((parcel) => lineIdsIn(parcel).includes(line));
+/** The parcel that contains this line of the order. */
+export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, lineId: number) =>
+  detailExpress.find((parcel) => lineIdsIn(parcel).includes(lineId));
 
 /**
- * The lines that can be chosen for a parcel: not codes, and no line that was sent, unless it is delivered several
- * times.
+ * The lines that can be put into a parcel: those that weren't sent yet, or all lines if the goods are delivered several
+ * times. Codes (`ecard`) are never sent.
  */
 export const linesToSend = (order: OfficeOrder) =>
   order.detail.filter(

@@ -3,7 +3,7 @@ import { phoneReg } from '../base/checks';
 import { dateText } from '../base/format';
 import type { Opening } from '../mall/pages/shop';
 
-/** The settings of a shop; the mall's office only has the last two. */
+/** The settings of a shop; the mall's office only has `service_mobile` and `closed_until`. */
 export interface ShopSetting {
   cover_url: string;
   name: string;
@@ -18,12 +18,14 @@ export interface ShopSetting {
 /** The maximum length of each text, here and in the application for a new shop. */
 export const MAX_LENGTHS = { name: 20, description: 40, wechat: 30, service_mobile: 20 };
 
-/**
- * The defaults of a new shop: freight by delivery method, and the order amount from which it is free, both in cents;
- * and the number of text messages about new orders.
- */
+/** The defaults of a new shop. */
 export const newShop = {
+  /**
+   * The freight in cents, and the order amount from which it is free: by a courier company, or for goods that are
+   * picked up at the store (`offline`).
+   */
   ways: { express: { freight: 8_00, free: 59_00 }, offline: { freight: 0, free: 0 } },
+  /** The number of text messages about new orders that the shop can get. */
   reminders: 10,
 };
 
@@ -39,16 +41,17 @@ export const isShopNumber = (text: string) => {
 /** The error message of each setting. Settings that haven't changed since `before` aren't checked. */
 export function settingFaults(now: ShopSetting, before?: ShopSetting) {
   const { name, service_mobile, closed_until } = now;
-  const isNew = (key: keyof ShopSetting) => now[key] !== before?.[key];
-  const isDay = /^\d{4}(-\d\d){2}$/.test(closed_until) && closed_until > dateText(new Date());
+  const hasChanged = (key: keyof ShopSetting) => now[key] !== before?.[key];
+  const isFutureDay = /^\d{4}(-\d\d){2}$/.test(closed_until) && closed_until > dateText(new Date());
   return {
-    name: isNew('name') && !name.trim() && '请输入店铺名称',
-    service_mobile: isNew('service_mobile') && !isShopNumber(service_mobile) && '请输入正确的联系电话',
-    closed_until: isNew('closed_until') && closed_until && !isDay ? '请选择今天以后的日期' : undefined,
+    name: hasChanged('name') && !name.trim() && '请输入店铺名称',
+    service_mobile: hasChanged('service_mobile') && !isShopNumber(service_mobile) && '请输入正确的联系电话',
+    closed_until:
+      hasChanged('closed_until') && closed_until && !isFutureDay ? '请选择今天以后的日期' : undefined,
   };
 }
 
-/** Opening hours: start and end, such as "08:00:00" and "20:30:00". */
+/** One range of the daily opening hours: start and end, such as "08:00:00" and "20:30:00". */
 export interface OpenRange {
   value: Opening['hours'][number];
 }
@@ -63,6 +66,7 @@ export const changeSetting = officeCall<Partial<ShopSetting>>('config');
 export const openTime = officeCall<unknown, { list: OpenRange[] }>('open_time', { method: 'GET' });
 export const changeOpenTime = officeCall<{ list: OpenRange[] }>('open_time');
 
+/** The maximum number of ranges. */
 export const MOST_RANGES = 3;
 
 export const rangeText = ({ value }: OpenRange) => value.join('-');
@@ -75,9 +79,10 @@ export function hoursFault(list: OpenRange[]) {
   if (hours.length > MOST_RANGES) return `最多设置${MOST_RANGES}个时间段`;
   if (hours.some(([, until]) => until > '24:00:00')) return '结束时间最晚为24:00';
   if (!hours.flat().every(isTime)) return '请选择时间段';
+  // A range that doesn't end after its start; three messages explain the possible reasons.
   const [from, until] = hours.find(([from, until]) => from >= until) ?? [];
   if (until === '00:00:00') return '营业到零点，结束时间请选24:00';
   if (from !== until) return '营业到第二天的，请分成两个时间段';
   if (from) return '结束时间必须晚于起始时间';
-  if (hours.some(([from], at) => at && from < hours[at - 1]![1])) return '营业时间段不能重叠';
+  if (hours.some(([from], index) => index && from < hours[index - 1]![1])) return '营业时间段不能重叠';
 }

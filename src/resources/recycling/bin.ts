@@ -36,9 +36,11 @@ export interface BinReply {
   code?: number;
   /** The bin's report; the last one is the photo's URL. */
   object?: string;
+  /** The kind of waste that the bin has recognised, see `binKind`. */
   aiEntity?: { type: number };
 }
 
+/** Whether a bin's report is the URL of the photo. */
 export const isPhoto = (report: string) => /^https?:\/\//.test(report);
 
 /** Reads the bin's id from a scanned QR code; undefined if it isn't a smart bin's. */

@@ -6,7 +6,7 @@ export interface RechargeOffer {
   count: number;
 }
 
-/** The amounts on offer, in yuan. */
+/** The amounts that the local server offers, in yuan. */
 export const RECHARGES = [30, 50, 100, 200, 500, 1000];
 
 export interface Recharge {
@@ -51,10 +51,8 @@ export const pickupRecords = own<{ time: string; page: number }, { list: PickupR
   '/recyclelog/logmonth/:page/100',
 );
 
-/**
- * A recycler's statistics: pickups of this month, all pickups taken, and the money spent since a day such as
- * "2026-3-7".
- */
+/** The number of the recycler's pickups in this month, and of all pickups that the recycler has taken. */
 export const pickupsThisMonth = own<void, number>('/recycleOrder/orderdate');
 export const pickupsTaken = own<void, number>('/recycleOrder/ordersize');
+/** The yuan that the recycler has spent on pickups since a day such as "2026-3-7". */
 export const spentSince = own<{ startTime: string }, number>('/recycle/getexpendCount');

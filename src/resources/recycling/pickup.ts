@@ -18,6 +18,7 @@ export interface PickupItem {
   /** The chosen weight band as a number (10) and as a text ("5-10kg"); both are 0 if none is chosen. */
   weight: string | number;
   section: string | number;
+  /** The path of the picture. */
   images: string;
   /** The estimated price in yuan; 0 if it is to be agreed at the door. */
   price: string | number;
@@ -26,11 +27,13 @@ export interface PickupItem {
 /** A resident's booking of a door-to-door pickup. The `receiver` fields are about the resident. */
 export interface PickupBooking {
   receiverMobile: string;
+  /** The name of the place on the map, such as the community. */
   receiverAddress: string;
   /** The full address with the door. */
   detailed: string;
   longitude: number;
   latitude: number;
+  /** The resident's name. */
   receiverContact: string;
   recycleOrderitmEntities: PickupItem[];
   recycleImgEntities: { img: string }[];
@@ -95,14 +98,14 @@ export interface StatusView {
   /** The banner is grey. */
   cancelled: boolean;
 }
-const faces: Record<PickupStatus, Omit<StatusView, 'cancelled'>> = {
+const statusViews: Record<PickupStatus, Omit<StatusView, 'cancelled'>> = {
   0: { text: '待接单', tone: 'waiting', picture: 'wait-recycle' },
   1: { text: '已回收', tone: 'done', picture: 'suc-recycle' },
   2: { text: '回收中', tone: 'moving', picture: 'recycling' },
   3: { text: '已取消', tone: 'ended', picture: 'suc-recycle' },
 };
-const faceOf = (status: PickupStatus): StatusView => ({
-  ...faces[status],
+const viewOf = (status: PickupStatus): StatusView => ({
+  ...statusViews[status],
   cancelled: status === '3',
 });
 
@@ -111,20 +114,19 @@ const isTimeOver = ({ subscribeendTime }: Pick<Pickup, 'subscribeendTime'>) =>
 
 /** The status as the resident sees it. */
 export const residentStatus = (pickup: Pickup): StatusView => ({
-  ...faceOf(pickup.orderStatus),
+  ...viewOf(pickup.orderStatus),
   ...(pickup.orderStatus === '0' && {
     note: isTimeOver(pickup) ? '预约的时间已过，还没有回收员接单' : '回收员接单后，会在预约的时间上门',
   }),
 });
 
 /**
- * The status as a recycler sees it. In the recycler's own list (`fromPool` is false) a returned pickup shows as
- * cancelled.
+ * The status as a recycler sees it, in the list of waiting pickups (`fromPool`) or in the recycler's own list. There a
+ * pickup that the recycler has given back shows as cancelled.
  */
 export function recyclerStatus(pickup: Pickup, fromPool: boolean) {
-  // A pickup in the recycler's own list that waits for a recycler was given back by this one.
   const isGivenBack = pickup.orderStatus === '0' && !fromPool;
-  return faceOf(isGivenBack ? '3' : pickup.orderStatus);
+  return viewOf(isGivenBack ? '3' : pickup.orderStatus);
 }
 
 const isZero = (value: string | number | null | undefined) => Number(value ?? 0) === 0;
@@ -142,6 +144,7 @@ export const paidYuan = ({ orderStatus, payMoney }: Pickup) =>
 /** "27.00", or "面议" if the price is agreed at the door. */
 export const priceText = (price: string | number) => (isZero(price) ? '面议' : Number(price).toFixed(2));
 
+/** The weight band after an item's name: "（5-10kg）"; empty if none is chosen. */
 export const sectionText = ({ section }: PickupItem) => (isZero(section) ? '' : `（${section}）`);
 
 /** The names of a pickup's items, the last one added first: "易拉罐、旧报纸" */
@@ -155,11 +158,12 @@ export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>
 export const itemList = ({ recycleOrderitmEntities: items }: Pickup) =>
   items.map(({ name, section }) => (isZero(section) ? name : `${name}(${section})`)).join('、');
 
+/** The sum of the estimated prices, in yuan. */
 export const totalOf = (items: PickupItem[]) =>
   items.reduce((cents, { price }) => cents + centsOf(price), 0) / 100;
 
-/** Estimates are whole yuan, as nothing has been weighed yet. */
-export const estimatedYuan = (worth: number) => Math.trunc(worth);
+/** An estimate for the average price `yuan`. Estimates are whole yuan, as nothing has been weighed yet. */
+export const estimatedYuan = (yuan: number) => Math.trunc(yuan);
 
 /** The estimated value of some items; undefined if it is to be agreed at the door. */
 export function estimateOf(items: PickupItem[]) {
@@ -191,12 +195,12 @@ export interface TimeSlot {
   endTime: string;
 }
 
-/** Each time slot starts at one of these hours, and lasts `SLOT_HOURS`. */
+/** The local server's time slots start at these hours, and last `SLOT_HOURS`. */
 const PICKUP_HOURS = [8, 10, 12, 14, 16, 18, 20];
 const SLOT_HOURS = 2;
 
 const hour = (value: number) => `${String(value).padStart(2, '0')}:00`;
-/** The time slots of a day. */
+/** The time slots of a day on the local server; the app loads them by `timeSlots`. */
 export const pickupSlots = () =>
   PICKUP_HOURS.map((from): TimeSlot => ({ startTime: hour(from), endTime: hour(from + SLOT_HOURS) }));
 
@@ -207,7 +211,7 @@ export const REMARK_LENGTH = 40;
 /** How far ahead a pickup can be booked. */
 export const MAX_BOOKING_AHEAD = 31 * DAY;
 
-/** The weight bands that a resident can choose from. */
+/** The weight bands of the local server; the app loads them by `weightBands`. */
 export const WEIGHTS = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'];
 
 /** The days that can be booked, each with the slots that are still to come. */
@@ -251,6 +255,7 @@ export function nextWindow(
   };
 }
 
+/** A weight band that a resident can choose, such as "5-10kg". */
 export interface WeightBand {
   kilo: string;
 }
@@ -260,7 +265,7 @@ export const timeSlots = own<void, { list: TimeSlot[] }>('/recycle/getTime?page=
   sends: 'form',
 });
 
-/** The average price of this weight in a category. */
+/** The average price, in yuan, of this weight (from `bandWeight`) in a category. */
 export const averagePrice = own<{ classifyCode: string; kilo: string }, number>('/recycleClassify/priceAvg');
 
 /** Books a pickup; some servers don't answer its id. */

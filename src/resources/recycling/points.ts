@@ -1,12 +1,13 @@
 import { own } from '../base/call';
 
-/** A change of a user's points. For purchases, `info` contains "购买". */
+/** A change of a user's points; `info` is the reason. */
 export interface PointRecord {
   info: string;
   num: number;
   time: string | number;
 }
 
+/** The `info` of purchases contains this word. */
 const SPENT = '购买';
 
 /** A change with its sign: records of purchases may lack the minus, all others have it if points were lost. */
@@ -35,7 +36,7 @@ export const familyPointRecords = own<{ userId: number }, { content?: PointRecor
 
 export const familyPoints = own<{ userId: number }, number | null>('/api/integral/getFamilyPoint');
 
-/** The points of a user and of their household; zeros without an `id`. */
+/** The points of the user with this `id`, and of their household; zeros without an `id`. The other values are fixed. */
 export const pointsSummary = own<
   { page: 1; size: 10; id: number | ''; getType: null; sort: 0 },
   { list: { userPoint?: number; familyPoint?: number }[] }
@@ -63,7 +64,7 @@ export const myRanking = own<void, number | '暂未排行'>('/rubbisnum/rankingN
 /** Whether the answer is a rank; some servers send it as a text. */
 export const isRank = (ranking?: number | string | null) => Number(ranking) > 0;
 
-/** The user's points, if there are any. */
+/** The user's points; `integral` may be missing if there are none. */
 export const pointsTotal = own<{ userId: number }, { integral?: number }>('/api/integral/vornIntegral', {
   method: 'GET',
   bare: true,

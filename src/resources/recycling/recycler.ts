@@ -11,6 +11,7 @@ export const MIN_AGE = 18;
 
 /** Whether a user is old enough, by the date of birth in the ID-card number. */
 export function isOldEnough(identity: string) {
+  // The seventh to the fourteenth digit of the number.
   const birthday = identity.replace(/^.{6}(\d{4})(\d\d)(\d\d).*$/, '$1-$2-$3');
   const comingOfAge = dateOf(birthday);
   comingOfAge.setFullYear(comingOfAge.getFullYear() + MIN_AGE);
@@ -18,14 +19,14 @@ export function isOldEnough(identity: string) {
 }
 
 /**
- * The state of an application that was sent at `at`. The simulated back office decides after `time` milliseconds, and
- * refuses minors. Only accepted applicants can take pickups.
+ * The state of an application that was sent at the time `at`. The simulated back office decides after `decisionDelay`
+ * milliseconds, and refuses minors. Only accepted applicants can take pickups.
  */
 export function applicationState(
   { at, identity }: { at: number; identity: string },
-  time: number,
+  decisionDelay: number,
 ): NonNullable<RecyclerRecord['recoveryCode']> {
-  if (Date.now() - at < time) return WAITING;
+  if (Date.now() - at < decisionDelay) return WAITING;
   return isOldEnough(identity) ? ACCEPTED : REFUSED;
 }
 

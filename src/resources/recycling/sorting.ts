@@ -3,6 +3,7 @@ import { own, upload } from '../base/call';
 /** The four kinds of household waste, in the order of the server's codes. */
 export const categories = ['可回收', '有害', '厨余', '其他'] as const;
 
+/** In place of a kind of waste, if the server doesn't know it. */
 export const UNKNOWN = '暂时无法辨别';
 
 /** The suffix of an item's name: "（可回收）" */
@@ -57,7 +58,7 @@ export interface SortingEntry {
   category: number;
 }
 
-const entry = (name: string, category: number, tips: unknown): SortingEntry => ({
+const createEntry = (name: string, category: number, tips: unknown): SortingEntry => ({
   name: name + categorySuffix(category),
   lajitipname: name,
   lajiType: categorySuffix(category),
@@ -66,27 +67,31 @@ const entry = (name: string, category: number, tips: unknown): SortingEntry => (
   category,
 });
 
-const listed = <T>({ code, msg, newslist }: SortingAnswer<T>, toEntry: (item: T) => SortingEntry) => ({
+/** A server's answer with its items as `SortingEntry`. */
+const searchResult = <T>({ code, msg, newslist }: SortingAnswer<T>, toEntry: (item: T) => SortingEntry) => ({
   code,
   msg,
   entries: code === 200 ? (newslist ?? []).map(toEntry) : [],
 });
 
-export type Recognition = ReturnType<typeof listed>;
+/** The result of a search, by name or by photo. */
+export type Recognition = ReturnType<typeof searchResult>;
 
+/** Searches items by their name (`rubbish`). */
 export const searchItems = own<{ rubbish: string }, SortingAnswer<FoundItem>>('/shooting/rubbish', {
   sends: 'form',
   bare: true,
   changes: false,
 });
 export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
-  listed(answer, ({ name, type, explain, contain, tip }) =>
-    entry(name, type, [explain, contain, tip].filter(Boolean)),
+  searchResult(answer, ({ name, type, explain, contain, tip }) =>
+    createEntry(name, type, [explain, contain, tip].filter(Boolean)),
   );
 
+/** Recognises the items in a photo. */
 export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload', { changes: false });
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
-  listed(answer, ({ name, lajitype, lajitip }) => entry(name, lajitype, lajitip));
+  searchResult(answer, ({ name, lajitype, lajitip }) => createEntry(name, lajitype, lajitip));
 
 /** The number of questions in a round of the quiz. */
 export const QUIZ_ROUND = 5;

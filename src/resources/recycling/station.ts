@@ -4,9 +4,11 @@ import { dateText } from '../base/format';
 /** A station that buys recyclables, run by its owner. */
 export interface Station {
   id: number;
+  /** The name of the station, and that of its owner. */
   recycleName: string;
   recycleUser: string;
   phone: string;
+  /** The owner's id. */
   userId: number;
   /** The name of the place on the map. */
   address: string;
@@ -21,6 +23,7 @@ export interface Station {
   closeDay?: string | null;
   openTime?: string | null;
   closeTime?: string | null;
+  /** The categories that the station accepts, with their prices. */
   recycleClassifyPriceEntities?: StationPrice[] | null;
   /** The distance from the user's phone, in metres. */
   distance?: number | null;
@@ -49,12 +52,15 @@ export type StationForm = Pick<
 
 export type BusinessHours = Record<'openDay' | 'closeDay' | 'openTime' | 'closeTime', string>;
 
+/** The maximum length of a station's name. */
 export const NAME_LENGTH = 7;
 export const DAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 
 export const isOpen = ({ state }: Pick<Station, 'state'>) => state === '1';
 
-/** The opening days as a station stores them. A single day is stored as "每周三" and "周三". */
+/**
+ * The opening days, from the `first` to the `last`, as a station stores them. A single day is stored as "每周三" and "周三".
+ */
 export const businessDays = (first: string, last: string) => ({
   openDay: first === last ? `每${first}` : first,
   closeDay: last,
@@ -73,10 +79,10 @@ export const canChangePrices = (last?: string) => last !== dateText(new Date());
 const MAX_PRICE_YUAN = 10_000;
 
 /**
- * The highest price that counts in the average of all stations: ten times the category's usual price (`usually`), so
+ * The highest price that counts in the average of all stations: ten times the category's usual price (`usualPrice`), so
  * that typing errors don't spoil the average. If the usual price is unknown (0), it is the maximum.
  */
-export const maxCountedPrice = (usually: number) => 10 * usually || MAX_PRICE_YUAN;
+export const maxCountedPrice = (usualPrice: number) => 10 * usualPrice || MAX_PRICE_YUAN;
 
 /** Reads a price in yuan that was typed or sent. A missing price is 0, an invalid one NaN. */
 export function yuanOf(price: unknown) {
@@ -87,16 +93,19 @@ export function yuanOf(price: unknown) {
 
 /** The nearest station; the first of them if several are equally near, or their distances are unknown. */
 export const nearestStation = (stations: Station[]) =>
-  stations.reduce<Station | undefined>(
-    (best, station) => (best && !(station.distance! < best.distance!) ? best : station),
-    undefined,
-  );
+  stations.reduce<Station | undefined>((nearest, station) => {
+    if (!nearest) return station;
+    // Never true if the distances are unknown.
+    const isNearer = station.distance! < nearest.distance!;
+    return isNearer ? station : nearest;
+  }, undefined);
 
 /** Stations near the phone; they have no distances if the phone's position is unknown. */
 export const stationsNear = own<{ longitude: number | string; latitude: number | string }, Station[]>(
   '/recycle/recycleDistance?longitude=:longitude&latitude=:latitude',
 );
 
+/** Searches stations by a part of their name. */
 export const findStations = own<{ recycleName: string }, { list: Station[] }>(
   '/recycle/getRecycleBinByName?page=1&size=100',
 );
@@ -110,6 +119,7 @@ export const myStations = own<void, Station[]>('/recycle/getRecycleBin', { chang
 /** Today's average price per kilogram of each category. */
 export const todayPrices = own<void, StationPrice[]>('/recycleClassify/priceDay');
 
+/** Adds a station, which belongs to the user. */
 export const openStation = own<StationForm>('/recycle/addRecycleBin', { once: true });
 
 /** Changes the given fields of a station. */
@@ -127,6 +137,7 @@ export const stationCategories = own<void, StationCategory[]>('/recycle/getRecyc
 
 /** Prices of a station, each with the station's id. Either all of them are saved, or none. */
 type StationPrices = (StationPrice & { price: number | string; recyclebinId: number })[];
+/** Changes the prices of categories that the station accepts already. */
 export const savePrices = own<StationPrices>('/recycleClassify/updateRecycleClassifyPrice');
 export const addCategories = own<StationPrices>('/recycleClassify/addRecycleClassifyPrice');
 export const removeCategories = own<StationPrices>('/recycleClassify/delRecycleClassifyPrice');

@@ -31,13 +31,14 @@ export interface AfterSales {
   refundMoney: number | string;
   /** The code of the reason, see `refundReasons`. */
   refundWay: string;
+  /** The buyer's explanation. */
   refundInstructions: string;
   createTime: string;
   /** The seller's reason for refusing. */
   beiZhu: string;
   /** The waybill number of the returned goods. */
   courierOrder: string;
-  /** The receiver and address for returned goods. */
+  /** The receiver and address for returned goods; `receiptQu` is the district. */
   receiptName: string;
   receiptPhone: string;
   receiptQu?: string;
@@ -52,11 +53,13 @@ export interface AfterSales {
   porderGoodsEntityList: Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'>;
 }
 
+/** How the state of an application is shown. */
 interface RefundLook {
   text: string;
   tone: Tone;
 }
 
+/** By the codes of `orderState`, see `AfterSales`. */
 const looks: Record<string, RefundLook> = {
   1: { text: '待商家审核中', tone: 'waiting' },
   2: { text: '待买家发货', tone: 'waiting' },
@@ -68,7 +71,7 @@ const looks: Record<string, RefundLook> = {
 export const refundLook = ({ orderState }: Pick<AfterSales, 'orderState'>): RefundLook =>
   looks[orderState] ?? { text: '已关闭', tone: 'ended' };
 
-/** Whether the buyer can still withdraw the application. */
+/** Whether the buyer can still withdraw the application: neither the goods nor the money are on their way. */
 export const canWithdraw = ({ orderState }: Pick<AfterSales, 'orderState'>) =>
   ['1', '2'].includes(orderState);
 
@@ -80,9 +83,11 @@ export interface AfterSalesForm {
   refundWay: number;
   refundMoney: number;
   num: number;
+  /** The buyer's explanation. */
   refundInstructions: string;
   /** The id of the order's line. */
   goodsId: number;
+  /** The phone number and name of the order's receiver. */
   phone: string;
   people: string;
 }
@@ -101,10 +106,11 @@ export const afterSalesDetails = own<{ id: number | string }, AfterSales>('/afte
   gone: '售后申请不存在',
 });
 
-/** Reports that the buyer has sent the goods back, with the waybill number (`courierOrder`). */
+/** Reports that the buyer has sent the goods back, with their waybill number: the shop has to check them (3). */
 export const sendBack = own<{ id: number; orderState: 3; courierOrder: string }>(
   '/afterSales/updateAfterSales',
 );
 
+/** Withdraws an application. */
 export const withdrawRefund =
   own<Pick<AfterSales, 'id' | 'downId' | 'originalState'>>('/afterSales/delAfterSales');

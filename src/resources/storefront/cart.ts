@@ -17,6 +17,7 @@ export interface CartLine {
   properties: string;
 }
 
+/** The goods of one shop in the cart. */
 export interface CartGroup {
   /** The id of the shop's owner; -1 for the shop next door. */
   id: number;
@@ -26,9 +27,10 @@ export interface CartGroup {
   goods: CartLine[];
 }
 
+/** The picture's path in the field `img` of a line. */
 export const pictureOf = (img: string) => readValue<{ img0?: string }>(img)?.img0 ?? '';
 
-/** "颜色：蜜糖色 尺寸：中号 " */
+/** The specs of a line as a text: "颜色：蜜糖色 尺寸：中号 " */
 export const specifyText = (properties: string) =>
   (readValue<Property[]>(properties) ?? []).map(({ name, value }) => `${name}：${value} `).join('');
 

@@ -25,6 +25,7 @@ export const goodsComments = own<
 export const likeComment = own<{ id: number }>('/goodsComment/pointGoodsComment');
 export const unlikeComment = own<{ id: number }>('/goodsComment/delPointGoodsComment');
 
+/** The maximum length of a review. */
 export const COMMENT_LENGTH = 200;
 /** The maximum number of stars; the minimum is one. */
 export const STARS = 5;
@@ -46,6 +47,7 @@ export interface Commentable extends Pick<PointOrderLine, 'goodsImg' | 'goodsNam
   /** "3": not reviewed yet, "4": reviewed. */
   orderState: '3' | '4';
 }
+/** The goods that the user has bought, by the `orderState` of `Commentable`; all of them if it is empty. */
 export const commentables = own<{ orderState: '' | '3' | '4' }, { list: Commentable[] }>(
   '/goodsComment/getGoods/1/100',
 );

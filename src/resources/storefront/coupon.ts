@@ -23,12 +23,12 @@ export interface GoodsCoupon {
   goodsCouponUserEntities?: { createTime: string; overTime: string; userId: number };
 }
 
-const day = (time?: string | null) => (time ?? '').slice(0, 10).replaceAll('-', '.');
+const dottedDay = (time?: string | null) => (time ?? '').slice(0, 10).replaceAll('-', '.');
 
 /** A coupon's period of validity, as its ticket shows it. */
 export function validityText({ validDay, endTime, goodsCouponUserEntities: held }: GoodsCoupon) {
-  if (held) return `${day(held.createTime)}-${day(held.overTime)}`;
-  return Number(validDay) ? `领取后${validDay}天内有效` : `${day(endTime)}前有效`;
+  if (held) return `${dottedDay(held.createTime)}-${dottedDay(held.overTime)}`;
+  return Number(validDay) ? `领取后${validDay}天内有效` : `${dottedDay(endTime)}前有效`;
 }
 
 /** Whether the user has taken as many of these coupons as allowed. */
@@ -65,7 +65,7 @@ export const takeCoupon = own<Pick<GoodsCoupon, 'id' | 'type' | 'shopId'> & { to
 /** The user's coupons that can be used for all of these goods. */
 export const orderCoupons = own<{ id: number | string }[], GoodsCoupon[]>('/coupon/getOrderAllGoodsCoupon');
 
-/** The coupons that the user can still take. */
+/** The coupons that the user can still take; `type` is always 1. */
 export const couponCentre = own<{ type: 1 } & PageAsked, Found<GoodsCoupon>>(
   '/coupon/getGoodsCoupon/:page/:size',
 );

@@ -8,10 +8,11 @@ import { own, type Found, type PageAsked } from '../base/call';
 export const isFavourite = own<{ id: number | string; token: string | null }, boolean>(
   '/collection/judgeGoodsCollection?id=:id+',
 );
-/** `type` is the name of the goods' category. */
+/** Marks goods as a favourite; `type` is the name of their category. */
 export const addFavourite = own<{ goodsId: number; userId: string | null; type: string }>(
   '/collection/addGoodsCollection',
 );
+/** Removes goods from the favourites; `id` is that of the `Favourite`, if the page knows it. */
 export const dropFavourites = own<{ id?: number; goodsId: number }[]>('/collection/delGoodsCollection');
 
 export interface Favourite {

@@ -29,6 +29,7 @@ export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPr
 
 export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
 
+/** "¥5.00", or "200积分" if `payWay` is "2". */
 export const goodsPriceText = (price: number | string, payWay?: string) =>
   payWay === '2' ? `${price}积分` : yuanText(price);
 
@@ -54,17 +55,20 @@ export interface Sku {
   id: number;
   /** A JSON text: a list of `Property`. */
   properties: string;
+  /** The stock. */
   count: number;
   activityPrice: number;
   killPrice?: number;
   img: string;
 }
 
+/** An option of a SKU: the name of the spec group, and the value in it. */
 export interface Property {
   name: string;
   value: string;
 }
 
+/** A spec group, such as "colour", and its values. */
 export interface SpecGroup {
   typename: string;
   typevalues: { name: string }[];
@@ -75,13 +79,15 @@ export interface GoodsDetails extends PointGoods {
   isActivity: '0' | '1' | '2';
   /** The time of the seckill. */
   recentTime: { start: string; end: string } | null;
-  /** The spec groups as their JSON text. */
+  /** A JSON text: a list of `SpecGroup`. */
   other: string;
   skuEntityList: Sku[];
   /** Rich text. */
   details: string;
   shopId: number;
+  /** The id of the shop's owner. */
   shopUser: number;
+  /** The name of the goods' category. */
   typeName: string;
 }
 
@@ -107,16 +113,22 @@ type Flag = '1' | '' | 1 | null;
 
 /** The filters of a list of goods. They can be combined; empty ones are ignored. */
 export interface GoodsFilter {
+  /** The id of a category. */
   typeId?: number | string;
+  /** A part of the name. */
   title?: string;
   /** The sort order: 1 newest first, "2" by sales, "3" by price, both descending; "-2" and "-3" ascending. */
   likeName?: 1 | '2' | '-2' | '3' | '-3' | null;
+  /** "1": goods that cost money, "2": points. */
   payWay?: '1' | '2';
+  /** Goods that the shop has selected, and those that it recommends. */
   choiceness?: Flag;
   recommend?: Flag;
+  /** The goods of three promotions: "品牌闪购", "发现好货", and the one for new users. */
   brand?: Flag;
   goodRecommend?: Flag;
   newUser?: Flag;
+  /** Goods that sell well. */
   hotSold?: Flag;
 }
 
@@ -126,26 +138,29 @@ export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGo
   gone: '该商品已下架',
 });
 
-/** Categories of goods on the home tab: `other` is 1 for the shortcuts, 2 for the tabs. */
+/** Categories of goods on the storefront's home: `other` is 1 for the shortcuts, 2 for the tabs. */
 export const homeTypes = own<{ propertyId: 1; other: 1 | 2 }, TypeRecord[]>('/type/getIndex');
 
-/** A slide on the page of new goods. */
+/** A slide on the page "发现好货"; `content` is the name of the goods. */
 export interface RecommendSlide {
   goodsId: number;
+  /** The picture; the app doesn't show the second one. */
   img1: string;
   img2: string;
+  /** The current price, and the usual one for comparison. */
   price1: number;
   price2: number;
   content: string;
 }
 export const recommendSlides = own<void, { list: RecommendSlide[] }>('/carousel/getRecommendSwiper');
 
-/** The URL of a picture: a QR code that opens the page with this `scene`. */
+/** The URL of a QR code that opens the page at `path`; `scene` is the id of the goods. */
 export const goodsQr = own<{ path: string; scene: string }, string>('/pointGoods/getShallQR', { bare: true });
 
 /** Uploads a drawn poster, and answers its path without the leading "/". */
 export const uploadPoster = own<{ file: string }, string>('/img/setBanner', {
   sends: 'file',
   field: 'img',
+  // The answer may lack the code for success, but a success always has the path in `data`.
   accepts: (answer) => typeof Object(answer).data === 'string',
 });

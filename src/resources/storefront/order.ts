@@ -26,6 +26,7 @@ export interface OrderLine {
 
 /** The goods that are bought from one shop. */
 export interface ShopGroup {
+  /** The id of the shop's owner. */
   shopUser: number;
   shopId: number;
   goods: OrderLine[];
@@ -54,8 +55,9 @@ export interface OrderEntry {
   addressId: number;
   /** The address as it was shown. If it was changed on another phone meanwhile, the server refuses the order. */
   receiver?: string;
-  /** One coupon for all orders that are sent together. */
+  /** One coupon for all orders that are sent together; empty for none. */
   couponId: number | '';
+  /** The id of the shop's owner. */
   shopUser: number;
   shopId: number;
   /**
@@ -94,20 +96,22 @@ interface OrderLook {
   steps: OrderStep[];
 }
 
-/** By the codes of `orderStates`. */
 const looks: Record<number, OrderLook> = {
-  0: { text: '未支付', banner: '待付款', tone: 'waiting', steps: ['去支付', '取消订单'] },
-  1: { text: '待发货', banner: '待发货', tone: 'waiting', steps: [] },
-  2: { text: '待收货', banner: '待收货', tone: 'moving', steps: ['确认收货'] },
-  3: { text: '已完成', banner: '待评价', tone: 'done', steps: ['评价'] },
-  4: { text: '已完成', banner: '已完成', tone: 'done', steps: ['删除订单'] },
-  [-1]: { text: '申请退款', banner: '申请退款', tone: 'waiting', steps: [] },
-  [-2]: { text: '已关闭', banner: '已关闭', tone: 'ended', steps: ['删除订单'] },
-  [-3]: { text: '退款成功', banner: '退款成功', tone: 'done', steps: ['删除订单'] },
+  [orderStates.unpaid]: { text: '未支付', banner: '待付款', tone: 'waiting', steps: ['去支付', '取消订单'] },
+  [orderStates.paid]: { text: '待发货', banner: '待发货', tone: 'waiting', steps: [] },
+  [orderStates.shipped]: { text: '待收货', banner: '待收货', tone: 'moving', steps: ['确认收货'] },
+  [orderStates.received]: { text: '已完成', banner: '待评价', tone: 'done', steps: ['评价'] },
+  [orderStates.done]: { text: '已完成', banner: '已完成', tone: 'done', steps: ['删除订单'] },
+  [orderStates.refunding]: { text: '申请退款', banner: '申请退款', tone: 'waiting', steps: [] },
+  [orderStates.closed]: { text: '已关闭', banner: '已关闭', tone: 'ended', steps: ['删除订单'] },
+  [orderStates.refunded]: { text: '退款成功', banner: '退款成功', tone: 'done', steps: ['删除订单'] },
 };
 export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => looks[orderState]!;
 
-/** Whether refunds can be requested: the order is paid, and neither closed nor fully refunded. */
+/**
+ * Whether refunds can be requested: the order is paid, and neither closed nor refunded. It is false, too, while refunds
+ * of all lines are pending.
+ */
 export const isPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState >= orderStates.paid;
 /** Whether the order has ever been paid, even if it was refunded since. */
 export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
@@ -126,6 +130,7 @@ export interface PointOrder {
   /** The amount to pay, in yuan or points. */
   payAble: number | string;
   freight?: number | string | null;
+  /** The coupon's discount. */
   coupon?: number | string | null;
   remark?: string | null;
   createTime: string;
@@ -197,7 +202,9 @@ export const orders = own<
   Found<PointOrder>
 >('/pointOrder/getOrderh');
 
+/** Cancels an unpaid order. */
 export const closeOrder = own<{ id: number }>('/pointOrder/closeOrder');
+/** Confirms the receipt of an order; `orderState` is always "1". */
 export const receiveOrder = own<{ id: number; orderState: '1' }>('/pointOrder/receiving');
 /** Deletes an order from the buyer's lists (`userHide` 2); the server keeps the record. */
 export const hideOrder = own<{ id: number; userHide: 2 }>('/pointOrder/updateHide');

@@ -3,12 +3,14 @@ import { points } from '../base/call';
 /** Goods of the older points shop. They are paid with points alone; the price in money is only shown crossed out. */
 export interface ShopGoods {
   uuid: string;
+  /** The name of the goods, a code for their type, such as "gw", and their picture. */
   shopname: string;
   shoptype: string;
   shopimg: string;
   /** The price in points, and the old one in yuan. */
   jifen: number;
   money: number;
+  /** The spec groups, such as "colour", with their options. */
   specifcations: { typename: string; typevalues: { typevalue: string }[] }[];
   /** The variants. */
   mallpays: ShopGoodsVariant[];

@@ -29,9 +29,9 @@ function serverTime(comingSlots: SeckillSlot[]) {
   return lastAnHour && current >= 0 ? starts[current]! + HOUR - comingSlots[current]!.timeNums : now;
 }
 
-/** Milliseconds until a slot begins; 0 if it is running. */
-export const untilStart = ({ start }: SeckillSlot, slots: SeckillSlot[]) =>
-  Math.max(0, asIfUtc(start) - serverTime(slots));
+/** Milliseconds until a slot begins; 0 if it is running. `comingSlots` are all slots that the server has answered. */
+export const untilStart = ({ start }: SeckillSlot, comingSlots: SeckillSlot[]) =>
+  Math.max(0, asIfUtc(start) - serverTime(comingSlots));
 
 /** The slot that begins at `time`. Some servers tell a wrong day: then the slot at the same time of day is taken. */
 export const slotAtTime = (slots: SeckillSlot[], time: string) =>
@@ -39,8 +39,8 @@ export const slotAtTime = (slots: SeckillSlot[], time: string) =>
   slots.find(({ start }) => start.slice(11, 16) === time.slice(11, 16));
 
 /** A slot's state: 1 is running, 0 begins later today, 2 on another day. */
-export function slotState(slot: SeckillSlot, slots: SeckillSlot[]) {
-  const timeLeft = untilStart(slot, slots);
+export function slotState(slot: SeckillSlot, comingSlots: SeckillSlot[]) {
+  const timeLeft = untilStart(slot, comingSlots);
   if (!timeLeft) return 1;
   const now = new Date(asIfUtc(slot.start) - timeLeft).toISOString();
   return now.slice(0, 10) === slot.start.slice(0, 10) ? 0 : 2;
@@ -51,6 +51,7 @@ export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: Po
   '/pointGoods/getGoodsIndex',
 );
 
+/** The running slot and the next ones. */
 export const seckillSlots = own<void, SeckillSlot[]>('/pointGoods/getTime');
 
 /** A slot's goods: `hotSold` 1 finds the popular ones, 2 the others. */
@@ -78,22 +79,24 @@ const slotAt = (hour: number): HourSlot => ({
 export const currentSlot = () => slotAt(Math.floor(Date.now() / HOUR));
 
 /** The running slot and the next 23. */
-export const slots = () => Array.from({ length: 24 }, (_, later) => slotAt(currentSlot().hour + later));
+export const slots = () =>
+  Array.from({ length: 24 }, (_, hoursLater) => slotAt(currentSlot().hour + hoursLater));
 
 /** Milliseconds until a slot ends. */
 export const left = ({ hour }: HourSlot) => (hour + 1) * HOUR - Date.now();
 
-interface Sold {
+/** The fields of storefront goods that decide when they have a seckill. */
+interface SeckillGoods {
   id: number;
   payWay: string;
 }
 
-/** Whether goods ever have a seckill: a third of those that cost money do. */
-export const hasSeckill = ({ id, payWay }: Sold) => payWay === '1' && id % 3 === 0;
+/** Whether goods ever have a seckill: a third of those that cost money (`payWay` "1") do. */
+export const hasSeckill = ({ id, payWay }: SeckillGoods) => payWay === '1' && id % 3 === 0;
 
 /** Whether goods are in this slot: those with seckills are in every third one. */
-export const isInSlot = (goods: Sold, { hour }: HourSlot) =>
+export const isInSlot = (goods: SeckillGoods, { hour }: HourSlot) =>
   hasSeckill(goods) && (goods.id / 3 + hour) % 3 === 0;
 
 /** The running slot of some goods, or else their next one. */
-export const nextSlot = (goods: Sold) => slots().find((slot) => isInSlot(goods, slot));
+export const nextSlot = (goods: SeckillGoods) => slots().find((slot) => isInSlot(goods, slot));
