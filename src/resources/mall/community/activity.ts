@@ -12,12 +12,13 @@ export interface Middleman {
   city: string;
   district: string;
   detail: string;
-  /** The everyday name of that place: "滨江花园南门" */
+  /** The everyday name of the pickup point: "滨江花园南门" */
   location: string;
   /** The distance from the user in metres; missing if the user's position is unknown. */
   distance?: number;
   /** 0: the user can't choose another captain, as a shared link has opened this captain's group. */
   is_allow_change: 0 | 1;
+  /** The time of the application to become a captain. */
   apply_at: string;
 }
 
@@ -52,7 +53,7 @@ export interface CommunityActivity {
   /** The kind of minimum that the group has to reach: 0 none, 1 `num` buyers, 2 `num` pieces. */
   condition: 0 | 1 | 2;
   num: number;
-  /** How many buyers or pieces there are, and the same as a percentage of `num`. */
+  /** The buyers or pieces so far, by the `condition`, and their percentage of `num`. */
   condition_count: number;
   rate: number;
   /** The number of buyers, and of the pieces that they have ordered. */

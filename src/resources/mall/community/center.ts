@@ -16,20 +16,23 @@ export interface CommunitySetting extends CashSetting {
   agreement_content?: string;
 }
 
-/** An application to become a captain, with the pickup point: a place on the map, and the door. */
+/** An application to become a captain, with the place where neighbours will pick up their goods. */
 export interface CaptainForm {
   name: string;
   mobile: string;
   /** The official code of the county. */
   district_id: number;
+  /** The name of the place: "滨江花园南门" */
   location: string;
+  /** The rest of the address, such as the house and the door. */
   detail: string;
   longitude: number;
   latitude: number;
 }
 
-/** `status` 0 is pending, 1 accepted, 4 refused. */
+/** The user's application, with the office's answer. */
 export interface CaptainApplication extends CaptainForm {
+  /** 0: pending, 1: accepted, 4: refused. */
   status: 0 | 1 | 4;
   apply_at: string;
   /** The time of the office's answer, and the reason for a refusal. */
@@ -47,18 +50,20 @@ export interface OwnMiddleman
 const read = { method: 'GET' } as const;
 
 export const communitySetting = mall<void, CommunitySetting>('community.setting', read);
+/** The user as a captain, or their application to become one. */
 export const communityIndex = mall<
   void,
   { setting: CommunitySetting; middleman: OwnMiddleman; application?: CaptainApplication | null }
 >('community.index', read);
 
+/** The captains, nearest first. */
 export const captainList = mall<
   { longitude: number | ''; latitude: number | ''; page: number },
   { list: Middleman[] }
 >('community.middleman_list', read);
 /**
- * Joins a captain's group. `is_private`: the server has stored the choice for the user. If it hasn't, `said` is its
- * message that tells why, and the app only remembers the captain on this phone.
+ * Chooses the captain whose groups the user joins. With `is_private` the server has stored the choice for the user.
+ * Otherwise `said` is the server's reason, and the app only remembers the captain on this phone.
  */
 export const chooseCaptain = mall<{ middleman_id: number }, { is_private: boolean; said?: string }>(
   'community.bind',

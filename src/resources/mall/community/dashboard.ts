@@ -15,7 +15,9 @@ export const activityStates = {
 
 /** A group buy as its captain sees it. */
 export interface CaptainActivity extends CommunityActivity {
+  /** Whether the group buy is running. */
   status_name: '未开始' | '进行中' | '已结束';
+  /** Like `status_name`, but for a group buy that is over it tells the result. */
   statusText: keyof typeof activityStates;
   /** 1: the neighbours have been told that their goods can be picked up. */
   is_remind: 0 | 1;
@@ -24,7 +26,7 @@ export interface CaptainActivity extends CommunityActivity {
   communityGoods_4: { cover_pic: string }[];
 }
 
-/** The minimum for a group buy: "满5人成团" */
+/** The minimum for a group buy: "满5人成团". `condition` 0: there is none, 1: `num` buyers, 2: `num` pieces. */
 export const thresholdOf = ({ condition, num }: Pick<CommunityActivity, 'condition' | 'num'>) =>
   condition ? `满${num}${condition === 1 ? '人' : '件'}成团` : '';
 
@@ -38,8 +40,9 @@ export interface CaptainGoods {
   /** "已售3箱" */
   sales: string;
   min_price: string;
-  /** 1: there are several variants, and the profit is a range. */
+  /** 1: the profit differs between the variants, and is a range. */
   use_attr: 0 | 1;
+  /** The captain's profit on a piece, in yuan. */
   profit_price: number | string | { min_price: string; max_price: string };
   /** 1: the goods are on sale in this group. */
   switch: 0 | 1;
@@ -52,14 +55,16 @@ export function profitText({ profit_price }: Pick<CaptainGoods, 'profit_price'>)
   return `¥${moneyText(min_price)}-${moneyText(max_price)}`;
 }
 
-/** The results of a group buy. */
+/** The results of a captain's group. */
 export interface ActivityLog {
   /** The number of visitors of the group buy's page, each counted once. */
   log_num: string;
+  /** The number of buyers. */
   user_num: string;
+  /** The price of all orders, in yuan. */
   order_price: string;
   order_num: string;
-  /** The goods, by their sales in descending order. */
+  /** The goods, by their sales in descending order: `num` pieces were sold for `price`. */
   list: { id: number; name: string; cover_pic: string; num?: number; price?: string }[];
 }
 
@@ -83,20 +88,21 @@ export const chainText = (
   [
     `【${activity.title}】${endText(activity)}`,
     ...goods
-      .filter((one) => one.switch && one.goods_stock)
+      .filter(({ switch: isOnSale, goods_stock }) => isOnSale && goods_stock)
       .map(({ name, min_price }) => `· ${name} ¥${moneyText(min_price)}`),
     ...(buyers.length ? ['', '已参团：'] : []),
     ...buyers.map(
-      ({ name, goods }, at) =>
-        `${at + 1}. ${name}** ${goods.map(({ name, num }) => `${name}×${num}`).join('、')}`,
+      ({ name, goods }, index) =>
+        `${index + 1}. ${name}** ${goods.map(({ name, num }) => `${name}×${num}`).join('、')}`,
     ),
     '',
     `点这里参团：${link}`,
   ].join('\n');
 
+/** The id of the group buy. */
 type Id = { id: number | string };
 
-/** `status` 0 to 2 in the order of `status_name`, 3 for all. */
+/** The captain's group buys. `status` 0: not started, 1: running, 2: over, 3: all. */
 export const captainActivities = mall<
   { status: number; page: number; size?: number },
   MallPage<CaptainActivity>
@@ -109,7 +115,10 @@ export const activityBuyers = mall<Id, { list: ActivityBuyer[] }>('community.act
   method: 'GET',
 });
 export const activityLog = mall<Id, ActivityLog>('community.activity_log');
-/** Puts goods on sale in the captain's group, or takes them off; existing orders stay valid. */
+/**
+ * Puts goods on sale in the captain's group (`switch` 1), or takes them off (0). Existing orders stay valid. Without
+ * `switch` the state is toggled.
+ */
 export const switchGoods = mall<Id & { goods_id: number; switch?: 0 | 1 }>('community.switch');
 /** Tells the buyers in a group that their goods can be picked up. */
 export const remind = mall<Id>('community.remind');

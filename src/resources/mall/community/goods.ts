@@ -4,11 +4,9 @@ import type { GoodsAttr, GoodsDetail, MallGoods, MallPage } from '../goods/goods
 import { calculatePrice } from '../orders/pricing';
 import type { CommunityActivity, Middleman } from './activity';
 
-/**
- * Identifies the captain whose group is shown. Without `middleman_id` it is the one that the user has chosen, or the
- * nearest.
- */
+/** Selects the captain whose group is shown. */
 export interface CaptainQuery {
+  /** The captain's user id. Without it the server selects the captain that the user has chosen, or the nearest one. */
   middleman_id?: number | string;
   /** The captain that a visitor without a login has chosen on this phone. */
   bind?: number | string;
@@ -16,7 +14,7 @@ export interface CaptainQuery {
   latitude?: number | string;
 }
 
-/** The fields that all pages of a group have. */
+/** The fields that the calls for all pages of a captain's group answer. */
 export interface GroupTold {
   /** Missing, or without an `id`, if there is no captain. */
   middleman: Middleman;
@@ -28,7 +26,9 @@ export interface GroupTold {
   is_middleman: boolean;
 }
 
+/** A group buy in the list of all. */
 export interface ListedActivity extends CommunityActivity {
+  /** The first four goods. */
   communityGoods_4: Pick<MallGoods, 'cover_pic'>[];
   goods_count?: number;
 }
@@ -39,6 +39,7 @@ export const activityList = mall<
   MallPage<ListedActivity> & GroupTold
 >('community.list', { method: 'GET' });
 
+/** The page of one group buy, with the figures of one captain's group. */
 export interface ActivityPage extends GroupTold {
   activity: CommunityActivity;
   /** The categories of the goods: "水果" */
@@ -47,7 +48,7 @@ export interface ActivityPage extends GroupTold {
   user_list: { avatar: string }[];
   /** The time since the latest purchase: "3分钟前" */
   end_time: string;
-  /** Only once the group buy is over: goods in other ones. */
+  /** Goods in other group buys; only sent once this one is over. */
   recommend?: { count: number; goods_list: Pick<MallGoods, 'cover_pic'>[] };
 }
 export const activityPage = mall<CaptainQuery & { id: number | string }, ActivityPage>('community.activity', {
@@ -69,6 +70,7 @@ export const activityGoods = mall<
   MallPage<ActivityGoods>
 >('community.goods', { method: 'GET' });
 
+/** The page of some goods in a group buy. */
 export interface ActivityGoodsPage extends Pick<GroupTold, 'middleman'> {
   setting?: GroupTold['setting'];
   goods: GoodsDetail;
@@ -80,7 +82,7 @@ export const NO_ACTIVITY = '所选活动不存在';
 export const ACTIVITY_DOWN = '所选活动已下架';
 export const NOT_IN_ACTIVITY = '所选商品不在活动中';
 
-/** Goods at the price of a group buy; without an `activity_id` it is the running one. */
+/** Goods at the price of a group buy; without an `activity_id` that of the running one. */
 export const activityGoodsDetail = mall<
   CaptainQuery & { goods_id: number | string; activity_id?: number | string },
   ActivityGoodsPage
@@ -107,7 +109,7 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
   is_exist: 0 | 1;
 }
 
-/** The maximum number of pieces for a line. */
+/** The maximum number of pieces that this user can have in a line. */
 export const maxPieces = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
 
 /** The user's cart of a group buy; the discount `minus` is already taken off the `total`. */
@@ -116,6 +118,7 @@ export const activityCart = mall<
   { list: ActivityCartLine[]; total: string; minus: string }
 >('community.cart', { method: 'GET' });
 
+/** Adds to the cart; `addedToActivityCart` asks for the result with the answered ids. */
 export const addToActivityCart = mall<
   { activity_id: number; goods_id: number; goods_attr_id: number; num: number },
   { queue_id: number; token: string }
@@ -131,7 +134,10 @@ export const editActivityCart = mall<{ id: number; num: number }>('community.car
 
 export const clearActivityCart = mall<{ activity_id: number }>('community.cart_clear');
 
-/** The total of the available lines after the discount, and the discount, in cents. */
+/**
+ * The total of the available lines after the discount, and the discount (`minus`), in cents. `steps` are the totals
+ * from which each discount applies.
+ */
 export function cartSums(
   lines: Pick<ActivityCartLine, 'price' | 'num' | 'is_exist'>[],
   steps: CommunityActivity['full_price'],
@@ -143,13 +149,17 @@ export function cartSums(
         from: centsOf(full_price),
         cut: centsOf(reduce_price),
       })),
+      // The discount applies to all lines.
       holds: () => true,
     },
   });
   return { total, minus: reduced };
 }
 
-/** The buyers or pieces that a group still needs: "还差6人拼团成功"; undefined if it has no minimum. */
+/**
+ * The buyers (`condition` 1) or pieces (2) that a group still needs: "还差6人拼团成功". Undefined if the group buy has no
+ * minimum.
+ */
 export function missingForGroup({ condition, num, condition_count }: CommunityActivity) {
   const missing = Math.max(0, num - condition_count);
   return condition ? { missing, unit: condition === 1 ? '人' : '件商品' } : undefined;

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { MallPage } from '../goods/goods';
 import type { MallOrder, OrderSearch } from '../orders/order';
 
-/** The filters of the list of orders, with the codes that are sent. */
+/** The filters of the list of orders in group buys; the `id` is sent as `status`. */
 export const groupStates = [
   { id: 1, name: '未付款' },
   { id: 2, name: '待发货' },
@@ -15,7 +15,9 @@ export const groupStates = [
 interface GroupOrdersAsked extends OrderSearch {
   /** 1: orders by the user, 0: orders in the groups of which the user is the captain. */
   is_user: 0 | 1;
-  /** 0 for all. */
+  /** For a user's own orders the captain's phone number; for a captain that of the buyer, or the group buy's title. */
+  keyword?: string;
+  /** The id of a group buy; 0 for all. */
   activity_id: number;
   /** The id of one of the `groupStates`. */
   status: number;
@@ -27,14 +29,17 @@ export const groupOrders = mall<GroupOrdersAsked, MallPage<MallOrder>>('communit
   method: 'GET',
 });
 
-/**
- * Whether the captain can hand over the order. If the answer doesn't tell that the goods have arrived, the server
- * checks it.
- */
-export const isReadyForPickup = ({ status, is_confirm, cancel_status, plugin_data }: MallOrder) =>
-  Boolean(status && !is_confirm && !cancel_status && (plugin_data.community?.is_arrived ?? true));
+/** Whether the captain can hand over the order: it is valid, and the goods are at the pickup point. */
+export function isReadyForPickup({ status, is_confirm, cancel_status, plugin_data }: MallOrder) {
+  // Some servers don't tell whether the goods have arrived, and check it when the captain hands them over.
+  const haveGoodsArrived = plugin_data.community?.is_arrived ?? true;
+  return Boolean(status && !is_confirm && !cancel_status && haveGoodsArrived);
+}
 
-/** The orders to be handed over at the captain's place; `keyword` has to be a complete order number. */
+/**
+ * The orders that a buyer can pick up from the captain (`status` 3, as in `groupStates`). `keyword` is the buyer's
+ * phone number.
+ */
 export const ordersToPickUp = mall<
   { status: 3; keyword: string; page: number; size?: number },
   MallPage<MallOrder> & { pagination: { pageSize: number } }

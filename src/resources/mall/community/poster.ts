@@ -23,7 +23,7 @@ interface PosterGoods {
 
 /** The content of a captain's poster for a group buy, and the options for its design. */
 export interface ActivityPoster {
-  /** The colours, styles (numbers as texts) and the mall's own background. */
+  /** The colours and styles (numbers as texts) that the captain can choose from, and the mall's own background. */
   config: { color: string[]; activity_poster_style: string[]; image_bg: string };
   /** The captain's picture, and the QR code that opens the group. */
   info: { avatar?: string; qrcode_url?: string };
@@ -39,12 +39,13 @@ export interface ActivityPosterChoice {
   type: number;
 }
 
-/** `middleman_id` 0 stands for the user's own group. */
+/** A captain's group in a group buy; `middleman_id` 0 stands for the user's own. */
 type Group = { activity_id: number | string; middleman_id: number | string };
 export const activityPoster = mall<Group, ActivityPoster>('community.poster', {
   gone: { activity: '所选活动不存在' },
   method: 'GET',
 });
+/** The poster as a picture that the server has drawn. */
 export const drawnActivityPoster = mall<Group & ActivityPosterChoice, Poster>('community.poster_share');
 
 /**
@@ -55,17 +56,25 @@ export function posterCells<T>(goods: T[]): (T | undefined)[] {
   return firstSix.length === 5 ? [...firstSix, undefined] : firstSix;
 }
 
-/**
- * The positions within each style's frame: the baseline of the title (`white`: it is white), the area of the goods
- * (`rows`: one per row, never in columns), and the top of the captain's data.
- */
-const places: Record<number, { title: number; white?: boolean; goods: Area; foot: number; rows?: boolean }> =
-  {
-    1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
-    2: { title: 404, goods: { x: 64, y: 484, width: 622, height: 520 }, foot: 1060 },
-    3: { title: 150, white: true, goods: { x: 72, y: 300, width: 606, height: 630 }, foot: 1036 },
-    4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
-  };
+/** The layout within a style's frame, in units of the drawing, which is 750 wide. */
+interface FrameLayout {
+  /** The baseline of the title. */
+  title: number;
+  /** The title is white. */
+  white?: boolean;
+  /** The area of the goods. */
+  goods: Area;
+  /** The top of the captain's data and the QR code. */
+  foot: number;
+  /** The goods stand in rows, never in columns. */
+  rows?: boolean;
+}
+const frameLayouts: Record<number, FrameLayout> = {
+  1: { title: 262, goods: { x: 64, y: 344, width: 622, height: 640 }, foot: 1044 },
+  2: { title: 404, goods: { x: 64, y: 484, width: 622, height: 520 }, foot: 1060 },
+  3: { title: 150, white: true, goods: { x: 72, y: 300, width: 606, height: 630 }, foot: 1036 },
+  4: { title: 236, goods: { x: 88, y: 322, width: 574, height: 650 }, foot: 1030, rows: true },
+};
 
 const CELL_GAP = 16;
 
@@ -84,9 +93,11 @@ function drawActivity<Shape>(
 ) {
   const { draw, write } = brush;
   const { box, image, framed, avatar } = partsOf(brush, id);
-  const { title, white, goods, foot, rows } = places[choice.style]!;
+  const { title, white, goods, foot, rows } = frameLayouts[choice.style]!;
   const { ink, ink3, price } = posterColours;
-  const firstLine = (text: string, room: number, size: number) => wrapText(text, fitsInto(room, size), 1)[0]!;
+  /** Shortens a text to one line of this width. */
+  const firstLine = (text: string, width: number, size: number) =>
+    wrapText(text, fitsInto(width, size), 1)[0]!;
   const writeText = (text: string, x: number, y: number, size: number, colour = ink3, more = {}) =>
     write({ x, y, colour, words: [{ text, size }], ...more });
   const writePrice = (yuan: string, x: number, y: number) =>
@@ -105,17 +116,20 @@ function drawActivity<Shape>(
   const inRows = rows || cells.length < 4;
   const columns = inRows ? 1 : cells.length === 4 ? 2 : 3;
   // The size of a cell with the gap after it.
-  const width = (goods.width + CELL_GAP) / columns;
-  const height = Math.min(inRows ? 220 : 400, (goods.height + CELL_GAP) / Math.ceil(cells.length / columns));
-  const goodsParts = cells.flatMap((one, at) => {
+  const columnWidth = (goods.width + CELL_GAP) / columns;
+  const rowHeight = Math.min(
+    inRows ? 220 : 400,
+    (goods.height + CELL_GAP) / Math.ceil(cells.length / columns),
+  );
+  const goodsParts = cells.flatMap((cell, index) => {
     const area = {
-      x: goods.x + (at % columns) * width,
-      y: goods.y + Math.floor(at / columns) * height,
-      width: width - CELL_GAP,
-      height: height - CELL_GAP,
+      x: goods.x + (index % columns) * columnWidth,
+      y: goods.y + Math.floor(index / columns) * rowHeight,
+      width: columnWidth - CELL_GAP,
+      height: rowHeight - CELL_GAP,
     };
     const { x, y } = area;
-    if (!one)
+    if (!cell)
       return [
         box(area, '#FFF2DF', 20),
         writeText('更多好物', x + area.width / 2, y + area.height / 2, 30, ink, { centred: true }),
@@ -124,20 +138,24 @@ function drawActivity<Shape>(
     const cover = inRows
       ? { x, y, width: area.height, height: area.height }
       : { ...area, height: area.height - 92 };
-    const [left, room] = inRows ? [x + area.height + 24, area.width - area.height - 24] : [x, area.width];
-    const below = inRows ? y + area.height / 2 - 8 : y + area.height - 54;
+    // Name and price stand beside the picture in rows, and below it in columns.
+    const [textLeft, textWidth] = inRows
+      ? [x + area.height + 24, area.width - area.height - 24]
+      : [x, area.width];
+    const nameBaseline = inRows ? y + area.height / 2 - 8 : y + area.height - 54;
     return [
-      ...framed(`goods-${at}`, cover, 20, [box(cover, '#EDF0F5'), image(one.cover_pic, cover)]),
+      ...framed(`goods-${index}`, cover, 20, [box(cover, '#EDF0F5'), image(cell.cover_pic, cover)]),
       // In narrow columns the praise after the comma is left out of a name.
       inRows
-        ? writeText(firstLine(one.name, room, 28), left, below, 28, ink)
-        : writeText(firstLine(one.name.split('，')[0]!, room, 26), left, below, 26, ink),
-      writePrice(one.min_price, left, below + 46),
+        ? writeText(firstLine(cell.name, textWidth, 28), textLeft, nameBaseline, 28, ink)
+        : writeText(firstLine(cell.name.split('，')[0]!, textWidth, 26), textLeft, nameBaseline, 26, ink),
+      writePrice(cell.min_price, textLeft, nameBaseline + 46),
     ];
   });
 
+  const hasOwnBackground = choice.type === 3;
   return draw('svg', svgAttributes, [
-    choice.type === 3 ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
+    hasOwnBackground ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
     ...(frame ? [image(frame, posterArea)] : []),
     write({
       x: 375,
@@ -169,7 +187,7 @@ function drawActivity<Shape>(
     ...(middleman.location
       ? [districtText(middleman), ...wrapText(`${middleman.location}提货`, fitsInto(390, 26))]
       : []
-    ).flatMap((text, at) => (text ? [writeText(text, goods.x, foot + 140 + at * 38, 26, ink)] : [])),
+    ).flatMap((text, line) => (text ? [writeText(text, goods.x, foot + 140 + line * 38, 26, ink)] : [])),
     ...(info.qrcode_url
       ? [
           image(info.qrcode_url, { x: goods.x + goods.width - 190, y: foot, width: 190, height: 190 }),

@@ -27,6 +27,9 @@ export interface ClerkOrder extends OrderInFull {
   clerk_history?: Handover[];
 }
 
+/** The `cancel_status` of a cancelled order; a request to cancel it has 2. */
+const CANCELLED = 1;
+
 /** The state of an order, as clerks see it. */
 export function handoverStatus({
   clerk_id,
@@ -36,17 +39,22 @@ export function handoverStatus({
 }: Pick<ClerkOrder, 'clerk_id' | 'cancel_status' | 'is_pay' | 'refund'>): [text: string, tone: Tone] {
   if (refund) return [refund, 'waiting'];
   if (clerk_id) return ['已核销', 'done'];
-  if (cancel_status === 1) return [is_pay === 0 ? '已取消' : '已退款', 'ended'];
+  if (cancel_status === CANCELLED) return [is_pay === 0 ? '已取消' : '已退款', 'ended'];
   return ['未核销', 'waiting'];
 }
 
 /** Whether the buyer will still pick up the order, now or later. */
-export const isAwaited = ({ clerk_id, cancel_status }: ClerkOrder) => !clerk_id && cancel_status !== 1;
+export const isAwaited = ({ clerk_id, cancel_status }: ClerkOrder) =>
+  !clerk_id && cancel_status !== CANCELLED;
 
-/** For repeated deliveries: the one that can be handed over now, and its day. */
+/**
+ * For an order with several deliveries: the delivery that can be handed over now, and its day. Undefined if there is
+ * none, and for other orders.
+ */
 export function nextPeriod(order: ClerkOrder) {
-  const { number, next } = deliveriesOf(order) ?? {};
-  if (number && !order.why_not) return { name: `第${number}期`, day: `预定${next}` };
+  const { number: deliveryNumber, next: day } = deliveriesOf(order) ?? {};
+  const canBeHandedOver = deliveryNumber && !order.why_not;
+  if (canBeHandedOver) return { name: `第${deliveryNumber}期`, day: `预定${day}` };
 }
 
 /** The server's message for users who aren't clerks. */
@@ -54,6 +62,7 @@ export const NO_CLERK = '无核销信息权限';
 
 /** `is_mall` 1: the clerk works at one of the mall's own stores, where cards can be redeemed as well. */
 export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
+/** Whether the logged-in user is a clerk. */
 export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>('user.is_clerk', {
   method: 'GET',
 });
@@ -98,6 +107,7 @@ export interface CounterFigures {
   cards: number;
   money: string;
 }
+/** The figures of today, and of this month. */
 type Days = Record<'today' | 'month', CounterFigures>;
 /** The figures of the clerk, and of all clerks at the same stores. */
 export const clerkStatistics = mall<void, { mine: Days; store: Days }>('clerk.statistics', { method: 'GET' });

@@ -2,7 +2,7 @@ import { mall } from '../../base/call';
 import type { Handover } from './clerk';
 import type { MallPage } from '../goods/goods';
 
-/** A user's card, as the clerks see it who redeem its uses. */
+/** A user's card for a number of uses, such as car washes, as clerks see it. They redeem the uses at the counter. */
 export interface ClerkCard {
   /** An id for clerks only: with the id that the holder knows, a clerk could take over the card. */
   id: number;
@@ -27,8 +27,10 @@ export interface ClerkCard {
   clerk_number: number;
   /** The card's holder. */
   nickname: string;
+  /** Another name of the holder, shown in brackets; may be empty. */
   remark_name: string;
   mobile: string;
+  /** An icon beside the holder's name; may be empty. */
   platform_icon: string;
   clerk_history?: Handover[];
 }
@@ -57,17 +59,21 @@ export const clerkCard = mall<{ cardId: number | string }, { card: ClerkCard }>(
   method: 'GET',
 });
 
-/** `qr_code_id` is the scanned code, or -1 if the clerk has found the card in the list. */
 interface AtCounter {
   cardId: number | string;
+  /** The scanned code, or -1 if the clerk has found the card in the list. */
   qr_code_id: number | string;
 }
+/** The card whose uses a clerk is about to redeem. */
 export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
   gone: { card: '卡券不存在' },
   method: 'GET',
   like: 'card.to_use',
 });
-/** Redeems uses of a card. */
+/**
+ * Redeems `use_number` uses of a card. The answer is the server's message, whether the user is a clerk, and the number
+ * of uses that are left.
+ */
 export const redeemCard = mall<
   AtCounter & { use_number: string },
   { msg: string; is_clerk: 0 | 1; surplus_number: number }

@@ -5,10 +5,13 @@ import type { Submitted, UsableCoupon } from '../orders/checkout';
 import { couponCut } from '../orders/pricing';
 import { isDiscount } from '../people/coupon';
 
+// Payments at the counter of a store, in two ways: a clerk scans the member's pay code and enters the amount, or the
+// customer scans the counter's code.
+
 /** How long a member's pay code is valid. */
 export const PAY_CODE_TTL = 5 * MINUTE;
 
-/** How much longer it is valid once a clerk has scanned it, and types the amount. */
+/** How much longer a pay code is valid after a clerk has scanned it, and while the clerk enters the amount. */
 export const SCANNED_CODE_TTL = 2 * MINUTE;
 
 /** The maximum amount of a payment, in yuan. */
@@ -28,6 +31,7 @@ export const parseAmount = (typed: string) => (sumFault(typed) ? 0 : centsOf(typ
 /** The discount of a coupon on an amount, both in cents. */
 export function couponDiscount(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
+  // A coupon either reduces the price to some tenths, or by a fixed amount.
   const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   return Math.min(
     sum,
@@ -35,13 +39,14 @@ export function couponDiscount(coupon: UsableCoupon, sum: number) {
   );
 }
 
+/** A code with which a member pays from their balance. */
 export interface PayCode {
   pay_code: string;
   /** The URL of the code as a picture, for the clerk's scanner. */
   file_path: string;
   /** The time at which the code expires, in seconds since 1970. */
   expiry_date: number;
-  /** The time until then in milliseconds, as the phone's clock may be wrong. */
+  /** The time until the code expires, in milliseconds: unlike `expiry_date` it doesn't depend on the phone's clock. */
   left?: number;
 }
 /**
@@ -63,7 +68,7 @@ export interface CounterPayment {
   /** 1: the office has refunded it. */
   is_refund: 0 | 1;
 }
-/** Whether a clerk has taken a payment with the user's code; refused if the code has expired. */
+/** Tells whether a clerk has taken a payment with the user's code (`is_use` 1); refused if the code has expired. */
 export const payCodeState = mall<{ pay_code: string }, { is_use: 0 | 1 } & Partial<CounterPayment>>(
   'teller.search',
 );
@@ -97,13 +102,14 @@ export function alreadyPaidText({ price, pay_time }: Pick<CounterPayment, 'price
   return `该付款码已于${dayText(day!)}${clock}收款${price}元，再次收款请顾客刷新付款码`;
 }
 
+/** The member with this pay code, for the clerk who has scanned it. */
 export const payerOf = mall<{ pay_code: string }, Payer>('teller.payer', { changes: false });
 /** Takes a payment from the member's balance; each code is valid for one payment. */
 export const takePayment = mall<{ pay_code: string; price: string; store_id?: number }, CounterPayment>(
   'teller.pay',
 );
 
-/** The counter that belongs to a scanned code. */
+/** The counter whose code a customer has scanned. */
 export interface Counter {
   shop_name: string;
   cover_url: string;
@@ -115,14 +121,15 @@ export const counterOf = mall<{ code: string }, Counter>('scan_code_pay.order_pr
 export const counterCoupons = mall<{ price: string }, { coupon_list: UsableCoupon[] }>(
   'scan_code_pay.coupons',
 );
+/** Pays at the counter: `price` is the amount before the discount by a coupon, and `total_price` the one after it. */
 export const payCounter = mall<
   { code: string; price: string; user_coupon_id: number; total_price: string },
   Submitted
 >('scan_code_pay.order_submit', { once: true });
 
 /**
- * The QR code for a counter, with which customers pay there. With an empty `price` the customer enters the amount;
- * `name` is the store's. The code is missing until the clerk has chosen the store.
+ * The QR code for a counter, with which customers pay there. With an empty `price` the customer enters the amount. The
+ * code is missing until the clerk has chosen the store, whose name is `name`.
  */
 export const shopCode = mall<
   { price: string; is_clerk_enter: 0 | 1 },

@@ -9,7 +9,7 @@ import type { MallPage } from '../goods/goods';
  */
 export type AgentAs = Exclude<EarnedAs, 'share' | 'community'>;
 
-/** The mall's texts and rules for one kind of agents; for empty texts the app has its own. */
+/** The mall's texts and rules for one of these roles; for empty texts the app has its own. */
 export interface AgentSetting extends CashSetting {
   /** 3 and 4: users apply with a tap; otherwise with a name and phone number. */
   apply_type: number | string;
@@ -20,12 +20,22 @@ export interface AgentSetting extends CashSetting {
   agreement_content?: string;
   /** How an agent gets a larger region. */
   level_up_content?: string;
-  form: { members?: string; offer_text?: string; price_text?: string; rate_text?: string };
+  /** Other words for the pages of agents. */
+  form: {
+    /** The hint in the search for members of a team. */
+    members?: string;
+    /** The labels of the commission from a team's member, and of that from an order or for a period. */
+    offer_text?: string;
+    price_text?: string;
+    /** The label of a shareholder's rate. */
+    rate_text?: string;
+  };
 }
 
 /** -1: has never applied, 0: pending, 1: accepted, 2: refused. */
 type AgentStatus = -1 | 0 | 1 | 2;
 
+/** A user in one of these roles, or an applicant; amounts are in yuan. */
 export interface Agent {
   status: AgentStatus;
   /** The name in the application; before that, the name as a distributor. */
@@ -38,11 +48,13 @@ export interface Agent {
   /** The time of the office's answer, and the reason for a refusal. */
   answer_at: string;
   reason: string;
-  /** In yuan: available for a cash-out, expected from orders that aren't completed, and paid out. */
+  /** The commission that is available for a cash-out. */
   total_bonus: string;
+  /** The commission expected from orders that aren't completed. */
   bonus_un: string;
+  /** The commission that was paid out. */
   cash_bonus: string;
-  /** All requested cash-outs, except for refused ones. */
+  /** The sum of all requested cash-outs, except for refused ones. */
   total_cash: string;
 }
 
@@ -50,8 +62,10 @@ export interface Agent {
 export interface LevelUp {
   /** 0: pending, 1: accepted, 2: refused. */
   status: 0 | 1 | 2;
+  /** The name of the larger region. */
   region: string;
   apply_at: string;
+  /** The time of the office's answer, and the reason for a refusal. */
   answer_at: string;
   reason: string;
 }
@@ -59,12 +73,11 @@ export interface LevelUp {
 export interface RegionAgent extends Agent {
   /** "北京市东城区" */
   region: string;
-  /**
-   * The next larger region that the agent can apply for; empty if there is none, missing if the server doesn't tell it.
-   */
+  /** The next larger region, if the agent can apply for it, else empty; missing if the server doesn't tell it. */
   next_region?: string;
   /** The next larger region, if another agent has it already; else empty. */
   taken_region: string;
+  /** The latest application for a larger region. */
   level_up_log: LevelUp | null;
 }
 
@@ -84,12 +97,13 @@ interface Applicant {
   mobile: string;
 }
 
-/** An agent's record as servers send it: some only tell that there is one, and the money available for a cash-out. */
+/** An agent's record as servers send it. Some servers only send the money that is available for a cash-out. */
 type PartialAgent<T extends Agent> = Partial<T> | null;
+/** The values of fields that a server leaves out. */
 const defaults: Omit<Agent, 'status'> = {
   name: '',
   mobile: '',
-  // If a server doesn't tell this, it checks it when the user applies.
+  // Such a server checks whether the user is a distributor when they apply.
   is_share: true,
   level_name: '',
   apply_at: '',
@@ -111,28 +125,32 @@ export const completeAgent = <T extends Agent>(record?: PartialAgent<T>): Agent 
 });
 
 const read = { method: 'GET' } as const;
-const once = { once: true, worded: true } as const;
+/** The settings of all calls that send an application. */
+const application = { once: true, worded: true } as const;
 
-// "bonus" is for captains of teams, "region" for agents of a region, "stock" for shareholders.
+// The calls "bonus…" are for captains of teams, "region…" for agents of a region, and "stock…" for shareholders.
 export const bonusSetting = mall<void, { list: AgentSetting }>('bonus.setting', read);
 export const bonusStatus = mall<void, { captain?: PartialAgent<Agent> }>('bonus.status', read);
-export const bonusApply = mall<Applicant, string>('bonus.apply', once);
+export const bonusApply = mall<Applicant, string>('bonus.apply', application);
 export const regionSetting = mall<void, AgentSetting>('region.setting', read);
 export const regionStatus = mall<void, { region?: PartialAgent<RegionAgent> }>('region.status', read);
 /** `region` is the official code of a county. */
-export const regionApply = mall<Applicant & { region: string }, string>('region.apply', once);
-export const regionLevelUp = mall<Applicant, string>('region.level_up', once);
+export const regionApply = mall<Applicant & { region: string }, string>('region.apply', application);
+/** Applies for the next larger region. */
+export const regionLevelUp = mall<Applicant, string>('region.level_up', application);
 /** Marks the answer to the application for a larger region as read. */
 export const clearLevelUp = mall('region.clear_up');
 export const regionInfo = mall<void, RegionFigures>('region.info', read);
 export const stockSetting = mall<void, AgentSetting>('stock.setting', read);
+// This call is a POST, unlike those for the other roles.
 export const stockStatus = mall<void, { stock?: PartialAgent<Agent> }>('stock.status');
-export const stockApply = mall<Applicant, string>('stock.apply', once);
+export const stockApply = mall<Applicant, string>('stock.apply', application);
 
-/** The levels of captains, which depend on their number of distributors (`condition`). */
+/** A level of team captains. */
 export interface CaptainLevel {
   id: number;
   name?: string;
+  /** The number of distributors that a team needs for this level. */
   condition?: number;
   /** The commission in percent. */
   rate?: number;
@@ -176,6 +194,7 @@ interface BonusPeriod {
   order_num: number;
   /** The part of the sales that the shareholders of the level divide among them, in percent. */
   bonus_rate: number;
+  /** The shareholder's own bonus, in yuan. */
   price: string;
 }
 export const bonusPeriods = mall<{ page: number; size?: number }, MallPage<BonusPeriod>>('stock.bonus', read);

@@ -8,6 +8,7 @@ import { moneyText } from '../../base/format';
  */
 export type PayWay = 'auto' | 'wechat' | 'alipay' | 'bank' | 'balance';
 
+/** The names of these ways in the list of cash-outs. */
 export const payWays: Record<PayWay, string> = {
   auto: '自动打款',
   balance: '提现至余额',
@@ -21,14 +22,14 @@ export const CASH_A_DAY = { shop: 5000_00, person: 500_00 };
 /** The fee for a cash-out, in percent. */
 export const CASH_FEE = 0.6;
 
-/** The page with the earner's cash-outs. */
-export function cashPage(as: Earning) {
-  if (as === 'share') return 'pages/share/cash-detail/cash-detail';
+/** The page with the cash-outs of a user in this role. */
+export function cashPage(role: Earning) {
+  if (role === 'share') return 'pages/share/cash-detail/cash-detail';
   // A merchant's role contains the shop's id: "mch 3".
-  const [, shopId] = as.split(' ');
+  const [, shopId] = role.split(' ');
   return shopId
     ? `plugins/mch/mch/cash-log/cash-log?mch_id=${shopId}`
-    : `plugins/${as}/cash-detail/cash-detail`;
+    : `plugins/${role}/cash-detail/cash-detail`;
 }
 
 /** The account to pay to: either name and number, or a picture of its QR code. */
@@ -39,7 +40,7 @@ export interface Payee {
   qrcode: string;
 }
 
-/** The names of the ways in the form for a cash-out. */
+/** The names of the ways to pay in the form for a cash-out. */
 export const cashNames: Record<PayWay, string> = {
   auto: '自动',
   wechat: '微信线下打款',
@@ -59,12 +60,13 @@ export const accounts: { [way in PayWay]?: { [part in keyof Payee]?: string } } 
   bank: { name: '开户人', mobile: '银行卡号', bank_name: '开户行' },
 };
 
-/** The rules for cash-outs. Some servers call the way "wechat" "wx". */
+/** The rules for cash-outs. */
 export interface CashSetting {
+  /** The ways that the user can choose from. Some servers send "wx" for "wechat". */
   pay_type: (PayWay | 'wx')[];
-  /** The amount that can still be paid out today; empty if there is no limit. */
+  /** The amount that can still be paid out today, in yuan; empty if there is no limit. */
   surplusCash?: string;
-  /** The limit per day; "-1" for none. */
+  /** The limit per day, in yuan; "-1" for none. */
   cash_max_day?: string;
   /** The fee in percent. */
   service_charge?: number;
@@ -79,47 +81,54 @@ type Limits = Pick<CashSetting, 'surplusCash' | 'cash_max_day'>;
 export function leftToday({ surplusCash, cash_max_day }: Limits) {
   const dailyLimit = String(cash_max_day ?? '') || '-1';
   const left = String(surplusCash ?? '') || dailyLimit;
-  // If there is no limit per day, some servers send 0 as the amount that is left: that doesn't mean "nothing".
-  return Number(left) > 0 || (Number(left) === 0 && Number(dailyLimit) >= 0) ? left : undefined;
+  // Some servers send 0 as the amount that is left, although there is no limit per day: then 0 doesn't mean "nothing".
+  const isUsedUp = Number(left) === 0 && Number(dailyLimit) >= 0;
+  return Number(left) > 0 || isUsedUp ? left : undefined;
 }
 
-/** The maximum amount of a cash-out now; empty if there is nothing to pay out. `free` is the money available. */
-export function maxCashOut(free: string, limits: Limits) {
+/** The maximum amount of a cash-out now, if the user has earned `available` yuan; empty if nothing can be paid out. */
+export function maxCashOut(available: string, limits: Limits) {
   const left = leftToday(limits);
-  const most = left !== undefined && Number(left) < Number(free) ? left : String(Number(free));
-  return Number(most) > 0 ? most : '';
+  const maxAmount = left !== undefined && Number(left) < Number(available) ? left : String(Number(available));
+  return Number(maxAmount) > 0 ? maxAmount : '';
 }
 
 /** The fee for a cash-out, in cents; paying to the balance is free of charge. */
 export const feeOf = (cents: number, way: PayWay, percent = 0) =>
+  // Calculates in whole tenths of a percent, to avoid rounding errors.
   way === 'balance' ? 0 : Math.floor(Math.round(cents * percent * 10) / 1000);
 
-/** The error message for the amount of a cash-out. */
-export function amountFault(asked: string, free: string, limits: Limits) {
-  if (!asked) return '请输入提现金额';
-  if (!/^\d+(\.\d{0,2})?$/.test(asked) || !Number(asked)) return '提现金额应大于0，最多两位小数';
+/** The error message for the typed amount of a cash-out, if the user has earned `available` yuan. */
+export function amountFault(typed: string, available: string, limits: Limits) {
+  if (!typed) return '请输入提现金额';
+  if (!/^\d+(\.\d{0,2})?$/.test(typed) || !Number(typed)) return '提现金额应大于0，最多两位小数';
   const left = leftToday(limits);
-  if (Number(left) < Number(free) && Number(asked) > Number(left)) return `今日还可提现${moneyText(left)}元`;
-  if (Number(asked) > Number(free)) return `最多可提现${moneyText(free)}元`;
+  if (Number(left) < Number(available) && Number(typed) > Number(left))
+    return `今日还可提现${moneyText(left)}元`;
+  if (Number(typed) > Number(available)) return `最多可提现${moneyText(available)}元`;
 }
 
-/** The error message for an incomplete account; `byCode`: it is told by a picture of its QR code. */
+/**
+ * The error message for an incomplete account. With `byCode` the user has uploaded a picture of the account's QR code
+ * in place of name and number.
+ */
 export function payeeFault(way: PayWay, payee: Payee, byCode: boolean) {
-  const parts = Object.entries(accounts[way] ?? {}) as [keyof Payee, string][];
-  if (parts.length && byCode) return payee.qrcode ? undefined : '请上传收款码';
-  const missing = parts.find(([part]) => !payee[part].trim());
+  const labels = Object.entries(accounts[way] ?? {}) as [keyof Payee, string][];
+  if (labels.length && byCode) return payee.qrcode ? undefined : '请上传收款码';
+  const missing = labels.find(([field]) => !payee[field].trim());
   return missing && `请输入${missing[1]}`;
 }
 
 /** A request for a cash-out. */
 export interface CashForm extends Partial<Payee> {
+  /** The amount in yuan. */
   price: string;
   type: PayWay;
   /** 1: `qrcode` is a picture of the account's QR code. */
   use_qrcode?: number;
 }
 
-/** The fields of the typed account that this way of payment needs. */
+/** The fields of the account that this way of payment needs; with `byCode` the picture of its QR code. */
 export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee, byCode: boolean) {
   if (!accounts[way]) return {};
   if (byCode) return { name: '', mobile: '', qrcode };
@@ -129,8 +138,8 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
 /** Shown once a cash-out is requested. */
 export const CASH_SENT = '提现申请已提交';
 
-/** Makes a record with an entry for each role. */
-const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
+/** Makes a record with an entry for each role: every role has a call of its own for the same thing. */
+const forEachRole = <T>(make: (role: EarnedAs) => T): Record<EarnedAs, T> => ({
   share: make('share'),
   bonus: make('bonus'),
   region: make('region'),
@@ -138,7 +147,10 @@ const each = <T>(make: (as: EarnedAs) => T): Record<EarnedAs, T> => ({
   community: make('community'),
 });
 
-export const askForCash = each((as) => mall<CashForm, string>(`${as}.cash`, { once: true, worded: true }));
+/** The calls that request a cash-out. */
+export const askForCash = forEachRole((role) =>
+  mall<CashForm, string>(`${role}.cash`, { once: true, worded: true }),
+);
 
 /** The distributors' rules for cash-outs; those of other earners come with their other settings. */
 export const shareCashSetting = mall<void, { config: CashSetting; template_message: string[] }>(
@@ -146,16 +158,20 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
   { worded: true },
 );
 
-/** The rules and the available money of agents and captains; the calls answer more fields, which other pages use. */
-export const agentCash = (as: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
-  setting: mall<void, CashSetting | { list: CashSetting }>(`${as}.setting`, {
+/**
+ * The calls for the rules (`setting`) and the available money (`standing`) of agents and captains. They answer more
+ * fields, which other pages use.
+ */
+export const agentCash = (role: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
+  setting: mall<void, CashSetting | { list: CashSetting }>(`${role}.setting`, {
     method,
     like: 'agent.setting',
   }),
+  /** The name of the field with the user's record depends on the role. */
   standing: mall<
     void,
     { [person in 'captain' | 'region' | 'stock' | 'middleman']?: { total_bonus: string } | null }
-  >(`${as}.${as === 'community' ? 'index' : 'status'}`, { method, like: 'agent.standing' }),
+  >(`${role}.${role === 'community' ? 'index' : 'status'}`, { method, like: 'agent.standing' }),
 });
 
 /** The account of a shop; its fields have other names than in `Payee`. */
@@ -163,6 +179,7 @@ interface ShopPayee extends Pick<Payee, 'bank_name' | 'qrcode'> {
   nickname: string;
   account: string;
 }
+/** The rules for a merchant's cash-outs; some fields have other names than in `CashSetting`. */
 interface ShopCashSetting extends Limits {
   cash_type: CashSetting['pay_type'];
   last_cash_list?: { [way in PayWay]?: { use_qrcode?: boolean; type_data?: ShopPayee } };
@@ -194,38 +211,46 @@ export interface CashRecord {
   status_text: string;
   /** The key of the way for agents of a region and shareholders, its name for all others. */
   pay_type: string;
+  /** The account to which the money is paid. */
   extra: Payee;
+  /** The requested amount, the fee, and the amount after it, in yuan. */
   cash: { price: string; service_charge: string; actual_price: string };
   time: { created_at: string };
   content: { reject_content: string };
 }
 
+/** The cash-outs of one day. */
 export interface CashDay {
   date: string;
   list: CashRecord[];
 }
 
 interface RecordsAsked {
-  /** -1: all. */
+  /** A `CashStatus`, or -1 for all. */
   status: number;
   page?: number;
   /** Captains of group buys share a call with other earners, and send this to be told apart. */
   model?: 'community';
 }
 
-const recordKeys: { [as in EarnedAs]?: string } = { share: 'share.cash_list', community: 'finance.list' };
-export const cashRecords = each((as) =>
-  mall<RecordsAsked, { list: CashDay[] }>(recordKeys[as] ?? `${as}.detail`, { method: 'GET' }),
+/** The calls that aren't named "ROLE.detail" like the others. */
+const recordCalls: { [role in EarnedAs]?: string } = { share: 'share.cash_list', community: 'finance.list' };
+/** The calls for the list of a user's cash-outs. */
+export const cashRecords = forEachRole((role) =>
+  mall<RecordsAsked, { list: CashDay[] }>(recordCalls[role] ?? `${role}.detail`, { method: 'GET' }),
 );
 
 /** Merges days whose records are spread over two pages. */
 export function joinDays(days: CashDay[]) {
   const joined: CashDay[] = [];
   for (const { date, list } of days) {
-    const last = joined.at(-1);
-    if (last?.date !== date) joined.push({ date, list });
-    // A record may have moved to the next page between two requests, and then comes twice.
-    else last.list = last.list.concat(list.filter(({ id }) => last.list.every((one) => one.id !== id)));
+    const lastDay = joined.at(-1);
+    if (lastDay?.date !== date) joined.push({ date, list });
+    else {
+      // A record may have moved to the next page between two requests, and then comes twice.
+      const newRecords = list.filter(({ id }) => lastDay.list.every((record) => record.id !== id));
+      lastDay.list = lastDay.list.concat(newRecords);
+    }
   }
   return joined;
 }

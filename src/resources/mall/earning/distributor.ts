@@ -4,7 +4,10 @@ import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import type { MallGoods } from '../goods/goods';
 
-/** The kinds of purchases by which a user may become a distributor. */
+/**
+ * The purchases by which a user may become a distributor: a single one that reaches an amount, all together, or certain
+ * goods.
+ */
 export type ShareTask = 'one_consume' | 'total_consume' | 'buy_goods';
 
 /** The spending that makes a user a distributor, in yuan: in a single purchase, or in total. */
@@ -13,8 +16,14 @@ export const DISTRIBUTOR_MIN_SPENDING = { once: 299, altogether: 599 };
 /** The mall's rules for becoming a distributor. */
 export interface ShareSetting {
   /**
-   * How users become distributors once they meet the conditions. "2" and "4": they apply by a form, "3": by a tap, and
-   * are accepted at once; any other: by a tap, and the office decides. 5 is like these, but pages call it automatic.
+   * How users become distributors once they meet the conditions:
+   *
+   * - 0: not at all
+   * - 2 and 4: they apply by a form, and the office decides
+   * - 3: they apply by a tap, and are accepted at once
+   * - any other: they apply by a tap, and the office decides
+   *
+   * With 5 the pages say that users become distributors automatically.
    */
   share_condition: number | string;
   new_become_condition: ShareTask[];
@@ -23,11 +32,12 @@ export interface ShareSetting {
   total_consume: string;
   /** The goods that have to be bought: 1 any, 2 certain goods, 3 goods of certain categories. */
   share_goods_status: number;
+  /** 1: the distributor's center shows their level. */
   is_show_share_level: Switch;
   /** The pictures behind the head of the distributor's center, and above the page for applicants; may be empty. */
   pic_url_home_head: string;
   pic_url_status: string;
-  /** 1: the application includes the mall's own form. */
+  /** 1: the application includes the mall's own `form`. */
   form_status: Switch;
   form: FormItem[];
 }
@@ -36,16 +46,18 @@ export interface ShareSetting {
 export const asksForm = ({ share_condition }: Partial<ShareSetting>) =>
   ['2', '4'].includes(String(share_condition));
 
+/** The words and the menu entries that a mall can name as it likes. */
 type Word =
   | ('share_name' | 'parent_name' | 'level_name' | 'can_be_presented' | 'cash' | 'already_presented')
   | ('order_money_un' | 'one_share' | 'second_share' | 'three_share');
 type Menu = 'money' | 'order' | 'cash' | 'team' | 'qrcode';
 
-/** The mall's name for something; if it is empty, the default is used. */
+/** The mall's own word for something; if `name` is empty, the default is used. */
 interface Called {
   name: string;
   default: string;
 }
+/** The mall's own words about distributors. */
 export interface ShareWording {
   words: Record<Word, Called>;
   menus: Record<Menu, { icon: string; name: string }>;
@@ -70,6 +82,7 @@ export const shareStatus = {
 } as const;
 export type ShareStatus = (typeof shareStatus)[keyof typeof shareStatus];
 
+/** The state of the user as a distributor or applicant, and what they have bought for it. */
 export interface ShareTold {
   status: ShareStatus;
   /** The kind of purchase that entitles the user to apply; empty if there was none. */
@@ -87,7 +100,7 @@ export interface ShareTold {
   /** The user's largest purchase, and the sum of all, in yuan. */
   orderPrice: string | null;
   totalOrderPrice: string | null;
-  /** The goods or categories that have to be bought, if not any count. */
+  /** The goods or the categories that have to be bought; empty if all goods count. */
   goodsList: MallGoods[];
   catList: { label: string; value: number }[];
   /** Whether a refused or removed user may apply again. */
@@ -95,7 +108,7 @@ export interface ShareTold {
 }
 export const shareStatusNow = mall<void, ShareTold>('share.new_apply_status', { method: 'GET' });
 
-/** The goods that have to be bought, by the `share_goods_status` of the settings. */
+/** The goods that have to be bought; `status` is the `share_goods_status` of the settings. */
 export const taskGoods = (status?: number) =>
   status === 1 ? '任意商品' : status === 3 ? '指定分类' : '指定商品';
 
@@ -116,6 +129,7 @@ export const isMobile = (text: string) => /^0?1\d{10}$/.test(text);
 /** The server's message if the mall's own form is missing in an application. */
 export const FORM_MISSING = '请填写表单';
 
+/** Applies as a distributor; `agree` 1: the user accepts the agreement. */
 export const applyToShare = mall<{ name: string; mobile: string; agree?: 1; form?: FormEntry[] }, string>(
   'share.apply',
   { worded: true, once: true },
@@ -124,27 +138,31 @@ export const applyToShare = mall<{ name: string; mobile: string; agree?: 1; form
 /** The text of the agreement for distributors. */
 export const shareAgreement = mall<void, { agreement: string }>('share.config', { method: 'GET' });
 
-/** The entrance to another way of earning money, if the mall has it; with an empty name the app uses its own. */
+/** The entrance to another role in which users earn money, if the mall has it. */
 interface Entrance {
+  /** The name of the entrance; if it is empty, the app uses its own. */
   form?: { entry_bonus: string };
-  /** The user's earnings from it, in yuan. */
+  /** The user's earnings in this role, in yuan. */
   all_bonus?: string;
 }
-/**
- * A distributor's earnings in yuan: available for a cash-out, paid out, expected from orders that aren't completed; in
- * a cash-out or paid out (`total_cash`); and all but the expected ones (`total_money`).
- */
+/** A distributor's earnings, in yuan. */
 export interface ShareFigures {
+  /** Available for a cash-out. */
   money: string;
+  /** Paid out. */
   cash_money: string;
+  /** Expected from orders that aren't completed. */
   order_money_un: string;
+  /** Paid out, or in a cash-out. */
   total_cash: string;
+  /** All earnings except for the expected ones. */
   total_money: string;
   /** The price of the orders that have earned commissions. */
   order_money: string;
   team_count: number;
   level_name: string;
 }
+/** The distributor's center, with the entrances for captains of teams, shareholders and agents of a region. */
 export interface ShareCenter {
   list: ShareFigures;
   bonus_setting?: { list: Entrance & { is_bonus: Switch } };

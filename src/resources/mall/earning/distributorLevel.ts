@@ -2,6 +2,7 @@ import { mall } from '../../base/call';
 
 /** A condition for a distributor's next level: `now` has to reach `value`. Amounts are texts, in yuan. */
 export interface LevelCondition {
+  /** The name of the condition: "累计佣金" */
   key: string;
   now: number | string;
   value: number | string;
@@ -22,6 +23,7 @@ export const distributorLevels = mall<void, { level_name?: string; list: Distrib
   },
 );
 
+/** The answer to a distributor who asks for a higher level. */
 export interface LevelUp {
   /** 1: the user has reached a new level. */
   status: 0 | 1;
@@ -41,7 +43,7 @@ const conditions: Record<string, [picture: string, unit: string]> = {
   下线分销商人数: ['share', '人'],
 };
 
-/** The texts and the progress, in percent, of a condition. */
+/** The picture of a condition, a note such as "（3人/10人）", and the progress in percent (`rate`). */
 export function conditionShown({ key, now, value }: LevelCondition) {
   const [picture, unit = '元'] = conditions[key] ?? [];
   return {

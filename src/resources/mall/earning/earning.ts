@@ -1,10 +1,10 @@
 /**
- * The roles in which a user earns money in the mall: distributor, captain of a team, agent of a region, shareholder,
- * and captain of the neighbours' group buy.
+ * The roles in which a user earns money in the mall, in this order: distributor, captain of a team, agent of a region,
+ * shareholder, and captain of the neighbours' group buy.
  */
 export type EarnedAs = 'share' | 'bonus' | 'region' | 'stock' | 'community';
 
-/** A role, or "mch" and the id of a shop: an owner of several shops has separate earnings in each. */
+/** One of these roles, or the owner of a shop: "mch 3" has the shop's id, as each shop has its own earnings. */
 export type Earning = EarnedAs | `mch ${number}`;
 
 /** The names of the earners and of their earnings, in the order of the mall's office. */
@@ -15,5 +15,5 @@ export const earners = {
   stock: ['股东', '股东分红'],
   region: ['代理', '区域分红'],
   community: ['社区团长', '团购利润'],
-} satisfies Record<EarnedAs | 'mch', [name: string, what: string]>;
+} satisfies Record<EarnedAs | 'mch', [role: string, earnings: string]>;
 export type EarnerKind = keyof typeof earners;

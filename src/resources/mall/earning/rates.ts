@@ -1,6 +1,6 @@
 import { RECHARGE_BONUS } from '../people/recharge';
 
-// The commissions in the mall. Captains of the neighbours' group buy earn what each group buy sets.
+// The commissions in the mall, except for those of the neighbours' group buys: each of these sets its own.
 
 /**
  * A distributor's commissions by level, in hundredths of a percent: for purchases of users whom the distributor has
@@ -29,12 +29,15 @@ export const REGION_RATE = 1;
 export const SHAREHOLDER_RATE = 1;
 
 /**
- * A merchant's income from an order, in cents. `spent` is the price after refunds, `freight` the usual freight, and
- * `rate` the mall's share in thousandths, which is taken from the goods alone. The merchant can change both prices of
- * an order, so only the usual freight is left out. The mall's share is never less than the bonus of a recharge:
- * otherwise merchants could profit by buying from their own shop.
+ * A merchant's income from an order, in cents: the price after refunds (`spent`) without the mall's share.
+ *
+ * `rate` is the mall's share in thousandths of the price of the goods, without freight. `freight` is the usual freight,
+ * not the order's: a merchant could change that, and so reduce the mall's share.
  */
 export function merchantIncome(spent: number, freight: number, rate: number) {
-  const ofGoods = Math.max(0, spent - freight) * rate;
-  return spent - Math.ceil(Math.max(ofGoods, spent * RECHARGE_BONUS) / 1000);
+  const shareOfGoods = Math.max(0, spent - freight) * rate;
+  // Users get a bonus when they recharge their balance. With a smaller share merchants could profit from it, by buying
+  // from their own shop.
+  const minShare = spent * RECHARGE_BONUS;
+  return spent - Math.ceil(Math.max(shareOfGoods, minShare) / 1000);
 }

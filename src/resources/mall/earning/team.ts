@@ -24,9 +24,10 @@ export interface Brokerage {
 }
 export const brokerage = mall<void, { list: Brokerage }>('share.brokerage');
 
-/** `status` is the tab of the list: see `shareOrderTabs` and `teamTabs`. The first page is sent without a number. */
 interface PageAsked {
+  /** The tab of the list: a position in `shareOrderTabs`, or an `id` from `teamTabs`. */
   status: number;
+  /** Missing for the first page. */
   page?: number;
 }
 interface Paged<T> {
@@ -34,7 +35,7 @@ interface Paged<T> {
   pagination?: { page_count: number };
 }
 
-/** An order by a member of the distributor's team, and its commission. */
+/** An order by a member of the distributor's team, and the distributor's commission on it. */
 export interface ShareOrder {
   id: number;
   order_no: string;
@@ -57,10 +58,11 @@ export interface ShareOrder {
   })[];
 }
 
-/** The tabs of these orders; each one's position is the `status` that is sent. */
+/** The tabs of the list of these orders. The call gets the position of a tab as its `status`. */
 export const shareOrderTabs = ['全部', '待付款', '已付款', '已完成'];
 export const shareOrders = mall<PageAsked, Paged<ShareOrder>>('share.share_order', { method: 'GET' });
 
+/** The colours for the `status` of these orders. */
 const tones: Record<string, Tone> = { 待付款: 'waiting', 已付款: 'moving', 已完成: 'done' };
 export const shareTone = (status: string) => tones[status] ?? 'ended';
 
@@ -71,6 +73,7 @@ export interface TeamMember {
   avatar: string;
   join_at?: string;
   order_count?: number;
+  /** The distributor's commission on the orders of this user. */
   share_money?: Yuan;
   goods?: { id: number; name: string; cover_pic: string; price: Yuan; page_url: string }[];
 }
@@ -83,6 +86,7 @@ export interface TeamCounts {
 }
 export const teamMembers = mall<PageAsked, Paged<TeamMember> & TeamCounts>('share.team', { method: 'GET' });
 
+/** The levels of a team: the key of the mall's own name, and the usual name. */
 const levels = [
   ['one_share', '一级分销'],
   ['second_share', '二级分销'],
@@ -95,16 +99,20 @@ export function teamLevel(level: number, words?: Partial<ShareWording['words']>)
   return words?.[key]?.name || usual;
 }
 
-/** The tabs of the team's levels. Levels without users are left out, as is the third if the second has none. */
+/**
+ * The tabs of the team's levels, with the number of users: "一级分销(12)". Levels without users have no tab, and neither
+ * has the third level if the second has no users. Until the numbers are known, there is only the first level.
+ */
 export function teamTabs(teamCounts?: TeamCounts, words?: Partial<ShareWording['words']>) {
   const { first_count, second_count = 0, third_count = 0 } = teamCounts ?? {};
   const counts = [first_count, second_count, second_count && third_count];
-  return counts.flatMap((count, at) => {
-    // The first level is always there.
-    if (at && !count) return [];
-    const word = teamLevel(at + 1, words);
+  return counts.flatMap((count, index) => {
+    const level = index + 1;
+    // The first level always has a tab.
+    if (level > 1 && !count) return [];
+    const word = teamLevel(level, words);
     const name = word.length > 7 ? `${word.slice(0, 5)}...` : word;
-    return { id: at + 1, name: count === undefined ? name : `${name}(${count})` };
+    return { id: level, name: count === undefined ? name : `${name}(${count})` };
   });
 }
 

@@ -28,6 +28,7 @@ export type DayRules = Pick<FormGoods, 'is_alone' | 'has_kuatian' | 'place_unit'
 
 /** A day that can be booked, with its stock and prices; this user pays `calc_price`. */
 export interface BookableDay {
+  /** `value` is the whole date: "2026-12-24" */
   date: { year: number; month: number; day: number; value: string };
   value: { stock: number; member_price: string; calc_price: string };
 }
@@ -37,12 +38,13 @@ export type PricedDays = Record<string, string | number>[];
 
 /** The chosen days, as orders send them. */
 interface BookedDays {
+  /** The first and the last day. */
   before: string;
   after: string;
   data: PricedDays;
 }
 
-/** The booked days in an order. Servers send them as a text, with the price of each day, or as they got them. */
+/** The booked days in an order: servers send them in one of these formats. */
 export type BookedFor = { day?: string; data?: PricedDays } | BookedDays | PricedDays | string | null;
 
 /** The booked days as a text: "2026-12-24", or "2026-12-24 至 2026-12-27"; empty for orders without any. */
@@ -89,7 +91,10 @@ export function findAvailableDays(form: FormGoods, days: BookableDay[] = [], tod
 }
 export type AvailableDays = ReturnType<typeof findAvailableDays>;
 
-/** The chosen days after a tap on another one. The first tap chooses the first day of several, the second the last. */
+/**
+ * The chosen days after a tap on a day. If several days can be booked, the first tap chooses the first day, and the
+ * second tap the last.
+ */
 export function daysAfterTap({ is_alone }: DayRules, chosen: string[], tapped: string) {
   const [first] = chosen;
   if (is_alone || !first || chosen.length > 1 || tapped < first) return [tapped];
@@ -112,14 +117,14 @@ export function whyNotDays(form: DayRules, open: { has: (day: string) => boolean
 /** The price and stock for the chosen days; undefined until they are complete. */
 export function bookingOf(form: FormGoods, open: AvailableDays, days: string[]) {
   if (days.length < (form.is_alone ? 1 : 2) || whyNotDays(form, open, days)) return;
-  const isDeparture = (at: number) => !form.is_alone && form.has_kuatian && at === days.length - 1;
+  const isDeparture = (index: number) => !form.is_alone && form.has_kuatian && index === days.length - 1;
   const values = days.map((day) => open.get(day)!);
-  const prices = values.map(({ calc_price }, at) => (isDeparture(at) ? 0 : calc_price));
+  const prices = values.map(({ calc_price }, index) => (isDeparture(index) ? 0 : calc_price));
   const cents = prices.reduce<number>((sum, price) => sum + centsOf(price), 0);
   const date: BookedDays = {
     before: days[0]!,
     after: days.at(-1)!,
-    data: days.map((day, at) => ({ [day]: prices[at]! })),
+    data: days.map((day, index) => ({ [day]: prices[index]! })),
   };
   return { date, price: centsText(cents), stock: Math.min(...values.map(({ stock }) => stock)) };
 }
@@ -127,5 +132,5 @@ export function bookingOf(form: FormGoods, open: AvailableDays, days: string[]) 
 /** How many days ahead a booking is possible. */
 export const DAYS_AHEAD = 60;
 
-/** The price factor of a day: Fridays and Saturdays cost more. */
+/** The factor by which a day's price is multiplied: Fridays and Saturdays cost more. */
 export const dayFactor = (day: Date) => (day.getDay() === 5 || day.getDay() === 6 ? 1.2 : 1);

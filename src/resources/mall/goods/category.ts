@@ -1,6 +1,7 @@
 import { mall } from '../../base/call';
 import type { MallGoods } from './goods';
 
+/** A category of goods, with the categories below it in `child`. */
 export interface Category {
   id: number;
   name: string;
@@ -41,12 +42,16 @@ const levelsOf = (list: Category[]): number => Math.max(0, ...list.map(({ child 
  */
 export const layoutFor = (list: Category[]) => ['3', '3', '4'][levelsOf(list)] ?? '7';
 
+/**
+ * All categories of the mall. The top category that contains `select_cat_id`, or else `cat_id`, is marked as `active`.
+ * Without either it is the first one.
+ */
 export const categoryList = mall<{ cat_id: string; select_cat_id: string }, { list: Category[] }>(
   'default.cat_list',
   { method: 'GET' },
 );
 
-/** A part of a category's goods; `offset` is the position of the next ones. */
+/** Some goods of a category; `offset` is the position from which the next goods are loaded. */
 export interface CategoryGroup {
   id: number;
   goods_list: MallGoods[];
@@ -62,12 +67,13 @@ export const categoryGoods = mall<
   { list: CategoryGroup[] }
 >('default.cat_goods', { method: 'GET' });
 
-/** The layout of a shop's categories: a number as text. */
+/** The layout of the page with a merchant's categories, by one of the mall's `cat_style` codes, "1" to "11". */
 export const shopCategoryStyle = mall<{ mch_id: string }, { setting: { cat_style: string } }>(
   'mch.cat_style',
   { method: 'GET' },
 );
 
+/** All categories of a merchant's shop. */
 export const shopCategories = mall<{ mch_id: string; cat_id: 0 }, { list: Category[] }>('mch.cats_list', {
   method: 'GET',
 });

@@ -19,12 +19,13 @@ export interface MallComment {
 
 /** A filter of the reviews, with their number: "好评(12)". */
 export interface CommentTab {
+  /** The code that is sent as `status`; 0 for all reviews. */
   index: number;
   name: string;
   count: number;
 }
 
-/** A page of ten reviews, empty after the last one; `status` is the `index` of a tab, 0 for all. */
+/** A page of reviews, empty after the last one; `status` is the `index` of a tab. */
 export const mallComments = mall<
   { goods_id: number | string; page: number; size?: number; status: number },
   { comments: MallComment[]; comment_count: CommentTab[] }
@@ -47,6 +48,7 @@ export const gradesWith = (chosen: GradeLevel, images: Record<string, string> = 
     icon: images[`score_${grade.id}`],
   }));
 
+/** The maximum length of a review, and the maximum number of its pictures. */
 export const REVIEW_LENGTH = 500;
 export const REVIEW_PICTURES = 6;
 
@@ -83,6 +85,7 @@ export function linesToReview(order: MallOrder) {
 export function whyNoReview(order: Pick<MallOrder, 'is_confirm' | 'is_pay' | 'pay_type' | 'action_status'>) {
   const { is_confirm, is_pay, pay_type, action_status } = order;
   if (action_status.is_show_comment) return '';
+  // `pay_type` 2: the buyer pays on delivery.
   const isCashMissing = is_confirm && !is_pay && pay_type === 2;
   if (isCashMissing) return '商家收到货款后才能评价';
   return is_confirm ? '该订单已评价' : '确认收货后才能评价';

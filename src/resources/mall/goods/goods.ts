@@ -32,12 +32,13 @@ export interface GoodsAttr {
   attr_list: Pick<AttrGroup & AttrOption, 'attr_group_id' | 'attr_group_name' | 'attr_id' | 'attr_name'>[];
   stock: number;
   price: Yuan;
+  /** The price for members. */
   price_member: Yuan;
   /** The price in the mall's points, in addition to the money; only in some sales. */
   integral?: number;
   /** The days that can be booked, only for such goods. */
   date?: BookableDay[];
-  /** Set for a deleted variant: only orders and carts that contain it still find it. */
+  /** Set if the shop has deleted the variant: only orders and carts that contain it still load it. */
   gone?: true;
 }
 
@@ -65,7 +66,7 @@ export const optionsText = ({
 /** "ecard": codes, which aren't sent; "form-goods": goods that are booked by the day. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 
-/** Whether the mall has approved a merchant's goods: 0 not requested, 1 pending, 2 approved, 3 refused. */
+/** The mall's approval of a merchant's goods: 0 not requested, 1 pending, 2 approved, 3 refused. */
 export type Approval = 0 | 1 | 2 | 3;
 
 /**
@@ -90,7 +91,10 @@ export interface MallGoods extends Partial<SaleMarks> {
   /** 1: this user pays `level_price`, the price for members. */
   is_level?: 0 | 1;
   level_price?: Yuan;
-  /** The price for holders of the member card, in tenths of the usual one: "9.5", or empty. */
+  /**
+   * `discount` is the price for holders of the paid member card, in tenths of the usual one: "9.5", or empty.
+   * `is_vip_card_user` 1: this user has the card.
+   */
   vip_card_appoint?: { discount: string; is_vip_card_user: 0 | 1 };
   sales?: number;
   unit?: string;
@@ -101,7 +105,7 @@ export interface MallGoods extends Partial<SaleMarks> {
   buy_goods_auth?: boolean;
   /** `status` 1: this user can buy `rest_number` more pieces; `text` is the message if they want more. */
   limit_buy?: { status: 0 | 1; rest_number: number; text: string };
-  /** Taken off sale. */
+  /** The shop has taken the goods off sale. */
   is_finish_sell?: boolean;
 }
 
@@ -129,6 +133,7 @@ export interface GoodsToPick extends MallGoods {
 /** A coupon or service; some malls only send its name. */
 export type Named = string | { name: string; pic?: string };
 
+/** Goods as their own page shows them. */
 export interface GoodsDetail extends GoodsToPick {
   /** The page of the goods; if the server leaves it out, the app fills in the page that has loaded them. */
   page_url: string;
@@ -141,12 +146,15 @@ export interface GoodsDetail extends GoodsToPick {
   favorite?: boolean;
   goods_coupon_center?: MallCoupon[];
   services?: Named[];
+  /** The shop's guarantee, and a picture for it. */
   guarantee_title?: string;
   guarantee_pic?: string;
+  /** The technical data of the goods, and their heading. */
   param_name?: string;
   param_content?: { label: string; value: string }[];
   /** The delivery in words; empty if there is nothing to say. */
   goods_marketing?: { limit: string; shipping: string; pickup: string };
+  /** The freight in yuan; some malls send a text about the delivery. */
   express?: string;
   /** Rewards for buying the goods. For coupons and cards some malls only send their number, or a text. */
   goods_marketing_award?: {
@@ -235,10 +243,10 @@ export const totalStock = ({ goods_num, attr }: Pick<GoodsToPick, 'goods_num' | 
 export const minQuantity = ({ min_number }: Pick<GoodsToPick, 'min_number'>) => Math.max(1, min_number || 1);
 
 type Limited = Pick<GoodsToPick, 'limit_buy'>;
-/** The maximum quantity for a user, if `stock` pieces are available. */
+/** The maximum quantity for a user, if `stock` pieces are available. `limit_buy.status` 1: the user has a limit. */
 export const maxQuantity = ({ limit_buy }: Limited, stock: number) =>
   limit_buy?.status === 1 ? Math.min(stock, limit_buy.rest_number) : stock;
-/** The message for a user who wants more than that. */
+/** The message for a user who wants more pieces than their limit; undefined if `num` is within it. */
 export const overLimitText = ({ limit_buy }: Limited, num: number) =>
   limit_buy?.status === 1 && num > limit_buy.rest_number ? limit_buy.text : undefined;
 
@@ -334,7 +342,7 @@ export interface RecommendStyle {
   list_style: number;
 }
 
-/** Recommendations on the page of the goods `goods_id`, after a payment, or after a review. */
+/** Recommended goods: on the page of the goods `goods_id`, after a payment, or after a review. */
 export const recommendedGoods = mall<
   { goods_id?: number; type: 'goods' | 'order_pay' | 'order_comment' },
   { list: MallGoods[]; comment_style: RecommendStyle }

@@ -21,9 +21,12 @@ export interface GoodsLook {
   goodsStyle?: number;
   /** 2: texts are centred, and there is no button. */
   textStyle?: number;
+  /** The parts of the card that are shown. */
   showGoodsName?: Switch;
   showGoodsPrice?: Switch;
+  /** The old price, crossed out. */
   isUnderLinePrice?: Switch;
+  /** A bar with the part of the goods that is sold. */
   showProgressBar?: Switch;
   /** Shows the picture `goodsTagPicUrl` in a corner. */
   showGoodsTag?: Switch;
@@ -36,22 +39,27 @@ export interface GoodsLook {
   buyBtnStyle?: number;
   buttonColor?: string;
   buyBtnTextColor?: string;
+  /** The radius of the card's upper and lower corners. */
   c_border_top?: number | string;
   c_border_bottom?: number | string;
+  /** The background of cards without `bg`. */
   goodsEndColor?: string;
   goodsBorderColor?: string;
   bg?: string;
 }
 
+/** The colour of the card's border; empty if it has none. */
 export const borderOf = ({ goodsStyle, goodsBorderColor }: GoodsLook) =>
   goodsBorderColor || (goodsStyle === 2 ? 'var(--line)' : '');
 
 /** Whether each row is a card of its own, as it has round corners or a border; else all rows share one card. */
 export const isSeparateCard = (look: GoodsLook) => look.c_border_top !== undefined || borderOf(look) !== '';
 
-/** Texts of a list that replace those of the goods; an empty text removes them. */
+/** Texts that a list sets in place of the usual ones on each card; an empty text removes them. */
 export interface CardTexts {
+  /** The tag in front of the goods' name. */
   tag?: string;
+  /** The grey text below the name. */
   extra?: string;
   button?: string;
 }
@@ -67,70 +75,83 @@ const hasMemberPrice = (goods: Pick<MallGoods, 'is_level' | 'level_price' | 'is_
 export const soldText = ({ sales = 0, unit = '' }: { sales?: number; unit?: string }) =>
   sales > 0 ? `已售 ${sales}${unit}` : '';
 
-/**
- * The content of a goods card; parts that aren't shown are empty or `false`. `own` has the texts of the list that
- * replace the usual ones.
- */
+/** The content of a goods card; parts that aren't shown are empty or `false`. */
 export function cardOf(
   goods: MallGoods,
   style: ListStyle,
   setting: MallSetting,
   look: GoodsLook = {},
-  own: CardTexts = {},
+  textsOfList: CardTexts = {},
 ) {
   // In a strip there is only room for picture, name and price.
   const isSmall = style === 0;
   const isSoldOut = goods.goods_stock === 0 || goods.goods_num === 0;
   const showsPrice = isShown(look.showGoodsPrice);
-  const member = showsPrice && hasMemberPrice(goods);
-  const bar = Boolean(saleEntry(goods.sign)?.showsSold) && isShown(look.showProgressBar, isSmall);
-  const sale = isSmall || own.extra !== undefined ? '' : saleLine(goods);
+  const showsMemberPrice = showsPrice && hasMemberPrice(goods);
+  const showsSoldBar = Boolean(saleEntry(goods.sign)?.showsSold) && isShown(look.showProgressBar, isSmall);
+  const saleText = isSmall || textsOfList.extra !== undefined ? '' : saleLine(goods);
   const isReduced =
-    Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !member;
+    Number(goods.original_price) > Number(goods.price) && goods.is_negotiable !== 1 && !showsMemberPrice;
   const showsOldPrice =
     showsPrice && isReduced && isShown(look.isUnderLinePrice, isOn(setting.is_list_underline_price));
 
   /** A single grey text: the list's own, or the number of sales if the card shows nothing more important. */
   function greyText() {
-    if (own.extra !== undefined) return own.extra;
+    if (textsOfList.extra !== undefined) return textsOfList.extra;
     if (!mayBuy(goods)) return NOT_ALLOWED_TO_BUY;
     if (isSmall) return '';
-    const showsSales = isOn(setting.is_show_sales_num) && !bar && !member && !sale;
+    const showsSales = isOn(setting.is_show_sales_num) && !showsSoldBar && !showsMemberPrice && !saleText;
     return showsSales ? soldText(goods) : '';
   }
 
   /** The button: "cart" and "add" are icons. Goods of a sale are bought on their own page, so they have no icon. */
   function button() {
     const canBuy = !isSoldOut && goods.is_negotiable !== 1 && !isSmall && look.textStyle !== 2;
-    if (!canBuy || !isShown(look.showBuyBtn, style !== 3)) return '';
-    if (own.button !== undefined) return own.button;
+    const hasThreeColumns = style === 3;
+    if (!canBuy || !isShown(look.showBuyBtn, !hasThreeColumns)) return '';
+    if (textsOfList.button !== undefined) return textsOfList.button;
     const { buyBtn = 'cart', buyBtnText = '' } = look;
-    const isPlain = isUsual(goods.sign) && !goods.cover_pic_list?.length;
-    if (buyBtn === 'cart' || buyBtn === 'add') return isPlain ? buyBtn : '';
-    return style === 3 ? '' : buyBtnText;
+    const isBundle = Boolean(goods.cover_pic_list?.length);
+    const canHaveIcon = isUsual(goods.sign) && !isBundle;
+    if (buyBtn === 'cart' || buyBtn === 'add') return canHaveIcon ? buyBtn : '';
+    // Three columns have no room for a button with text.
+    return hasThreeColumns ? '' : buyBtnText;
   }
 
-  const texts = { sale, said: greyText(), old: showsOldPrice ? yuanText(goods.original_price) : '' };
-  const vip = showsPrice && !isSmall && Boolean(goods.vip_card_appoint?.discount);
+  const said = greyText();
+  const old = showsOldPrice ? yuanText(goods.original_price) : '';
+  const showsCardDiscount = showsPrice && !isSmall && Boolean(goods.vip_card_appoint?.discount);
+  // Rows show the old price beside the price.
+  const isOldPriceMark = old && !isSmall && style !== -1;
   return {
-    ...texts,
-    member,
-    vip,
-    bar,
+    /** The sale's own text about the goods. */
+    sale: saleText,
+    /** The grey text. */
+    said,
+    /** The old price. */
+    old,
+    /** Whether the price is one for members, and whether the paid member card gives a discount. */
+    member: showsMemberPrice,
+    vip: showsCardDiscount,
+    /** Whether a bar shows the part that is sold. */
+    bar: showsSoldBar,
     button: button(),
-    hasMarks: Boolean(member || vip || texts.sale || texts.said || (texts.old && !isSmall && style !== -1)),
-    tag: own.tag ?? (goods.tag || saleTag(goods.sign)),
+    /** Whether there is anything to show between the name and the price. */
+    hasMarks: Boolean(showsMemberPrice || showsCardDiscount || saleText || said || isOldPriceMark),
+    tag: textsOfList.tag ?? (goods.tag || saleTag(goods.sign)),
     name: isShown(look.showGoodsName) ? nameOf(goods) : '',
     price: showsPrice ? priceContent(goods, setting.negotiable_text) : '',
     isSoldOut: isSoldOut && isOn(setting.is_show_stock),
+    /** The picture in the corner. */
     corner: isShown(look.showGoodsTag, false) ? (look.goodsTagPicUrl ?? '') : '',
   };
 }
 
-type Way = [route: string, values: Record<string, string | number>];
+/** The route of a page, and its parameters. */
+type PageLink = [route: string, values: Record<string, string | number>];
 
 /** The page of some goods. Pages call the goods' id `id` or `goods_id`, so both are passed. */
-export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'page_url'>): Way {
+export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'page_url'>): PageLink {
   const { id, sign, mch_id, page_url } = goods;
   const [route, query] = (page_url || 'pages/goods/goods').split('?') as [string, string?];
   const values = { id, goods_id: id, ...(sign && { sign }), ...(Number(mch_id) && { mch_id }) };
@@ -138,9 +159,10 @@ export function goodsPage(goods: Pick<MallGoods, 'id' | 'sign' | 'mch_id' | 'pag
 }
 
 /** The page that a tap on goods opens: their video if the mall prefers that and there is one, else their own page. */
-export function pageOnTap(goods: MallGoods, videosFirst: boolean): Way {
+export function pageOnTap(goods: MallGoods, videosFirst: boolean): PageLink {
   const { id, sign = '', video_url } = goods;
-  const { video } = saleEntry(sign) ?? {};
-  if (!video_url || !videosFirst || video === false) return goodsPage(goods);
-  return ['pages/goods/video', { goods_id: id, sign, ...video?.(goods) }];
+  // `false`: the sale never opens the video first. A function: it adds parameters to the video's page.
+  const { video: videoInSale } = saleEntry(sign) ?? {};
+  if (!video_url || !videosFirst || videoInSale === false) return goodsPage(goods);
+  return ['pages/goods/video', { goods_id: id, sign, ...videoInSale?.(goods) }];
 }

@@ -16,12 +16,15 @@ type Priced = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 /** The price text of sales that are free of charge. */
 export const FREE = '免费';
 
-/** The text for goods whose price buyers have to ask for: the mall's own, or the usual one. */
-export const priceOnRequestText = (words?: string) => words || '价格面议';
+/** The text for goods whose price buyers have to ask for; `ownText` is the mall's own. */
+export const priceOnRequestText = (ownText?: string) => ownText || '价格面议';
 
-/** The price of goods in a list: in money, or in a sale's own currency plus money, or the text that replaces it. */
-export function priceContent(goods: Priced, negotiable?: string) {
-  if (goods.is_negotiable === 1) return priceOnRequestText(negotiable);
+/**
+ * The price of goods in a list: in money, or in a sale's own currency plus money. Goods whose price buyers have to ask
+ * for have a text instead; `textOnRequest` is the mall's own.
+ */
+export function priceContent(goods: Priced, textOnRequest?: string) {
+  if (goods.is_negotiable === 1) return priceOnRequestText(textOnRequest);
   const priceInSale = saleEntry(goods.sign)?.price?.(goods);
   const price = goods.price || goods.goods?.price;
   if (!priceInSale) return yuanText(price);
@@ -33,16 +36,17 @@ export const sumText = (price: string, integral = 0) =>
   integral ? `${integral}积分${Number(price) > 0 ? `+${moneyText(price)}元` : ''}` : yuanText(price);
 
 /** A price range: "¥25.00", or "¥25.00-39.00" if the prices of the variants differ. */
-export const priceRangeText = (least: string, most: string) =>
-  yuanText(least) + (Number(least) === Number(most) ? '' : `-${moneyText(most)}`);
+export const priceRangeText = (lowest: string, highest: string) =>
+  yuanText(lowest) + (Number(lowest) === Number(highest) ? '' : `-${moneyText(highest)}`);
 
 /** The price of the chosen variant for this user, or the range of all variants if none is chosen yet. */
 export function chosenPriceText(goods: GoodsToPick, attr?: GoodsAttr) {
-  // In a sale's own currency the price is that of the variant, or of the cheapest one.
-  const { price, priceFrom } = saleEntry(goods.sign) ?? {};
-  if (price?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
+  const { price: priceInSale, priceFrom } = saleEntry(goods.sign) ?? {};
+  // The sale has a currency of its own: the price is that of the variant, or of the cheapest one.
+  if (priceInSale?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return yuanText(priceOf(goods, attr));
-  const [least, most] = priceRange(goods, isMemberPrice(goods));
-  if (priceFrom) return `${yuanText(priceWithCard(goods, least))}${priceFrom}`;
-  return priceRangeText(priceWithCard(goods, least), priceWithCard(goods, most));
+  const [lowest, highest] = priceRange(goods, isMemberPrice(goods));
+  // The sale shows the lowest price with a text after it, such as "/期起".
+  if (priceFrom) return `${yuanText(priceWithCard(goods, lowest))}${priceFrom}`;
+  return priceRangeText(priceWithCard(goods, lowest), priceWithCard(goods, highest));
 }

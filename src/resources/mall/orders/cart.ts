@@ -25,16 +25,20 @@ export interface CartLine extends Partial<SaleMarks> {
   unit?: string;
   attr_list: GoodsAttr['attr_list'];
   num: number;
-  /** The current price per piece for this user, for all pieces in the cart. */
+  /** The price per piece for this user, if all pieces in the cart are ordered. */
   price: string;
-  /** The price of a single piece, in sales where it falls with the quantity: the page calculates from it. */
+  /**
+   * The price of a piece that is ordered alone. In some sales it is higher than `price`: the cart's page calculates the
+   * price of the selected lines from it.
+   */
   alone?: string;
   /** The maximum quantity for this user, if it is known. */
   stock?: number;
   /** The minimum quantity of an order. */
   min_number?: number;
+  /** The possible delivery methods. */
   send_types: SendType[];
-  /** The sale from which it was put into the cart; empty for ordinary goods. */
+  /** The sale from which the goods were put into the cart; empty for ordinary goods. */
   sign: string;
   /** The reason why the line can't be ordered; empty if it can. */
   invalid: string;
@@ -42,20 +46,24 @@ export interface CartLine extends Partial<SaleMarks> {
   changes_in?: number;
 }
 
+/** The part of the cart with the goods of one shop. */
 export interface CartShop {
   /** 0 for the mall itself. */
   mch_id: number;
   name: string;
-  /** 2: closed. */
+  /** 1: open, 2: closed. */
   is_open: number;
-  /** 1: closed by the mall, and not only outside of the opening hours. */
+  /** 1: the mall has closed the shop; 0 if only its opening hours are over. */
   shut?: 0 | 1;
   goods_list: CartLine[];
 }
 
 export const cartList = mall<void, { list: CartShop[] }>('cart.list', { method: 'GET' });
 
-/** Sets the quantity of a line, and its variant if there is an `attr`. */
+/**
+ * Sets the quantity of a line, and its variant if there is an `attr`. `key` is the idempotency key, if the page stores
+ * it with the change until the server has answered.
+ */
 export const editCart = mall<{ id: number; num: number; attr?: number; key?: string }>('cart.edit', {
   once: true,
   about: ({ id }) => id,

@@ -28,7 +28,7 @@ export interface SubmitGoodsItem {
   form_data?: FormEntry[] | null;
 }
 
-/** The goods that are ordered from one shop; sales add fields of their own. */
+/** The goods that are ordered from one shop, as other pages pass them to the checkout; sales add their own fields. */
 export interface SubmitMchEntry {
   /** 0 for the mall itself. */
   mch_id: number;
@@ -74,10 +74,12 @@ export interface OrderForm {
   list: OrderShopForm[];
   /** The idempotency key. It stays the same until the user changes the order, so that the order is created once. */
   key?: string;
-  /** The values that the page shows: if one of them has changed on the server, the order is refused. */
+  // The values that the page shows. If one of them has changed on the server, the order is refused.
   total_price?: Yuan;
   total_integral?: number;
+  /** From `receiverText`. */
   receiver?: string;
+  /** From `firstDays`. */
   days?: string;
 }
 
@@ -97,11 +99,11 @@ export const newShopForm = ({ mch_id = 0, ...entry }: SubmitMchEntry): OrderShop
 /** Reads an order that was stored before a reload, possibly by an earlier release of the app. */
 export function readStoredForm(stored: string): OrderForm {
   const { address_id = 0, list } = JSON.parse(stored) as OrderForm;
-  const complete = (entry: OrderShopForm) => {
+  const addMissingFields = (entry: OrderShopForm) => {
     const defaults = newShopForm(entry);
     return { ...defaults, ...entry, goods_list: defaults.goods_list };
   };
-  return { address_id, list: list.map(complete) };
+  return { address_id, list: list.map(addMissingFields) };
 }
 
 /** An address of the user, with the fields that an order shows. */
@@ -144,8 +146,9 @@ export interface PreviewLine {
   form?: FormItem[];
 }
 
-/** For goods that are delivered on several days: the name of the option that tells the first day. */
+/** Goods that are delivered on several days have a spec group with this name: its option is the first day. */
 export const FIRST_DAY = '配送时间';
+/** The first days of these lines, joined by commas; empty if there are none. */
 export const firstDays = (lines: Partial<Pick<PreviewLine, 'attr_list'>>[]) =>
   lines
     .flatMap(({ attr_list = [] }) => attr_list.filter(({ attr_group_name }) => attr_group_name === FIRST_DAY))
@@ -218,7 +221,7 @@ export const piecesIn = (shop: PreviewShop, sale?: string) =>
     0,
   );
 
-/** Circumstances in which an order costs less than its goods. */
+/** The differences from an ordinary order that change its price. */
 interface OrderedAs {
   sale?: string;
   /** The goods are paid for already, as with a gift: only their delivery costs money. */
@@ -228,6 +231,7 @@ interface OrderedAs {
 /** The amount to pay for a shop's part; if the server doesn't send it, it is calculated. */
 export function shopTotal(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   const { total_price, goods_list, express_price = '0' } = shop;
+  /** The prices of the lines, and their discounts as negative amounts. */
   const lineCosts = () =>
     goods_list.flatMap(({ total_original_price, discounts = [] }) => [
       centsOf(total_original_price),
@@ -237,8 +241,8 @@ export function shopTotal(shop: PreviewShop, { sale, given }: OrderedAs = {}) {
   return total_price || centsText(costs.reduce((sum, cents) => sum + cents, centsOf(express_price)));
 }
 /** The amount to pay for the whole order. */
-export const orderTotal = ({ total_price, mch_list }: OrderPreview, as?: OrderedAs) =>
-  total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(shopTotal(shop, as)), 0));
+export const orderTotal = ({ total_price, mch_list }: OrderPreview, orderedAs?: OrderedAs) =>
+  total_price || centsText(mch_list.reduce((sum, shop) => sum + centsOf(shopTotal(shop, orderedAs)), 0));
 
 /** Whether the goods are booked by the day: then nothing is delivered or picked up. */
 export const isBooked = ({ goods_list }: Pick<PreviewShop, 'goods_list'>) =>
@@ -251,18 +255,23 @@ export function addressOf({
   address,
 }: Partial<Pick<OrderPreview | PreviewShop, 'address'>>): OrderAddress | undefined {
   if (typeof address !== 'string') return address ?? undefined;
+  // JSON in Base64. `atob` alone would break Chinese letters.
   const bytes = Uint8Array.from(atob(address), (letter) => letter.charCodeAt(0));
   return JSON.parse(new TextDecoder().decode(bytes)) as OrderAddress;
 }
 
 /** The address of the order. A rider needs one with a position on the map, which may only be in the rider's part. */
 export function deliveryAddress(preview: OrderPreview) {
-  const byRider = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
-  const address = (byRider && addressOf(byRider)) ?? addressOf(preview);
-  return byRider && String(address?.type) === '0' ? undefined : address;
+  const ridersPart = preview.mch_list.find(({ delivery }) => delivery.send_type === 'city');
+  const address = (ridersPart && addressOf(ridersPart)) ?? addressOf(preview);
+  const isWithoutPosition = String(address?.type) === '0';
+  return ridersPart && isWithoutPosition ? undefined : address;
 }
 
-/** The terms that the user agrees to by ordering: if one of them changes meanwhile, the user is asked again. */
+/**
+ * The terms that the user agrees to by ordering, by their names for the user. If one of them changes before the order
+ * is sent, the page asks the user again.
+ */
 export function termsOf(preview?: OrderPreview): Record<string, unknown> {
   const address = preview && deliveryAddress(preview);
   return {
@@ -336,12 +345,13 @@ export const couponSign = (sale = '') =>
 export function callsOf(name = '') {
   const sale = /^\w*$/.test(name) ? name : '';
   const { calls = {} } = saleEntry(sale) ?? {};
-  const usual = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
+  // Ordinary goods, and goods that are booked by the day (`form_order`), belong to no sale.
+  const usualPrefix = { '': 'order.', form_order: 'order.form_order_' }[sale] ?? `${sale}.order_`;
   return {
-    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usual}preview`, {
+    preview: mall<{ form_data: OrderForm }, OrderPreview>(calls.preview ?? `${usualPrefix}preview`, {
       like: 'order.preview',
     }),
-    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usual}submit`, {
+    submit: mall<{ form_data: OrderForm }, Submitted>(calls.submit ?? `${usualPrefix}submit`, {
       like: 'order.submit',
     }),
     payment: mall<Submitted, PaymentTold>(calls.payment ?? 'order.pay_data', {
@@ -380,9 +390,11 @@ export interface PayResult {
   total_pay_price: Yuan;
   /** The store and the time, for payments at a counter. */
   paid_to?: string;
-  /** Chances in a prize game. */
+  /** `send_num` chances in the prize game `give_type`; `send_bg` is the picture behind this message. */
   pay_send_data?: { give_type: string; send_num: number; send_bg: string; send_text_color: string };
+  /** The points and the money that the user gets. */
   send_data?: { send_integral_num: number; send_balance: Yuan };
+  /** The coupons and cards that the user gets. */
   user_coupon_list: {
     type: CouponType;
     discount: string;
@@ -394,6 +406,7 @@ export interface PayResult {
     appoint_type: number;
   }[];
   card_list: { pic_url: string; name: string }[];
+  /** An advertisement: a grid of pictures with links. */
   rubik_data?: Modules['rubik'];
   /** Whether the user can now become a distributor, and the condition that was met. */
   shareCheck: boolean;
@@ -405,5 +418,5 @@ export const payResult = mall<{ payment_order_union_id: number | string }, PayRe
   method: 'GET',
 });
 
-/** The maximum number of lines in an order: each one is looked up and priced by itself, while other users wait. */
+/** The maximum number of lines in an order: the server prices each one by itself, and other users wait meanwhile. */
 export const MOST_LINES = 100;

@@ -12,7 +12,7 @@ import { goodsInShort } from '../../base/goodsInShort';
 /** Amounts in yuan, sent as texts with two decimals. */
 type Yuan = string;
 
-/** The day that goods are booked for. */
+/** The day for which a whole order is booked. */
 interface Booked {
   select_date?: { day?: string };
 }
@@ -36,6 +36,7 @@ export interface OrderedGoods {
 /** A line of an order. */
 export interface OrderLine {
   id: number;
+  /** The days for which the goods are booked. */
   select_date?: BookedFor;
   /** Some lists leave this out, and only send `goods`. */
   goods_info?: OrderedGoods;
@@ -44,7 +45,7 @@ export interface OrderLine {
   total_price: Yuan;
   total_original_price: Yuan;
   attr_list: OrderedGoods['attr_list'];
-  /** The id of the form that was filled in for it; 0 for none. */
+  /** The id of the form that the buyer has filled in for these goods; 0 for none. */
   form_id: number;
   form_data: FormEntry[];
   /** Whether the buyer can apply for a refund or a replacement. */
@@ -68,8 +69,8 @@ export interface Parcel {
   /** The sender's customer number at the company, if it is needed. */
   customer_name: string;
   code: string;
+  /** The shop's remark; in a merchant's office it comes in the second field. */
   merchant_remark: string;
-  /** The remark, in a merchant's office. */
   words?: string;
   express_content: string;
   /** The rider's name. */
@@ -80,7 +81,7 @@ export interface Parcel {
   expressRelation: { orderDetail?: OrderLine; order_detail_id?: number }[];
 }
 
-/** Fields that sales add to their orders. Each sale extends this interface. */
+/** Fields that sales add to their orders. Each sale extends this interface with its own. */
 export interface SaleOfOrder {
   /** The price in a second currency, whose name is `price_name`. */
   exchange_count?: number | null;
@@ -109,7 +110,7 @@ export interface MallOrder extends Booked {
   /** 0: by a courier company, 1: picked up at a store, 2: by a rider. */
   send_type: 0 | 1 | 2;
   send_type_text: string;
-  /** 1: the page of a sent order shows `send_type_text`. */
+  /** 1: the page of a sent order shows the delivery method, `send_type_text`. */
   is_show_send_type: 0 | 1;
   /** 1: the whole order is sent or handed over. */
   is_send: 0 | 1;
@@ -119,7 +120,7 @@ export interface MallOrder extends Booked {
   is_sale: 0 | 1;
   /** 1: cancelled, 2: the buyer has asked to cancel it, and the shop hasn't answered yet. */
   cancel_status: 0 | 1 | 2;
-  /** The steps that the user can take; `is_show_comment` 1: reviewing the goods. */
+  /** `is_show_comment` 1: the buyer can review the goods. */
   action_status: { is_show_comment: 0 | 1 };
   /** The sale that it belongs to; empty for ordinary goods. */
   sign: string;
@@ -144,9 +145,10 @@ export interface MallOrder extends Booked {
   store?: Pick<StoreRecord, 'id' | 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
   city_name: string;
   city_mobile: string;
+  /** A note about the delivery by riders. */
   delivery_config?: { explain: string };
   remark: string;
-  /** The name of the shop, or the app with which it was ordered. */
+  /** The name of the shop, or "wxapp". */
   platform: string;
   /** 1: the order has a form, which the button `btn_name` opens. */
   customization_status: 0 | 1;
@@ -172,32 +174,38 @@ export interface OrderInFull extends MallOrder {
   cancel_data?: Partial<CancelRequest> & { merchant_remark?: string };
 }
 
+/** The `pay_type` of orders that are paid on delivery or at the store. */
+const ON_DELIVERY = 2;
+/** The `send_type` of orders that are picked up at a store. */
+const PICKUP = 1;
+
 /** Whether an order is cancelled, or was closed for another reason, such as a missing payment. */
 export const isClosed = ({ new_status }: Pick<MallOrder, 'new_status'>) => new_status > 1;
 
 /** Tells where a refund was paid to. Cash is refunded to the user's balance. */
 export const refundDoneText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
-  pay_type === 2 ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
+  pay_type === ON_DELIVERY ? '款项已退到您的账户余额' : '款项已按原支付方式退回';
 /** Tells where a refund will be paid to. */
 export const refundPendingText = ({ pay_type }: Pick<MallOrder, 'pay_type'>) =>
-  pay_type === 2 ? '款项将退到您的账户余额' : '款项将按原支付方式退回';
+  pay_type === ON_DELIVERY ? '款项将退到您的账户余额' : '款项将按原支付方式退回';
 
 /** Whether the buyer has received an order with cash on delivery, and the shop hasn't confirmed the payment yet. */
 export const isCashUnconfirmed = ({ is_confirm, is_pay, pay_type }: MallOrder) =>
-  Boolean(is_confirm && !is_pay && pay_type === 2);
+  Boolean(is_confirm && !is_pay && pay_type === ON_DELIVERY);
 
 /** Whether the buyer pays at the counter, and the payment isn't confirmed yet. */
 export const isToPayAtCounter = ({
   is_pay,
   pay_type,
   cancel_status,
-}: Pick<MallOrder, 'is_pay' | 'pay_type' | 'cancel_status'>) => !is_pay && pay_type === 2 && !cancel_status;
+}: Pick<MallOrder, 'is_pay' | 'pay_type' | 'cancel_status'>) =>
+  !is_pay && pay_type === ON_DELIVERY && !cancel_status;
 
 const payTypes = { 1: '线上支付', 2: '货到付款', 3: '余额支付', 4: '现金', 5: 'pos机' };
 
 /** The name of the payment method. Orders that are picked up are paid at the store. */
 export const payName = ({ pay_type, send_type }: Pick<MallOrder, 'pay_type' | 'send_type'>) =>
-  pay_type === 2 && send_type === 1 ? '到店付款' : payTypes[pay_type];
+  pay_type === ON_DELIVERY && send_type === PICKUP ? '到店付款' : payTypes[pay_type];
 
 /** The progress of an order with several deliveries; undefined for all others. */
 export const deliveriesOf = (order: MallOrder) => saleEntry(order.sign)?.orders?.deliveries?.(order);
@@ -210,7 +218,7 @@ export const notYetValidText = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
 export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
   `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${sentText(total_pay_price)}`;
 
-/** The name of the shop, if the server tells it. */
+/** The name of the shop. Some servers send "wxapp" instead, the app with which it was ordered. */
 export const sellerOf = ({ platform }: Partial<Pick<MallOrder, 'platform'>>) =>
   platform === 'wxapp' ? undefined : platform;
 
@@ -221,7 +229,7 @@ export function orderLook(order: MallOrder): { text: string; tone: Tone } {
     return { text: saleEntry(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
   if (!status) return { text: notYetValidText(order), tone: 'waiting' };
   // With several deliveries one is enough, except for pickups: between these the order waits for the buyer.
-  const isSent = order.is_send || (send_type !== 1 && deliveriesOf(order)?.sent);
+  const isSent = order.is_send || (send_type !== PICKUP && deliveriesOf(order)?.sent);
   return {
     text: status_text,
     tone: (is_confirm && is_pay) || is_sale ? 'done' : isSent ? 'moving' : 'waiting',
@@ -234,18 +242,20 @@ export type OrderStep = '取消' | '付款' | '核销码' | '物流' | '确认�
 /** The available buttons, in their order. */
 export function orderSteps(order: MallOrder): OrderStep[] {
   const { status, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type, sign } = order;
-  const isCashOnDelivery = pay_type === 2;
+  const isCashOnDelivery = pay_type === ON_DELIVERY;
   const isValid = Boolean(status && (is_pay || isCashOnDelivery));
   // A captain who hands over the goods also confirms the receipt, unless the buyer pays on delivery.
   const isInDelivery = isValid && !is_confirm && (isCashOnDelivery || !saleEntry(sign)?.orders?.handedOverBy);
+  const isUnpaid = !isCashOnDelivery && !is_pay && !cancel_status;
   const isAvailable: Record<OrderStep, unknown> = {
-    取消: !isCashOnDelivery && !is_pay && !cancel_status,
-    付款: !isCashOnDelivery && !is_pay && !cancel_status,
+    取消: isUnpaid,
+    付款: isUnpaid,
     核销码:
       isValid &&
-      send_type === 1 &&
+      send_type === PICKUP &&
       !is_confirm &&
       !(isCashOnDelivery && cancel_status) &&
+      // In some sales the goods come to the pickup point later.
       !saleEntry(sign)?.orders?.isToCome?.(order),
     物流: isInDelivery && trackingPage(order),
     确认收货: isInDelivery && (deliveriesOf(order)?.hasArrived ?? is_send),
@@ -272,7 +282,7 @@ export const tracePage = (parcel: Parcel): PageLink => [
   },
 ];
 
-/** The map with a rider's position. Only delivery companies tell it, not the shop's own riders. */
+/** The map with a rider's position. Only riders of a delivery company (`send_type` 1) have one, not the shop's own. */
 export const riderMap = ({ id, send_type }: Pick<Parcel, 'id' | 'send_type'>): PageLink | undefined =>
   send_type === 1 ? ['pages/order/city-map/city-map', { express_id: id }] : undefined;
 
@@ -294,9 +304,11 @@ export function trackingPage({
 }: MallOrder): PageLink | undefined {
   const [parcel] = parcels;
   if (!parcel) return;
+  // The parcel's own `send_type` 1: it has tracking.
   const hasSingleTrace = is_send && parcels.length === 1 && parcel.send_type === 1;
   if (!hasSingleTrace) return ['pages/order/express-list/express-list', { order_id: id }];
-  return send_type === 2 ? riderMap(parcel) : tracePage(parcel);
+  const isByRider = send_type === 2;
+  return isByRider ? riderMap(parcel) : tracePage(parcel);
 }
 
 /**
@@ -305,15 +317,17 @@ export function trackingPage({
  */
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
-/** Whether the whole order can be cancelled for a refund: nothing was sent yet. */
+/** Whether the whole order can be cancelled for a refund: nothing was sent yet, and its sale allows it. */
 export function canCancelForRefund(order: MallOrder) {
   const { isFinal, isSettled } = saleEntry(order.sign)?.orders ?? {};
+  const isCancelled = order.cancel_status === 1;
   return (
-    Boolean(order.is_pay || order.pay_type === 2) &&
+    Boolean(order.is_pay || order.pay_type === ON_DELIVERY) &&
     !order.is_send &&
     order.status === 1 &&
+    // Not even a part of the order was sent.
     !order.detailExpressRelation.length &&
-    order.cancel_status !== 1 &&
+    !isCancelled &&
     isWhole(order) &&
     !isFinal &&
     !isSettled?.(order)
@@ -350,11 +364,12 @@ export type PartialLine = Partial<
 
 /** The texts of a line for `<app-order-goods-info>`; `day` is the day that the whole order is booked for. */
 export function lineTexts({ goods_info, goods, ...line }: PartialLine, day?: string) {
+  // Servers put the same texts into different fields: the data at the time of the order come first.
   const { goods_attr, custom_currency = [], ...info }: Partial<OrderedGoods> = goods_info ?? {};
   const { name, cover_pic } = goods?.goodsWarehouse ?? {};
   const num = info.num ?? line.num;
-  const price = info.price || (num === 1 ? line.total_price : undefined);
-  const moneyPart = Number(price) ? [`${price}元`] : [];
+  const pricePerPiece = info.price || (num === 1 ? line.total_price : undefined);
+  const moneyPart = Number(pricePerPiece) ? [`${pricePerPiece}元`] : [];
   return {
     name: info.name || goods_attr?.name || name || '',
     picture: goods_attr?.pic_url || info.pic_url || goods_attr?.cover_pic || cover_pic || '',
@@ -362,9 +377,9 @@ export function lineTexts({ goods_info, goods, ...line }: PartialLine, day?: str
     pieces: num ? `×${num}` : '',
     price: custom_currency.length
       ? [...custom_currency, ...moneyPart].join('+')
-      : price && `¥${sentText(price)}`,
+      : pricePerPiece && `¥${sentText(pricePerPiece)}`,
     // Some servers only tell the price of all pieces together.
-    sum: price || !line.total_price ? undefined : `¥${sentText(line.total_price)}`,
+    sum: pricePerPiece || !line.total_price ? undefined : `¥${sentText(line.total_price)}`,
     day: bookedText(goods_attr?.select_date) || bookedText(line.select_date) || day,
   };
 }
@@ -373,8 +388,9 @@ export function lineTexts({ goods_info, goods, ...line }: PartialLine, day?: str
 export const orderedText = ({ detail }: { detail: OrderLine[] }) =>
   goodsInShort(detail.map((line) => ({ name: lineTexts(line).name, num: line.goods_info?.num ?? line.num })));
 
-/** The tabs of the list of orders; each one's position is the `status` that is sent. */
+/** The tabs of the list of orders. The call `order.list` gets the position of a tab as its `status`. */
 export const orderTabs = ['全部', '待付款', '待发货', '待收货', '已完成', '售后'];
+/** The position of the tab with the applications for refunds. */
 export const AFTER_SALES = orderTabs.indexOf('售后');
 
 export interface OrderSearch {
@@ -390,7 +406,7 @@ export const searchText = ({ keyword, start, end }: OrderSearch) =>
   [[start, end].filter(Boolean).join('至'), keyword].filter(Boolean).join(',');
 
 interface OrdersAsked extends OrderSearch {
-  /** The position of a tab. */
+  /** The position of a tab in `orderTabs`. */
   status: number;
   page: number;
   size?: number;

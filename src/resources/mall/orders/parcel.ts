@@ -7,6 +7,7 @@ export const courierCompanies = ['风铃快递', '山雀速运', '四季物流',
 /** A tracking event of a parcel. */
 export interface TraceEntry {
   id: number;
+  /** The event in words. */
   desc: string;
   /** "2026-12-23 08:12" */
   datetime: string;
@@ -19,7 +20,11 @@ export interface Trace {
   list?: TraceEntry[];
 }
 
-/** Tracks a parcel of the user's orders, or one that the user has sent back. */
+/**
+ * Tracks a parcel of the user's orders, or one that the user has sent back. `express` is the courier company,
+ * `express_no` the waybill number, and `customer_name` the sender's customer number, if the company needs it. The
+ * answer has the tracking twice, as pages read it from either place.
+ */
 export const parcelTrace = mall<
   { express: string; customer_name: string; express_no: string },
   Trace & { express: Trace }
@@ -31,7 +36,10 @@ export const parcelsOf = mall<
   { order: Pick<MallOrder, 'id' | 'send_type' | 'detailExpress'> }
 >('order.order_express_list', { gone: { order: '订单不存在' }, method: 'GET' });
 
-/** The positions of buyer (`user_`), rider (`man_`) and shop, and the delivery company (`corporation_`). */
+/**
+ * The way of a rider who brings an order: the positions of buyer (`user_…`), rider (`man_…`) and shop, and the delivery
+ * company (`corporation_…`).
+ */
 export interface RiderTrack {
   user_longitude: number;
   user_latitude: number;
@@ -49,6 +57,7 @@ export interface RiderTrack {
   status_text: string;
   /** The expected time of arrival; may be empty. */
   estimate_time: string;
+  /** The rider's name and phone number. */
   city_name: string;
   city_mobile: string;
 }

@@ -1,6 +1,8 @@
 import { mall } from '../../base/call';
 
-/** The next delivery that an office has to handle, for an order with several ("periods"). */
+// Orders with several deliveries ("periods"), such as a box of vegetables each week, as offices handle them.
+
+/** The next delivery of an order that an office has to handle. */
 export interface CurrentPeriod {
   /** The number of the delivery, counted from 1. */
   week_number: number;
@@ -30,6 +32,7 @@ export interface PeriodExpress {
   created_at: string;
   express_content: string;
   merchant_remark: string;
+  /** For a pickup: the clerk who has handed the goods over, the store, and the clerk's remark. */
   clerk_name: string;
   store_name: string;
   clerk_mark: string;
@@ -70,6 +73,7 @@ export interface PeriodInFull {
 
 export interface PeriodAsked {
   order_id: number | string;
+  /** The number of the delivery, counted from 1. */
   week_number: number | string;
 }
 /** One delivery, for the order's office. */

@@ -9,8 +9,9 @@ export interface Priced {
   lines: PricedLine[];
   /** The price of the goods before any discount. */
   cost: number;
-  /** The discounts: for a large order, by a coupon, and by points. */
+  /** The discount for a large order. */
   reduced: number;
+  /** The discounts by a coupon, and by points. */
   coupon: number;
   points: number;
   freight: number;
@@ -28,21 +29,27 @@ export interface PricedLine {
   paid: number;
 }
 
-/** A discount on some of the lines: `holds` tells whether it applies to a line. */
+/** A discount on some of the lines. */
 interface SomeLines {
+  /** Whether the discount applies to the line at this position. */
   holds: (line: number) => boolean;
 }
 
-/** A discount for large orders: of all steps that the price reaches, the largest discount applies. */
+/**
+ * A discount for large orders. Each step takes `cut` off prices of at least `from`, both in cents. Of all steps that
+ * the price reaches, the largest discount applies.
+ */
 export interface Reduction extends SomeLines {
   steps: { from: number; cut: number }[];
 }
 
+/** The discount by a coupon; amounts are in cents. */
 export interface CouponOff extends SomeLines {
   /** The minimum amount, counting only the lines that the coupon applies to. */
   from: number;
-  /** The price after the discount, in tenths of the price before; or a fixed discount: `cut`. */
+  /** The price after the discount, in tenths of the price before: 9 is a discount of 10%. */
   tenths?: number;
+  /** A fixed discount, for coupons without `tenths`. */
   cut?: number;
   /** The maximum discount; 0 for no limit. */
   most?: number;
@@ -67,8 +74,8 @@ const sumOf = (amounts: number[]) => amounts.reduce((sum, amount) => sum + amoun
 /** The discount of a coupon on an amount; 0 if the amount is below the minimum. */
 export function couponCut({ from, tenths, cut = 0, most }: Omit<CouponOff, 'holds'>, amount: number) {
   if (amount < from) return 0;
-  const off = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
-  return Math.min(off, most || amount);
+  const discount = tenths === undefined ? cut : amount - Math.round((amount * tenths) / 10);
+  return Math.min(discount, most || amount);
 }
 
 const allLines = () => true;
@@ -88,22 +95,25 @@ export function calculatePrice(asked: PricingInput): Priced {
     remaining = remaining.map((amount, line) => amount - shareOfLines[line]!);
     return shareOfLines;
   }
-  const none = costs.map(() => 0);
+  const noDiscount = costs.map(() => 0);
+  const reductionOn = (amount: number, steps: Reduction['steps']) => {
+    const reachedSteps = steps.filter(({ from }) => amount >= from);
+    return Math.min(amount, Math.max(0, ...reachedSteps.map(({ cut }) => cut)));
+  };
 
+  // Each of these has the discount on every line.
   const reduced = reduction
-    ? deduct(reduction.holds, (amount) =>
-        Math.min(amount, Math.max(0, ...reduction.steps.map(({ from, cut }) => (amount >= from ? cut : 0)))),
-      )
-    : none;
-  const byCoupon = coupon ? deduct(coupon.holds, (amount) => couponCut(coupon, amount)) : none;
+    ? deduct(reduction.holds, (amount) => reductionOn(amount, reduction.steps))
+    : noDiscount;
+  const byCoupon = coupon ? deduct(coupon.holds, (amount) => couponCut(coupon, amount)) : noDiscount;
   const byPoints = deduct(takesPoints, (amount) => Math.min(points, amount));
   return {
-    lines: costs.map((cost, at) => ({
+    lines: costs.map((cost, line) => ({
       cost,
-      reduced: reduced[at]!,
-      coupon: byCoupon[at]!,
-      points: byPoints[at]!,
-      paid: remaining[at]!,
+      reduced: reduced[line]!,
+      coupon: byCoupon[line]!,
+      points: byPoints[line]!,
+      paid: remaining[line]!,
     })),
     cost: sumOf(costs),
     reduced: sumOf(reduced),
@@ -116,8 +126,9 @@ export function calculatePrice(asked: PricingInput): Priced {
 
 /**
  * The discounted price of several pieces, in cents. `price` is their total without the discount, and `discounted`
- * answers the reduced price for a given one. Pages show the price of one piece: so that is discounted and rounded, and
- * then multiplied. A total that can't be divided by the number of pieces is discounted as a whole.
+ * calculates the discounted price from a usual one. Pages show the price of one piece: so the price of a piece is
+ * discounted and rounded, and then multiplied. A total that can't be divided by the number of pieces is discounted as a
+ * whole.
  */
 export const discountEachOrAll = (price: number, pieces: number, discounted: (price: number) => number) =>
   price % pieces ? discounted(price) : discounted(price / pieces) * pieces;

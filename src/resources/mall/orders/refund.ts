@@ -6,8 +6,11 @@ import { moneyText } from '../../base/format';
 
 type Yuan = string;
 
-/** 1: return for a refund, 2: exchange, 3: refund only. */
+/** 1: return for a refund, 2: exchange, 3: refund without a return. */
 export type RefundType = 1 | 2 | 3;
+const EXCHANGE = 2;
+const REFUND_ONLY = 3;
+
 export const refundTypes: Record<RefundType, string> = { 1: '退货退款', 2: '换货', 3: '仅退款' };
 /** The default reasons for a refund, and the default states of the goods; malls may have their own. */
 export const causes = ['不想要了', '商品破损', '质量问题', '与描述不符', '发错或少发', '其他'];
@@ -15,6 +18,11 @@ export const goodsStates = ['未收到货', '已收到货'];
 
 /** The maximum number of pictures in an application. */
 export const REFUND_PICTURES = 3;
+
+/** Values of an application's `status`. All others mean that the buyer or the shop has ended it. */
+const PENDING = 1;
+const ACCEPTED = 2;
+const REFUSED = 3;
 
 /** A buyer's application for the refund or exchange of an order's line. */
 export interface RefundRecord {
@@ -74,14 +82,15 @@ export const lineOf = ({ detail, goods_info }: Pick<RefundRecord, 'detail' | 'go
 
 /** Whether the buyer has to send the goods back now. */
 export const mustSendBack = ({ status, is_send, type }: RefundRecord) =>
-  status === 2 && !is_send && type !== 3;
+  status === ACCEPTED && !is_send && type !== REFUND_ONLY;
 
 /** Whether a text can be a waybill number. */
 export const isWaybill = (no: string) => /^[a-z\d-]{5,40}$/i.test(no);
 
 /** Whether the buyer can still withdraw the application. */
-export const canWithdraw = ({ status }: Pick<RefundRecord, 'status'>) => status === 1;
+export const canWithdraw = ({ status }: Pick<RefundRecord, 'status'>) => status === PENDING;
 
+/** The colour for the state of an application. */
 export function refundTone({
   status,
   is_send,
@@ -90,18 +99,18 @@ export function refundTone({
   type,
 }: Pick<RefundRecord, 'status' | 'is_send' | 'is_refund' | 'is_confirm' | 'type'>): Tone {
   // A refunded application is done, whatever its `status`.
-  if (is_refund || (type === 2 && is_confirm)) return 'done';
-  if (status !== 1 && status !== 2) return status === 3 ? 'refused' : 'ended';
-  const isParcelOnItsWay = status === 2 && is_send && !is_confirm && type !== 3;
+  if (is_refund || (type === EXCHANGE && is_confirm)) return 'done';
+  if (status === REFUSED) return 'refused';
+  if (status !== PENDING && status !== ACCEPTED) return 'ended';
+  const isParcelOnItsWay = status === ACCEPTED && is_send && !is_confirm && type !== REFUND_ONLY;
   return isParcelOnItsWay ? 'moving' : 'waiting';
 }
 
-/**
- * The error message for the amount of a refund, at most `most`. An order that was paid with points alone has no amount.
- */
-export function amountFault(asked: Yuan, most: Yuan) {
-  if (!/^\d+(\.\d{1,2})?$/.test(asked) || (Number(most) && !Number(asked))) return '请填写退款金额';
-  return Number(asked) > Number(most) && `最多可退款${moneyText(most)}元`;
+/** The error message for the typed amount of a refund. For an order that was paid with points alone, 0 is valid. */
+export function amountFault(typed: Yuan, maxAmount: Yuan) {
+  const isMissing = Number(maxAmount) && !Number(typed);
+  if (!/^\d+(\.\d{1,2})?$/.test(typed) || isMissing) return '请填写退款金额';
+  return Number(typed) > Number(maxAmount) && `最多可退款${moneyText(maxAmount)}元`;
 }
 
 /** The error message for the contact number, which is optional. */
@@ -131,6 +140,7 @@ export const refundable = mall<{ id: number | string }, { detail: Refundable }>(
 export const blockingApplication = ({ refund, is_show_apply_refund }: Refundable) =>
   is_show_apply_refund ? undefined : refund;
 
+/** The form with which a buyer applies. */
 export interface RefundForm {
   /** The id of the order's line. */
   id: number;
@@ -168,6 +178,7 @@ export interface CancelRequest {
   image_list: string[];
 }
 
+/** Asks the shop to cancel an order; `pic_list` are the pictures that `CancelRequest` has as `image_list`. */
 export const requestCancel = mall<
   { id: number; cause: string; remark: string; mobile: string; pic_list: string[] },
   null

@@ -1,16 +1,17 @@
 import type { MallUser } from '../../account/mallUser';
 import type { UserBlock } from './userCenter';
 
-// Texts and sizes of the blocks in the user center. They are in a file of their own, as the app's start doesn't need
-// them.
+// Texts and sizes of the blocks in the user center, which the operator configures. They are in a file of their own, as
+// the app's start doesn't need them.
 
+/** The two entries of the block `foot`: the user's favourites, and the goods that they have looked at. */
 export const FAVOURITES = '我的收藏';
 export const FOOTPRINTS = '我的足迹';
 
-/** The number that an entry of the block `foot` shows; `name` is one of the two above. */
+/** The number that an entry of this block shows; `name` is `FAVOURITES` or `FOOTPRINTS`. */
 export const showNum = (name: string, user: Partial<MallUser>) =>
   (name === FAVOURITES ? user.favorite : user.footprint) ?? 0;
-/** The page that the entry opens. */
+/** The page that an entry of this block opens. */
 export const counterPage = (name: string) =>
   name === FAVOURITES ? '/pages/favorite/favorite' : '/pages/foot/index/index';
 
@@ -23,22 +24,33 @@ export function handleNumber(count: unknown) {
   return value >= 1000 && value < 10_000 ? `${text[0]},${text.slice(1)}` : text;
 }
 
-/** The height of the header bar that the operator's sizes include; the phone's own one (`nav`) replaces it. */
+/**
+ * The operator's heights for the background include a header bar of this height, in rpx. The phone's own header bar
+ * (`nav`) replaces it.
+ */
 const HEADER = 176;
 
-/** The minimum height of the user block, below a header bar of the height `nav`. */
+/** The places of the user's picture (`top_style`): beside the texts, or with them on a card; any other: above them. */
+const [BESIDE_TEXTS, ON_CARD] = [1, 3];
+
+/** The minimum height of the user block, below a header bar of the height `nav`; both in rpx. */
 export function userHeight(block: UserBlock, nav = 0) {
   const { top_size, top_margin, bg_height, img_height, address } = block;
-  const [style, size, above] = [
-    Number(block.top_style ?? 1),
-    Number(top_size ?? 128),
-    Number(top_margin ?? 0),
-  ];
-  const background = Number((Number(block.bg_style) === 1 ? bg_height : img_height) ?? 0) - (HEADER - nav);
-  const hasButton = Number(address?.status) === 1 && Number(address?.mode) === 1;
-  const button = hasButton ? Number(address?.top_margin ?? 0) + 56 : 0;
-  // The picture is beside the texts (1), with them on a card (3), or above them.
-  const content = { 1: size + 8, 3: Math.max(size + 40, 176, button) }[style] ?? Math.max(size + 110, 164);
-  const needed = content + (above > 0 ? above + nav : 0) + (style === 3 ? 20 : 0);
-  return Math.max(background, 200 + nav, needed, button && button + nav);
+  const picturePlace = Number(block.top_style ?? BESIDE_TEXTS);
+  const pictureSize = Number(top_size ?? 128);
+  const spaceAbove = Number(top_margin ?? 0);
+  const isColoured = Number(block.bg_style) === 1;
+  const background = Number((isColoured ? bg_height : img_height) ?? 0) - (HEADER - nav);
+  // `mode` 1: the link to the user's addresses is a button in the upper right corner.
+  const hasAddressButton = Number(address?.status) === 1 && Number(address?.mode) === 1;
+  const addressButton = hasAddressButton ? Number(address?.top_margin ?? 0) + 56 : 0;
+  // The added numbers leave room for the texts, and around them.
+  const content =
+    {
+      [BESIDE_TEXTS]: pictureSize + 8,
+      [ON_CARD]: Math.max(pictureSize + 40, 176, addressButton),
+    }[picturePlace] ?? Math.max(pictureSize + 110, 164);
+  const spaceBelowCard = picturePlace === ON_CARD ? 20 : 0;
+  const needed = content + (spaceAbove > 0 ? spaceAbove + nav : 0) + spaceBelowCard;
+  return Math.max(background, 200 + nav, needed, addressButton && addressButton + nav);
 }

@@ -2,8 +2,9 @@ import { mall } from '../../base/call';
 import type { ShareSetting, ShareWording } from '../earning/distributor';
 import type { RechargeLook } from '../people/recharge';
 
+/** The CSS colour of a text like "#ff4544" with this opacity. */
 function colorRgba(color: string, opacity: number) {
-  const [red, green, blue] = [1, 3, 5].map((at) => parseInt(color.slice(at, at + 2), 16));
+  const [red, green, blue] = [1, 3, 5].map((start) => parseInt(color.slice(start, start + 2), 16));
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
 }
 
@@ -31,9 +32,9 @@ export interface Theme {
   background_s_gradient_btn: string;
 }
 
-/** A gradient from a colour to the same colour with this opacity. */
-const fade = (to: string, from: string, opacity: number) =>
-  `linear-gradient(${to}, ${from}, ${colorRgba(from, opacity)})`;
+/** A gradient from a colour to the same colour with this opacity; `direction` is "to left" or "to right". */
+const fade = (direction: string, color: string, opacity: number) =>
+  `linear-gradient(${direction}, ${color}, ${colorRgba(color, opacity)})`;
 
 /** Derives a theme from its two colours. */
 export const themeOf = (key: string, main: string, second: string): Theme => ({
@@ -73,6 +74,7 @@ export interface MallNav {
   active_color: string;
 }
 
+/** The mall's own tab bar; its entries are in `navs`. */
 export interface MallNavbar {
   nav?: MallNav[];
   navs?: MallNav[];
@@ -91,7 +93,9 @@ type Settings = Record<string, unknown>;
 /** A setting that is on with 1 or "1". */
 export type Switch = number | string;
 
+/** A round button. Its kind decides which of the other fields are set, such as `number` for a phone call. */
 interface NavButton {
+  /** 1: the button is shown. */
   opened: Switch;
   picUrl: string;
   open_type?: string;
@@ -161,8 +165,9 @@ export interface MallSetting {
   is_show_parent_name?: Switch;
   /** The contact button: 0 none, 1 the service chat, 2 a web page, 3 a phone call, 4 `new_customer`. */
   show_contact_type?: Switch;
-  /** The ways to ask for a price: "contact_tel", "contact". */
+  /** The ways to ask for the price of goods without one: "contact_tel" by phone, "contact" by the `contact_type`. */
   new_good_negotiable?: string[];
+  /** "contact": the service chat, "contact_web": a web page. */
   contact_type?: 'contact' | 'contact_web';
   contact_tel?: string;
   web_service_url?: string;
@@ -199,6 +204,7 @@ export interface MallConfig {
   copyright: Copyright;
   mall: { name?: string; setting: MallSetting };
   navbar: MallNavbar;
+  /** The settings of each sale. */
   plugin: SaleSettings;
   /** The rules for becoming a distributor, and the mall's names for everything about it. */
   share_setting: Partial<ShareSetting>;

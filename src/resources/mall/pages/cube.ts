@@ -1,4 +1,7 @@
-/** The position of a picture or link on a "cube", a grid of pictures: in percent, or in layout units. */
+/**
+ * The position of a picture or link on a "cube", a grid of pictures on operators' pages: in percent, or in layout
+ * units, of which a page is 750 wide.
+ */
 export interface Place {
   left?: number | string;
   top?: number | string;
@@ -62,6 +65,8 @@ export function positionStyles(places: Place[], cubeHeight: number) {
   });
 }
 
-/** Whether the pictures' own positions are used. The styles 1 to 4 always have their fixed grid. */
+const STYLES_WITH_FIXED_GRID = [1, 2, 3, 4];
+/** Whether the pictures are shown at their own positions, and not in the grid of the style. */
 export const haveOwnPositions = (style: number, pictures: Place[]) =>
-  ![1, 2, 3, 4].includes(style) && pictures.every(({ width, height }) => sizeOf(width) && sizeOf(height));
+  !STYLES_WITH_FIXED_GRID.includes(style) &&
+  pictures.every(({ width, height }) => sizeOf(width) && sizeOf(height));

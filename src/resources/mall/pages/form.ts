@@ -13,7 +13,7 @@ export interface FormEntry {
   unique?: string;
 }
 
-/** An answer as it is shown: a text, pictures or videos. */
+/** An answer as pages show it: a text, pictures or videos. */
 export interface DisplayedAnswer {
   label: string;
   text: string;
@@ -22,18 +22,20 @@ export interface DisplayedAnswer {
   agreement?: AgreementValue;
 }
 
+/** The texts of a value, or of a list of values, without empty ones. */
 const filled = (value: unknown) =>
   (Array.isArray(value) ? value : [value]).filter((one) => one || one === 0).map(String);
 
 const range = (from?: string, to?: string) => (from && to ? `${from}~${to}` : '');
 
+/** The answer to a menu: a single date, a range of dates, or the chosen option. */
 function menuText({ type, text, alone_at, begin_at, end_at }: MenuValue) {
   return (type === 'date' && (range(begin_at, end_at) || alone_at)) || text;
 }
 
 /**
- * The text of an answer, by kind of field. Kinds that aren't listed are simple; an empty text means that there is no
- * answer.
+ * The text of an answer, by kind of field; empty if there is no answer. The answers of all other kinds are texts
+ * already, or lists of texts.
  */
 const texts: Record<string, (value: never) => string | undefined> = {
   // Some forms send only the text.
@@ -44,23 +46,25 @@ const texts: Record<string, (value: never) => string | undefined> = {
   agreement: ({ is_check }: AgreementValue) => (is_check ? '已同意' : '未同意'),
   switch: () => '开启',
 };
-/** The texts for a missing answer, if it isn't "未填写". */
-const empty: Record<string, string> = { phone: '未验证', agreement: '未同意', switch: '关闭' };
+/** The texts for a missing answer, by kind of field; for all others it is "未填写". */
+const textsIfMissing: Record<string, string> = { phone: '未验证', agreement: '未同意', switch: '关闭' };
 
 /** Converts an answer to the format in which it is shown. */
 export function displayAnswer({ key, label, key_name, value }: FormEntry): DisplayedAnswer {
-  const shown = { label: label || key_name || '', text: '', pictures: [], videos: [] };
+  const emptyAnswer = { label: label || key_name || '', text: '', pictures: [], videos: [] };
   const files = ['uimage', 'img_upload', 'uvideo'].includes(key) ? filled(value) : undefined;
   if (files)
     return {
-      ...shown,
+      ...emptyAnswer,
       text: files.length ? '' : '未上传',
       [key === 'uvideo' ? 'videos' : 'pictures']: files,
     };
-  const text = value && typeof value !== 'number' ? texts[key]?.(value as never) : undefined;
+  // The kinds in `texts` never have a number as their answer: then it counts as missing.
+  const textOfKind = value && typeof value !== 'number' ? texts[key]?.(value as never) : undefined;
+  const text = textOfKind ?? (key in texts ? '' : filled(value).join('，'));
   return {
-    ...shown,
-    text: (text ?? (key in texts ? '' : filled(value).join('，'))) || (empty[key] ?? '未填写'),
+    ...emptyAnswer,
+    text: text || (textsIfMissing[key] ?? '未填写'),
     ...(key === 'agreement' && value ? { agreement: value as AgreementValue } : {}),
   };
 }

@@ -1,10 +1,16 @@
 import { addDays, datesBetween, whyNotDays, type DayRules } from '../goods/bookedDays';
 import type { CalendarValue, FieldSettings } from './formField';
 
-/** A limit for fields without one of their own. */
+// The calendar fields of forms: the user chooses a single day, or several days in a row.
+
+/** The maximum number of days, if a field's settings have none. */
 const MAX_DAYS = 366;
 
-/** The rules of a calendar field for choosing days. */
+/**
+ * The rules of a calendar field for choosing days, in the format that goods have. `is_alone` 1: a single day;
+ * `has_kuatian` 1: the last of several days is the day of departure, which doesn't count; `is_day` 1: at most `day_max`
+ * days.
+ */
 export const dayRules = (data: FieldSettings): DayRules => ({
   is_alone: Number(data.is_alone) ? 1 : 0,
   has_kuatian: Number(data.has_kuatian) ? 1 : 0,
@@ -20,7 +26,9 @@ export const dayRules = (data: FieldSettings): DayRules => ({
 export function selectableDays(data: FieldSettings, today: string) {
   const { is_now, is_today, after_day, start_at, end_at } = data;
   const soonest = is_today === 'today' ? today : addDays(today, Number(after_day) || 0);
-  const [min, max] = [Number(is_now) === 1 ? soonest : String(start_at ?? ''), String(end_at || '9999')];
+  const min = Number(is_now) === 1 ? soonest : String(start_at ?? '');
+  // Later than any date: there is no last day.
+  const max = String(end_at || '9999');
   return { min, max, has: (day: string) => day >= min && day <= max };
 }
 
@@ -31,7 +39,7 @@ export function selectableDays(data: FieldSettings, today: string) {
 export const areEnoughDays = ({ is_alone, has_kuatian }: DayRules, days: string[]) =>
   days.length > (is_alone ? 0 : has_kuatian);
 
-/** The value of a calendar field with these days chosen. */
+/** The value of a calendar field with these days chosen. Forms send it with the field's settings, in `s`. */
 export function calendarValue(data: FieldSettings, days: string[]): CalendarValue {
   const { key, is_alone, has_kuatian } = data;
   const s = { key, is_alone, has_kuatian } as CalendarValue['s'];
@@ -44,6 +52,7 @@ export function calendarValue(data: FieldSettings, days: string[]): CalendarValu
 export const chosenDays = (value?: CalendarValue | null) =>
   value ? (value.fulldate ? [value.fulldate] : (value.data as string[])) : [];
 
+/** Whether a value is an existing date: "2026-02-30" isn't. */
 export const isDay = (text: unknown): text is string =>
   typeof text === 'string' && /^\d{4}-\d\d-\d\d$/.test(text) && addDays(text, 0) === text;
 

@@ -42,7 +42,7 @@ export interface MenuData {
   address?: MenuRegion[];
 }
 
-/** The `list_style` of a row whose title stands inside the field. */
+/** The `style` and `list_style` of a field with its title inside, not above it. */
 export const TITLE_INSIDE = 3;
 
 /** The operator's settings for a form field. Settings for colours and distances aren't declared here. */
@@ -94,15 +94,19 @@ export interface FormulaPart {
   key?: string;
 }
 
-/** An element of a form. Its values are stored by its position in the form. */
+/** An element of a form. */
 export interface FormItem {
+  /** The kind of element: one of `fieldKinds` if users fill it in; others are texts, pictures and buttons. */
   id: string;
   data: FieldSettings;
 }
 
-/** The values of a form's fields, by the fields' positions. */
+/** The values of a form's fields, by the fields' positions in the form. */
 export type FormValues = Record<number, unknown>;
 
+// The types of values that aren't simple texts, one for each kind of field.
+
+/** `type` and `allow` repeat the field's settings `mode` and `allow`. */
 export interface TextValue {
   text: string;
   type?: number | string;
@@ -121,21 +125,27 @@ export interface AgreementValue {
   content?: string;
   title_color?: string;
 }
+/** The chosen days: a single one in `fulldate`, or a range from `before` to `after`. */
 export interface CalendarValue {
   fulldate: string;
   before: string;
   after: string;
   /** All days of a range. */
   data: unknown[];
-  /** The settings of the field. */
+  /** The settings of the field. `is_alone` 1: a single day; `has_kuatian` 1: the last day is the day of departure. */
   s: { key?: string; is_alone?: number | string; has_kuatian?: number | string };
 }
+/** The chosen option of a menu. The fields that are set depend on the menu's `type`. */
 export interface MenuValue {
+  /** A key of `MenuData`: "time", "date", "store", "basic" or "address". */
   type: string;
+  /** The chosen options in words, from all levels: "北京市 - 东城区" */
   text?: string;
+  /** A time, or a period: "09:00 - 09:30" */
   alone_time?: string;
   begin_time?: string;
   end_time?: string;
+  /** A single date, or the first and the last one. */
   alone_at?: string;
   begin_at?: string;
   end_at?: string;
@@ -145,25 +155,25 @@ export interface MenuValue {
   district_id?: number | string;
 }
 
-const fields = [
-  'input',
-  'text',
-  'position',
-  'radio',
-  'select',
+const fieldKinds = [
+  'input', // a line of text
+  'text', // several lines of text
+  'position', // a place on the map
+  'radio', // one option
+  'select', // several options
   'switch',
   'agreement',
   'calendar',
   'menu',
-  'phone',
-  'uimage',
-  'img_upload',
+  'phone', // a phone number, confirmed by an SMS code
+  'uimage', // pictures
+  'img_upload', // pictures, in the forms of orders
   'uvideo',
-  'number-in',
-  'calc',
+  'number-in', // a whole number
+  'calc', // computed from other fields
 ];
 /** Whether an element of a form is a field to fill in. */
-export const isField = ({ id, data }: FormItem) => fields.includes(id) && Boolean(data.title);
+export const isField = ({ id, data }: FormItem) => fieldKinds.includes(id) && Boolean(data.title);
 
 /** Whether a setting is on; it may be a number or a text. */
 export const isOn = (setting: unknown) => Number(setting) === 1;
@@ -171,12 +181,12 @@ export const isOn = (setting: unknown) => Number(setting) === 1;
 /** The initial values of a form's fields. */
 export function initialValues(items: FormItem[]): FormValues {
   const values: FormValues = {};
-  items.forEach(({ id, data }, at) => {
+  items.forEach(({ id, data }, index) => {
     const chosen = (data.list ?? []).filter(({ value }) => value && value !== '0').map(({ label }) => label);
-    if (id === 'input' && data.default) values[at] = textValue(data, data.default);
-    if ((id === 'text' || id === 'position') && data.default) values[at] = data.default;
-    if (id === 'radio' && chosen.length) values[at] = chosen[0];
-    if (id === 'select' && chosen.length) values[at] = chosen;
+    if (id === 'input' && data.default) values[index] = textValue(data, data.default);
+    if ((id === 'text' || id === 'position') && data.default) values[index] = data.default;
+    if (id === 'radio' && chosen.length) values[index] = chosen[0];
+    if (id === 'select' && chosen.length) values[index] = chosen;
   });
   return values;
 }
@@ -185,6 +195,7 @@ export function initialValues(items: FormItem[]): FormValues {
 export const textValue = ({ mode, allow }: FieldSettings, text: string): TextValue => ({
   text,
   type: mode,
+  // `mode` 1: only the characters in `allow`.
   ...(isOn(mode) && { allow }),
 });
 
@@ -192,9 +203,11 @@ const letters = new Intl.Segmenter();
 /** Splits a text into characters as users count them: a combined emoji is one. */
 export const lettersOf = (text: string) => Array.from(letters.segment(text), ({ segment }) => segment);
 
-/** Shortens a text to `most` characters. */
-export const truncate = (text: string, most: number | string = 0) =>
-  Number(most) && text.length > Number(most) ? lettersOf(text).slice(0, Number(most)).join('') : text;
+/** Shortens a text to `maxLength` characters; 0 stands for no limit. */
+export const truncate = (text: string, maxLength: number | string = 0) =>
+  Number(maxLength) && text.length > Number(maxLength)
+    ? lettersOf(text).slice(0, Number(maxLength)).join('')
+    : text;
 
 /** Whether a field is for pictures; forms in orders have another name for it. */
 const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
@@ -202,8 +215,8 @@ const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
  * The number of pictures that a document needs: one for a license, else both sides. 0 for a field with any pictures.
  */
 export function documentSides({ id, data: { type } }: FormItem) {
-  const isList = type === 'ordinary' || (id === 'img_upload' && !type);
-  if (!isPictures(id) || isList) return 0;
+  const isForAnyPictures = type === 'ordinary' || (id === 'img_upload' && !type);
+  if (!isPictures(id) || isForAnyPictures) return 0;
   return type === 'license' ? 1 : 2;
 }
 /** Whether a field's values are uploaded files. */
@@ -212,10 +225,11 @@ export const isFileField = (id: string) => isPictures(id) || id === 'uvideo';
 /** An error in a field's value. */
 interface Fault {
   text: string;
-  /** The check goes on, and may find a more important error. */
+  /** The error is less important: if a later field has an error, too, the user is told the later one first. */
   goesOn?: boolean;
 }
 
+/** The number of chosen options or uploaded files. */
 const count = (value: unknown) => (Array.isArray(value) ? value.filter(Boolean).length : 0);
 
 /** Checks the length of a text, or the number of choices or files. Empty optional fields are valid. */
@@ -224,18 +238,19 @@ function wrongSize({ id, data }: FormItem, value: unknown) {
   const isText = (id === 'input' || id === 'text') && !isOn(data.is_disabled);
   if (isText && text.trim() && lettersOf(text.trim()).length < Number(data.min))
     return `最少输入${data.min}个字符`;
-  const kinds: Record<string, [verb: string, least: unknown, most: unknown, unit: string]> = {
+  const limits: Record<string, [verb: string, min: unknown, max: unknown, unit: string]> = {
     select: ['选择', data.min, data.max, '项'],
     uvideo: ['上传', data.min_num, data.max_num, '个'],
     uimage: ['上传', data.min_num, data.max_num, '张'],
     img_upload: ['上传', data.min_num, data.max_num, '张'],
   };
-  const kind = kinds[id];
-  if (!kind || documentSides({ id, data })) return;
-  const [verb, least, most, unit] = kind;
+  const limit = limits[id];
+  // Documents have a fixed number of pictures.
+  if (!limit || documentSides({ id, data })) return;
+  const [verb, min, max, unit] = limit;
   const chosen = count(value);
-  if (chosen && chosen < Number(least)) return `最少${verb}${least}${unit}`;
-  if (Number(most) && chosen > Number(most)) return `最多${verb}${most}${unit}`;
+  if (chosen && chosen < Number(min)) return `最少${verb}${min}${unit}`;
+  if (Number(max) && chosen > Number(max)) return `最多${verb}${max}${unit}`;
 }
 
 const hasBothDates = ({ begin_at, end_at }: MenuValue) => Boolean(begin_at && end_at);
@@ -280,6 +295,7 @@ function faultOf(item: FormItem, value: unknown): Fault | undefined {
 }
 
 export interface Checked {
+  /** The values in the format in which forms are sent. */
   entries: FormEntry[];
   /** The error message of each field, by its position. */
   faults: Map<number, string>;
@@ -291,7 +307,8 @@ export interface Checked {
  * Collects and checks the values of a form.
  *
  * - `hidden`: the keys of fields that are left out
- * - `stops`: of several errors the user is told the first one without `goesOn`; if it is off, the last one
+ * - `stops`: which of several errors the user is told first: with `true` the first one without `goesOn`, with `false`
+ *   the last one
  * - `keys`: adds the fields' keys to the entries
  */
 export function checkForm(
@@ -302,20 +319,22 @@ export function checkForm(
   const entries: FormEntry[] = [];
   const faults = new Map<number, string>();
   let first: number | undefined;
-  let stopped = false;
-  items.forEach((item, at) => {
+  /** Whether `first` is final. */
+  let isFirstFound = false;
+  items.forEach((item, index) => {
     const { id, data } = item;
     if (!isField(item) || hidden.has(data.key ?? '')) return;
-    const given = values[at];
-    const value = (typeof given === 'string' ? given.trim() && given : given) || null;
+    const entered = values[index];
+    const isBlank = typeof entered === 'string' && !entered.trim();
+    const value = (!isBlank && entered) || null;
     // An entry's `key` is the kind of field, and `unique` the field's own key.
     const entry = { key: id, label: data.title!, value, required: data.is_required };
     entries.push(keys ? { ...entry, unique: data.key ?? '' } : entry);
     const fault = faultOf(item, value);
     if (!fault) return;
-    faults.set(at, fault.text);
-    if (!stopped) first = at;
-    stopped ||= stops && !fault.goesOn;
+    faults.set(index, fault.text);
+    if (!isFirstFound) first = index;
+    isFirstFound ||= stops && !fault.goesOn;
   });
   return { entries, faults, first };
 }
@@ -367,14 +386,15 @@ export function valuesFrom(items: FormItem[], entries: Pick<FormEntry, 'key' | '
   const values: FormValues = {};
   // Two fields can have the same title: so the search for an entry begins after the previous one.
   let searchFrom = 0;
-  items.forEach((item, at) => {
+  items.forEach((item, index) => {
     if (!isField(item)) return;
     const found = entries.findIndex(
-      ({ key, label }, place) => place >= searchFrom && key === item.id && label === item.data.title,
+      ({ key, label }, entryIndex) =>
+        entryIndex >= searchFrom && key === item.id && label === item.data.title,
     );
     if (found < 0) return;
     searchFrom = found + 1;
-    values[at] = readField(item, entries[found]!.value);
+    values[index] = readField(item, entries[found]!.value);
   });
   return values;
 }

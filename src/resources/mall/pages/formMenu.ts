@@ -2,6 +2,8 @@ import { isDay } from './formDays';
 import type { FieldSettings, MenuData, MenuOption, MenuRegion, MenuValue } from './formField';
 import { timeSlots } from './timeSlots';
 
+// The menus of forms: pickers for a time, a date, a store, a region, or options of the operator.
+
 /**
  * An option of a picker's column. `said` is the value that the field has if this option is chosen, and `children` are
  * the options of the next column.
@@ -10,13 +12,14 @@ export type MenuChoice = { text: string; value: string; said: MenuValue; childre
 
 const isRegion = (option: MenuOption | MenuRegion): option is MenuRegion => 'name' in option;
 const childrenOf = (option: MenuOption | MenuRegion) => (isRegion(option) ? option.list : option.child) ?? [];
-const depth = (options: (MenuOption | MenuRegion)[]): number =>
-  options.length && 1 + Math.max(...options.map((option) => depth(childrenOf(option))));
+/** The number of levels of these options, and so of the picker's columns. */
+const levelsOf = (options: (MenuOption | MenuRegion)[]): number =>
+  options.length && 1 + Math.max(...options.map((option) => levelsOf(childrenOf(option))));
 
 /**
- * The options of one column, and of the columns after it; `valueSoFar` is the field's value with the choices in the
- * previous ones. If there are no options, the column has an empty one, as the picker needs the same number of columns
- * everywhere.
+ * The options of one column, and of the columns after it. `columns` is their number, and `valueSoFar` the field's value
+ * with the choices in the previous columns. Without any options the column has an empty one, as the picker needs the
+ * same number of columns everywhere.
  */
 function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFar: MenuValue): MenuChoice[] {
   const entries = options.map((option) => {
@@ -45,7 +48,7 @@ const hasAllDay = ({ type, type_data }: FieldSettings) =>
 /** The initial position of the picker: for a menu with all times of the day it is 9 o'clock, not midnight. */
 export const menuStart = (data: FieldSettings) => (hasAllDay(data) ? ['09:00'] : []);
 
-/** Empty fields that a menu's value has besides the chosen ones. */
+/** The fields of a menu's value that are sent even if they are empty, by the menu's type. */
 const emptyFields: Record<string, Omit<MenuValue, 'type'>> = {
   address: { province_id: '', city_id: '', district_id: '' },
   time: { begin_time: '', end_time: '' },
@@ -57,10 +60,10 @@ export function menuChoices(data: FieldSettings): MenuChoice[] {
   const { time = allDay, address, store, basic } = type_data ?? {};
   const times = type === 'time' ? timeSlots(hasAllDay(data) ? allDay : time) : [];
   const options = { time: times.map((label) => ({ label })), address, store, basic }[type] ?? [];
-  return options.length ? column(options, depth(options), { type, ...emptyFields[type] }) : [];
+  return options.length ? column(options, levelsOf(options), { type, ...emptyFields[type] }) : [];
 }
 
-/** The option of each column for a value of the field; undefined if the value isn't among the options. */
+/** The chosen option of each column, for a value of the field; undefined if the value isn't among the options. */
 export function menuPath(choices: MenuChoice[], value: MenuValue): MenuChoice[] | undefined {
   for (const choice of choices) {
     const rest = choice.children && menuPath(choice.children, value);
@@ -80,13 +83,14 @@ export const datesOf = ({ type, type_data }: FieldSettings): DateMenu | undefine
     ? (type_data?.date ?? { type: 'date', show_type: 'alone', is_now: 0, start_at: '', end_at: '' })
     : undefined;
 
-/** The length of a date by type: "2026", "2026-12", "2026-12-24". */
-const lengths = { year: 4, month: 7, date: 10 };
+/** The length of a date, by the menu's type: "2026", "2026-12", "2026-12-24". */
+const dateLengths = { year: 4, month: 7, date: 10 };
 
 /** The first and the last date that can be chosen on `today`, in the menu's format. */
 export function selectableDates({ type, is_now, start_at, end_at }: DateMenu, today: string) {
-  const written = (date: unknown) => String(date ?? '').slice(0, lengths[type]);
-  return { min: written(Number(is_now) === 1 ? today : start_at), max: written(end_at) };
+  const shorten = (date: unknown) => String(date ?? '').slice(0, dateLengths[type]);
+  // `is_now` 1: dates in the past can't be chosen.
+  return { min: shorten(Number(is_now) === 1 ? today : start_at), max: shorten(end_at) };
 }
 
 /** The fields that store the chosen dates: one for a single date, two for a first and a last one. */
@@ -96,17 +100,23 @@ export const dateFields = ({ show_type }: DateMenu) =>
 /** The first day of a month or a year. */
 export const firstDayOf = (date: string) => `${date}-01-01`.slice(0, 10);
 
+/** Checks the dates that were sent for a menu; null if they can't be chosen. */
 function readDates(menu: DateMenu, value: MenuValue, today: string): MenuValue | null {
   const { min, max } = selectableDates(menu, today);
-  const asked = dateFields(menu).map((key) => [key, value[key]] as const);
-  const isOffered = ([, date]: (typeof asked)[number], at: number) =>
-    typeof date === 'string' &&
-    date.length === lengths[menu.type] &&
-    isDay(firstDayOf(date)) &&
-    date >= (asked[at - 1]?.[1] ?? min) &&
-    (!max || date <= max);
-  if (!asked.every(isOffered)) return null;
-  return { type: 'date', begin_at: '', end_at: '', alone_at: '', ...Object.fromEntries(asked) };
+  const sentDates = dateFields(menu).map((field) => [field, value[field]] as const);
+  const isSelectable = ([, date]: (typeof sentDates)[number], index: number) => {
+    // The last date can't be before the first one.
+    const earliest = sentDates[index - 1]?.[1] ?? min;
+    return (
+      typeof date === 'string' &&
+      date.length === dateLengths[menu.type] &&
+      isDay(firstDayOf(date)) &&
+      date >= earliest &&
+      (!max || date <= max)
+    );
+  };
+  if (!sentDates.every(isSelectable)) return null;
+  return { type: 'date', begin_at: '', end_at: '', alone_at: '', ...Object.fromEntries(sentDates) };
 }
 
 /** Checks the value that was sent for a menu; null if it isn't among the options. */

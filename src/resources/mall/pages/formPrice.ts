@@ -4,29 +4,32 @@ import { isOn, type CalendarValue, type FormItem } from './formField';
 /** An amount in yuan, as the operator has typed it. */
 type Price = number | string;
 
+/** One of several prices for sending a form, such as a ticket for adults. */
 export interface PriceOption {
   title: string;
   pay_price: Price;
   /** The price for this user. */
   user_member_price: Price;
   stock_num: number;
-  left_on?: LeftOn;
+  left_on?: StockByDay;
   key: string;
 }
 
-/** The stock that is left on days for which others have already booked some. */
-type LeftOn = Record<string, number>;
+/** The stock that is left on a day, by its date; days on which nobody has booked anything are missing. */
+type StockByDay = Record<string, number>;
 
 /** The settings of a form's button, with the price of sending the form. */
 export interface FormButton {
   title: string;
   is_required?: number | string;
   btn_title: string;
+  /** 1: sending the form costs money. */
   is_pay: number | string;
   /** "alone": a single price, "much": several options with their prices. */
   pay_status: 'alone' | 'much';
   pay_title: string;
   pay_price: Price;
+  /** The price for this user. */
   user_member_price: Price;
   /** 1: users can enter a different price. */
   pay_update: number | string;
@@ -34,7 +37,7 @@ export interface FormButton {
   /** 1: users can choose a quantity. */
   has_stock: number | string;
   stock_num: number;
-  left_on?: LeftOn;
+  left_on?: StockByDay;
   /** 0: the quantity is limited by the stock. */
   has_limit_stock_num: number | string;
   goods_unit: string;
@@ -47,6 +50,7 @@ export interface FormButton {
   /** 1: the form can't be sent after `time_at`. */
   time_status: number | string;
   time_at: string;
+  /** The goods that stand for the price in an order. */
   goods: { id: number; attrs: { attr_id: number; attr_group_id: number }[]; attr_id: number };
   [more: string]: unknown;
 }
@@ -54,9 +58,9 @@ export interface FormButton {
 /** The settings of a form's button; the list of options is empty if the server leaves it out. */
 export const buttonOf = ({ data }: FormItem) => ({ pay_price_list: [], ...data }) as unknown as FormButton;
 
-/** The settings for rewards have these names after "after_send_". */
+/** The names of the settings for rewards, without "after_send_" in front. */
 const rewards = ['plugin', 'lottery_limit', 'price', 'integral', 'member_name', 'coupon', 'card'];
-/** The rewards for sending the form, as the operator has set them: each form returns them to the mall. */
+/** The rewards for sending the form, as the operator has set them. The app returns them to the mall with the form. */
 export const rewardsOf = (button: FormButton) => ({
   after_send_status: button.after_send_status,
   after_send: Object.fromEntries(rewards.map((name) => [`after_send_${name}`, button[`after_send_${name}`]])),
@@ -86,6 +90,7 @@ export function parseTypedPrice(text: string) {
 
 /** The days to pay for: those in the calendar field that belongs to the price, without a day of departure. */
 export function daysIn({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
+  // An entry's `key` is the kind of field; the field's own key is in `s`, its settings.
   const ranges = entries.flatMap(({ key, value }) =>
     key === 'calendar' && value ? (value as CalendarValue) : [],
   );
@@ -94,6 +99,7 @@ export function daysIn({ has_calendar, calendar_key }: FormButton, entries: Form
   );
   if (!isOn(has_calendar) || !range) return [];
   const days = range.data as string[];
+  // `has_kuatian` 1: the last day is the day of departure, which is free of charge.
   return Number(range.s.has_kuatian) ? days.slice(0, -1) : days;
 }
 
@@ -107,7 +113,10 @@ export const optionOf = (button: FormButton, choice: number) => optionsOf(button
 export const isLimited = ({ has_stock, has_limit_stock_num }: FormButton) =>
   isOn(has_stock) && Number(has_limit_stock_num) === 0;
 
-/** The number of pieces that are available on all of these days; infinite if the quantity isn't limited. */
+/**
+ * The number of pieces that are available on all of these days; infinite if the quantity isn't limited. `choice` is the
+ * position of the chosen option.
+ */
 export function stockOf(button: FormButton, choice: number, days: string[] = []) {
   if (!isLimited(button)) return Infinity;
   const { stock_num, left_on } = optionOf(button, choice) ?? button;

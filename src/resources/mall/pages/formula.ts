@@ -5,33 +5,38 @@ import type { FormulaPart } from './formField';
  * undefined if the formula is wrong, a field is empty, or it divides by 0.
  */
 export function evaluate(formula: FormulaPart[], valueOf: (key: string) => number | undefined) {
-  const pieces = formula.flatMap(({ type, label, key, value }): (string | number | undefined)[] => {
-    if (type === 'operation') return [label.trim()];
-    return [key ? valueOf(key) : Number(value ?? label)];
+  /** Operators and brackets as texts, and numbers; undefined for an empty field. */
+  const tokens = formula.map(({ type, label, key, value }): string | number | undefined => {
+    if (type === 'operation') return label.trim();
+    // Without a `value`, the number is in the label.
+    return key ? valueOf(key) : Number(value ?? label);
   });
-  /** The position of the next piece. The functions below read one part of the formula each, and move on. */
-  let at = 0;
+  /** The index of the next token. Each function below reads a part of the formula, and moves the index behind it. */
+  let index = 0;
 
+  /** Reads a number, "-" with an operand, or a sum in brackets. An error in the formula makes all results NaN. */
   function operand(): number {
-    const piece = pieces[at++];
-    if (piece === '-') return -operand();
-    if (piece !== '(') return typeof piece === 'number' ? piece : NaN;
+    const token = tokens[index++];
+    if (token === '-') return -operand();
+    if (token !== '(') return typeof token === 'number' ? token : NaN;
     const inside = sum();
-    return pieces[at++] === ')' ? inside : NaN;
+    return tokens[index++] === ')' ? inside : NaN;
   }
+  /** Reads operands that are joined by "*" and "/". */
   function product() {
     let result = operand();
-    while (pieces[at] === '*' || pieces[at] === '/') {
-      const isTimes = pieces[at++] === '*';
+    while (tokens[index] === '*' || tokens[index] === '/') {
+      const isTimes = tokens[index++] === '*';
       const next = operand();
       result = isTimes ? result * next : result / next;
     }
     return result;
   }
+  /** Reads products that are joined by "+" and "-". */
   function sum(): number {
     let result = product();
-    while (pieces[at] === '+' || pieces[at] === '-') {
-      const isPlus = pieces[at++] === '+';
+    while (tokens[index] === '+' || tokens[index] === '-') {
+      const isPlus = tokens[index++] === '+';
       const next = product();
       result = isPlus ? result + next : result - next;
     }
@@ -39,5 +44,6 @@ export function evaluate(formula: FormulaPart[], valueOf: (key: string) => numbe
   }
 
   const result = sum();
-  return at === pieces.length && Number.isFinite(result) ? result : undefined;
+  const isReadToEnd = index === tokens.length;
+  return isReadToEnd && Number.isFinite(result) ? result : undefined;
 }

@@ -10,7 +10,7 @@ export interface MerchantRecord {
   description?: string;
   /** The phone number for customers. */
   mobile: string;
-  /** The first of its places of business. */
+  /** The place of business; the first one if there are several. */
   store: Pick<
     StoreProfile,
     'name' | 'cover_url' | 'address' | 'latitude' | 'longitude' | 'mobile' | 'hours'
@@ -26,8 +26,9 @@ export interface MerchantRecord {
   distance?: string;
 }
 
-/** The contact to a merchant: 0 none, 1 a chat on the web, 2 by phone. */
+/** How customers contact a merchant. */
 export interface MerchantSetting {
+  /** 0: not at all, 1: by a chat on the web, 2: by phone. */
   service_type: 0 | 1 | 2;
   web_service_url: string;
   /** Replaces the usual icon. */
@@ -52,8 +53,8 @@ export const merchantGoodsDetail = mall<
 >('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
 /**
- * The filter for all goods of a merchant, newest first (`sort` 2, see `Sorting`). `cat_id` 0 stands for all categories;
- * `mch_status` is always 2.
+ * The filter for all goods of a merchant, in all categories. `sort` 2 and `sort_type` 0 list the newest first. The call
+ * always has `mch_status` 2.
  */
 export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
 export const merchantGoods = mall<
@@ -61,32 +62,38 @@ export const merchantGoods = mall<
   MallPage<MallGoods>
 >('mch.goods', { method: 'GET' });
 
-/** The design of the page about a store; sizes are layout units. */
+/** The design of the page about a store; sizes are in `rpx`. */
 export interface AboutLook {
-  /** The background at the top of the page: a colour, or with `has_bg` 1 the picture. */
+  /** The background: a colour, or with `has_bg` 1 the picture `bg_pic`. */
   bg_color: string;
   has_bg: 0 | 1;
   bg_pic: string;
+  /** "top": a short arch at the top of the page, "all": the whole page. */
   bg_style: string;
+  /** 2: always a short arch. */
   basic_style: number;
   shop_logo_size: number;
   shop_logo_radius: number;
+  /** The card with the texts about the store. */
   card_top: number;
   card_left_right: number;
   card_radius: number;
+  /** The labels on the card, and their values. */
   info_title_color: string;
   info_title_font: number;
   info_content_color: string;
   info_content_font: number;
+  /** The button to contact the store. */
   customer_top: number;
   customer_left_right: number;
   customer_height: number;
 }
 
-/** Whether the background is a short arch at the top; otherwise it covers the whole page. */
+/** Whether the background is a short arch at the top of the page; otherwise it covers the whole page. */
 export const isArch = ({ bg_style, basic_style, has_bg }: AboutLook) =>
   bg_style === 'top' || basic_style === 2 || has_bg === 0;
 
+/** The description of a merchant's store, with the page's design. */
 export const merchantAbout = mall<{ mch_id: number | string }, AboutLook & { mch: StoreProfile }>(
   'mch.store_reflection',
   { gone: { mch: '店铺不存在' }, method: 'GET' },

@@ -9,7 +9,7 @@ export interface QuickGoods extends GoodsToPick {
   use_attr: 0 | 1;
 }
 
-/** `count` is the number of pieces in the user's cart. */
+/** The categories of the quick shop; `count` is the number of pieces in the user's cart. */
 export const quickIndex = mall<void, { count: number; cats_list: { id: number; name: string }[] }>(
   'quick.index',
   { method: 'GET' },
@@ -28,7 +28,10 @@ export interface QuickCartLine {
   goods_id: number;
 }
 
-/** Changes either all of these lines, or none. The app stores them with their `key` until the server has answered. */
+/**
+ * Changes either all of these lines, or none. The app stores them until the server has answered, with the idempotency
+ * key (`key`).
+ */
 export const quickCart = mall<{ list: QuickCartLine[]; key: string }>('quick.cart', {
   once: true,
   lasting: true,

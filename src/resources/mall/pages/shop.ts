@@ -10,7 +10,7 @@ export interface ShopStatus {
   /** 0 for the mall itself. */
   mch_id: number;
   name: string;
-  /** 2: closed. */
+  /** 1: open, 2: closed. */
   is_open: number;
   /** The time of the next opening, in words. */
   auto_open_text: string;
@@ -31,9 +31,9 @@ export const hoursText = (hours: Opening['hours']) =>
 /** The name of a coming day: "下周一" if it is in the next week (Monday to Sunday), else its date. */
 function comingDay(day: string, now: Date) {
   const [today, date] = [dateText(now), new Date(timeOf(day))];
-  const days = Math.round((date.getTime() - timeOf(today)) / DAY);
-  const untilMonday = 8 - (now.getDay() || 7);
-  const isNextWeek = days >= untilMonday && days < untilMonday + 7;
+  const daysAhead = Math.round((date.getTime() - timeOf(today)) / DAY);
+  const daysUntilMonday = 8 - (now.getDay() || 7);
+  const isNextWeek = daysAhead >= daysUntilMonday && daysAhead < daysUntilMonday + 7;
   return isNextWeek ? `下周${'日一二三四五六'[date.getDay()]}` : dayName(day, today);
 }
 
@@ -47,17 +47,19 @@ export function openingAt(
     return { is_open: 2, auto_open_text: `店主休假，${comingDay(closed_until, now)}恢复营业` };
   if (!hours.length || hours.some(([from, until]) => from <= clock && clock < until))
     return { is_open: 1, auto_open_text: '' };
-  const starts = hours.map(([from]) => from).sort();
-  const next = starts.find((from) => from > clock);
+  const openingTimes = hours.map(([from]) => from).sort();
+  const nextToday = openingTimes.find((from) => from > clock);
   return {
     is_open: 2,
-    auto_open_text: `${next ? '今天' : '明天'}${(next ?? starts[0]!).slice(0, 5)}开始营业`,
+    auto_open_text: `${nextToday ? '今天' : '明天'}${(nextToday ?? openingTimes[0]!).slice(0, 5)}开始营业`,
   };
 }
 
-/** The shops whose state is asked for: one merchant's, several as a JSON text of ids, or without either the mall. */
+/** The shops whose state is asked for; without any field it is the mall. */
 export interface ShopQuery {
+  /** One merchant's shop. */
   mch_id?: number | string;
+  /** Several shops: their ids as a JSON text. */
   mch_list?: string;
 }
 
@@ -68,19 +70,19 @@ export const askedShopIds = ({ mch_id, mch_list }: ShopQuery): number[] | undefi
 };
 
 /**
- * Sums up the answer of `mallStatus`, whose first record is always the mall's, even if only merchants were asked for.
- * `status` is that of the merchant or the mall. If several shops were asked for, it is "closed" as soon as one of them
- * is, and `closed` has the names of those.
+ * Sums up the answer of `mallStatus`. For one shop, `status` is the shop's. For several shops it is "closed" as soon as
+ * one of them is closed, and `closed` has the names of the closed shops.
  */
 export function summarizeStatus(records: ShopStatus[], asked: ShopQuery) {
   const ids = askedShopIds(asked);
   const isMallAsked = !ids || ids.includes(0);
+  // The first record is always the mall's, even if only merchants were asked for.
   const shops = isMallAsked ? records : records.slice(1);
   const merchant =
     Number(asked.mch_id) > 0 && shops.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
-  const shown = merchant || shops[0];
-  if (!shown) return;
-  const status = { ...shown };
+  const mainShop = merchant || shops[0];
+  if (!mainShop) return;
+  const status = { ...mainShop };
   const closed = asked.mch_list ? shops.filter((shop) => shop.is_open === 2) : [];
   for (const { auto_open_text } of closed) {
     status.is_open = 2;
@@ -109,10 +111,10 @@ export const goodsIn = ({ mch_id, goods }: ShopRecord): MallGoods[] =>
     ...one,
   }));
 
-/** The shops of a "mch" part on an operator's page; `index` is the part's position. */
+/** The merchants' shops that a part of an operator's page lists; `index` is the part's position on the page. */
 export const moduleShops = mall<
   {
-    /** "mall" for the mall's home, whose `page_id` is 0. */
+    /** "mall": the mall's home, whose `page_id` is 0; "diy": any other page of the operator. */
     type: 'mall' | 'diy';
     key: 'mch';
     page_id: number;
