@@ -17,32 +17,43 @@ import {
   Unreachable,
 } from './request';
 
-/** Ends the user's action with a message: "请输入手机号码". `forGood`: a retry can't succeed: "文章不存在". */
+/**
+ * Ends the user's action with a message, such as "请输入手机号码"; an empty text ends it silently. `forGood`: a retry can't
+ * succeed, as for "文章不存在".
+ */
 export function refuse(reason: string, forGood = false): never {
   throw new Refused(reason, {}, forGood);
 }
 
-/** Message of an action that the user has cancelled. It isn't shown, and is random so that no server can send it. */
+/**
+ * Thrown in place of a message to end an action that the user has cancelled: nothing shows. No server sends this text.
+ */
 export const ABANDONED = '7d1b0c64e29f4a83b5f6028ce19a37d4';
 
-/** Shows the user why something failed. */
+/** Shows the user why something failed: a message, or the dialog about the network. */
 export function showRefusal(error: unknown) {
   if (isNetworkError(error)) return void reportNetworkFailure(error);
   const title = refusalText(error);
   if (title && title !== ABANDONED) showToast({ title });
 }
 
-/** Shows the user why their action failed, or offers the login if only that was missing. */
+/** Shows the user why their action failed. If it needs a login, opens the login prompt. */
 export function reportActionError(error: unknown) {
-  // The login prompt says enough. If the login has just expired, the message is another one, and is shown.
+  // The login prompt says "log in first" itself. Other messages are shown beside it, such as that the login has
+  // expired.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
+  // The dialog about the network then also says whether the action may have succeeded.
   if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeProcessed(error));
 }
 
 /**
- * An action that the user starts by a tap. `run` ignores further taps while it is running, shows the text `doing`
- * meanwhile, and shows why it failed. If it needs a login, it goes on after that. Buttons show `busy`.
+ * An action that the user starts by a tap: `run` calls `job`.
+ *
+ * - While the job runs, further taps are ignored, and buttons show that they are `busy`. With a text in `doing`, such
+ *   as "删除中...", the text covers the page meanwhile.
+ * - If the job fails, the user is told why. If it needs a login, the login is offered, and the job starts again after
+ *   it.
  */
 export function useAction<A extends unknown[]>(job: (...input: A) => unknown, doing?: string) {
   const page = hasInjectionContext() ? inject(pageKey, undefined) : undefined;
@@ -54,12 +65,12 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       const [submissionsBefore, failuresBefore] = [submissionCount(), failedScreens];
       action.busy = true;
       if (page) page.actions = (page.actions ?? 0) + 1;
-      // `withLogin` calls `start` again after a login.
+      /** `withLogin` calls `start` a second time if the job needs a login. */
       let hasStarted = false;
-      let uncover = () => {};
+      let hideDoing = () => {};
       const start = async () => {
-        if (doing) uncover = showLoading({ title: doing, mask: true, ...(page && { page: page.key }) });
-        // After a login the page first loads the user's data: addresses, a cart, prices.
+        if (doing) hideDoing = showLoading({ title: doing, mask: true, ...(page && { page: page.key }) });
+        // After a login the page first loads the user's data, such as addresses and prices, which the job may need.
         if (hasStarted) await page?.renewed;
         hasStarted = true;
         return job(...input);
@@ -67,12 +78,13 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       try {
         // The login's own action has no page, and must not wait for a login.
         await (page ? withLogin(start) : start());
-        // If the next page couldn't load, the user will repeat this action: that must not create a second record.
+        // The same form sent again now means a new record. But if the next page couldn't be loaded, the user will
+        // repeat this action, which must not create a second one.
         if (failedScreens === failuresBefore) forgetSubmissionsSince(submissionsBefore);
       } catch (error) {
         reportActionError(error);
       } finally {
-        uncover();
+        hideDoing();
         if (page) page.actions!--;
         action.busy = false;
       }
@@ -82,7 +94,8 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
 }
 
 /**
- * A widget that is loaded when it first shows. If that fails, the user is told, and it is loaded with the next retry.
+ * A widget whose code is loaded when it first shows. If that fails, the user is told, and the code is loaded again with
+ * the next retry.
  */
 export const lazyWidget = <T extends Component>(loader: AsyncComponentLoader<T>) =>
   defineAsyncComponent({

@@ -4,28 +4,32 @@ import { usePage, type Page } from './ownPage';
 import { askPage } from './pages';
 import type { Values } from './routes';
 
-type Late = NonNullable<Page['lateResult']>;
+type LateResult = NonNullable<Page['lateResult']>;
+/** The page that was opened for the choice. */
 export interface Asked {
   route: string;
   query: Values;
 }
 
 /**
- * Lets the user choose something on another page, and passes the choice to `take`. This also works if the app was
- * reloaded meanwhile: the page then finds the choice when it is mounted, and `isOurs` tells whether this call
- * of `useChoice` had asked for it. Answers a function that opens the page.
+ * Lets the user choose something on another page, and passes the choice to `take`. Returns a function that opens that
+ * page, with the arguments of `openPage`.
+ *
+ * This also works if the app is reloaded meanwhile: the choice is then in the `lateResult` of the page that needs it.
+ * That page may call `useChoice` several times: `isOurs` tells by the page that was opened whether the choice is for
+ * this call.
  */
 export function useChoice<T>(isOurs: (asked: Asked) => boolean, take: (chosen: T, asked: Asked) => unknown) {
   const page = usePage();
-  const late = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);
-  const takeLate = useAction((found: Late) => {
+  const lateResult = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);
+  const takeLate = useAction((result: LateResult) => {
     page.lateResult = undefined;
-    return take(found.value as T, found);
+    return take(result.value as T, result);
   });
-  // By then the fields have restored their drafts.
-  onMounted(() => watch(late, (found) => found && takeLate.run(found), { immediate: true }));
-  return async (...[route, query = {}, luggage]: Parameters<typeof askPage>) => {
-    const chosen = await askPage<T>(route, query, luggage);
+  // Not before the fields have restored their drafts, which would overwrite the choice.
+  onMounted(() => watch(lateResult, (result) => result && takeLate.run(result), { immediate: true }));
+  return async (...[route, query = {}, handover]: Parameters<typeof askPage>) => {
+    const chosen = await askPage<T>(route, query, handover);
     if (chosen !== undefined) await take(chosen, { route, query });
   };
 }

@@ -5,9 +5,11 @@ import { refusalText, Refused, isRefusal } from './request';
 import { getStorageSync, setStorageSync } from './storage';
 import { ignoreTapsOnMoved } from './taps';
 
+/** Loads the data of pages: `useData` for one answer of a server, `useList` for a list that comes in pages. */
+
 export type LoadState = 'loading' | 'ready' | 'failed';
 
-/** Data from a server, and how loading it stands. */
+/** Data from a server, and the state of loading them. */
 export interface Source<T> {
   state: LoadState;
   data: T | undefined;
@@ -15,8 +17,8 @@ export interface Source<T> {
 }
 
 /**
- * Answers a function that is told how each request has ended. Once one succeeds after a failure, all other failed ones
- * are retried.
+ * Repeats a failed request by `reload` once the network may be back (the event `retry`). Returns a function to call
+ * with the outcome of each request: a success after a failure triggers the retry of all other failed requests.
  */
 function retryTogether(reload: () => unknown) {
   let failed = false;
@@ -32,7 +34,7 @@ function retryTogether(reload: () => unknown) {
   };
 }
 
-/** The fields that describe a failure to the page. */
+/** The fields of `useData` and `useList` that describe a failure to the page. */
 const failure = (error: unknown) => ({
   state: 'failed' as const,
   reason: refusalText(error),
@@ -42,34 +44,44 @@ const failure = (error: unknown) => ({
 
 const currentUserId = () => Object(getStorageSync('userInfo')).id as number | undefined;
 
-/** Grows with each logout: data loaded before that belonged to another user. */
+/** The number of logouts since the app's start: data that were loaded before the last one belonged to another user. */
 let logoutCount = 0;
 listen('loggedOut', () => logoutCount++);
 
-/** Runs `renew` each time that the page comes to the front, and `forget` before it if the user has logged out since. */
-function onEachShow(forget: () => void, renew: (forgotten: boolean) => unknown) {
-  let known = logoutCount;
+/**
+ * Calls `renew` each time that the page comes to the front. If the user has logged out since the last time, it calls
+ * `forget` first, and passes true to `renew`.
+ */
+function onEachShow(forget: () => void, renew: (isForgotten: boolean) => unknown) {
+  let countAtLastShow = logoutCount;
   onPageShow(() => {
-    const isOutdated = known !== logoutCount;
-    known = logoutCount;
-    if (isOutdated) forget();
-    return renew(isOutdated);
+    const hasLoggedOut = countAtLastShow !== logoutCount;
+    countAtLastShow = logoutCount;
+    if (hasLoggedOut) forget();
+    return renew(hasLoggedOut);
   });
 }
 
-/** Whether the stored data are younger than `age` milliseconds, and belong to the current user. */
+/**
+ * Whether the data under the storage key `stored` are younger than `age` milliseconds, and belong to the current user.
+ * Their time and user are under a key of their own.
+ */
 function isFresh(stored: string, age: number) {
   const { at, by } = Object(getStorageSync(`${stored}Stamp`)) as { at?: number; by?: number };
   return by === currentUserId() && Math.abs(Date.now() - (at ?? 0)) < age;
 }
 
+/** Stores the data that the user `by` has loaded, unless another user has logged in meanwhile. */
 function store(data: unknown, { stored = '', age = 0 }, by?: number) {
   if (by !== currentUserId()) return;
   if (stored) setStorageSync(stored, data);
   if (age) setStorageSync(`${stored}Stamp`, { at: Date.now(), by });
 }
 
-/** Loads and stores the data of a page that the user is likely to open next, unless they are fresh. */
+/**
+ * Loads the data of a page that the user is likely to open next, and stores them for its `useData`, which has the same
+ * `stored` and `age`. Fresh stored data are just returned.
+ */
 export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: string; age: number }) {
   const by = currentUserId();
   if (isFresh(keep.stored, keep.age)) return getStorageSync(keep.stored) as T;
@@ -79,16 +91,19 @@ export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: stri
 }
 
 /**
- * Data that a page shows from a server. When the user comes back to the page they show at once, and are reloaded in the
- * background (`renew`). With a storage key in `stored` they also show at the app's next start; then they aren't
- * reloaded for `age` milliseconds, unless another user has logged in.
+ * Data from a server that a page shows; `<app-loader>` draws them.
+ *
+ * - `renew`: when the user comes back to the page, the old data show at once, and are reloaded in the background.
+ * - `stored`: a key under which the data are stored, to show at once at the app's next start, too.
+ * - `age`: for this time in milliseconds stored data aren't reloaded, unless another user has logged in.
  */
 export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', age = 0 } = {}) {
+  /** The number of the latest request: answers to earlier ones are ignored. */
   let latestRequest = 0;
-  const last: T | undefined = (stored && getStorageSync(stored)) || undefined;
+  const storedData: T | undefined = (stored && getStorageSync(stored)) || undefined;
   const source = shallowReactive({
-    state: (last ? 'ready' : 'loading') as LoadState,
-    data: last,
+    state: (storedData ? 'ready' : 'loading') as LoadState,
+    data: storedData,
     /** The server's message, if loading failed. */
     reason: '',
     /** The server has refused the request, and wasn't just busy. */
@@ -112,6 +127,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
       } catch (error) {
         if (request !== latestRequest) return;
         reportOutcome(false);
+        // Keep showing the old data.
         if (source.state === 'ready') return;
         Object.assign(source, failure(error));
       }
@@ -119,20 +135,20 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
   });
   watch(() => source.data, ignoreTapsOnMoved, { flush: 'sync' });
   const reportOutcome = retryTogether(source.reload);
-  onEachShow(
-    () => {
-      latestRequest++;
-      Object.assign(source, { state: 'loading', data: undefined });
-    },
-    (isForgotten) =>
-      (renew ? source.data === undefined || !isFresh(stored, age) : isForgotten) && source.reload(),
-  );
+  function forget() {
+    // Ignores the answer to a pending request.
+    latestRequest++;
+    Object.assign(source, { state: 'loading', data: undefined });
+  }
+  const isOutdated = () => source.data === undefined || !isFresh(stored, age);
+  onEachShow(forget, (isForgotten) => (renew ? isOutdated() : isForgotten) && source.reload());
   if (!renew) void source.reload();
   return source;
 }
 
 /**
- * Reloads a list after a change, also after a failed one: if its answer was lost, it may have been made all the same.
+ * Waits for a change of a list's records, and reloads the list. Also if the change has failed: if only its answer was
+ * lost, the server has made the change all the same.
  */
 export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Source<unknown>, 'reload'>) {
   await change.catch((error: unknown) => {
@@ -142,7 +158,7 @@ export async function renewAfter(change: Promise<unknown>, { reload }: Pick<Sour
   await reload();
 }
 
-/** Waits until the first loading has ended, for a tap that comes before. */
+/** Waits until the data are loaded, or loading has failed: for an action that the user may start before. */
 export const whenLoaded = (source: { state: LoadState }) =>
   new Promise<void>((resolve) => {
     if (source.state !== 'loading') return resolve();
@@ -160,88 +176,109 @@ export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[
   state === 'loading' || Boolean(data?.length);
 
 /**
- * The answer to a request for a list: an array is the whole list, a record one page of it. Servers tell the number of
- * pages, or the size of a full one, in different ways, or not at all.
+ * The answer to a request for a list: an array is the whole list, a record is one page of it. Servers differ in how
+ * they tell where the list ends: by the number of pages (`lastPage`, `page_count`), by the size of a full page, or not
+ * at all.
  */
 export type Found<T> =
   T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
 
-/** For servers that only send rows: a page with fewer than `pageSize` is the last. */
+/** Completes the answer of a server that sends only rows: a page with fewer than `pageSize` is the last one. */
 export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
   list,
   pagination: { pageSize },
 });
 
-/** Servers that tell the last page use the requested page size; the mall always uses its own. */
-const knowsPageSize = (found: Found<unknown>) => 'lastPage' in found;
+/**
+ * Whether the server sends pages of the requested size: those that tell the `lastPage` do, the mall always uses its own
+ * size.
+ */
+const usesRequestedSize = (found: Found<unknown>) => 'lastPage' in found;
 
-/** The key of a row: its id, or its position where it has none. */
+/** What identifies a row: its id, or its position in the list if it has no id. */
 export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
 
-/** All rows read so far, and the latest page as the server sent it. */
-interface Read<T> {
+/** The part of a list that is loaded. */
+interface Loaded<T> {
   rows: T[];
-  last: T[];
+  /** The rows of the latest page, as the server has sent them. */
+  lastPageRows: T[];
+  /** There are no more pages. */
   ended: boolean;
 }
 
-/** Whether a page has rows that are new: beyond the end some servers repeat their last page. */
-function hasNewRows<T>(page: T[], { rows, last }: Read<T>) {
+/** Whether a page has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. */
+function hasNewRows<T>(page: T[], { rows, lastPageRows }: Loaded<T>) {
   const known = new Set(rows.map(rowId));
   return (
-    JSON.stringify(page) !== JSON.stringify(last) &&
+    JSON.stringify(page) !== JSON.stringify(lastPageRows) &&
     page.some((row, index) => !known.has(rowId(row, rows.length + index)))
   );
 }
 
-function readOn<T>(before: Read<T>, found: Found<T>, page: number, grouped: boolean): Read<T> {
-  const last = Array.isArray(found) ? found : found.list;
-  const rows = [...before.rows, ...last];
-  if (Array.isArray(found)) return { rows, last, ended: true };
-  if (found.lastPage) return { rows, last, ended: page >= found.lastPage };
-  if (!hasNewRows(last, before)) return { rows: before.rows, last, ended: true };
+/**
+ * Adds the answer for the next `page` to the rows that were loaded before. `grouped`: a full page may have fewer rows
+ * than its size.
+ */
+function appendPage<T>(before: Loaded<T>, found: Found<T>, page: number, grouped: boolean): Loaded<T> {
+  const lastPageRows = Array.isArray(found) ? found : found.list;
+  const rows = [...before.rows, ...lastPageRows];
+  if (Array.isArray(found)) return { rows, lastPageRows, ended: true };
+  if (found.lastPage) return { rows, lastPageRows, ended: page >= found.lastPage };
+  if (!hasNewRows(lastPageRows, before)) return { rows: before.rows, lastPageRows, ended: true };
   const { page_count, pageSize = 0 } = found.pagination ?? {};
-  return { rows, last, ended: page_count ? page >= page_count : !grouped && last.length < pageSize };
+  const isLast = page_count ? page >= page_count : !grouped && lastPageRows.length < pageSize;
+  return { rows, lastPageRows, ended: isLast };
 }
 
-/** A row may move to the next page between two requests, and then comes twice. */
+/** Drops rows that came twice: a row may move to the next page between two requests. */
 const withoutDuplicates = <T>(rows: T[]) => [
   ...new Map(rows.map((row, index) => [rowId(row, index), row])).values(),
 ];
 
-/** Splits a list that comes in one answer into pages for `useList`, which then draws the visible rows first. */
+/**
+ * Splits a list that comes in one answer into pages for `useList`, so that the first rows are drawn before the others.
+ */
 export function paginate<T>(load: () => Promise<T[]>) {
-  let all: Promise<T[]>;
+  let wholeList: Promise<T[]>;
   return async (page: number, size: number) => {
-    if (page === 1) all = load();
-    const rows = await all;
+    if (page === 1) wholeList = load();
+    const rows = await wholeList;
     return { list: rows.slice((page - 1) * size, page * size), lastPage: Math.ceil(rows.length / size) };
   };
 }
 
-/** Servers send no more rows than that in one answer. */
+/** The most rows that servers send in one answer. */
 const MAX_ROWS = 1000;
 
 /**
- * A list that is loaded page by page, from page 1. Each time that the screen comes to the front, all rows shown are
- * reloaded in the background: in few large pages where the server allows any size, else in parallel. The next page can
- * be loaded meanwhile. `grouped` rows: a full page may have fewer rows than `size`.
+ * A list that is loaded page by page, from page 1; `<app-list>` draws it.
+ *
+ * - `renew`: each time that the page comes to the front, all rows shown are reloaded in the background, in few large
+ *   requests if the server allows any size, otherwise in one request for each page. The next page can be loaded
+ *   meanwhile.
+ * - `size`: the number of rows to request for a page.
+ * - `grouped`: rows are groups of records, so that a full page may have fewer rows than `size`.
  */
 export function useList<T>(
   load: (page: number, size: number) => Promise<Found<T>>,
   { renew = true, size = 10, grouped = false } = {},
 ) {
+  /** The number of loaded pages. */
   let pages = 0;
-  /** Counts restarts: answers to requests before the latest one are dropped. */
-  let round = 0;
-  let renewals = 0;
-  let anySize: boolean | undefined;
-  let last: T[] = [];
+  /** The number of restarts: answers to requests from before the latest one are ignored. */
+  let restarts = 0;
+  /** The number of refreshes: answers to earlier ones than the latest are ignored. */
+  let refreshes = 0;
+  /** Whether the server sends pages of any requested size; undefined until its first answer. */
+  let allowsAnySize: boolean | undefined;
+  let lastPageRows: T[] = [];
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
     /** The next page is being loaded. */
     busy: false,
+    /** There are no more pages. */
     ended: false,
     /** The server's message, if loading failed. */
     reason: '',
@@ -254,7 +291,7 @@ export function useList<T>(
       empty();
       return refresh();
     },
-    /** The same, but shows the `known` rows until the new ones come. */
+    /** Like `restart`, but shows the `known` rows until the new ones come. */
     restartFrom(known: T[] = []) {
       empty();
       if (known.length) Object.assign(list, { rows: known, state: 'ready' });
@@ -265,75 +302,89 @@ export function useList<T>(
   function empty() {
     Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
     pages = 0;
-    last = [];
-    round++;
+    lastPageRows = [];
+    restarts++;
   }
 
-  function take(read: Read<T>) {
-    last = read.last;
-    Object.assign(list, { rows: withoutDuplicates(read.rows), ended: read.ended, state: 'ready' });
-    gotThrough(true);
+  function show(loaded: Loaded<T>) {
+    lastPageRows = loaded.lastPageRows;
+    Object.assign(list, { rows: withoutDuplicates(loaded.rows), ended: loaded.ended, state: 'ready' });
+    reportOutcome(true);
   }
 
   function fail(error: unknown) {
     Object.assign(list, failure(error));
-    gotThrough(false);
+    reportOutcome(false);
   }
 
+  /** Loads the next page. */
   async function more() {
     if (list.busy || list.ended) return;
-    const [mine, page] = [round, pages + 1];
+    const [restartsBefore, page] = [restarts, pages + 1];
     list.busy = true;
     try {
       const found = await load(page, size);
       // A refresh may have loaded this page meanwhile.
-      if (mine !== round || page <= pages) return;
+      if (restartsBefore !== restarts || page <= pages) return;
       pages = page;
-      anySize ??= knowsPageSize(found);
-      take(readOn({ rows: list.rows, last, ended: false }, found, page, grouped));
+      allowsAnySize ??= usesRequestedSize(found);
+      show(appendPage({ rows: list.rows, lastPageRows, ended: false }, found, page, grouped));
     } catch (error) {
-      if (mine === round) fail(error);
+      if (restartsBefore === restarts) fail(error);
     } finally {
-      if (mine === round) list.busy = false;
+      if (restartsBefore === restarts) list.busy = false;
     }
   }
 
+  /** Reloads all loaded pages, or loads the first one. */
   async function refresh() {
-    const [mine, latest] = [round, ++renewals];
-    const [shown, before] = [Math.max(pages, 1), list.rows];
-    if (list.state === 'failed' && !before.length) list.state = 'loading';
-    const requests = Math.ceil(shown / (load.length > 1 && anySize ? Math.floor(MAX_ROWS / size) : 1));
-    /** The number of pages that one request loads. */
-    const pagesEach = Math.ceil(shown / requests);
+    const [restartsBefore, refreshNumber] = [restarts, ++refreshes];
+    const isOutdated = () => restartsBefore !== restarts || refreshNumber !== refreshes;
+    const [pagesToLoad, rowsBefore] = [Math.max(pages, 1), list.rows];
+    if (list.state === 'failed' && !rowsBefore.length) list.state = 'loading';
+    // A `load` without the parameter `size` can't request larger pages.
+    const canLoadSeveral = load.length > 1 && allowsAnySize;
+    const requests = Math.ceil(pagesToLoad / (canLoadSeveral ? Math.floor(MAX_ROWS / size) : 1));
+    const pagesPerRequest = Math.ceil(pagesToLoad / requests);
+    const requestedRows = pagesPerRequest * size;
     try {
-      const found = await Promise.all(
-        Array.from({ length: requests }, (_, page) => load(page + 1, pagesEach * size)),
+      const answers = await Promise.all(
+        Array.from({ length: requests }, (_, index) => load(index + 1, requestedRows)),
       );
-      if (mine !== round || latest !== renewals) return;
-      if (before.some((row, at) => row !== list.rows[at])) return refresh();
-      let read: Read<T> = { rows: [], last: [], ended: false };
-      for (const [at, one] of found.entries()) {
-        read = readOn(read, one, at + 1, grouped);
-        const isWhole = at < requests - 1 || read.rows.length >= before.length;
-        if (pagesEach > 1 && !read.ended && !(isWhole && read.last.length >= pagesEach * size)) {
-          // The server has ignored the requested page size.
-          anySize = false;
+      if (isOutdated()) return;
+      // The page has changed rows meanwhile: these answers are outdated.
+      if (rowsBefore.some((row, index) => row !== list.rows[index])) return refresh();
+      let loaded: Loaded<T> = { rows: [], lastPageRows: [], ended: false };
+      for (const [index, found] of answers.entries()) {
+        loaded = appendPage(loaded, found, index + 1, grouped);
+        const isLastRequest = index === requests - 1;
+        const hasAllRows = !isLastRequest || loaded.rows.length >= rowsBefore.length;
+        const isFull = hasAllRows && loaded.lastPageRows.length >= requestedRows;
+        if (pagesPerRequest > 1 && !loaded.ended && !isFull) {
+          // The server has sent smaller pages than requested: reload, with one request for each page.
+          allowsAnySize = false;
           return refresh();
         }
       }
-      const since = list.rows.slice(before.length);
-      pages = Math.max(pages, requests * pagesEach);
-      take(since.length ? { rows: [...read.rows, ...since], last, ended: list.ended } : read);
+      // Rows of pages that `more` has loaded meanwhile.
+      const newerRows = list.rows.slice(rowsBefore.length);
+      pages = Math.max(pages, requests * pagesPerRequest);
+      show(
+        newerRows.length ? { rows: [...loaded.rows, ...newerRows], lastPageRows, ended: list.ended } : loaded,
+      );
     } catch (error) {
-      if (mine !== round || latest !== renewals) return;
+      if (isOutdated()) return;
       // Keep the rows that are shown.
-      if (before.length) gotThrough(false);
+      if (rowsBefore.length) reportOutcome(false);
       else fail(error);
     }
   }
 
   watch(() => list.rows, ignoreTapsOnMoved, { flush: 'sync' });
-  const gotThrough = retryTogether(() => (list.rows.length && list.state === 'failed' ? more() : refresh()));
+  const reportOutcome = retryTogether(() =>
+    // Rows and a failure: only the next page is missing.
+    list.rows.length && list.state === 'failed' ? more() : refresh(),
+  );
   if (renew) onEachShow(empty, refresh);
   return list;
 }

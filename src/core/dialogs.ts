@@ -1,11 +1,14 @@
 import { reactive } from 'vue';
 import { onceCovered, stack } from './pages';
 
+/** A short message that disappears by itself. */
 export interface ToastOptions {
   title: string;
   icon?: 'success' | 'error';
+  /** In milliseconds; 2000 by default. */
   duration?: number;
 }
+/** A dialog with a message or question, and one or two buttons. */
 export interface ModalOptions {
   title?: string;
   /** The name of the record that the question is about, as the user has just seen it. */
@@ -14,44 +17,53 @@ export interface ModalOptions {
   showCancel?: boolean;
   cancelText?: string;
   confirmText?: string;
-  /** Asks for a text, and says which. */
+  /** If set, the dialog has a text field with this placeholder. */
   placeholderText?: string;
-  /** Stays when another page opens, as it concerns the whole app. */
+  /** The dialog stays when another page opens, as it concerns the whole app. */
   everywhere?: boolean;
+  /**
+   * Called when the dialog closes, also without an answer: then neither `confirm` nor `cancel` is true. `content` is
+   * the text that the user has typed.
+   */
   success?: (answer: { confirm: boolean; cancel: boolean; content?: string }) => void;
 }
+/** A sheet from which the user chooses one of several actions. */
 export interface ActionSheetOptions {
   title?: string;
   itemList: string[];
   success?: (answer: { tapIndex: number }) => void;
+  /** Called if the sheet closes without a choice. */
   fail?: () => void;
 }
 
+/** An open dialog. */
 interface Modal extends ModalOptions {
   id: number;
   /** The user's text, if the dialog asks for one. */
   typed: string;
-  /** Called when the dialog closes: its page need no longer close it. */
-  forget?: () => void;
+  /** Cancels the watch that closes the dialog when its page is covered. */
+  unwatch?: () => void;
 }
 
+/** A message that shows while something is loading or being sent. */
 interface Loading {
   id: number;
   title?: string;
   /** Blocks taps on the page. */
   mask?: boolean;
-  /** The key of its page. */
+  /** The key of the page on which the message shows. */
   page?: string;
 }
 
 /**
- * Dialogs and messages over the pages, drawn by App.vue. Dialogs that ask something close with their page, unanswered.
+ * The open dialogs and messages; `<app-dialogs>` draws them over the pages. A dialog closes unanswered when another
+ * page covers its own.
  */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
   loading: [] as Loading[],
   modals: [] as Modal[],
-  sheet: null as (ActionSheetOptions & { forget: () => void }) | null,
+  sheet: null as (ActionSheetOptions & { unwatch: () => void }) | null,
 });
 
 let toastTimer: ReturnType<typeof setTimeout> | undefined;
@@ -67,7 +79,7 @@ export function hideToast() {
   dialogs.toast = null;
 }
 
-/** Shows a loading message on a page, by default the one in front. Answers a function that hides it. */
+/** Shows a loading message on a page, by default the one in front. Returns a function that hides the message. */
 export function showLoading(options: Omit<Loading, 'id'> = {}) {
   const id = ++lastId;
   dialogs.loading.push({ id, page: stack.top?.key, ...options });
@@ -77,23 +89,24 @@ export function showLoading(options: Omit<Loading, 'id'> = {}) {
 /** Hides all loading messages, to make way for something that isn't a dialog, such as the payment methods. */
 export const hideLoading = () => void (dialogs.loading = []);
 
-/** Opens a dialog, and answers its id for `answerModal`. */
+/** Opens a dialog, and returns its id, by which `answerModal` can close it. */
 export function showModal(options: ModalOptions) {
   const id = ++lastId;
-  const forget = options.everywhere ? undefined : onceCovered(() => answerModal(id, undefined));
-  dialogs.modals.push({ id, typed: '', forget, ...options });
+  const unwatch = options.everywhere ? undefined : onceCovered(() => answerModal(id, undefined));
+  dialogs.modals.push({ id, typed: '', unwatch, ...options });
   return id;
 }
 
 /** Closes a dialog with the user's answer, or with undefined as unanswered. */
 export function answerModal(id: number, confirm: boolean | undefined) {
-  const at = dialogs.modals.findIndex((modal) => modal.id === id);
-  const [modal] = at < 0 ? [] : dialogs.modals.splice(at, 1);
-  modal?.forget?.();
+  const index = dialogs.modals.findIndex((modal) => modal.id === id);
+  // -1: the dialog has closed already.
+  const [modal] = index < 0 ? [] : dialogs.modals.splice(index, 1);
+  modal?.unwatch?.();
   modal?.success?.({ confirm: confirm === true, cancel: confirm === false, content: modal.typed });
 }
 
-/** Asks a question, and answers whether the user has agreed. */
+/** Asks a question, and resolves with whether the user has agreed. */
 export function confirm(content: string, options: ModalOptions = {}) {
   return new Promise<boolean>((resolve) =>
     showModal({ title: '提示', content, ...options, success: (answer) => resolve(answer.confirm) }),
@@ -103,13 +116,14 @@ export function confirm(content: string, options: ModalOptions = {}) {
 export function showActionSheet(options: ActionSheetOptions) {
   // An earlier sheet ends as cancelled.
   if (dialogs.sheet) answerSheet();
-  dialogs.sheet = { ...options, forget: onceCovered(answerSheet) };
+  dialogs.sheet = { ...options, unwatch: onceCovered(answerSheet) };
 }
 
+/** Closes the sheet with the index of the user's choice, or without a choice. */
 export function answerSheet(tapIndex?: number) {
   const sheet = dialogs.sheet;
   dialogs.sheet = null;
-  sheet?.forget();
+  sheet?.unwatch();
   if (tapIndex === undefined) sheet?.fail?.();
   else sheet?.success?.({ tapIndex });
 }

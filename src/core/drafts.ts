@@ -3,87 +3,107 @@ import { listen } from './events';
 import { pageKey, usePage, type Page } from './ownPage';
 import { lastUserId } from './storage';
 
-/** The values of a page's fields, by their names. */
+/**
+ * Drafts: the unsaved input of a page's fields. They are filled in again when the page is opened anew after the app was
+ * reloaded or killed.
+ */
+
+/** The values of a page's fields, by the fields' names. */
 export type Draft = Record<string, unknown>;
 
-const fields = new WeakMap<Page, Map<string, Ref>>();
+/** The mounted fields of each page, by their names. */
+const fieldsOfPages = new WeakMap<Page, Map<string, Ref>>();
 
+/** The storage key of all drafts. */
 const STORED = 'written';
-/** The drafts that were stored when the browser last discarded or reloaded the app. */
+/**
+ * The drafts that were stored when the browser last discarded or reloaded the app, by page key; only the user's own.
+ */
 function readStored(): Record<string, Draft> {
   try {
     const { by, pages } = JSON.parse(sessionStorage.getItem(STORED)!);
+    // A visitor's drafts have no user: whoever logs in next keeps them.
     return !by || by === lastUserId() ? pages : {};
   } catch {
     return {};
   }
 }
-/** Drafts by page key, to be filled in as soon as the fields are mounted. */
-let toRestore = readStored();
-/** The same, kept until their page writes anew: some forms are filled in only once their record is loaded. */
-let stored = { ...toRestore };
-/** The user of this window: another one may log in in another window. */
+/** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
+let draftsToRestore = readStored();
+/**
+ * All restored drafts by page key, in case of another reload: some forms are filled in only once their record is
+ * loaded. A draft stays here until its page closes or has no unsaved input.
+ */
+let restoredDrafts = { ...draftsToRestore };
+/** The user of this window. In another window, another user may log in, whose id `lastUserId` then returns. */
 let user = lastUserId();
 
+/** Fills a field with its value in the draft, once. */
 function fill({ key }: Page, name: string, field: Ref) {
-  const { [name]: value, ...others } = toRestore[key] ?? {};
+  const { [name]: value, ...others } = draftsToRestore[key] ?? {};
   if (value === undefined) return;
-  toRestore[key] = others;
+  draftsToRestore[key] = others;
   field.value = value;
 }
 
-/** Provided by a form that keeps its draft as a whole: its fields don't keep theirs. */
-const keptAsOne: InjectionKey<boolean> = Symbol('kept as one');
+/** Provided by a form that keeps its draft as a whole, so that its fields don't keep drafts of their own. */
+const isKeptAsWhole: InjectionKey<boolean> = Symbol('whole');
 
 /**
- * Restores these values when their page has to be opened again, as after the phone has killed the app behind its
- * camera. The shared fields and pickers do this themselves; a screen calls it for values without such a widget.
+ * Keeps the values of these fields, by name, and restores them when their page has to be opened again, as after the
+ * phone has killed the app behind its camera. The shared fields and pickers call this themselves; a screen calls it for
+ * values without such a widget.
  */
-export function keepDraft(named: Record<string, Ref>) {
+export function keepDraft(namedFields: Record<string, Ref>) {
   const page = inject(pageKey, undefined);
-  if (!page || inject(keptAsOne, false)) return;
-  const own = fields.get(page) ?? new Map<string, Ref>();
-  fields.set(page, own);
-  for (const [called, field] of Object.entries(named)) {
-    let name = called;
-    // A page may have several fields of the same name, one for each item.
-    while (own.has(name)) name += '+';
-    own.set(name, field);
+  if (!page || inject(isKeptAsWhole, false)) return;
+  const fields = fieldsOfPages.get(page) ?? new Map<string, Ref>();
+  fieldsOfPages.set(page, fields);
+  for (const [givenName, field] of Object.entries(namedFields)) {
+    let name = givenName;
+    // A page may have several fields of the same name, one for each item: "num", "num+", "num++".
+    while (fields.has(name)) name += '+';
+    fields.set(name, field);
     onMounted(() => fill(page, name, field));
-    onBeforeUnmount(() => own.delete(name));
+    onBeforeUnmount(() => fields.delete(name));
   }
 }
 
 /**
- * The same for a form that tracks the user's changes to a record. Restoring each field by itself would undo what was
- * changed elsewhere since.
+ * Like `keepDraft`, for a form that tracks the user's changes to a record: the form's fields don't restore their values
+ * one by one. That would undo changes that were made to the record on another phone meanwhile.
  */
-export function keepDraftAsWhole(named: Record<string, Ref>) {
-  keepDraft(named);
-  provide(keptAsOne, true);
+export function keepDraftAsWhole(namedFields: Record<string, Ref>) {
+  keepDraft(namedFields);
+  provide(isKeptAsWhole, true);
 }
 
-/** Runs as soon as the value is there, such as a form's record: at once, or after it has loaded. */
+/** Calls `run` once, as soon as `value` returns something, such as a form's loaded record. */
 export function whenAvailable(value: () => unknown, run: () => void) {
   if (value()) run();
   else watch(value, run, { once: true, flush: 'post' });
 }
 
+/** The current values of a page's fields. */
 export const draftOf = (page: Page): Draft =>
-  Object.fromEntries([...(fields.get(page) ?? [])].map(([name, { value }]) => [name, value]));
+  Object.fromEntries([...(fieldsOfPages.get(page) ?? [])].map(([name, { value }]) => [name, value]));
 
+/** Fills in a draft: mounted fields at once, others as soon as they are mounted. */
 export function restoreDraft(page: Page, draft: Draft) {
-  toRestore[page.key] = draft;
-  fields.get(page)?.forEach((field, name) => fill(page, name, field));
+  draftsToRestore[page.key] = draft;
+  fieldsOfPages.get(page)?.forEach((field, name) => fill(page, name, field));
 }
 
-/** Pages whose drafts are stored before a reload, as long as they have unsaved input. */
-const storedPages = new Set<{ page: Page; hasInput: () => boolean }>();
+/**
+ * The pages that have called `keepDraftOverReload`: their drafts are stored before a reload if they have unsaved input.
+ */
+const pagesToStore = new Set<{ page: Page; hasInput: () => boolean }>();
 
+/** Stores the drafts of these pages, and of pages that aren't mounted again since the last reload. */
 function store() {
-  const pages = { ...toRestore, ...stored };
-  for (const { page, hasInput } of storedPages)
-    if (hasInput()) pages[page.key] = { ...toRestore[page.key], ...draftOf(page) };
+  const pages = { ...draftsToRestore, ...restoredDrafts };
+  for (const { page, hasInput } of pagesToStore)
+    if (hasInput()) pages[page.key] = { ...draftsToRestore[page.key], ...draftOf(page) };
   try {
     sessionStorage.setItem(STORED, JSON.stringify({ by: user, pages }));
   } catch {
@@ -93,29 +113,30 @@ function store() {
 
 /**
  * Also stores the draft of this page when the browser reloads or discards the app, until the page closes or `hasInput`
- * turns false. Forms that ask before they are left do this by themselves.
+ * turns false. `askBeforeLosingInput` calls this for its form.
  */
 export function keepDraftOverReload(hasInput = () => true) {
   const page = usePage();
   const entry = { page, hasInput };
-  storedPages.add(entry);
+  pagesToStore.add(entry);
   function forget() {
-    delete toRestore[page.key];
-    delete stored[page.key];
+    delete draftsToRestore[page.key];
+    delete restoredDrafts[page.key];
     store();
   }
   watch(hasInput, (isUnsaved) => isUnsaved || forget());
   onBeforeUnmount(() => {
-    storedPages.delete(entry);
+    pagesToStore.delete(entry);
     forget();
   });
 }
 
+// Before the browser reloads or closes the app. Phones kill hidden apps without a further event.
 addEventListener('pagehide', store);
 document.addEventListener('visibilitychange', () => document.hidden && store());
 listen('EVENT_USER_LOGIN', () => (user = lastUserId()));
 listen('loggedOut', () => {
-  [toRestore, stored, user] = [{}, {}, undefined];
-  storedPages.clear();
+  [draftsToRestore, restoredDrafts, user] = [{}, {}, undefined];
+  pagesToStore.clear();
   store();
 });

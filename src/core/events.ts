@@ -1,26 +1,27 @@
 import { onScopeDispose } from 'vue';
 
-/** App-wide events and what they carry. */
+/** App-wide events, and the data that their listeners get. Names like `getLocation` mean that it has happened. */
 export interface AppEvents {
-  /** An order was placed: the carts behind it are outdated. */
+  /** An order of the mall was placed: the form that was filled in for its goods is emptied. */
   ordered: void;
-  /** A certified resident has logged in: the user's figures have to be reloaded. */
+  /** The user's role was loaded, and is that of a certified resident or of staff: the tab "我的" reloads its figures. */
   getUserOtherData: void;
   /** The phone has been located. */
   getLocation: void;
-  /** The phone was located, or allowed to be, after the request had timed out. */
+  /** The phone's position came after the app had stopped waiting for it, as when the user is slow to allow it. */
   locatedLate: void;
-  /** The address book has a new entry. */
-  refreshAddress: void;
   /** The user was told of a payment that succeeded after its page had closed. */
   moneyCame: void;
   /** The network may be back: failed requests are repeated. */
   retry: void;
-  /** The network has failed during a user's action; true: the server may have processed it. */
+  /** The network has failed during a user's action. True if the server may have processed the action all the same. */
   unsent: boolean;
-  /** The server no longer accepts this login token. */
+  /** The own server no longer accepts this token: the login has expired. */
   loginEnded: string;
-  /** The login of a merchant's shop has expired. */
+  /**
+   * The separate login to a merchant's shop has ended: it has expired, or the mall has closed the shop. `words` is the
+   * message for the merchant.
+   */
   officeClosed: { token: string; words: string };
   /** The user's action needs a login: the prompt opens. */
   loginNeeded: void;
@@ -35,20 +36,23 @@ type Listener = (data: never) => void;
 
 const listeners = new Map<Name, Set<Listener>>();
 
-/** Listens until the returned function is called; inside a component, until it goes. */
+/** Calls `listener` at each event, until the returned function is called or the surrounding component unmounts. */
 export function listen<N extends Name>(name: N, listener: (data: AppEvents[N]) => void) {
-  const all = listeners.get(name) ?? new Set();
-  listeners.set(name, all.add(listener));
-  const stop = () => void all.delete(listener);
+  const listenersOfEvent = listeners.get(name) ?? new Set();
+  listeners.set(name, listenersOfEvent.add(listener));
+  const stop = () => void listenersOfEvent.delete(listener);
+  // True: no warning if this is called outside a component.
   onScopeDispose(stop, true);
   return stop;
 }
 
+/** Calls all listeners of an event. The event's data are only passed, and then required, if its type isn't void. */
 export function trigger<N extends Name>(name: N, ...data: AppEvents[N] extends void ? [] : [AppEvents[N]]) {
+  // Copies the listeners, as some stop listening when they are called.
   for (const listener of [...(listeners.get(name) ?? [])]) listener(data[0] as never);
 }
 
-/** Resolves when the event next occurs. */
+/** Resolves with the event's data when it next occurs. */
 export function on<N extends Name>(name: N) {
   return new Promise<AppEvents[N]>((resolve) => {
     const stop = listen(name, (data) => {

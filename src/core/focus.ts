@@ -7,10 +7,11 @@ export function focusOn(element: HTMLElement) {
 
 export const isFocused = (element?: Element | null) => Boolean(element) && element === document.activeElement;
 
-/** Moves the focus to the start of the page in front. */
+/** Moves the focus to the heading of the page in front, or to the page itself: there screen readers begin to read. */
 export function focusFront() {
   const front = document.querySelector<HTMLElement>('[data-route]:not(.covered)');
   const heading = [...(front?.querySelectorAll('h1') ?? [])].find((one) => one.textContent?.trim());
   if (heading) focusOn(heading);
+  // No heading, or a hidden one, which can't have the focus.
   if (front && !isFocused(heading)) focusOn(front);
 }

@@ -3,29 +3,37 @@ import { getStorageSync, lastUserId, removeStorageSync, setStorageSync } from '.
 
 /**
  * Idempotency keys: a form that creates a record is sent with a random key, and the server creates one record per key,
- * however often the request arrives.
+ * however often the request arrives. If an answer was lost, the server is asked whether it has processed the key before
+ * the user's next submission is sent:
  *
- * - If an answer was lost and the page is still open, sending the same values again reuses the key. The server is asked
- *   first: if it doesn't know keys, the user may cancel the resend.
- * - If the values have changed by then, or the page was closed, the server is first asked whether it has processed the
- *   unanswered key. If so, the user is told, and nothing is sent.
- * - Some servers don't know keys. Then the user is asked before anything is sent again that may have arrived.
+ * - If the same page sends the same values again, it reuses the key. The server then answers with the first record, or
+ *   creates it now.
+ * - If the values or the page are others, and the server has processed the lost submission, the user is told so, and
+ *   nothing is sent.
+ * - Some servers don't know keys, and can't tell. Then the user decides whether to send again.
  *
- * A submission is settled once the user knows whether it has created a record. Each call has one latest submission. If
- * users may create several records at the same time, the call's `about` tells them apart; the call's path and that
- * value make the `scope`.
+ * A submission is settled once the user knows whether it has created a record. Submissions are compared within a
+ * `scope`, usually a call's path. If users may create several records by one call at the same time, the scope also has
+ * the value of the call's `about`, such as the goods' id.
  */
+
+/** A form that was sent. */
 interface Submission {
+  /** The idempotency key. */
   key: string;
-  /** The values as JSON, and the key of the page that has sent them. */
+  /** The values as JSON. */
   values: string;
+  /** The key of the page that has sent the form. */
   page?: string;
-  /** Counts all submissions, so that an action can tell its own from earlier ones. */
+  /** The number of this submission among all, by which an action tells its own submissions from earlier ones. */
   number: number;
+  /** "unanswered": the request has failed, but the server may have processed it. */
   state: 'pending' | 'unanswered' | 'answered';
   /**
-   * Set if the user has left the page before the answer came. If it has closed, a user who comes back and sends the
-   * same values means the same record. If it is a tab, which stays open, they mean a new one.
+   * Set if the user has left the page before the answer came.
+   *
+   * - "closed": the page has closed. A user who comes back to it and sends the same values means the same record.
+   * - "open": the page is a tab, which stays open. The same values then mean a new record.
    */
   left?: 'closed' | 'open';
   response?: Promise<unknown>;
@@ -36,35 +44,53 @@ interface Submission {
 export const submissions = new Map<string, Submission>();
 
 /**
- * Unanswered submissions before the latest one. Once that is settled, the server is asked about these, latest first.
+ * Unanswered submissions before the latest one, by scope. Once the latest is settled, the server is asked about these,
+ * beginning with the last.
  */
 const replacedSubmissions = new Map<string, Submission[]>();
 
-/** Answers that only handed out a ticket, where the server has refused that ticket later. */
+/**
+ * Some calls only answer a ticket, with which the app then asks for the result (`askByTicket`). This set has the
+ * tickets that the server has refused: their submissions have created no record.
+ */
 export const refusedTickets = new WeakSet<object>();
 
 let count = 0;
+/** The number of forms sent since the app's start. */
 export const submissionCount = () => count;
 
-let pageInFront: () => string | undefined = () => undefined;
-export const providePageKey = (getKey: typeof pageInFront) => void (pageInFront = getKey);
+let keyOfPageInFront: () => string | undefined = () => undefined;
+/** Set at the start by the page stack, which can't be imported here. */
+export const providePageKey = (getKey: typeof keyOfPageInFront) => void (keyOfPageInFront = getKey);
 
-const forgetAnswered = (matches: (one: Submission) => boolean) =>
-  submissions.forEach((one, scope) => one.state === 'answered' && matches(one) && submissions.delete(scope));
-/** Called when an action has succeeded: the same values sent again then mean a new record. */
-export const forgetSubmissionsSince = (start: number) =>
-  forgetAnswered(({ number, left }) => number > start && !left);
+const forgetAnswered = (matches: (submission: Submission) => boolean) =>
+  submissions.forEach(
+    (submission, scope) =>
+      submission.state === 'answered' && matches(submission) && submissions.delete(scope),
+  );
+/**
+ * Called when an action has succeeded, with the `submissionCount` from before it: the same values sent again then mean
+ * a new record.
+ */
+export const forgetSubmissionsSince = (countBefore: number) =>
+  forgetAnswered(({ number, left }) => number > countBefore && !left);
+/** Called when the user leaves a page, by its key. `isClosed` is false for a tab, which stays open. */
 export function markPageLeft(page: string, isClosed = true) {
-  forgetAnswered((one) => one.page === page);
-  for (const one of submissions.values()) if (one.page === page) one.left ??= isClosed ? 'closed' : 'open';
+  forgetAnswered((submission) => submission.page === page);
+  for (const submission of submissions.values())
+    if (submission.page === page) submission.left ??= isClosed ? 'closed' : 'open';
 }
 
-/** Unanswered keys by scope. They are stored for the time after a reload; the values are personal, and aren't. */
+/**
+ * The storage key of the unanswered keys, which are needed after a reload. The forms' values are personal: not stored.
+ */
 const UNANSWERED = 'unanswered';
+/** The idempotency key of the latest submission without an answer, by scope. */
 export const unansweredKeys = (): Record<string, string | undefined> => getStorageSync(UNANSWERED) || {};
+/** Stores the key of a submission until its answer has come. */
 export const storeKey = (scope: string, key: string) =>
   setStorageSync(UNANSWERED, { ...unansweredKeys(), [scope]: key });
-/** Removes the key of an answered submission; the one that it has replaced is next. */
+/** Removes a scope's stored key once its submission is settled. An earlier unanswered submission takes the place. */
 export function dropKey(scope: string) {
   const next = replacedSubmissions.get(scope)?.at(-1);
   if (next) return storeKey(scope, next.key);
@@ -73,25 +99,32 @@ export function dropKey(scope: string) {
   else removeStorageSync(UNANSWERED);
 }
 
-// The next user must not hear of the last one's forms.
+// The next user must not be told about this user's forms.
 listen('loggedOut', () => {
   submissions.clear();
   replacedSubmissions.clear();
   removeStorageSync(UNANSWERED);
 });
 
-/** `crypto.randomUUID` is missing on pages without https. */
+/** A random text for an idempotency key. `crypto.randomUUID` is missing on pages without https. */
 export const randomKey = () =>
   Array.from(crypto.getRandomValues(new Uint32Array(4)), (part) => part.toString(36)).join('');
 
+/** How `sendOnce` talks to the server and the user; `request.ts` implements it. */
 interface Transport<Answer> {
   send: (key: string) => Promise<Answer>;
-  /** Whether the server has processed an earlier submission; where it can't tell, the user is asked, and may cancel. */
+  /**
+   * Asks the server whether it has processed an earlier submission. If the server can't tell, the user is asked whether
+   * to send again; a "no" ends the action.
+   */
   wasProcessed: (key: string) => Promise<boolean>;
-  /** Ends the action with the news that an earlier submission has succeeded; `isOwn`: it came from the same page. */
+  /**
+   * Ends the action, and tells the user that an earlier submission has succeeded. `isOwn`: the same page had sent it.
+   */
   reportEarlier: (isOwn: boolean) => never;
   /**
-   * Whether the error proves that no record was created, not even by an earlier request with the same key (`isResend`).
+   * Whether the error proves that no record was created. `isResend`: an earlier request had the same key, and may have
+   * arrived.
    */
   isSurelyUnprocessed: (error: unknown, isResend: boolean) => boolean;
 }
@@ -99,17 +132,19 @@ interface Transport<Answer> {
 /** The earlier submission that has to be settled before this page sends another one in the same scope. */
 function submissionToSettle(scope: string, page?: string) {
   const latest = submissions.get(scope);
+  // An answer to another page needs no more care: there the user has seen it.
   const isSettled =
     latest?.state === 'answered' && (latest.page !== page || refusedTickets.has(Object(latest.answer)));
   if (latest && !isSettled) return latest;
+  // Go on with the submission that the settled one had replaced.
   const replaced = replacedSubmissions.get(scope)?.pop();
   if (replaced) submissions.set(scope, replaced);
   return replaced;
 }
 
 /**
- * Notes a submission without an answer, to be settled before the next one. If a later one has no answer yet either,
- * this one waits behind it.
+ * Notes a submission whose answer was lost, to be settled before the next one. If a later submission has no answer yet
+ * either, that one is settled first.
  */
 function settleLater(scope: string, submission: Submission) {
   const latest = submissions.get(scope);
@@ -121,20 +156,24 @@ function settleLater(scope: string, submission: Submission) {
   storeKey(scope, submission.key);
 }
 
-/** Sends the values so that they create one record, whatever gets lost on the way. */
+/**
+ * Sends the values so that they create one record, even if answers get lost. Throws if an earlier submission turns out
+ * to have succeeded, or if the user decides not to send again.
+ */
 export async function sendOnce<Answer>(
   scope: string,
   input: unknown,
   transport: Transport<Answer>,
 ): Promise<Answer> {
-  const [values, page, user] = [JSON.stringify(input), pageInFront(), lastUserId()];
-  // After a reload the key still tells which page has sent it. Some servers only have room for short keys.
+  const [values, page, user] = [JSON.stringify(input), keyOfPageInFront(), lastUserId()];
+  // Keys begin like their page's key, so that they tell after a reload which page has sent them. Only with 8 letters of
+  // it, as some servers only have room for short keys.
   const prefix = `${page}`.slice(0, 8);
   const last = submissionToSettle(scope, page);
-  // The page is still open while the last one is pending: the user wants another record, even with the same values.
+  // The last submission is pending, and its page still open: the user wants another record, even with the same values.
   const isSeparate = last?.state === 'pending' && last.left !== 'closed';
   const isResend = last && !isSeparate && last.values === values && last.page === page;
-  // The same form again, whose answer is there or still expected: use that one.
+  // The same form again, and its answer has come or is still expected: return that answer.
   if (isResend && last.state !== 'unanswered') {
     Object.assign(last, { number: ++count, left: undefined });
     return last.response as Promise<Answer>;
@@ -144,18 +183,19 @@ export async function sendOnce<Answer>(
     await last.response?.catch(() => {});
     return sendOnce(scope, input, transport);
   }
-  // The form was sent, but its page stayed open, and the user has changed the values: tell them about the success.
+  // The form was sent with success, but its page stayed open, and the user has changed the values: tell them.
   if (last?.state === 'answered') {
     submissions.delete(scope);
     transport.reportEarlier(true);
   }
-  // An answer was lost, in this page or before a reload: ask the server about it.
-  const openKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[scope];
-  const wasProcessed = openKey && (await transport.wasProcessed(openKey));
-  if (openKey && !isResend) {
+  // An answer was lost, since the app's start or before a reload: ask the server about that submission.
+  const unansweredKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[scope];
+  const wasProcessed = unansweredKey && (await transport.wasProcessed(unansweredKey));
+  // A resend goes on in any case: with the same key, the server creates no second record.
+  if (unansweredKey && !isResend) {
     submissions.delete(scope);
     dropKey(scope);
-    if (wasProcessed) transport.reportEarlier(openKey.startsWith(prefix));
+    if (wasProcessed) transport.reportEarlier(unansweredKey.startsWith(prefix));
   }
 
   const key = isResend ? last.key : prefix + randomKey();
@@ -167,13 +207,15 @@ export async function sendOnce<Answer>(
     submission.response = response;
     const answer = await response;
     Object.assign(submission, { state: 'answered', answer });
-    if (submission.left === 'open') forgetAnswered((one) => one === submission);
+    // The user has left the tab meanwhile: the same values sent again mean a new record.
+    if (submission.left === 'open') forgetAnswered((answered) => answered === submission);
     return answer;
   } catch (error) {
     if (transport.isSurelyUnprocessed(error, Boolean(isResend))) {
       if (submissions.get(scope) === submission) submissions.delete(scope);
     } else {
       submission.state = 'unanswered';
+      // Another user who has logged in meanwhile must not be told about it.
       if (user === lastUserId()) settleLater(scope, submission);
     }
     throw error;

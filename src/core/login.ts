@@ -4,41 +4,52 @@ import type { Page } from './ownPage';
 import { stack } from './pages';
 import { LOGIN_FIRST, needsLogin } from './request';
 
-/** Actions that wait for a login: each is told whether the user has logged in and is back on its page. */
-let waiting: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
+/** Lets actions wait for a login that they need, and go on after it. The login itself is in `src/session`. */
 
 /**
- * Offers the login, and resolves once the user is logged in and back on the page. It throws if the user declines or
- * opens another page, or if somebody else logs in, for whom the page is mounted anew. `of` is the page whose job
- * needs the login: if another job there has already offered it, this one waits as well.
+ * The actions that wait for a login, each with the page on which the login was offered. `resolve` tells the action
+ * whether the user has logged in and is back on that page.
  */
-export async function awaitLogin(of?: Page) {
-  const isOffered = waiting.some(({ page }) => page === of);
-  const page = isOffered ? of! : stack.top;
+let waitingActions: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
+
+/**
+ * Offers the login, and resolves once the user has logged in and is back on the page. Throws if the user declines or
+ * opens another page, or if another user than before logs in.
+ *
+ * `jobPage` is the page whose job needs the login, if the job may go on while the user is on another page. If another
+ * job of that page has already offered the login there, it isn't offered again: both jobs wait for the same login.
+ */
+export async function awaitLogin(jobPage?: Page) {
+  const isOffered = waitingActions.some(({ page }) => page === jobPage);
+  const page = isOffered ? jobPage! : stack.top;
+  // For another user the page is mounted anew, with a new version.
   const version = page?.version;
   if (!isOffered) {
-    // "加载中..." would cover the login prompt.
+    // A message such as "加载中..." would cover the login prompt.
     hideLoading();
     trigger('loginNeeded');
   }
-  const isBack = await new Promise<boolean>((resolve) => waiting.push({ page, resolve }));
+  const isBack = await new Promise<boolean>((resolve) => waitingActions.push({ page, resolve }));
   if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
 
-/** Called after a login, or when the user has declined it on the page `on`. */
-export function resumeAfterLogin(isBack: boolean | Promise<boolean>, on?: Page | null) {
-  const ended = waiting.filter(({ page }) => !on || page === on);
-  waiting = waiting.filter((one) => !ended.includes(one));
+/**
+ * Ends the wait of actions: of all after a login, or of those on the page `declinedOn` if the user has declined the
+ * login there.
+ */
+export function resumeAfterLogin(isBack: boolean | Promise<boolean>, declinedOn?: Page | null) {
+  const ended = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
+  waitingActions = waitingActions.filter((action) => !ended.includes(action));
   ended.forEach(({ resolve }) => resolve(isBack));
 }
 
-/** Runs the job; if it needs a login, offers that and runs the job again. */
-export async function withLogin<T>(job: () => T | Promise<T>, of?: Page): Promise<T> {
+/** Runs the job. If it fails for want of a login, offers the login, and then runs the job again. */
+export async function withLogin<T>(job: () => T | Promise<T>, jobPage?: Page): Promise<T> {
   try {
     return await job();
   } catch (error) {
     if (!needsLogin(error)) throw error;
   }
-  await awaitLogin(of);
-  return withLogin(job, of);
+  await awaitLogin(jobPage);
+  return withLogin(job, jobPage);
 }

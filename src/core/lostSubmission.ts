@@ -3,13 +3,16 @@ import { ask, ServerBusy, wasProcessed, reportNetworkFailure, isRefusal, Unreach
 import type { Call } from '@/resources/base/call';
 
 /**
- * Asks the server whether the last submission of this call succeeded although its answer was lost. If so, its key is
- * dropped, and the caller tells the user. Answers undefined if the server can't tell.
+ * Whether the last form that was sent by this call has succeeded although its answer was lost. Asks the server, which
+ * may know it by its idempotency key; undefined if the server can't tell. After a true, the form is forgotten, and the
+ * caller has to tell the user.
  */
 export async function resolveLostSubmission({ path }: Call<never, unknown>) {
   const key = unansweredKeys()[path];
+  // No answer was lost, or it may still come.
   if (!key || submissions.get(path)?.state === 'pending') return false;
   const isProcessed = await wasProcessed(key);
+  // False or undefined: the next submission asks again.
   if (!isProcessed) return isProcessed;
   submissions.delete(path);
   dropKey(path);
@@ -17,8 +20,9 @@ export async function resolveLostSubmission({ path }: Call<never, unknown>) {
 }
 
 /**
- * Asks for the result of an earlier call that has only handed out a ticket. If the server refuses the ticket, that
- * earlier call counts as refused, too: the next try sends it again, with a new key.
+ * Asks for the result of an earlier call that has only answered a ticket. `ticket` must be that answer itself, not a
+ * copy. If the server refuses the ticket, the earlier call counts as refused, too: the next try sends it again, with a
+ * new idempotency key.
  */
 export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket, Told>, ticket: Ticket) {
   try {
@@ -30,8 +34,8 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
 }
 
 /**
- * Shows a network failure that a `quiet` request has suppressed, and answers the error to throw. The message of a busy
- * server is shown by whatever catches that error.
+ * Tells the user about a network failure after all that a `quiet` request hasn't shown, and returns the error to throw.
+ * Other errors, also that of a busy server, have a message, which the user's action shows.
  */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)

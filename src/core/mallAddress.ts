@@ -3,14 +3,20 @@ import { parsedParamName, Refused } from './request';
 import { oneUrl } from './settings';
 import { mall, type Call } from '@/resources/base/call';
 
-/** The URL of a mall call: one page hands it to another, which sends the request, maybe with more parameters. */
+/**
+ * The URL of a mall call with its parameters. A page passes it to a shared page, such as that for rules, which then
+ * sends the request, maybe with more parameters.
+ */
 export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Partial<Asked>) {
   const url = new URL(`${oneUrl}&r=${path}`);
   for (const [key, value] of Object.entries(asked ?? {})) url.searchParams.set(key, String(value));
   return url.href;
 }
 
-/** Opens a text of the mall on the page for rules: `path` names the field of the answer that holds it. */
+/**
+ * Opens the page for rules with a text of the mall. `path` names the field of the call's answer that holds the text: a
+ * field, or a field and one inside it.
+ */
 export const openRules = <Asked>(
   call: Call<Asked, unknown>,
   path: [string] | [string, string],
@@ -19,12 +25,16 @@ export const openRules = <Asked>(
 ) =>
   openPage('pages/rules/index', {
     url: mallAddress(call),
+    // The page's parameters: `keys` for a field inside another one, `key` for any other.
     ...(path.length > 1 ? { keys: JSON.stringify(path) } : { key: path[0] }),
     data: asked && JSON.stringify(asked),
     title,
   });
 
-/** Calls that a page's address may name. Anybody can write such an address, so they must not change anything. */
+/**
+ * The calls that a page's address may name, by their keys such as "goods.poster". Anybody can write such an address, so
+ * only calls that change nothing on the server are allowed.
+ */
 export const readOnlyCalls = {
   rules: /^(\w+\.(index|config|setting|detail)|fission\.activity|pick\.goods_list)$/,
   posters:
@@ -32,18 +42,22 @@ export const readOnlyCalls = {
 };
 
 /**
- * Parses a URL of `mallAddress` into a call and its parameters; `more` has further ones. The request will carry the
- * user's login: so only the mall's own URL and the calls that match `allowed` are accepted.
+ * Parses a URL that `mallAddress` has made into a call and its parameters; `more` has further parameters.
+ *
+ * The URL may be forged, and the request will carry the user's login. So only the mall's own URL is accepted, and only
+ * calls whose key matches `allowed`.
  */
 export function callFromAddress<Told>(address: string, allowed: RegExp, more: object = {}) {
-  const said = address.startsWith(`${oneUrl}&`) ? Object.fromEntries(new URL(address).searchParams) : {};
-  const { r = '', ...all }: Record<string, string> = { ...said, ...more };
+  const isOfMall = address.startsWith(`${oneUrl}&`);
+  const inAddress = isOfMall ? Object.fromEntries(new URL(address).searchParams) : {};
+  // `r` is the call's route: "api/goods/poster".
+  const { r = '', ...params }: Record<string, string> = { ...inAddress, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
-  // `is_open` would join the activity, not just read it.
+  // With `is_open`, the call `fission.activity` would also claim a reward, not just read the activity.
   const asked = Object.fromEntries(
-    Object.entries(all).filter(([name]) => parsedParamName(name) !== 'is_open'),
+    Object.entries(params).filter(([name]) => parsedParamName(name) !== 'is_open'),
   );
-  // Addresses don't name the method; one of these calls needs POST.
+  // The URL doesn't tell the method. Of all allowed calls, only this one needs POST.
   return { call: mall<object, Told>(key, { method: key === 'topic.poster' ? 'POST' : 'GET' }), asked };
 }

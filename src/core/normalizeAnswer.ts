@@ -7,28 +7,43 @@ import atStart from '@/resources/toldAtStart.json';
  * Converts answers to the types that the records declare, as servers differ: they send numbers as texts, prices as
  * numbers, times as seconds, null or [] for a missing record, or leave out what is 0 or empty.
  *
- * told.json lists the fields of all types; told.test.ts generates it from the declarations. toldAtStart.json has those
- * for the home tab, and is part of the app's start. In both, a record's keys mean:
- *
- * - "0" numbers, "1" booleans, "2" values that stay as they came, "3" texts, "4" numbers or texts: names of fields
- * - "+" names of records whose fields this one has as well
- * - "*" the type of all other fields
- * - "=" the field that tells the variants of a union apart; "=value" is the type of that variant
- * - any other key: a field with a type of its own. A "?" behind a name marks what may be missing.
+ * The declared types come from told.json, which told.test.ts generates. toldAtStart.json has those that the home tab
+ * needs, and is part of the app's start.
+ */
+
+/**
+ * A type in these files: one of the codes below, the name of a type, a list (`[]` is a list of texts), or the fields of
+ * a record.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
+/**
+ * The fields of a record, as in `{"0": "id num", "3": "name remark?", "shop": "Shop"}`. Its keys mean:
+ *
+ * - "0" to "4": the names of all fields with the type of this code, separated by spaces
+ * - "+": the names of record types whose fields this record has as well
+ * - "*": the type of all fields that aren't listed
+ * - "=": for a union of records, the field whose value tells them apart; "=value" is the record with that value
+ * - any other key: the name of a field, with its type
+ *
+ * A "?" behind a field's name marks that it may be missing. Other missing fields are filled in.
+ */
 interface Fields {
   [field: string]: Shape;
 }
+/** `FLAG` is a boolean, `EITHER` a number or a text; `AS_IT_CAME` isn't converted. */
 const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
+/**
+ * The content of these files: `calls` has the type of each call's answer, by the key that `toldAs` returns, with a "?"
+ * if the answer may be empty. `types` has the types with a name.
+ */
 type Told = Record<'calls' | 'types', Record<string, Shape>>;
 const { calls, types } = atStart as unknown as Told;
 
 let loading: Promise<void> | undefined;
 /** Set if loading failed: browsers don't fetch a failed module again. */
 let loadError: unknown;
-/** Loads the types for all other pages: in the background, or when the first of them sends a request. */
+/** Loads the types for all pages but the home tab: in the background, or when the first of them sends a request. */
 export function fetchAnswerTypes() {
   loading ??= import('@/resources/told.json').then(({ default: told }) => {
     Object.assign(calls, (told as unknown as Told).calls);
@@ -38,7 +53,7 @@ export function fetchAnswerTypes() {
   return loading;
 }
 
-/** Loads the types that the answer to this call needs, unless they are there. */
+/** Loads the types that the answer to this call needs; undefined if they are already loaded. */
 export function loadAnswerTypes(call: Call<never, unknown>) {
   const name = toldAs(call);
   if (name in calls || `${name}?` in calls) return;
@@ -46,48 +61,52 @@ export function loadAnswerTypes(call: Call<never, unknown>) {
   return fetchAnswerTypes();
 }
 
+/** The names in a text such as "id num". */
 const namesIn = (names: Shape = '') => (names as string).split(' ').filter(Boolean);
 
 interface Field {
   shape: Shape;
-  /** Without it, a missing field becomes empty, 0 or false. */
+  /** The field may be missing. Other missing fields become empty, 0 or false. */
   isOptional?: boolean;
 }
-const known = new WeakMap<Fields, Map<string, Field>>();
+const parsedFields = new WeakMap<Fields, Map<string, Field>>();
+/** The fields of a record type by name, parsed once. */
 function fieldsOf(record: Fields): Map<string, Field> {
-  const before = known.get(record);
-  if (before) return before;
+  const parsed = parsedFields.get(record);
+  if (parsed) return parsed;
   const {
-    '+': above,
-    '=': _field,
+    '+': parents,
+    '=': _unionField,
     [NUMBER]: numbers,
     [FLAG]: flags,
-    [AS_IT_CAME]: free,
+    [AS_IT_CAME]: unconverted,
     [TEXT]: texts,
     [EITHER]: either,
     ...others
   } = record;
   const field = (name: string, shape: Shape): [string, Field] => [
     name.replace('?', ''),
+    // "*" and "=value" are no fields to fill in.
     { shape, isOptional: /\?$|^[*=]/.test(name) },
   ];
   const all = (names: Shape | undefined, shape: Shape) => namesIn(names).map((name) => field(name, shape));
   const fields = new Map([
-    ...namesIn(above).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
+    ...namesIn(parents).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
     ...all(numbers, NUMBER),
     ...all(flags, FLAG),
-    ...all(free, AS_IT_CAME),
+    ...all(unconverted, AS_IT_CAME),
     ...all(texts, TEXT),
     ...all(either, EITHER),
     ...Object.entries(others).map(([name, shape]) => field(name, shape)),
   ]);
-  known.set(record, fields);
+  parsedFields.set(record, fields);
   return fields;
 }
 
-/** Numbers beyond 2^53 stay texts, as they would lose digits. */
+/** Whether a text becomes a number. From 2^53 on it stays a text: as a number it would lose digits. */
 const isNumber = (text: unknown) =>
   typeof text === 'string' && /^-?\d+(\.\d+)?$/.test(text) && Math.abs(Number(text)) < 2 ** 53;
+/** The forms in which servers send booleans. */
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
 
 /** Some servers send a list from which entries were deleted as a record by index: {"1": …}. */
@@ -105,14 +124,15 @@ function readField(name: string, shape: Shape, told: unknown) {
 }
 
 function readRecord(shape: Fields, told: object) {
-  const { '=': field = '' } = shape;
-  const kind = field && shape[`=${(told as Record<string, unknown>)[field as string]}`];
-  if (kind) return read(kind, told);
+  // In a union of records, read the one that this field's value names.
+  const { '=': unionField = '' } = shape;
+  const variant = unionField && shape[`=${(told as Record<string, unknown>)[unionField as string]}`];
+  if (variant) return read(variant, told);
   const fields = fieldsOf(shape);
-  const others = fields.get('*')?.shape ?? AS_IT_CAME;
+  const shapeOfOthers = fields.get('*')?.shape ?? AS_IT_CAME;
   const record = Object.fromEntries(
     Object.entries(told)
-      .map(([name, value]) => [name, readField(name, fields.get(name)?.shape ?? others, value)])
+      .map(([name, value]) => [name, readField(name, fields.get(name)?.shape ?? shapeOfOthers, value)])
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, isOptional }] of fields)
@@ -121,27 +141,33 @@ function readRecord(shape: Fields, told: object) {
   return record;
 }
 
+/** The value for a missing field or answer of this type. */
 function emptyOf(shape: Shape): unknown {
-  const whole = typeof shape === 'string' ? types[shape]! : shape;
-  if (typeof whole === 'object') return Array.isArray(whole) ? [] : read(whole, {});
-  return { [NUMBER]: 0, [EITHER]: 0, [FLAG]: false, [TEXT]: '', [AS_IT_CAME]: null }[whole];
+  const type = typeof shape === 'string' ? types[shape]! : shape;
+  if (typeof type === 'object') return Array.isArray(type) ? [] : read(type, {});
+  return { [NUMBER]: 0, [EITHER]: 0, [FLAG]: false, [TEXT]: '', [AS_IT_CAME]: null }[type];
 }
 
+/**
+ * Converts a value to its declared type; undefined counts as missing. Values of an unexpected form stay as they are.
+ */
 function read(shape: Shape, told: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, told);
+  // Some servers send "" for a missing number, boolean, list or record.
   if (told === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
   if (Array.isArray(shape)) {
     const entries = isListByIndex(told) ? Object.values(told) : told;
     if (!Array.isArray(entries)) return told;
-    const [inner = TEXT] = shape;
-    const found = entries.map((entry) => read(inner, entry) ?? null);
-    const whole = typeof inner === 'string' ? types[inner]! : inner;
-    // Drop records that are null, but keep null and [] in lists of plain values and of lists, where the position
-    // counts.
-    if (Array.isArray(whole)) return found.map((entry) => entry ?? []);
-    return typeof whole === 'object' ? found.filter((entry) => entry !== null) : found;
+    const [entryShape = TEXT] = shape;
+    const found = entries.map((entry) => read(entryShape, entry) ?? null);
+    const entryType = typeof entryShape === 'string' ? types[entryShape]! : entryShape;
+    // A list of records drops those that are null. In lists of lists or plain values the position counts, so missing
+    // entries keep their place, as [] or null.
+    if (Array.isArray(entryType)) return found.map((entry) => entry ?? []);
+    return typeof entryType === 'object' ? found.filter((entry) => entry !== null) : found;
   }
   if (typeof shape === 'object') {
+    // Some servers send [] for a missing record.
     if (Array.isArray(told)) return told.length ? told : undefined;
     return told && typeof told === 'object' ? readRecord(shape, told) : told;
   }
@@ -150,9 +176,10 @@ function read(shape: Shape, told: unknown): unknown {
   return shape === TEXT && typeof told === 'number' ? String(told) : told;
 }
 
-/** The answer to a call in the types that its declaration promises. */
+/** Converts the answer to a call to the type that its declaration promises. */
 export function normalizeAnswer(call: Call<never, unknown>, answer: unknown) {
   const name = toldAs(call);
   const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  return read(shape, answer) ?? (name in calls ? emptyOf(shape) : null);
+  const isNeverEmpty = name in calls;
+  return read(shape, answer) ?? (isNeverEmpty ? emptyOf(shape) : null);
 }

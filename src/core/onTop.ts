@@ -1,12 +1,12 @@
 import type { Page } from './ownPage';
 import { back, relaunch, stack } from './pages';
 
-/** Counts the topmost pages that match, down to the first that doesn't. */
+/** Counts the matching pages on top of the page stack, down to the first that doesn't match. */
 export function countOnTop(matches: (page: Page) => boolean) {
   const { depth } = stack.top!;
-  const such = new Set(stack.pages.filter(matches).map((page) => page.depth));
+  const matchingDepths = new Set(stack.pages.filter(matches).map((page) => page.depth));
   let count = 0;
-  while (such.has(depth - count)) count++;
+  while (matchingDepths.has(depth - count)) count++;
   return count;
 }
 
@@ -17,9 +17,12 @@ export function backTo(route: string) {
   return page ? back(depth - page.depth) : relaunch(route);
 }
 
-/** The current page's address in the forms that links and bars of the mall use. */
+/** The current page's address, as links and tab bars of the mall write it. The names are fixed from outside. */
 export const platDiff = {
+  /** "/pages/goods/goods" */
   route: () => `/${stack.top?.route ?? ''}`,
+  /** With parameters: "/pages/goods/goods?id=1" */
   routeWithOption: () => location.hash.slice(1),
+  /** The same, to compare with the entries of a tab bar; ignores its arguments. */
   tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
 };

@@ -2,76 +2,86 @@ import { inject, onBeforeUnmount } from 'vue';
 import type { Component, InjectionKey } from 'vue';
 import type { Query } from './routes';
 
+/** Moments at which a screen runs functions: see `onPageShow`, `onPageHide` and `onPullDownRefresh` below. */
 type Hook = 'show' | 'hide' | 'refresh';
 
+/** An open page: the state that the page stack, the page's screen and its widgets share. */
 export interface Page {
+  /** Identifies the page, also after a reload; for a tab its route. */
   key: string;
+  /** The position in the page stack, from 0 for the lowest page; Infinity while a tab or a `kept` page is hidden. */
   depth: number;
   route: string;
   query: Query;
-  /** The data that the page was opened with, and state that it adds. Survives a reload. */
+  /** The data that the page was opened with, and state that it adds (`core/records.ts`). Survives a reload. */
   record: unknown;
   /** The record has personal data, and doesn't survive a reload. */
   isSecret?: boolean;
-  /** Fields of the record that aren't written into the history entry yet. */
+  /** Fields of the record that aren't written into the browser's history yet. */
   unwrittenRecord?: object;
-  /** Will write them. */
+  /** The timer that will write `unwrittenRecord`. */
   writeTimer?: ReturnType<typeof setTimeout>;
   screen: Component;
-  /** By default the text of its heading. */
+  /** The name in the browser's tab and for screen readers; by default the text of the page's heading. */
   title?: string;
-  /** Uses the mall's colours. */
+  /** The page uses the mall's colours, not the app's. */
   mall?: boolean;
-  /** CSS class for colours of its own, also used by pages that it opens. */
+  /** A CSS class with colours for this page of the mall. `askPage` passes it on to the page that it opens. */
   theme?: string;
-  /** A new number mounts the screen anew. */
+  /** Increased to mount the screen anew. */
   version: number;
-  /** The page is the visible one. `inFront` also needs the app to be visible. */
+  /** No other page covers this one. True also while the whole app is in the background; see `inFront`. */
   shown: boolean;
-  /** Stays mounted when it is left, like the app's tabs. */
-  kept?: boolean;
-  /** The page is in front, and its `show` hooks have started. */
+  /** The user can see the page: it is `shown`, the app is visible, and the `show` hooks have started. */
   inFront?: boolean;
-  /** Settles once the `show` hooks have finished: the page is up to date. */
+  /** The page stays mounted when it is left, like the app's tabs. */
+  kept?: boolean;
+  /** Settles once the last `show` or `hide` hooks have finished. After a `show` the page's data are then up to date. */
   renewed?: Promise<unknown>;
   hooks: Record<Hook, Set<() => unknown>>;
-  /** Answers what the share button shares; undefined while there is nothing. */
+  /** Returns what the share button shares; undefined while there is nothing to share. */
   shares?: () => Shared | undefined;
   /** The number of running actions that the user has started here. */
   actions?: number;
   /**
-   * The number of those that haven't sent anything yet: they wait for uploads, or for the latest version of a record.
+   * The number of running actions that haven't sent anything yet: they wait for uploads, or for the latest version of a
+   * record.
    */
   waiting?: number;
-  /** Resolves the promise of the page that waits for this one's result. */
+  /** Passes a result to the page that has opened this one by `askPage`, and is waiting for it. */
   answer?: (value: unknown) => void;
-  /** The result to pass to that page when this one closes. */
+  /** The result to pass to the page below when this one closes. */
   result?: unknown;
-  /** The number of pages to close, from this one down, as soon as it is in front. */
+  /**
+   * Set if this page was told to close while another one covers it: the number of pages to close, from this one down,
+   * as soon as it is in front.
+   */
   closing?: number;
   /** The page was removed from the stack. */
   hasClosed?: true;
-  /** The page to which the user went back from this one. */
+  /** Set with `hasClosed`: the page to which the user went back from this one. */
   returnedTo?: Page;
-  /** The result of a page that this one had opened before a reload, when no promise waits for it any more. */
+  /** The result of a page that this one had opened before a reload, after which no promise waits for it any more. */
   lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Functions that close the open sheets and dialogs, the topmost last. */
   overlays: (() => void)[];
 }
 
-/** A link to share: to the page itself, or to the page at `path`. */
+/** A link to share: to the current page, or to the mall's page at `path`. */
 export interface Shared {
-  /** By default the page's own title. */
+  /** By default the current page's title. */
   title?: string;
   path?: string;
   imageUrl?: string;
+  /** A text that is sent with the link. */
   desc?: string;
   /** The query of `path`. */
   params?: Record<string, unknown>;
-  /** The name of the parameter that tells the page who has shared it. */
+  /** The name of the parameter that holds the id of the user who shares the link; `user_id` by default. */
   sharerAs?: string;
 }
 
+/** The key by which Vue's `inject` finds the page of a component. */
 export const pageKey: InjectionKey<Page> = Symbol('page');
 
 /** The page of the current screen or widget. */
@@ -81,33 +91,38 @@ export function usePage() {
   return page;
 }
 
-function hook(name: Hook, run: () => unknown) {
+/** Adds a function to a hook of the current page, until the component unmounts. */
+function addHook(name: Hook, run: () => unknown) {
   const hooks = usePage().hooks[name];
   hooks.add(run);
   onBeforeUnmount(() => hooks.delete(run));
 }
 
 /**
- * Runs each time that the page comes to the front: when it opens, when the user comes back to it, and when the app
- * returns from the background. If the page is in front already, it runs at once.
+ * Calls `run` each time that the page comes to the front: when it opens, when the user comes back to it, and when the
+ * app returns from the background. Also after a login, and after a late payment. If the page is in front already, as
+ * for a widget that mounts later, `run` is also called at once.
  */
 export function onPageShow(run: () => unknown) {
-  hook('show', run);
+  addHook('show', run);
   if (usePage().inFront) void run();
 }
-/** Runs when another page covers this one, or the app goes to the background. */
-export const onPageHide = (run: () => unknown) => hook('hide', run);
+
+/** Calls `run` when another page covers this one, or the app goes to the background. */
+export const onPageHide = (run: () => unknown) => addHook('hide', run);
+
 /**
- * Runs when the user pulls the page down; the spinner stays until the promise settles. Call it in the screen's setup.
- * If a widget that mounts later calls it, the frame needs the prop `pulls`.
+ * Calls `run` when the user pulls the page down to reload it; the spinner stays until the returned promise settles.
+ * Call this in the screen's setup. If only a widget that mounts later calls it, the screen's `<app-layout>` needs the
+ * prop `pulls`.
  */
-export const onPullDownRefresh = (run: () => unknown) => hook('refresh', run);
+export const onPullDownRefresh = (run: () => unknown) => addHook('refresh', run);
 
 /** Reloads the page's data, as pulling it down does. */
 export const refreshPage = ({ hooks }: Page) => Promise.all([...hooks.refresh].map((run) => run()));
 
 /**
- * Shows a share button in the page's header while `shares` answers something. A page with a button of its own calls
- * `share` of `links/share` instead.
+ * Shows a share button in the page's header while `shares` returns something. A page with a share button of its own
+ * calls `share` of `links/share` instead.
  */
 export const onShare = (shares: Page['shares']) => void (usePage().shares = shares);

@@ -1,5 +1,5 @@
 import { effectScope, watch } from 'vue';
-import { depthNow, step } from './history';
+import { depthNow, moveByPages } from './history';
 import type { Page } from './ownPage';
 import { isTab, parseRoute, toAddress, type Values } from './routes';
 import {
@@ -10,7 +10,7 @@ import {
   loadScreen,
 } from './screens';
 import {
-  updateWaitingEntry,
+  queueExtraEntryUpdate,
   endPage,
   putPage,
   listenToHistory,
@@ -24,56 +24,62 @@ import {
 } from './stack';
 
 /**
- * Navigation between pages. Screens are loaded on demand, so the user may have moved on before the next one is there:
+ * Navigation between pages, for all screens. A screen is loaded when it is first opened, so the user may have moved on
+ * before it is there:
  *
- * - A navigation by a tap is cancelled by the next one, or by going back (`navigateIfWanted`).
- * - The result of an action, and news such as a payment's, open wherever the user is by then (`navigateAlways`).
+ * - A navigation by a tap is cancelled by the next navigation, or by going back (`navigateIfWanted`).
+ * - The result of an action, and news such as that of a payment, open wherever the user is by then (`navigateAlways`).
  * - A page that navigates by itself, without a tap, checks `page.shown` before it calls `replacePage`: otherwise it
  *   would pull the user away from the next page.
  */
 export { answerCaller, addOverlay, stack } from './stack';
 export { keepRecord } from './records';
 
-/** The arguments of `openPage`, for a page that is opened later. */
+/** A page to open: the arguments of `openPage`. */
 export type Place = [route: string, values?: Values, handover?: Handover];
 
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
-/** Runs the move once the screen is loaded, unless another navigation has cancelled this one. */
+/** Runs `move` once the screen is loaded, unless another navigation has cancelled this one. */
 function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
   const navigation = startNavigation();
   const screen = loadScreen(parseRoute(address).route, navigation.signal).catch(ignoreMissingScreen);
-  updateWaitingEntry();
+  queueExtraEntryUpdate();
   const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
   return moved.finally(() => {
     navigation.abort();
-    updateWaitingEntry();
+    queueExtraEntryUpdate();
   });
 }
 
-/** Runs the move once the screen is loaded, wherever the user is by then. Other moves don't wait for it. */
+/** Runs `move` once the screen is loaded, wherever the user is by then. Other navigations don't wait for the screen. */
 function navigateAlways<T>(address: string, move: () => Promise<T>) {
   const moved = loadScreen(parseRoute(address).route).then(() => queueMove(move), ignoreMissingScreen);
-  updateWaitingEntry();
-  return moved.finally(updateWaitingEntry);
+  queueExtraEntryUpdate();
+  return moved.finally(queueExtraEntryUpdate);
 }
 
-/** Opens a page on top, unless it is in front already. A page may open itself again: then it is `from`. */
+/**
+ * Opens a page on top, unless it is in front already. `from` is the page on which the user has tapped: it may open
+ * itself a second time.
+ */
 async function openOnTop(
-  move: typeof navigateIfWanted,
+  navigate: typeof navigateIfWanted,
   from: Page | null,
   [route, values, handover = {}]: Place,
 ) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
-  return move(address, async () =>
-    stack.top !== from && addressOf(stack.top!) === address
-      ? undefined
-      : putPage(address, handover, depthNow() + 1),
-  );
+  return navigate(address, async () => {
+    const isInFront = stack.top !== from && addressOf(stack.top!) === address;
+    return isInFront ? undefined : putPage(address, handover, depthNow() + 1);
+  });
 }
 
-/** Opens a page on top, as the user has asked by a tap. */
+/**
+ * Opens a page that the user has asked for by a tap. Resolves once it shows, with its key; undefined if it
+ * wasn't opened, as another navigation has cancelled this one.
+ */
 export const openPage = (...place: Place) => openOnTop(navigateIfWanted, stack.top, place);
 
 /** Opens a page that the user has to see wherever they are by now, such as the result of a payment. */
@@ -84,31 +90,34 @@ export async function askPage<T>(...place: Place) {
   const theme = stack.top?.theme;
   const key = await openPage(...place);
   const page = stack.pages.find((one) => one.key === key);
+  // The page wasn't opened.
   if (!page) return undefined;
-  // It wears the colours of the page that has opened it.
+  // By default it has the colours of the page that has opened it.
   page.theme ??= theme;
   return new Promise<T | undefined>((resolve) => (page.answer = resolve as (value: unknown) => void));
 }
 
-/** Closes all pages and opens this one. A tab shows as the user has left it. */
+/** Closes all pages and opens this one, whose screen is loaded. A tab shows as the user has left it. */
 async function openAsOnlyPage(address: string) {
-  await step(-depthNow());
+  await moveByPages(-depthNow());
   return putPage(address, {}, 0);
 }
+
+/** Loads a page's screen, then closes all pages and opens this one. */
 export function relaunch(route: string, values?: Values) {
   const address = toAddress(route, values);
-  // The pages close only once the screen is loaded: if that fails, the user stays where they are.
+  // Not the other way round: if loading fails, the user stays where they are.
   return navigateIfWanted(address, () => openAsOnlyPage(address));
 }
 
 /**
- * Opens another page in place of this one, or of `count` pages from this one down.
+ * Opens another page in place of `page`, or of `count` pages from that one down.
  *
- * | the new page is      | if this page is in front | if the user has left it              |
+ * | the new page is      | if `page` is in front    | if the user has left `page`          |
  * | -------------------- | ------------------------ | ------------------------------------ |
- * | a tab                | all pages close          | only this page closes                |
- * | the page right below | that one opens anew      | only this page closes                |
- * | any other            | it takes the place       | this page closes, the new one on top |
+ * | a tab                | all pages close          | only `page` closes                   |
+ * | the page right below | that one opens anew      | only `page` closes                   |
+ * | any other            | it takes the place       | `page` closes, the new one is on top |
  */
 export async function replacePage(
   page: Page,
@@ -119,67 +128,79 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  /** One of the user's actions on this page has led here. */
+  /** An action that the user has started on this page calls this, such as "submit". */
   const isFromAction = page.actions;
 
   async function replace() {
     const isFront = page === stack.top;
     if (isTab(wanted)) {
+      // The user has opened another page, or is about to: leave them there.
       const hasMovedOn = !isFront || (isFromAction && isNavigationPending());
       return hasMovedOn ? endPage(page, count) : openAsOnlyPage(address);
     }
+    /** The depth of the lowest page to replace. */
     const depth = Math.max(0, page.depth - count + 1);
-    // A page must not lie on itself, and a kept page has only one place in the stack.
+    /** The wanted page, if it is open right below; a kept page, which is never open twice, may also be further down. */
     const below = stack.pages.find(
       (one) =>
         one.route === wanted.route &&
         (one.kept ? one.depth < depth : one.depth === depth - 1 && addressOf(one) === address),
     );
     if (isFront) {
-      // It may have been told to close before.
+      // The page below may have been told to close before, but is wanted again now.
       if (below) below.closing = 0;
-      await step((below?.depth ?? depth) - page.depth);
+      await moveByPages((below?.depth ?? depth) - page.depth);
       return putPage(address, handover, depthNow());
     }
+    // The user has left this page: it closes, and the new one opens on top of the page in front.
     await endPage(page, count);
     if (!below || below.kept) return putPage(address, handover, depthNow() + 1);
+    // The wanted page is in front already: refresh it.
     if (below === stack.top) await simulateVisit(below);
   }
 
-  // The result of an action also opens if the user has left the page meanwhile.
+  // The result of an action also opens if the user has left the page while the screen was loading.
   return isFromAction ? navigateAlways(address, replace) : navigateIfWanted(address, replace);
 }
 
 /**
- * Goes back by `count` pages, with a result for the page that has opened the lowest of them. A double tap counts once.
+ * Goes back by `count` pages from the one in front; a double tap counts once. `value` is the result for the page that
+ * has opened the lowest of the closing pages.
  */
 export function back(count = 1, value?: unknown) {
   cancelNavigation();
   const page = stack.top!;
+  // After the browser's "forward", the history is already at the next page, whose screen is still loading: leave that
+  // one.
   const ahead = depthNow() - page.depth;
-  // The browser already stands on the next page, whose screen is still loading: leave that one.
   if (ahead > 0) return void history.go(-ahead);
   return queueMove(() => endPage(page, count, value));
 }
 
-/** Absorbs "back" for a moment: a user who taps it while a page closes by itself means that page. */
+/**
+ * Makes "back" do nothing on this page until the returned function is called: a user who taps "back" while a page
+ * closes by itself means that page, not the next one. The lowest page has no "back".
+ */
 const absorbBack = (page: Page) => (page.depth ? addOverlay(page, () => {}, false) : () => {});
 
 /**
- * Closes a page that has done its job. If the user has moved on, they stay there, and won't find it on their way back.
+ * Closes a page that has done its job. If the user has opened another page meanwhile, they stay there, and this page is
+ * skipped on their way back.
  */
 export const closePage = (page: Page, count = 1, value?: unknown) =>
   queueMove(async () => {
     if (page !== stack.top) return endPage(page, count, value);
-    const release = absorbBack(page);
-    await endPage(page, count, value).finally(() => setTimeout(release, 50));
-    setTimeout(absorbBack(stack.top!), 50);
+    const allowBack = absorbBack(page);
+    await endPage(page, count, value).finally(() => setTimeout(allowBack, 50));
+    // Also on the page below, for the first 50 ms.
+    const allowBackBelow = absorbBack(stack.top!);
+    setTimeout(allowBackBelow, 50);
   });
 
-/** Runs once another page comes to the front. Answers a function that cancels it. */
+/** Calls `run` once, when another page comes to the front. Returns a function that cancels this. */
 export function onceCovered(run: () => void) {
   const page = stack.top;
-  // A detached scope: the calling widget may be unmounted first.
+  // A detached scope, as the calling widget may be unmounted before the other page comes.
   const scope = effectScope(true);
   const stop = () => scope.stop();
   const follow = (top: Page | null) => {
@@ -197,18 +218,23 @@ export const remountPage = () => void stack.top!.version++;
 /** Reloads the app, after all queued moves: a pending step through the history would cancel the reload. */
 export const reloadApp = () => queueMove(async () => location.reload());
 
-/** Handles the phone's back key: closes the topmost overlay, else the page. False if only leaving the app is left. */
+/**
+ * Does what the phone's back key means: closes the topmost sheet or dialog, otherwise the page. Returns false if there
+ * is nothing to close, so that the key leaves the app.
+ */
 export function goBack() {
   const { top } = stack;
-  const close = top?.overlays.at(-1);
+  const closeOverlay = top?.overlays.at(-1);
   const isLoading = stack.opening > 0;
   cancelNavigation();
-  if (close) close();
+  if (closeOverlay) closeOverlay();
+  // On a tab, the key only cancels the next page while it is loading.
   else if (!top || isTab(top)) return isLoading;
   else void back();
   return true;
 }
 
+/** Shows the first page, at the app's start. */
 export function startPages(screens: Parameters<typeof registerScreens>[0]) {
   registerScreens(screens);
   listenToHistory();

@@ -1,8 +1,8 @@
-/** Asks every second until the answer is truthy, at most `times` times. */
+/** Calls `question` every second until its answer is truthy, at most `times` times. Returns the last answer. */
 export async function poll<T>(question: () => Promise<T>, times: number) {
-  for (let asked = 1; ; asked++) {
+  for (let calls = 1; ; calls++) {
     const answer = await question();
-    if (answer || asked === times) return answer;
+    if (answer || calls === times) return answer;
     await new Promise((resolve) => setTimeout(resolve, 1000));
   }
 }

@@ -1,8 +1,11 @@
 import { toRaw } from 'vue';
 
-/** The records as their servers sent them, by the normalized ones. */
+/** Records as their servers have sent them, by the converted records that the app uses (`core/normalizeAnswer.ts`). */
 const received = new WeakMap<object, object>();
 export const keepReceived = (record: object, told: object) => void received.set(record, told);
 
-/** A record as its server wrote it, for a call that sends it back: an id "0055" isn't 55 everywhere. */
+/**
+ * A record with the values that its server has sent, for a call that sends it back. The app converts the id "0055" to
+ * 55, but the server may not know that one.
+ */
 export const asReceived = <T extends object>(record: T): T => ({ ...record, ...received.get(toRaw(record)) });

@@ -1,4 +1,4 @@
-import { addressNow, addToRecord, entry, recordIn, type Entry } from './history';
+import { addressNow, addToRecord, currentEntry, recordOf, type Entry } from './history';
 import type { Page } from './ownPage';
 
 /**
@@ -12,25 +12,30 @@ type PageRecord = Pick<Page, 'record' | 'isSecret' | 'unwrittenRecord'>;
 /** Records by page key, for pages that aren't on the stack: they are about to open, or "forward" may lead to them. */
 export const memoryRecords = new Map<string, PageRecord>();
 
-/** The record with which a page starts. */
-export function recordFor(key: string, now: Entry): PageRecord {
-  const found = memoryRecords.get(key) ?? { record: recordIn(now) };
+/** The record with which a page starts: from memory, or else from its history entry. */
+export function recordFor(key: string, entry: Entry): PageRecord {
+  const found = memoryRecords.get(key) ?? { record: recordOf(entry) };
   memoryRecords.delete(key);
   return found;
 }
 
-/** Safari throws after 100 changes of the history in 10 seconds, and forms change their record with each letter. */
+/**
+ * Changes of a record are collected for this time before they are written: Safari throws after 100 changes of the
+ * history in 10 seconds, and forms change their record with each letter.
+ */
 const WRITE_DELAY_MS = 500;
 
 /**
- * Adds fields to a page's record. `sent` marks those that say which form was sent: they are written at once, so that a
- * crash can't lead to a second submission, and they are no personal data, so they are stored even if the record is
- * `secret`.
+ * Adds fields to a page's record, so that they survive a reload.
+ *
+ * `sent`: the fields tell which form was sent. They are written at once, so that a crash can't lead to a second
+ * submission. They are never personal data, and so are stored even if the record is secret.
  */
 export function keepRecord(page: Page, more: object, sent = false) {
   const { key, isSecret } = page;
   const record = (page.record = { ...Object(page.record), ...more });
   if (sent || !isSecret) page.unwrittenRecord = { ...page.unwrittenRecord, ...more };
+  // A closed page has no entry to write to: the browser's "forward" may open it again with this record.
   if (page.hasClosed) memoryRecords.set(key, { record, isSecret, unwrittenRecord: page.unwrittenRecord });
   else if (sent) writeRecord(page);
   else
@@ -40,11 +45,15 @@ export function keepRecord(page: Page, more: object, sent = false) {
     }, WRITE_DELAY_MS);
 }
 
-/** Writes the pending fields into the page's history entry. A covered page waits until its entry is the current one. */
+/**
+ * Writes new fields of a page's record into its history entry. Only the current entry can be written: for a covered
+ * page, the fields wait until the user comes back to it.
+ */
 export function writeRecord(page: Page) {
-  const now = entry();
-  if (!page.unwrittenRecord || now?.depth !== page.depth || addressNow().route !== page.route) return;
+  const entry = currentEntry();
+  const isOfPage = entry?.depth === page.depth && addressNow().route === page.route;
+  if (!page.unwrittenRecord || !isOfPage) return;
   addToRecord(page.unwrittenRecord);
-  // An extra entry is removed later: write again into the page's own.
-  if (!now.over) page.unwrittenRecord = undefined;
+  // If this was an extra entry over the page, which is removed later, the fields are written again into the page's own.
+  if (!entry.over) page.unwrittenRecord = undefined;
 }

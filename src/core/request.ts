@@ -6,27 +6,31 @@ import { normalizeAnswer, loadAnswerTypes } from './normalizeAnswer';
 import { atPort, type Call } from '@/resources/base/call';
 import { checkSubmission } from '@/resources/base/sent';
 
+/** Requests to the servers: `ask` sends a call and returns the answer, or throws one of the errors below. */
+
 /** Whether a server's message says that the call needs a login. */
 export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
 
-/** "Log in first": also ends actions whose user declines to. It isn't shown, as the login prompt has said it. */
+/**
+ * "Log in first": ends an action that needs a login, also if the user declines. Not shown, as the login prompt says it.
+ */
 export const LOGIN_FIRST = '请先登录';
 
-/** The server refuses a request, with a message for the user. */
+/** A server's refusal, or the app's own, with a message for the user. */
 export class Refused extends Error {
   readonly needsLogin = saysLoginRequired(this.message);
   constructor(
-    words: string,
-    /** Further fields of the answer, by which a screen can tell refusals apart. */
+    message: string,
+    /** Further fields of the answer, by which a screen can tell refusals apart; `status` is the HTTP status. */
     readonly data: Record<string, unknown> = {},
     /** A retry would be refused as well: the record doesn't exist, or the user may not see it. */
     readonly forGood = false,
   ) {
-    super(words);
+    super(message);
   }
 }
 
-/** The separate login of a shop's office has expired. */
+/** The login of a merchant's shop has expired: offices need one of their own, besides the user's. */
 class OfficeClosed extends Refused {
   constructor() {
     super('店铺登录已失效，请重新登录', { office: 'closed' }, true);
@@ -34,8 +38,8 @@ class OfficeClosed extends Refused {
 }
 
 /**
- * Ends the second try to send a form: the first one has succeeded, only its answer was lost. If another page had sent
- * that one (`own` is false), this page's form is still unsent.
+ * Ends the second try to send a form, as the first try has succeeded, and only its answer was lost. `own`: the first
+ * try came from the same page. Otherwise this page's form is still unsent.
  */
 export class AlreadySubmitted extends Refused {
   constructor(readonly own = false) {
@@ -43,19 +47,24 @@ export class AlreadySubmitted extends Refused {
   }
 }
 
-/** No answer came, or one that our servers didn't write, such as a gateway's error page. The user has been told. */
+/**
+ * A network failure: no answer came, or one that our servers didn't write, such as a gateway's error page. A dialog has
+ * told the user.
+ */
 export class Unreachable extends Error {
+  /** Part of the details that the dialog lets users copy. */
   readonly code = 400;
   constructor(
-    words?: string,
+    message?: string,
     options?: ErrorOptions,
+    /** The server may have processed the request although no answer came. */
     readonly mayBeProcessed = false,
   ) {
-    super(words, options);
+    super(message, options);
   }
 }
 
-/** The server is overloaded or has crashed. Its message is shown in place of the dialog about the network. */
+/** The server is overloaded or has crashed. The user's action then shows this message, in place of the dialog. */
 export class ServerBusy extends Unreachable {}
 
 /** After this time without an answer the network counts as down. */
@@ -65,57 +74,66 @@ const REQUEST_TIMEOUT_MS = 60_000;
 export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
 
 /**
- * Whether a failed form has certainly created no record. For a resend (`again`) only a refusal proves that, as the
- * first request may have arrived; status 429 refuses the resend alone.
+ * Whether a failed form has certainly created no record. For a resend only a refusal proves that, as the first request
+ * may have arrived. Status 429 (too many requests) doesn't: it only refuses the resend.
  */
-export const isSurelyUnprocessed = (error: unknown, again: boolean) =>
-  again ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
+export const isSurelyUnprocessed = (error: unknown, isResend: boolean) =>
+  isResend ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
 
+/** Ids of submitted forms, which the next request sends in a header, for the mall. */
 let formIds: string[] = [];
-/** Ids of submitted forms, which the mall wants in a header of the next request. */
 export const pushFormId = (id: string) => void formIds.push(id);
 function takeFormIds() {
-  const all = formIds;
+  const ids = formIds;
   formIds = [];
-  return all;
+  return ids;
 }
 
 let notifyFailure: (failure: Unreachable) => void = () => {};
-/** Set at the start: networkError.ts shows the dialog about the network. */
-export const onTransportFailure = (tell: typeof notifyFailure) => void (notifyFailure = tell);
+/**
+ * Sets what tells the user about a network failure. App.vue calls it at the start, with the dialog of networkError.ts.
+ */
+export const onTransportFailure = (notify: typeof notifyFailure) => void (notifyFailure = notify);
 
-/** Tells the user that the network has failed, unless `quiet`, and answers the error to throw. */
+/** Tells the user that the network has failed, unless `quiet`, and returns the error to throw. */
 export function reportNetworkFailure(error: unknown, quiet = false, mayBeProcessed = false) {
-  const words = error instanceof Error ? error.message : String(error);
-  const failure = new Unreachable(words, { cause: error }, mayBeProcessed);
+  const message = error instanceof Error ? error.message : String(error);
+  const failure = new Unreachable(message, { cause: error }, mayBeProcessed);
   if (!quiet) notifyFailure(failure);
   return failure;
 }
 
 let confirmResend: () => Promise<unknown> = async () => {};
-/** Set at the start: networkError.ts asks the user whether to resend something that may have arrived. */
-export const onUncertainResend = (askPerson: typeof confirmResend) => void (confirmResend = askPerson);
+/**
+ * Sets what asks the user whether to resend a form that may have arrived; it throws if the user declines. App.vue calls
+ * this at the start, with the question of networkError.ts.
+ */
+export const onUncertainResend = (askUser: typeof confirmResend) => void (confirmResend = askUser);
 
-/** Exchanges the own server's login for one of the mall. Set at the start by session/mallToken.ts. */
+/** Exchanges the own server's token for one of the mall. session/mallToken.ts provides this at the start. */
 interface MallLogin {
-  /** Pending while the first token is being fetched. */
+  /** Returns a promise while the mall's token is being fetched, otherwise undefined. */
   arrival: () => Promise<unknown> | undefined;
-  /** Fetches a new token and answers whether there is one; `again`: the renewed token was refused as well. */
+  /**
+   * Fetches a token in place of a `refused` one, and returns whether there is one. `again`: that was a renewed token,
+   * too.
+   */
   renew: (refused: string, again: boolean) => Promise<boolean>;
 }
 let mallLogin: MallLogin = { arrival: () => undefined, renew: async () => false };
-export const onMallLogin = (how: MallLogin) => void (mallLogin = how);
+export const onMallLogin = (login: MallLogin) => void (mallLogin = login);
 
+/** The values that a request sends, by name. */
 type Values = Record<string, unknown>;
 
 /**
- * The URL of a call, and the values that its path doesn't use. A value whose name has a "+" in the path is also sent as
- * a parameter.
+ * The URL of a call, and the `rest` of the values, which its path doesn't use. The path "/order/:id" is filled with the
+ * value `id`. With a "+", as in "/order/:id+", the value is in the `rest` as well.
  */
 function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   const rest = { ...values };
-  const filled = path.replace(/:([a-z]\w*)(\+?)/gi, (_, name: string, stays: string) => {
-    if (!stays) delete rest[name];
+  const filled = path.replace(/:([a-z]\w*)(\+?)/gi, (_, name: string, plus: string) => {
+    if (!plus) delete rest[name];
     return encodeURIComponent(String(values[name] ?? ''));
   });
   const root = server === 'points' ? atPort(baseUrl, settings.pointsPort) : baseUrl;
@@ -124,10 +142,11 @@ function addressOf({ server, path }: Call<never, unknown>, values: Values) {
   return { url: new URL(server === 'mall' ? `${oneUrl}&r=${route}` : root + filled), rest };
 }
 
-/** The own server's token. "accessToken" holds the mall's as soon as the mall has given one. */
+/** The own server's token. The key "accessToken" also holds it until the mall has sent its own token. */
 export const ownToken = (): string => getStorageSync('ownToken') || getStorageSync('accessToken') || '';
 
 function headersFor({ server, sends, merchant: forMerchants }: Call<never, unknown>) {
+  // These headers are for the real servers, and fixed but for the form ids. The local servers ignore them.
   const headers: Record<string, string> = {
     'X-App-Platform': 'wxapp',
     'X-Form-Id-List': JSON.stringify(takeFormIds()),
@@ -139,32 +158,35 @@ function headersFor({ server, sends, merchant: forMerchants }: Call<never, unkno
   if (server !== 'mall') return { ...headers, token: ownToken() };
 
   const token: string = getStorageSync('accessToken') || '';
+  // The id of the user whose shared link has led here: the mall may pay them commission.
   const referrer = getStorageSync('tempParentId');
+  // The login of a merchant's shop.
   const merchant = getStorageSync('MCH2019');
   return {
     ...headers,
     ...(token && { 'X-Access-Token': token }),
     ...(referrer && { 'X-User-Id': String(referrer) }),
+    // Fixed, too.
     type: '1',
+    // The merchant's token for calls of an office, otherwise that of the user.
     'Mch-Access-Token': forMerchants && merchant ? merchant.token : token,
   };
 }
 
-/**
- * A parameter's name as servers may parse it: to some " r", "r[]" and "r" are the same, as are "_mall.id" and
- * "_mall_id".
- */
+/** A parameter's name as servers may parse it: some read " r" and "r[]" as "r", and "_mall.id" as "_mall_id". */
 export const parsedParamName = (name: string) =>
   name.replace(/^\s+|\0.*|\[.*\].*/gs, '').replace(/[ .[]/g, '_');
 
 /**
- * Values may come from a page's address, which anybody can write: they must not override the parameters of the call.
+ * Drops parameters that the call's own URL has already, such as the mall's route `r`. Values may come from a page's
+ * address, which anybody can write: they must not turn the request into another call.
  */
-function dropReservedParams({ searchParams }: URL, said: URLSearchParams) {
-  for (const name of [...said.keys()]) if (searchParams.has(parsedParamName(name))) said.delete(name);
-  return said;
+function dropReservedParams({ searchParams }: URL, params: URLSearchParams) {
+  for (const name of [...params.keys()]) if (searchParams.has(parsedParamName(name))) params.delete(name);
+  return params;
 }
 
+/** The values as a form; lists and records as JSON. */
 function formBody(values: Values) {
   const form = new URLSearchParams();
   for (const [key, value] of Object.entries(values))
@@ -177,22 +199,25 @@ function formBody(values: Values) {
 }
 
 /** File extensions that differ from the MIME subtype. */
-const endings: Record<string, string> = { mpeg: 'mp3', quicktime: 'mov' };
+const extensions: Record<string, string> = { mpeg: 'mp3', quicktime: 'mov' };
 
-function fileBody(file: Blob, field = 'file', beside: Values = {}) {
+/** A form with a file in `field`, and further values. */
+function fileBody(file: Blob, field = 'file', otherValues: Values = {}) {
   const body = new FormData();
-  formBody(beside).forEach((value, key) => body.set(key, value));
-  const [, kind = 'jpeg'] = file.type.split('/');
-  const name = `photo.${endings[kind] ?? kind}`;
+  formBody(otherValues).forEach((value, key) => body.set(key, value));
+  const [, subtype = 'jpeg'] = file.type.split('/');
+  const name = `photo.${extensions[subtype] ?? subtype}`;
   body.set(field, file, name);
-  // The mall requires it.
+  // The mall requires the name as a field, too.
   body.set('file_name', name);
   return body;
 }
 
+/** Everything that `send` needs for a request. */
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
-  // Loads the answer's types beside the request; `askNow` waits for them. If that is known to fail, nothing is sent.
-  const reader = loadAnswerTypes(call);
+  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If they are
+  // known to be missing, this throws, and nothing is sent.
+  const answerTypes = loadAnswerTypes(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
   if (token) headers.token = token;
@@ -202,18 +227,18 @@ async function prepare(call: Call<never, unknown>, asked: Values, { token }: Req
   if (method === 'GET' || call.sends === 'query')
     dropReservedParams(url, formBody(rest)).forEach((value, key) => url.searchParams.set(key, value));
   else if (call.sends === 'file') {
-    // The phone names picked files by a blob address.
-    const { file: picked, ...beside } = rest;
-    const file = await (await fetch(String(picked))).blob();
-    body = fileBody(file, call.field, beside);
-    // 10 s for each megabyte: videos are slow to upload.
+    // The value is the address (`blob:…`) under which the phone keeps the chosen file.
+    const { file: fileAddress, ...otherValues } = rest;
+    const file = await (await fetch(String(fileAddress))).blob();
+    body = fileBody(file, call.field, otherValues);
+    // 10 s more for each megabyte, as videos are slow to upload: 1 ms for 100 bytes.
     timeout += Math.round(file.size / 100);
   } else if (call.sends === 'form') body = dropReservedParams(url, formBody(rest));
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
-  return { reader, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
+  return { answerTypes, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
 }
 
-/** Whether a call changes data on the server. */
+/** Whether a call may change data on the server: `changes` says so, otherwise its method. */
 const mayChangeData = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
 
 async function send(
@@ -224,27 +249,30 @@ async function send(
   return { status: response.status, answer: await readAnswer(call, response) };
 }
 
-/** Drops fields that are null; entries of lists keep their place. */
+/** For `JSON.parse`: drops fields that are null. In lists null stays, so that the other entries keep their place. */
 function withoutNull(this: unknown, _: string, value: unknown) {
   return value === null && !Array.isArray(this) ? undefined : value;
 }
 
-/** Tells our servers' answers from the error pages of gateways and from answers that were cut off. */
+/** Whether one of our servers has written this answer: not a gateway's error page, and not cut off. */
 function isFromOurServer(
   { bare, accepts }: Call<never, unknown>,
   { ok, status }: Response,
   text: string,
   answer: unknown,
 ) {
+  // Gateways send these codes with pages of their own; our servers' answers have a `code`.
   if (status >= 502) return Object(answer).code !== undefined;
-  // During a release, or in a network with its own login, an HTML page comes instead.
+  // During a release, or in a Wi-Fi with a login of its own, an HTML page comes instead.
   if (status === 401 || status === 403) return !/^\s*</.test(text);
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
-  // Calls with `accepts` may be answered in plain text.
-  return bare || (answer !== undefined && (answer !== text || Boolean(accepts)));
+  // If the text isn't JSON, `answer` is the text itself: only calls with `accepts` may be answered in plain text.
+  const isJson = answer !== text;
+  return bare || (answer !== undefined && (isJson || Boolean(accepts)));
 }
 
+/** Parses an answer. Throws if it doesn't come from one of our servers. */
 async function readAnswer(call: Call<never, unknown>, response: Response) {
   const text = await response.text();
   let answer: unknown;
@@ -257,43 +285,54 @@ async function readAnswer(call: Call<never, unknown>, response: Response) {
   return answer;
 }
 
-/** The message of a refusal. */
-export function refusalWords(answer: unknown, otherwise = '操作失败，请稍后重试'): string {
+/** The server's message in an answer; the servers name it differently. */
+export function refusalWords(answer: unknown, byDefault = '操作失败，请稍后重试'): string {
   const { message, msg } = Object(answer);
-  return message || msg || otherwise;
+  return message || msg || byDefault;
 }
-
-/** The text to show if the answer lacks the record that was asked for. */
-function missingText({ gone }: Call<never, unknown>, told: unknown) {
-  const [field, words] = typeof gone === 'object' ? Object.entries(gone)[0]! : ['', gone];
-  const thing: unknown = field ? Object(told)[field] : told;
-  return Object.keys(Object(thing)).length ? undefined : words;
-}
-
-/** Messages for users are Chinese; those of a crash aren't. */
-const HAS_WORDS = /\p{Script=Han}/u;
 
 /**
- * Takes the answer out of its envelope, and throws if it is a refusal. Success is code 200 at the own server and 0 at
- * the mall. The own server may also refuse with status 429 or 500: then a Chinese message tells that from an overload.
+ * The message for the user if the answer lacks the record that was asked for; undefined if the record is there. The
+ * call's `gone` declares the message, and by its key the field that must hold the record, as in `{ detail: '商品不存在' }`.
+ */
+function missingText({ gone }: Call<never, unknown>, told: unknown) {
+  const [field, message] = typeof gone === 'object' ? Object.entries(gone)[0]! : ['', gone];
+  const record: unknown = field ? Object(told)[field] : told;
+  return Object.keys(Object(record)).length ? undefined : message;
+}
+
+/** Matches texts with Chinese letters: messages for users have them, those of a crashed server don't. */
+const CHINESE = /\p{Script=Han}/u;
+
+/**
+ * Takes the data out of an answer's envelope, `{ code, data, message }`, or throws the refusal. Success is code 200 at
+ * the own server and 0 at the mall. The own server may refuse with HTTP status 429 or 500, which also stand for an
+ * overload: a refusal then has a Chinese message.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
-  // See `Manner` in resources/base/call.ts for these options.
+  // `bare`: a successful answer has no envelope. `accepts` recognises a successful answer without the usual code.
+  // `worded`: the server's message is the result, or the field of that name in it. `login`: the call is part of a
+  // login.
   const { server, bare, accepts, worded, login } = call;
   const { code, data } = Object(answer);
-  const hasWords = HAS_WORDS.test(refusalWords(answer, ''));
-  const isWordedRefusal = server !== 'mall' && status <= 500 && hasWords;
-  if ((status === 429 || status >= 500) && !isWordedRefusal) {
-    // Status 429 means that the request wasn't processed.
+  const hasMessage = CHINESE.test(refusalWords(answer, ''));
+  const isRefusalByStatus = server !== 'mall' && status <= 500 && hasMessage;
+  if ((status === 429 || status >= 500) && !isRefusalByStatus) {
+    // Status 429 (too many requests) means that the request wasn't processed.
     const mayBeProcessed = status !== 429 && mayChangeData(call);
-    throw new ServerBusy(hasWords ? refusalWords(answer) : '系统繁忙，请稍后重试', undefined, mayBeProcessed);
+    throw new ServerBusy(
+      hasMessage ? refusalWords(answer) : '系统繁忙，请稍后重试',
+      undefined,
+      mayBeProcessed,
+    );
   }
-  const said = refusalWords(answer);
-  // In a login 401 means a wrong password.
+  const serverMessage = refusalWords(answer);
+  // In a login, 401 means a wrong password; in other calls, an expired or missing login.
   const isLoggedOut = !login && [status, Number(code)].includes(401);
-  const words = isLoggedOut && !saysLoginRequired(said) ? LOGIN_FIRST : said;
-  const isFinal = hasWords && (status === 403 || status === 404);
-  const refused = () => new Refused(words, { ...data, status }, isFinal);
+  const message = isLoggedOut && !saysLoginRequired(serverMessage) ? LOGIN_FIRST : serverMessage;
+  // The user may not see the record (403), or it doesn't exist (404): a retry can't succeed.
+  const isFinal = hasMessage && (status === 403 || status === 404);
+  const refused = () => new Refused(message, { ...data, status }, isFinal);
   if (status >= 400) throw refused();
   // Refusals have an envelope even where successful answers have none.
   if (bare && !(Number(code) >= 400)) return answer;
@@ -303,26 +342,33 @@ function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknow
 }
 
 interface RequestOptions {
-  /** Doesn't tell the user if the network fails. */
+  /** If the network fails, the user isn't told. */
   quiet?: boolean;
   /** Token of a login that isn't complete yet, and so isn't stored. */
   token?: string;
 }
-type Question<Asked> = undefined extends Asked
+/** The arguments of `ask` after the call; a call without required values needs none. */
+type AskArguments<Asked> = undefined extends Asked
   ? [asked?: Asked, how?: RequestOptions]
   : [asked: Asked, how?: RequestOptions];
 
 /**
- * Sends a request and answers the server's data. A refusal throws `Refused` with the server's message, a failed network
- * `Unreachable` once the user has been told.
+ * Sends a request, and resolves with the server's data. If the server refuses, it throws `Refused` with the server's
+ * message. If the network fails, it tells the user, and throws `Unreachable`.
  */
-export function ask<Asked, Told>(call: Call<Asked, Told>, ...[asked, how]: Question<Asked>): Promise<Told> {
+export function ask<Asked, Told>(
+  call: Call<Asked, Told>,
+  ...[asked, how]: AskArguments<Asked>
+): Promise<Told> {
   const values = (asked ?? {}) as Values;
-  // Callers that pass a key handle resends themselves.
+  // Callers that pass an idempotency key themselves also handle resends.
   return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, how);
 }
 
-/** Whether the server responds at all: some allow the phone apps (CORS) to read only the calls that they know. */
+/**
+ * Whether the server responds at all. Some servers let the phone apps only read answers to calls that they know (CORS):
+ * other calls then fail as if there were no network.
+ */
 const isServerReachable = (call: Call<never, unknown>) =>
   fetch(addressOf(call, {}).url, { mode: 'no-cors', signal: AbortSignal.timeout?.(REQUEST_TIMEOUT_MS) }).then(
     () => true,
@@ -330,8 +376,8 @@ const isServerReachable = (call: Call<never, unknown>) =>
   );
 
 /**
- * Asks whether the request with this idempotency key was processed. Answers undefined if the server doesn't know this
- * question.
+ * Asks the own server whether it has processed the form with this idempotency key; undefined if the server can't tell,
+ * as it doesn't know this call.
  */
 export async function wasProcessed(key: string): Promise<boolean | undefined> {
   try {
@@ -341,6 +387,7 @@ export async function wasProcessed(key: string): Promise<boolean | undefined> {
     // Some servers crash on calls that they don't know.
     if (isRefusal(error) || error instanceof ServerBusy) return undefined;
     if (error instanceof Unreachable) {
+      // `fetch` throws a TypeError both without a network and for an answer that it may not read.
       if (error.cause instanceof TypeError && (await isServerReachable(checkSubmission))) return undefined;
       notifyFailure(error);
     }
@@ -348,21 +395,25 @@ export async function wasProcessed(key: string): Promise<boolean | undefined> {
   }
 }
 
-/** Asks `wasProcessed` before a resend. If the server can't tell, the user decides whether to go on. */
+/**
+ * Called before a form is sent again: whether the server has processed it already. If the server can't tell, the user
+ * decides: this returns false to go on, or throws.
+ */
 export async function checkBeforeResend(key: string) {
   const user = lastUserId();
   const isProcessed = await wasProcessed(key);
   if (isProcessed === undefined) await confirmResend();
-  // Another user who has logged in meanwhile must not send it.
+  // Another user who has logged in meanwhile must not send the form.
   if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
   return isProcessed === true;
 }
 
 /** Sends a form that creates a record with an idempotency key. */
 const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
+  // Forms about different subjects (`about`), such as two goods, are never taken for a resend.
   sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
-    // In a list the first entry carries the key.
     send: (key) => {
+      // If the values are a list, its first entry carries the key.
       const keyed = Array.isArray(values) ? [{ ...values[0], key }, ...values.slice(1)] : { ...values, key };
       return askNow(call, keyed as Values);
     },
@@ -373,34 +424,38 @@ const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
     isSurelyUnprocessed,
   });
 
+/**
+ * Sends one request, without care for idempotency. If the mall's token has expired, renews it and repeats the request.
+ */
 async function askNow<Told>(
   call: Call<never, Told>,
   asked: Values,
-  how: RequestOptions = {},
+  options: RequestOptions = {},
   /** The request is repeated with a renewed token of the mall. */
   isTokenRetry = false,
 ): Promise<Told> {
+  /** Throws the error; unless it is a refusal, the network has failed, and the user is told. */
   const failed = (error: unknown, mayBeProcessed = false): never => {
-    // The mall's login, for which this call has waited, met a busy server.
+    // The server was busy when the mall's token was renewed for this call.
     if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
-    throw error instanceof Refused ? error : reportNetworkFailure(error, how.quiet, mayBeProcessed);
+    throw error instanceof Refused ? error : reportNetworkFailure(error, options.quiet, mayBeProcessed);
   };
-  // Another user may log in while this call waits for the mall's token: then it isn't sent.
+  // Another user may log in while this call waits for the mall's token: then the call isn't sent.
   const user = lastUserId();
-  const arrival = call.server === 'mall' && !call.login && mallLogin.arrival();
-  if (arrival) await arrival;
+  const tokenArrival = call.server === 'mall' && !call.login && mallLogin.arrival();
+  if (tokenArrival) await tokenArrival;
   if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
-  const ready = await prepare(call, asked, how).catch(failed);
-  // Offline, the request has never left the phone.
+  const ready = await prepare(call, asked, options).catch(failed);
+  // If the phone was offline before, and `fetch` fails with a TypeError, the request has never left the phone.
   const isOffline = navigator.onLine === false;
   const sent = await send(call, ready).catch((error) =>
     failed(error, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
   );
   try {
     const told = unwrapAnswer(call, sent.status, sent.answer);
-    const gone = missingText(call, told);
-    if (gone) throw new Refused(gone, {}, true);
-    await ready.reader?.catch((error) => failed(error, mayChangeData(call)));
+    const missing = missingText(call, told);
+    if (missing) throw new Refused(missing, {}, true);
+    await ready.answerTypes?.catch((error) => failed(error, mayChangeData(call)));
     return normalizeAnswer(call, told) as Told;
   } catch (error) {
     const {
@@ -409,34 +464,37 @@ async function askNow<Told>(
       'Mch-Access-Token': officeToken = '',
     } = ready.request.headers;
     const isLoggedOut = needsLogin(error) && !call.login;
-    // Offices send the shop's login as a second token.
+    // Offices send the shop's token besides the user's; elsewhere both headers have the same token.
     const isInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
-    // The own server's login has expired.
+    // Only calls of the own server and of the points service send `token`.
     if (isLoggedOut && token) trigger('loginEnded', token);
-    // In an office the second refusal concerns the shop's login, which can't be renewed here.
+    // In an office, a refusal with a renewed token of the user concerns the shop's login, which can't be renewed here.
     const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && isTokenRetry);
     if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(failed)))
-      return askNow(call, asked, how, true);
+      return askNow(call, asked, options, true);
     const refusal = isInOffice ? new OfficeClosed() : error;
     const { data, message: words } = refusal as Refused;
+    // The mall itself may also say so, by this field.
     if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
     throw refusal;
   }
 }
 
-/** Browsers' messages for a file, or a chunk of the app, that couldn't be fetched. */
+/** Matches browsers' messages about a request, or a piece of the app's code, that couldn't be loaded. */
 const FETCH_ERROR = /fetch|load failed|dynamically imported|importing a module|preload css/i;
 export const isNetworkError = (error: unknown) => error instanceof Error && FETCH_ERROR.test(error.message);
 
-/** The message that tells the user why something failed; empty if the network did, which a dialog has said. */
+/** The message that tells the user why something failed; empty if the network has failed, as a dialog says so. */
 export function refusalText(error: unknown): string {
   if (typeof error === 'string') return error;
   if (error instanceof Unreachable && !(error instanceof ServerBusy)) return '';
   if (error instanceof Error) return isNetworkError(error) ? '' : error.message;
+  // Payments fail with a record of this form.
   const { errMsg } = Object(error) as { errMsg?: string };
   return errMsg ?? '操作失败，请稍后重试';
 }
 
+/** Whether something was refused for want of a login. */
 export const needsLogin = (error: unknown) => error instanceof Refused && error.needsLogin;
-/** Whether the server has refused the request itself, and not for want of a login. */
+/** Whether something was refused for another reason than a missing login. */
 export const isRefusal = (error: unknown): error is Refused => error instanceof Refused && !error.needsLogin;

@@ -5,48 +5,55 @@ import { isRoute, parseRoute } from './routes';
 import { savesData } from './start';
 import { lastTap } from './taps';
 
+/** The app's screens, whose code is loaded when they are first opened. `startPages` provides them. */
 interface Screens {
-  /** Loaded screens by route. The app starts with a few; others are added once fetched. */
+  /** The loaded screens, by route. The app starts with a few; others are added once fetched. */
   atHand: Record<string, Component>;
   fetch: (route: string) => Promise<Component>;
+  /** Whether there is a screen with this route. */
   has: (route: string) => Promise<boolean>;
 }
 let screens: Screens;
 export function registerScreens(all: Screens) {
   screens = all;
-  // Anybody can type an address: "constructor" must not be found as a screen.
+  // Anybody can type any route: without a prototype, "constructor" isn't found as a screen.
   Object.setPrototypeOf(all.atHand, null);
 }
 
-/** The number of screens that are being loaded. */
+/** The number of screens that are being loaded: the app shows a progress bar meanwhile. */
 export const opening = ref(0);
 
 /**
- * The navigation that the user has tapped last, while its screen is loading. The next navigation cancels it, and so
- * does going back: a screen that arrives later isn't opened. It is also aborted when it has ended.
+ * The navigation that the user has started last. While its screen is loading, another navigation aborts it, and so does
+ * going back: the screen then isn't opened. A navigation that has ended is aborted as well.
  */
 let pendingNavigation: AbortController | undefined;
-/** The tap that has started it. */
+/** The tap that has started `pendingNavigation`. */
 let navigationTap: typeof lastTap;
 export const isNavigationPending = () => pendingNavigation?.signal.aborted === false;
 export const cancelNavigation = () => pendingNavigation?.abort();
-/** Cancels it unless it was started by the latest tap: one tap may open a dialog and a page. */
+/** Cancels the pending navigation unless the latest tap has started it: one tap may open a dialog and a page. */
 export const cancelEarlierNavigation = () => void (navigationTap !== lastTap && cancelNavigation());
+/** Starts a navigation in place of the pending one. Its signal tells whether it was cancelled. */
 export function startNavigation() {
   cancelNavigation();
   navigationTap = lastTap;
   return (pendingNavigation = new AbortController());
 }
 
+/** A page's screen couldn't be loaded, and the user has been told. */
 export class ScreenUnavailable extends Error {}
-/** Counts the screens that couldn't be loaded. */
+/** How often a screen couldn't be loaded since the app's start. */
 export let failedScreens = 0;
 
 /** Loads a screen once: importing it again would cost a slow phone a few frames. */
 export const fetchScreen = async (route: string) =>
   (screens.atHand[route] ??= markRaw(await screens.fetch(route)));
 
-/** Loads a page's screen; undefined once the signal aborts. If loading fails, the user is told. */
+/**
+ * Loads the screen of a page that is about to open. Returns undefined once the signal aborts. If loading fails, the
+ * user is told, and `ScreenUnavailable` is thrown.
+ */
 export async function loadScreen(route: string, signal?: AbortSignal) {
   if (signal?.aborted) return undefined;
   if (screens.atHand[route]) return markRaw(screens.atHand[route]);
@@ -69,7 +76,9 @@ export async function loadScreen(route: string, signal?: AbortSignal) {
 export const screenExists = async (address: string) =>
   isRoute(address) && (await screens.has(parseRoute(address).route));
 
-/** Loads screens that the user is likely to open next. */
+/**
+ * Loads screens that the user is likely to open next; not if the user saves data, and without a message if it fails.
+ */
 export async function prefetch(...addresses: string[]) {
   if (!savesData())
     await Promise.allSettled(addresses.map((address) => fetchScreen(parseRoute(address).route)));

@@ -1,23 +1,24 @@
 /**
- * Where the app's servers are. By default the page's own origin; a build for phones names them in the
- * environment (see README.md).
+ * The addresses of the app's servers, and other settings of a build; README.md explains the variables. By default the
+ * servers have the origin of the page.
  */
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
+/** Tests run without a page. */
 const origin = typeof location === 'undefined' ? 'http://127.0.0.1' : location.origin;
-/** Addresses are often written with a last slash. */
-const root = (url: string | undefined, otherwise: string) => url?.replace(/\/+$/, '') || otherwise;
+/** An address without a trailing slash, with which it is often written. */
+const root = (url: string | undefined, byDefault: string) => url?.replace(/\/+$/, '') || byDefault;
 const mallRoot = root(env.VITE_MALL_URL, origin);
 
-/** The own server's root, with no trailing slash. */
+/** The root of the own server, without a trailing slash. */
 export const baseUrl = root(env.VITE_BASE_URL, origin);
 
-/** The mall server's entry: routes are added as "&r=". */
+/** The address of all calls of the mall, to which a call's route is added: "&r=api/goods/detail". */
 export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
 
 export const settings = {
   pointsPort: env.POINTS_PORT || '9003',
   binPort: env.BIN_PORT || '40001',
-  /** Web pages of others: customer-service chat, government services and the mall's storefront. */
+  /** Web pages outside the app: customer-service chat, government services and the mall's website. */
   chatUrl: env.VITE_CHAT_URL || `${baseUrl}/service/chat`,
   governmentUrl: env.VITE_GOVERNMENT_URL || `${baseUrl}/service/government`,
   shopUrl: env.VITE_SHOP_URL || `${mallRoot}/plugins/mobile/h5/mall/3/#/`,
@@ -25,16 +26,16 @@ export const settings = {
   officeAddress: env.VITE_OFFICE_ADDRESS || '滨江街道和平路36号',
 };
 
-/** What stands for services of others, on the own server. */
+/** Local stand-ins for services of other companies, such as the map's tiles. */
 export const localUrl = `${baseUrl}/local`;
 
-/** Where a shared link opens the app in a browser. */
+/** The app's address in browsers, for shared links. */
 export const appUrl = root(env.VITE_APP_URL, baseUrl);
 
-/** The app's own pictures; the paths of all others are relative to the own server's root. */
+/** The paths of the app's own pictures. All other paths are relative to the own server's root. */
 const inApp = /^\/(static|pages)\//;
 
-/** A picture as a page shows it; nothing where there is none. */
+/** The address from which a page loads a picture; empty if there is no picture. */
 export function pictureUrl(path?: string | null) {
   if (!path) return '';
   return path.includes('http') || inApp.test(path) ? path : baseUrl + path;

@@ -2,13 +2,13 @@ import { nextTick, reactive, shallowReactive } from 'vue';
 import {
   addressNow,
   depthNow,
-  entry,
+  currentEntry,
+  ensureEntry,
   followHistory,
-  ownEntry,
+  moveByEntries,
+  moveByPages,
   pushEntry,
   putEntry,
-  step,
-  travel,
   type Entry,
 } from './history';
 import { providePageKey, randomKey, markPageLeft } from './idempotency';
@@ -20,53 +20,65 @@ import { lastUserId } from './storage';
 import { filterTap, ignoreEarlyTaps } from './taps';
 
 /**
- * The page stack. Every page on it stays mounted and keeps its scroll position; only the top one is visible.
+ * The page stack. Every page on it stays mounted and keeps its scroll position; only the top one is visible. Screens
+ * don't use this file, but `pages.ts`.
  *
  * - The stack follows the browser's history: `showCurrentEntry` makes it match the current history entry.
- * - All moves run one after the other (`queueMove`). Before each, the stack catches up with the browser's own back and
- *   forward. A move must not wait for another one, which would wait for it.
+ * - All changes of the stack ("moves") run one after the other (`queueMove`). Before each, the stack catches up with
+ *   the browser's own back and forward. A move must not queue another one and wait for it: neither would ever end.
  * - A page may be told to close while another covers it: then it closes as soon as it comes to the front (`endPage`).
  * - Sheets and dialogs are overlays of their page. "Back" closes them before the page (`addOverlay`).
  */
 export const stack = reactive({
+  /** All mounted pages, in the order in which they were mounted: their `depth` is their position in the stack. */
   pages: shallowReactive([]) as Page[],
-  /** The page in front. It is set before the page is visible: what the user does from then on belongs to it. */
+  /** The page in front. It is set shortly before the page is visible. */
   top: null as Page | null,
+  /** The number of screens that are being loaded. */
   opening,
 });
 
 providePageKey(() => stack.top?.key);
 
-/** Aborted when the user navigates by the browser's own means; the reason is true for a link or a typed address. */
+/**
+ * Aborted when the user navigates by the browser's own means; `followBrowser` then follows, and renews it. The reason
+ * of the abort is true for a link or a typed address.
+ */
 let historyMove = new AbortController();
 
+/** Makes the stack match the browser if the user has navigated by the browser's own means. */
 async function followBrowser(): Promise<void> {
   const { aborted, reason: isTyped } = historyMove.signal;
   if (!aborted) return;
   historyMove = new AbortController();
   const { top } = stack;
-  const now = ownEntry();
-  const close = top?.overlays.at(-1);
-  const wentBack = top && (now.depth < top.depth || !(top.depth || now.over));
-  // "Back" closes an open sheet, and then returns to its page's entry; a typed address opens the new page.
-  if (close && !isTyped && wentBack) {
-    close();
+  const now = ensureEntry();
+  const closeOverlay = top?.overlays.at(-1);
+  // "Back" from the lowest page leads from its extra entry to its own: the depth stays 0.
+  const wentBack = top && (now.depth < top.depth || (!top.depth && !now.over));
+  // "Back" closes an open sheet, and the browser returns to the page's entry. A typed address opens the new page.
+  if (closeOverlay && !isTyped && wentBack) {
+    closeOverlay();
     await nextTick();
-    await step(top.depth - now.depth);
-  } else if (now.over && !top?.overlays.length) await step(0);
+    await moveByPages(top.depth - now.depth);
+  } else if (now.over && !top?.overlays.length) await moveByPages(0);
   await showCurrentEntry(isTyped);
   // The user may have navigated again meanwhile.
   return followBrowser();
 }
 
-/** If a screen can't be loaded, the user has been told, and the page in front stays. */
+/** Swallows the error of a screen that can't be loaded: the user has been told, and the page in front stays. */
 export const ignoreMissingScreen = (error: unknown) => {
   if (!(error instanceof ScreenUnavailable)) throw error;
   return undefined;
 };
-let moves: Promise<unknown> = Promise.resolve();
+
 /** Writes the record of the page in front, before a move or when the user leaves the app. */
 const writeNow = () => stack.top && writeRecord(stack.top);
+
+/** Settles once all queued moves have ended. */
+let moves: Promise<unknown> = Promise.resolve();
+/** Runs a change of the stack after all earlier ones, and resolves with its result. */
 export function queueMove<T>(move: () => Promise<T>) {
   const done = moves
     .then(followBrowser)
@@ -78,21 +90,24 @@ export function queueMove<T>(move: () => Promise<T>) {
   return done;
 }
 
+/** Called once at the start: follows the browser's back and forward, and filters taps. */
 export function listenToHistory() {
   addEventListener('click', filterTap, true);
   followHistory((isTyped) => {
     cancelNavigation();
-    ownEntry();
+    ensureEntry();
     historyMove.abort(isTyped);
+    // An empty move: before it, the stack follows the browser.
     void queueMove(async () => {});
   });
   // Chromium loses what is written on `pagehide` during a reload, and phones kill hidden apps without an event.
   for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange']) addEventListener(leaving, writeNow);
 }
 
-export function addPage(known: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
+/** Adds a page to the stack, which mounts it, still hidden. */
+export function addPage(initial: Pick<Page, 'key' | 'depth' | 'route' | 'query' | 'record' | 'screen'>) {
   const page = shallowReactive<Page>({
-    ...known,
+    ...initial,
     version: 0,
     shown: false,
     overlays: [],
@@ -109,46 +124,50 @@ async function loadCurrentScreen(route: string, depth: number, isTyped: boolean)
     return await loadScreen(route, signal);
   } catch (error) {
     // Go back to the entry of the page that is still in front.
-    if (stack.top && !signal.aborted) await travel(isTyped ? -1 : stack.top.depth - depth);
+    if (stack.top && !signal.aborted) await moveByEntries(isTyped ? -1 : stack.top.depth - depth);
     throw error;
   }
 }
 
-/** Shows the page of the current history entry, and closes the pages above it. */
+/**
+ * Shows the page of the current history entry, and closes the pages above it. `isTyped`: a link or a typed address has
+ * led to the entry.
+ */
 export async function showCurrentEntry(isTyped = false): Promise<unknown> {
-  const now = ownEntry();
+  const now = ensureEntry();
   const { depth } = now;
   const { route, query } = addressNow();
   const key = isTab({ route, query }) ? route : now.key;
-  const known = stack.pages.find((one) => one.key === key || (one.kept && one.route === route));
-  const screen = known?.screen ?? (await loadCurrentScreen(route, depth, isTyped));
+  // A kept page is found by its route: it has a new history entry, and so a new key, each time that it is opened.
+  const mounted = stack.pages.find((one) => one.key === key || (one.kept && one.route === route));
+  const screen = mounted?.screen ?? (await loadCurrentScreen(route, depth, isTyped));
   // The user has navigated on: the next move shows that page.
   if (!screen) return undefined;
   // Phones open the keyboard for a field with autofocus only if the page shows without further awaits.
-  const page = known ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
-  // A kept page may have been told to close, and then opened again at another depth: that is ignored.
+  const page = mounted ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
+  // A kept page may have been told to close, and then been opened again at another depth: it stays open.
   const closing = page.depth === depth && page.closing;
   Object.assign(page, { depth, closing: 0 });
   if (closing) return closePages(page, closing);
-  const before = stack.top;
-  // Hidden tabs and kept pages have the depth Infinity.
+  const formerTop = stack.top;
+  // Hidden tabs and kept pages have the depth Infinity, and stay.
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
   stack.top = page;
   for (const one of above) deliverResult(one, page);
-  // The page that has waited for the result handles it before it refreshes.
-  if (known && above.length) await new Promise((goOn) => setTimeout(goOn));
-  for (const one of above) hideOrRemove(one, known);
-  if (before && before !== page) {
-    before.shown = false;
+  // Let the page handle the result before it comes to the front and refreshes.
+  if (mounted && above.length) await new Promise((goOn) => setTimeout(goOn));
+  for (const one of above) hideOrRemove(one, mounted);
+  if (formerTop && formerTop !== page) {
+    formerTop.shown = false;
     void ignoreEarlyTaps();
   }
   // Opening the same address again refreshes the page.
-  if (isTyped && before === page) await simulateVisit(page);
-  // Screens react to a changed query only while they are shown.
+  if (isTyped && formerTop === page) await simulateVisit(page);
+  // In one step, as screens react to a changed query only while their page is shown.
   Object.assign(page, { query, shown: true });
   writeRecord(page);
   await nextTick();
-  return updateOverlayEntry();
+  return updateExtraEntry();
 }
 
 /** Refreshes a page as if the user had come back to it. */
@@ -159,31 +178,35 @@ export async function simulateVisit(page: Page) {
 }
 
 /**
- * Passes the result of a closing page to the page that has asked for it. After a reload no promise waits: the page
- * below finds it in `lateResult`.
+ * Passes the result of a closing page to the page that waits for it. After a reload no promise waits any more: then the
+ * page below finds the result in its `lateResult`.
  */
 function deliverResult(page: Page, below: Page) {
   const { route, query, answer, result: value, depth } = page;
-  if (value !== undefined && !answer && depth === below.depth + 1) below.lateResult = { route, query, value };
+  const isRightBelow = depth === below.depth + 1;
+  if (value !== undefined && !answer && isRightBelow) below.lateResult = { route, query, value };
   answerCaller(page, value);
   page.result = undefined;
 }
 
-/** Resolves the promise of the page that has opened this one, also before this one closes. */
+/** Passes a result to the page that has opened this one by `askPage`, which no longer waits then. */
 export function answerCaller(page: Page, value: unknown) {
   page.answer?.(value);
   page.answer = undefined;
 }
 
-/** Hides a tab or a kept page until the next visit, and removes any other page. */
+/**
+ * Hides a tab or a kept page until the next visit, and removes any other page. `returnedTo` is the page to which the
+ * user has gone back.
+ */
 function hideOrRemove(page: Page, returnedTo?: Page) {
   const stays = isTab(page) || page.kept;
   page.shown = false;
   markPageLeft(page.key, !stays);
-  // It has no history entry any more.
+  // A hidden page has no history entry any more, and so no place in the stack.
   if (stays) return void (page.depth = Infinity);
   Object.assign(page, { hasClosed: true, returnedTo });
-  // The browser's "forward" may open it again: keep the latest changes.
+  // The browser's "forward" may open the page again: keep the latest changes of its record.
   if (page.unwrittenRecord) keepRecord(page, {});
   stack.pages.splice(stack.pages.indexOf(page), 1);
 }
@@ -194,12 +217,14 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   // A page that was opened by a link has none below it: go home.
   if (!depth) return putPage(`#/${HOME}`, {}, 0);
   const target = Math.max(0, depth - count);
+  /** The lowest of the closing pages: its result goes to the page below. */
   const lowest = stack.pages.find((one) => one.depth === target + 1);
-  // The lowest of the closing pages passes the result on.
   if (lowest && lowest !== page) [lowest.result, page.result] = [page.result ?? lowest.result, undefined];
-  await step(target - depth);
+  await moveByPages(target - depth);
   const below = stack.pages.find((one) => one.depth === target);
-  // Browsers keep 50 entries: the lower pages may have none left, and after a reload the stack doesn't know them.
+  // The browser couldn't go back that far: it keeps 50 entries, so the lower pages may have none left. Then the lowest
+  // entry is overwritten for the page below, or for the home tab if the stack doesn't know that page, as after a
+  // reload.
   if (depthNow() > target) {
     if (!below) return putPage(`#/${HOME}`, {}, 0);
     putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
@@ -210,10 +235,14 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   });
 }
 
-/** Closes `count` pages from this one down: now if it is in front, else as soon as it is. A covered tab stays. */
+/**
+ * Closes `count` pages from this one down: now if this page is in front, otherwise as soon as it comes to the front. A
+ * tab that another page covers stays open. `value` is the result for the page below.
+ */
 export async function endPage(page: Page, count = 1, value?: unknown) {
   const { returnedTo } = page;
-  // The user went back before this page was told to close: close those of the `count` pages that are still open.
+  // The user has gone back from this page before it was told to close: close those of the `count` pages that are still
+  // open.
   const stillToClose = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
   if (stillToClose > 0) return endPage(returnedTo!, stillToClose, value);
   const isFront = page === stack.top;
@@ -230,14 +259,17 @@ export interface Handover {
   secret?: unknown;
 }
 
-/** Opens a page at this depth: on top of the page in front, or in its place. */
+/**
+ * Opens a page at this depth: on top of the page in front, or in its place. Its screen must be loaded already. Returns
+ * the new page's key.
+ */
 export async function putPage(address: string, { record, secret }: Handover, depth: number) {
   const key = randomKey();
   if (secret !== undefined) memoryRecords.set(key, { record: secret, isSecret: true });
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastUserId() };
   if (depth > depthNow()) await pushEntry(state, address);
   else {
-    await step(0);
+    await moveByPages(0);
     putEntry('replace', state, address);
   }
   await showCurrentEntry();
@@ -245,41 +277,44 @@ export async function putPage(address: string, { record, secret }: Handover, dep
 }
 
 /**
- * Adds or removes the extra history entry (`over`) that "back" consumes instead of leaving the page: while a sheet is
- * open over the lowest page, and while the next page is loading.
+ * Adds or removes the extra history entry (`over`) over the page in front. It is there while a sheet is open over the
+ * lowest page, and while the next page is loading: "back" then only leaves the extra entry, not the app or the page.
  */
-async function updateOverlayEntry() {
-  const now = entry();
+async function updateExtraEntry() {
+  const now = currentEntry();
   const { top } = stack;
   if (!top || now?.depth !== top.depth) return;
-  // For a loading page the entry is pushed at the tap: Safari's "back" skips entries that were pushed long after the
-  // last tap.
+  // While a page is loading, this runs right after the tap: Safari's "back" skips entries that are added later. The new
+  // page then takes over the extra entry.
   if (stack.opening || (!top.depth && top.overlays.length)) {
     if (!now.over) await pushEntry({ ...now, over: true });
     return;
   }
-  await step(0);
+  // Leaves the extra entry, if there is one.
+  await moveByPages(0);
   writeRecord(top);
 }
 
-/** Updates the extra entry after the moves in the queue: called when a page starts or stops loading. */
-export const updateWaitingEntry = () => void queueMove(updateOverlayEntry);
+/** Called when a page starts or stops loading: updates the extra history entry, after the queued moves. */
+export const queueExtraEntryUpdate = () => void queueMove(updateExtraEntry);
 
 /**
- * Registers a sheet or dialog over a page: "back" calls `close` before it closes the page. Answers a function that
- * removes it again. `isSeen` is false for invisible guards, such as a form's question before it is left.
+ * Registers a sheet or dialog over a page: "back" calls `close` instead of closing the page. Returns a function to call
+ * once the sheet has closed. `isVisible` is false for a guard that shows nothing yet, such as that of a form which asks
+ * before it is left.
  */
-export function addOverlay({ overlays }: Page, close: () => void, isSeen = true) {
-  if (isSeen) {
+export function addOverlay({ overlays }: Page, close: () => void, isVisible = true) {
+  if (isVisible) {
     cancelEarlierNavigation();
     void ignoreEarlyTaps();
   }
   overlays.push(close);
-  void queueMove(updateOverlayEntry);
+  void queueMove(updateExtraEntry);
   return () => {
     if (!overlays.includes(close)) return;
-    if (isSeen) void ignoreEarlyTaps(false);
+    // False: a sheet has closed, nothing new has opened.
+    if (isVisible) void ignoreEarlyTaps(false);
     overlays.splice(overlays.indexOf(close), 1);
-    void queueMove(updateOverlayEntry);
+    void queueMove(updateExtraEntry);
   };
 }

@@ -1,18 +1,24 @@
 import { ref } from 'vue';
 
-/** Keeps the network and the processor free for what the user sees: everything else waits for it here. */
+/**
+ * Keeps the network and the processor free for what the user sees, above all at the app's start: other code waits here
+ * until the visible page is loaded.
+ */
 
-/** Whether pages may mount their overlays, which would slow down the first screen. */
+/** Whether pages may mount their closed sheets and dialogs, which would slow down the first screen. */
 export const overlaysAllowed = ref(false);
 
-/** Whether pictures outside the screen may load: true once the screens that the user may open next are loaded. */
+/**
+ * Whether pictures below the visible part of a page may load: true once the screens that the user may open next are
+ * loaded.
+ */
 export const picturesAllowed = ref(false);
 
-/** Whether the user has asked the browser to save data: then nothing is prefetched. Some browsers don't tell. */
+/** Whether the user has set the browser to save data: then nothing is prefetched. False in browsers that don't tell. */
 export const savesData = () =>
   Boolean((navigator as { connection?: { saveData?: boolean } }).connection?.saveData);
 
-/** Waits until the browser is idle; Safari can't tell. */
+/** Waits until the browser is idle, for 2 s at most. Safari can't tell, and just waits for 0.2 s. */
 export const whenIdle = () =>
   new Promise<unknown>((resolve) =>
     'requestIdleCallback' in window
@@ -20,10 +26,11 @@ export const whenIdle = () =>
       : setTimeout(resolve, 200),
   );
 
+/** The CSS selector for the page in front. */
 const front = '.page:not(.covered)';
 /**
- * Whether the next page (`.opening`), or anything visible on the current one, is still loading; `.blocks` are
- * placeholders.
+ * Whether the next page, or anything visible on the current one, is still loading. `.opening` is the progress bar for
+ * the next page, `.blocks` are placeholders for data.
  */
 const isLoading = () =>
   Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||
@@ -33,28 +40,28 @@ const isLoading = () =>
     return inSight && !picture.complete;
   });
 
-/** After this time the app no longer waits: some pictures never load. */
-const IDLE_TIMEOUT_MS = 8000;
+/** The longest time to wait, as some pictures never load. */
+const MAX_WAIT_MS = 8000;
 /**
- * Waits until nothing has been loading for `checks` checks in a row, so that prefetching never slows down what the user
- * sees.
+ * Waits until the visible page is loaded, so that prefetching doesn't slow it down. It is checked every 0.1 s, and must
+ * be loaded at `checks` checks in a row: one part of a page may start to load after another.
  */
 export async function waitUntilLoaded(checks = 1) {
-  const end = Date.now() + IDLE_TIMEOUT_MS;
-  for (let calm = 0; Date.now() < end;) {
-    calm = isLoading() ? 0 : calm + 1;
-    if (calm >= checks) return;
+  const end = Date.now() + MAX_WAIT_MS;
+  for (let passedChecks = 0; Date.now() < end;) {
+    passedChecks = isLoading() ? 0 : passedChecks + 1;
+    if (passedChecks >= checks) return;
     await new Promise((resolve) => setTimeout(resolve, 100));
   }
 }
 
-/** Runs once the element scrolls into view. Answers a function that cancels it. */
-export function onceVisible(part: Element, run: () => void) {
-  const watching = new IntersectionObserver((entries) => {
+/** Calls `run` once, when the element scrolls into view. Returns a function that cancels this. */
+export function onceVisible(element: Element, run: () => void) {
+  const observer = new IntersectionObserver((entries) => {
     if (!entries.some(({ isIntersecting }) => isIntersecting)) return;
-    watching.disconnect();
+    observer.disconnect();
     run();
   });
-  watching.observe(part);
-  return () => watching.disconnect();
+  observer.observe(element);
+  return () => observer.disconnect();
 }

@@ -1,6 +1,7 @@
 /**
- * Persistent key-value storage. When a login ends, `clearUserData` deletes all keys but these, which belong to the
- * phone. A missing key reads as the empty text.
+ * Key-value storage that survives the app's end (`localStorage`).
+ *
+ * When a login ends, `clearUserData` deletes all keys but the following, which belong to the phone.
  */
 const DEVICE_KEYS = new Set([
   // The user has seen the guide.
@@ -18,11 +19,12 @@ const DEVICE_KEYS = new Set([
   'giftTheme',
   // The user whose share link has led here.
   'tempParentId',
-  // The simulated account at WeChat or Alipay, in a browser.
+  // In a browser, where logins by WeChat and Alipay are simulated: the account there.
   'outsideAccount',
-  // The id of the last user.
+  // The id of the user, see `lastUserId`.
   'lastPerson',
-  // These belong to the user. They are kept when a login expires, and deleted when the user logs out.
+  // These two belong to the user, but are needed after an expired login, and only deleted when the user logs out: the
+  // user's other data, to restore them, and the keys of forms without an answer (`core/idempotency.ts`).
   'lapsed',
   'unanswered',
 ]);
@@ -30,10 +32,12 @@ const DEVICE_KEYS = new Set([
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- callers know what they stored under a key
 type Stored = any;
 
-/** Values that the browser refuses to store, as its storage is full or blocked: they last until the app is closed. */
+/**
+ * Values as JSON that the browser refuses to store, as its storage is full or blocked. They last until the app closes.
+ */
 const inMemoryOnly = new Map<string, string>();
 
-/** If cookies are blocked, even reading `localStorage` throws. */
+/** Uses `localStorage`; undefined if that fails: if the user blocks cookies, even reading it throws. */
 function tryStorage<T>(use: (storage: Storage) => T) {
   try {
     return use(localStorage);
@@ -42,12 +46,14 @@ function tryStorage<T>(use: (storage: Storage) => T) {
   }
 }
 
+/** The value stored under a key; the empty text if there is none. */
 export function getStorageSync(key: string): Stored {
   const text = inMemoryOnly.get(key) ?? tryStorage((storage) => storage.getItem(key)) ?? null;
   if (text === null) return '';
   try {
     return JSON.parse(text);
   } catch {
+    // A plain text that wasn't stored by `setStorageSync`.
     return text;
   }
 }
@@ -58,7 +64,7 @@ export function setStorageSync(key: string, value: unknown) {
   try {
     localStorage.setItem(key, text);
   } catch {
-    // The old value is outdated.
+    // Otherwise the old value would be read after the next start.
     removeStorageSync(key);
     inMemoryOnly.set(key, text);
   }
@@ -77,12 +83,12 @@ export function clearStorage() {
   tryStorage((storage) => storage.clear());
 }
 
-/** Deletes all data of the user, and answers them. */
+/** Deletes all data of the user, and returns them as pairs of key and value. */
 export function clearUserData() {
-  const kept = tryStorage((storage) => Array.from(storage, (_, at) => storage.key(at)!)) ?? [];
-  const theirs = [...inMemoryOnly.keys(), ...kept]
+  const storedKeys = tryStorage((storage) => Array.from(storage, (_, index) => storage.key(index)!)) ?? [];
+  const userData = [...inMemoryOnly.keys(), ...storedKeys]
     .filter((key) => !DEVICE_KEYS.has(key))
     .map((key) => [key, getStorageSync(key)] as const);
-  theirs.forEach(([key]) => removeStorageSync(key));
-  return theirs;
+  userData.forEach(([key]) => removeStorageSync(key));
+  return userData;
 }

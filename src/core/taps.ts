@@ -5,104 +5,120 @@ import { nextTick } from 'vue';
  * lands, and many tap twice.
  *
  * - When a page opens, or a sheet opens or closes, all buttons ignore taps for 0.3 s, and those at the place of the
- *   last tap for 0.6 s (`ignoreEarlyTaps`). A user who keeps tapping the same place is ignored until they pause for 0.6
- *   s, or for 2 s at most. Text fields react at once, and so do tab bars (`.awake`): a wrong tab is soon corrected.
+ *   last tap for 0.6 s (`ignoreEarlyTaps`).
+ * - A user who keeps tapping a button at the same place is ignored until they pause for 0.6 s, but for some 2 s at
+ *   most.
+ * - Text fields accept taps at once, and so do tab bars (CSS class `awake`): a wrong tab is soon corrected.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  */
-const REST_MS = 300;
-const MOVED_MS = 500;
-/** Taps closer to each other than that are aimed at the same place. */
+const PAUSE_MS = 300;
+const PAUSE_IF_MOVED_MS = 500;
+/** After this time all taps are accepted, whatever the rules say: event times can't be trusted on all phones. */
+const MAX_PAUSE_MS = 2000;
+/** Taps closer to each other than this are aimed at the same place. */
 const FINGER_PX = 24;
 
-/** Selects whatever can be tapped, except labels around text fields. */
+/** The CSS selector for all buttons, links and checkboxes; not for labels around text fields. */
 const TAPPABLE =
   'button, a, summary, label:not(:has(input:not([type=checkbox], [type=radio]), textarea)), [role=button], [role=checkbox], [role=option], [role=radio], [role=switch]';
 
 const TAPPABLE_OR_FIELD = `${TAPPABLE}, input, textarea`;
 
-/** The last tap that counted. */
+/** The last accepted tap. */
 export let lastTap: MouseEvent | undefined;
-/** The last tap of all, counted or ignored: impatient users tap on at the same place. */
+/** The last tap of all, accepted or ignored: impatient users tap again at the same place. */
 let lastAttempt: MouseEvent | undefined;
 
 /**
- * Whether `lastAttempt` repeated a tap at one place, right after something new had appeared there. It was ignored, or
- * hit nothing.
+ * Whether `lastAttempt` repeated the tap before it at the same place, right after something new had appeared there, and
+ * so was ignored or hit no button.
  */
 let wasEarlyRepeat = false;
 
-/** The current time on the clock of events, from which `performance.now()` can differ. */
+/** The current time by the clock that stamps events; `performance.now()` can differ from it. */
 const now = () => new Event('').timeStamp;
-/** Resolves with the next frame; tests without a browser have none. */
-const frame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
+/** Resolves when the browser draws the next frame; tests without a browser have no frames. */
+const nextFrame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeout);
 
-/** Ignores taps on an element for a time. An animation does that: its time starts once the element is drawn. */
-const ignoreTaps = (element: Element, time: number) =>
-  element.animate({ pointerEvents: ['none', 'none'] }, time);
+/**
+ * Makes an element ignore taps for some milliseconds. By an animation, as its time starts only once the element is
+ * drawn.
+ */
+const ignoreTaps = (element: Element, milliseconds: number) =>
+  element.animate({ pointerEvents: ['none', 'none'] }, milliseconds);
 
-/** Counts the calls of `ignoreEarlyTaps`: only the latest ends the pause. */
-let pauses = 0;
-/** The time from which taps count. It is compared with the tap's own time, as slow phones handle taps late. */
-let tapsCountFrom = 0;
-/** Called when something new covers the screen, or with `isNew` false when a sheet closes. */
+/** The number of calls of `ignoreEarlyTaps`: only the latest call ends the pause. */
+let pauseCount = 0;
+/**
+ * The time from which taps are accepted; Infinity until a new page or sheet is drawn. It is compared with the time of
+ * the tap, not with the current one, as slow phones handle taps late.
+ */
+let acceptTapsFrom = 0;
+/** Called when a page or sheet opens, or with `isNew` false when a sheet closes. */
 export async function ignoreEarlyTaps(isNew = true) {
-  // A sheet may close while the next page opens: the pause for that page is longer.
-  if (!isNew && tapsCountFrom === Infinity) return;
+  // The sheet closes while a page opens: the pause for that page lasts longer.
+  if (!isNew && acceptTapsFrom === Infinity) return;
   const { classList } = document.documentElement;
-  const pause = ++pauses;
+  const pause = ++pauseCount;
   // By this class, base.css makes all buttons ignore taps.
   classList.add('settling');
-  tapsCountFrom = Infinity;
-  // The second frame starts once the first is visible.
+  acceptTapsFrom = Infinity;
+  // Wait until the user can see the page or sheet: the second frame starts once the first is visible.
   if (isNew) {
-    await frame();
-    await frame();
+    await nextFrame();
+    await nextFrame();
   }
-  if (pause !== pauses) return;
-  tapsCountFrom = now() + REST_MS;
+  if (pause !== pauseCount) return;
+  acceptTapsFrom = now() + PAUSE_MS;
   setTimeout(() => {
-    if (pause !== pauses) return;
+    if (pause !== pauseCount) return;
     classList.remove('settling');
+    // Buttons at the place of the last tap ignore taps for another 0.3 s.
     if (!lastAttempt) return;
-    const isTab = isOn(lastAttempt, '.awake');
+    const wasOnTabBar = isOn(lastAttempt, '.awake');
     // Compares positions, as `elementFromPoint` would miss elements that already ignore taps.
     for (const [element, place] of tappablePositions())
-      if (isNear(lastAttempt, place) && !(isTab && element.closest('.awake'))) ignoreTaps(element, REST_MS);
-  }, REST_MS);
+      if (isNear(lastAttempt, place) && !(wasOnTabBar && element.closest('.awake')))
+        ignoreTaps(element, PAUSE_MS);
+  }, PAUSE_MS);
 }
 
+/** Whether a tap has hit an element that matches the selector. */
 const isOn = ({ target }: MouseEvent, selector: string) => Boolean((target as Element).closest(selector));
-/** Phones also accept taps that land right beside an element. */
+/** Whether a tap was on an element, or right beside it: phones count both as a tap on the element. */
 const isNear = ({ clientX: x, clientY: y }: MouseEvent, { left, right, top, bottom }: DOMRect) =>
   Math.max(left - x, x - right, top - y, y - bottom) < FINGER_PX;
 const isAtLastAttempt = ({ clientX, clientY }: MouseEvent) =>
   lastAttempt && Math.hypot(clientX - lastAttempt.clientX, clientY - lastAttempt.clientY) < FINGER_PX;
 
-/** The time from which a tap at this place counts. */
-function countsFrom(event: MouseEvent) {
+/** The time from which a tap at this place is accepted. */
+function acceptedFrom(event: MouseEvent) {
   const isRepeated = isAtLastAttempt(event);
-  // Tab bars react at once, except to a repeated tap that was aimed at something else before.
-  if (isOn(event, '.awake') && !(isRepeated && !isOn(lastAttempt!, '.awake'))) return 0;
+  // A tap on a tab bar is accepted at once, unless it repeats one that was aimed at another element at this place.
+  const isAimedAtOther = isRepeated && !isOn(lastAttempt!, '.awake');
+  if (isOn(event, '.awake') && !isAimedAtOther) return 0;
+  // The user keeps tapping this place: wait until they pause.
   if (isRepeated && wasEarlyRepeat && isOn(event, TAPPABLE))
-    return Math.max(tapsCountFrom, lastAttempt!.timeStamp + 2 * REST_MS);
-  // Beside the buttons, a second tap could hit the backdrop of the sheet that the first has opened, and close it.
-  return tapsCountFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? REST_MS : 0);
+    return Math.max(acceptTapsFrom, lastAttempt!.timeStamp + 2 * PAUSE_MS);
+  // A second tap that hits no button could hit the backdrop of the sheet that the first has opened, and close the
+  // sheet.
+  return acceptTapsFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? PAUSE_MS : 0);
 }
 
-/** Stops taps that come too early. Clicks by keyboards and screen readers (`detail` 0) always count. */
+/** Stops the `click` of a tap that comes too early. */
 export function filterTap(event: MouseEvent) {
+  // Clicks by keyboards and screen readers have `detail` 0, and are always accepted.
   if (!event.detail) return;
-  // The second check is for phones whose event times can't be trusted.
-  const counts = event.timeStamp >= countsFrom(event) || now() > tapsCountFrom + 2000;
-  const isBesideButtons = event.timeStamp < tapsCountFrom + REST_MS && !isOn(event, TAPPABLE_OR_FIELD);
-  wasEarlyRepeat = Boolean(isAtLastAttempt(event)) && (!counts || isBesideButtons);
+  const isAccepted = event.timeStamp >= acceptedFrom(event) || now() > acceptTapsFrom + MAX_PAUSE_MS;
+  const isEarlyMiss = event.timeStamp < acceptTapsFrom + PAUSE_MS && !isOn(event, TAPPABLE_OR_FIELD);
+  wasEarlyRepeat = Boolean(isAtLastAttempt(event)) && (!isAccepted || isEarlyMiss);
   lastAttempt = event;
-  if (counts) return void (lastTap = event);
+  if (isAccepted) return void (lastTap = event);
   event.stopImmediatePropagation();
   event.preventDefault();
 }
 
-/** Browsers before 2024 don't know this option, and measure all rows. */
+/** Lets `checkVisibility` answer false for rows that aren't rendered. Browsers before 2024 ignore this option. */
 const SKIP_UNRENDERED = { contentVisibilityAuto: true } as CheckVisibilityOptions;
 /** The positions of all tappable elements, except those in rows of a long list that aren't rendered. */
 const tappablePositions = () =>
@@ -113,19 +129,19 @@ const tappablePositions = () =>
   );
 
 let isMeasuring = false;
-/** Called right before a page's data change. */
+/** Called right before a page's data change: new and moved buttons then ignore taps for a moment. */
 export async function ignoreTapsOnMoved() {
   if (isMeasuring || !globalThis.document) return;
   isMeasuring = true;
   const before = tappablePositions();
-  // First the data change, then Vue updates the page.
+  // After the first `await` the data have changed, after the second Vue has updated the page.
   await null;
   await nextTick();
   isMeasuring = false;
   for (const [element, { top, left }] of tappablePositions()) {
-    const was = before.get(element);
-    if (!was) ignoreTaps(element, REST_MS);
-    else if (Math.abs(was.top - top) + Math.abs(was.left - left) > FINGER_PX / 2)
-      ignoreTaps(element, MOVED_MS);
+    const former = before.get(element);
+    if (!former) ignoreTaps(element, PAUSE_MS);
+    else if (Math.abs(former.top - top) + Math.abs(former.left - left) > FINGER_PX / 2)
+      ignoreTaps(element, PAUSE_IF_MOVED_MS);
   }
 }

@@ -1,15 +1,21 @@
 /**
- * Layout units in texts that arrive while the app runs, from the server or as a widget's property:
- * `rpx('margin: 0 12rpx')`, `rpx(80)`, `rpx('80')`. Style sheets just write `80rpx`.
+ * Converts `rpx`, the unit of which a phone is 750 wide, to CSS that browsers know. For sizes and styles that come from
+ * a server or as a widget's property: `rpx('margin: 0 12rpx')`, `rpx(80)`, `rpx('80')`. In style sheets the build does
+ * it.
  */
 export function rpx(style: string | number): string {
+  // A number without a unit counts as rpx.
   const text = /^-?[\d.]+$/.test(String(style)) ? `${style}rpx` : String(style);
+  // base.css sets `--u` to the length of 1 rpx.
   return text.replace(/(-?[\d.]+)rpx/g, 'calc($1 * var(--u))');
 }
 
-/** The font size for an amount of money. A cut-off amount would read as another one, so it shrinks to fit `room`. */
+/**
+ * The font size for an amount of money: `size` in rpx, or less if the amount would be wider than `room`, a CSS length.
+ * A cut-off amount would read as another one.
+ */
 export function sumSize(sum: string | number, size: number, room: string) {
-  // Widths in font sizes: 0.56 for a digit, 1 for a Chinese character.
-  const width = [...String(sum)].reduce((wide, letter) => wide + (letter > '\u2000' ? 1 : 0.56), 0);
+  // The text's width, in multiples of the font size: a digit or Latin letter is 0.56 wide, a Chinese character 1.
+  const width = [...String(sum)].reduce((total, letter) => total + (letter > '\u2000' ? 1 : 0.56), 0);
   return rpx(`min(${size}rpx, ${room} / ${width})`);
 }

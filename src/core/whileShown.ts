@@ -1,9 +1,9 @@
 import { onBeforeUnmount } from 'vue';
 import { usePage } from './ownPage';
 
-/** Runs every `pause` milliseconds while the page is in front. */
+/** Calls `run` every `pause` milliseconds while no other page covers the current one. */
 export function whileShown(run: () => unknown, pause: number) {
   const page = usePage();
-  const going = setInterval(() => page.shown && run(), pause);
-  onBeforeUnmount(() => clearInterval(going));
+  const timer = setInterval(() => page.shown && run(), pause);
+  onBeforeUnmount(() => clearInterval(timer));
 }
