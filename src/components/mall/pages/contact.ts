@@ -4,9 +4,11 @@ import { store } from '@/store';
 
 const setting = () => store.mallConfig.mall.setting;
 
-/** The ways to reach the mall. */
+/** Opens a way to reach the mall's customer service. */
 export const contact = {
+  /** The mall's own chat. */
   chat: () => jump({ open_type: 'customer_service', id: setting().new_customer?.id ?? 0 }),
+  /** A chat on the web, at the address that the operator has set. */
   web: () => openChat(setting().web_service_url),
   call: () => phone.call(setting().contact_tel),
 };

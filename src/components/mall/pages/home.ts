@@ -4,17 +4,22 @@ import { moduleShops } from '@/resources/mall/pages/shop';
 import { pageTemplate, type DiyItem, type DiyPage } from '@/resources/mall/pages/template';
 import { store } from '@/store';
 
-/** Loads a page of the mall by its id; 0 is the mall's home. */
+/**
+ * Loads a page of the mall by its id; 0 is the mall's home. `quiet`: the user isn't told of a lost network, as for a
+ * page that is loaded before it is opened.
+ */
 export async function loadMallPage(page_id: number, quiet = false): Promise<DiyPage> {
   const { hasLocal, longitude, latitude } = store.userLocal;
-  const place = hasLocal && { longitude, latitude };
-  const page = await ask(pageTemplate, { page_id, ...place }, { quiet });
+  const position = hasLocal && { longitude, latitude };
+  const page = await ask(pageTemplate, { page_id, ...position }, { quiet });
+  // `true`: a retry can't succeed.
   if (!page.home_pages) refuse('页面不存在', true);
   if (page.type === 'diy') return page.home_pages;
 
-  // Other pages only list their modules: load the data of each.
+  // Pages of another type only name their parts, all of which are lists of shops ("mch"): load the data of each part.
   const type = page_id ? 'diy' : 'mall';
   const loadModule = async ({ key }: { key: 'mch' }, index: number): Promise<DiyItem> => {
+    // This call needs a position: 0 and 0 stand for an unknown one.
     const asked = { type, key, page_id, index, longitude: 0, latitude: 0 } as const;
     return { id: key, data: { mch_list: await ask(moduleShops, asked, { quiet }) } };
   };
@@ -26,5 +31,8 @@ export async function loadMallPage(page_id: number, quiet = false): Promise<DiyP
   };
 }
 
-/** The mall's home is stored for ten minutes, for this user alone: some prices and coupons are personal. */
+/**
+ * How `useData` stores the mall's home: under this key, and without a reload for ten minutes. It is only stored for the
+ * current user, as some prices and coupons are personal.
+ */
 export const homeKeep = { stored: 'INDEX_MALL', age: 600_000 };

@@ -14,33 +14,35 @@ import { store } from '@/store';
 /** The page of a merchant's store. */
 export const STORE_PAGE = 'plugins/mch/shop/shop';
 
-/** The open pages that have the tab bar of a store. */
+/** The open pages that show the tab bar of a store; the bar adds its page here. */
 export const pagesWithBar = new WeakSet<Page>();
 
 /**
- * The page through which the user has entered a store: the lowest of the store's pages directly below the current one,
- * or the current one itself. After a reload the pages below aren't in the stack; then the page's record still has the
- * depth of the entrance.
+ * The page through which the user has entered a store: of the store's pages directly below the current one, or the
+ * current one itself, the lowest with a tab bar. Undefined if the user isn't in the store. After a reload the lower
+ * pages aren't in the stack; the depth of the entrance is then read from the record of a page that is.
  */
 export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undefined {
-  const pagesBelow = stack.pages
+  const pagesDownwards = stack.pages
     .filter(({ depth }) => depth <= stack.top!.depth)
     .sort((one, other) => other.depth - one.depth);
-  const firstOther = pagesBelow.findIndex(({ query }) => idFrom(query.mch_id) !== idFrom(mch_id));
-  const lowest = pagesBelow
-    .slice(0, firstOther < 0 ? undefined : firstOther)
+  const firstOutside = pagesDownwards.findIndex(({ query }) => idFrom(query.mch_id) !== idFrom(mch_id));
+  const lowest = pagesDownwards
+    .slice(0, firstOutside < 0 ? undefined : firstOutside)
     .findLast((page) => pagesWithBar.has(page));
   return lowest && { depth: Object(lowest.record).entrance ?? lowest.depth };
 }
 
 /**
- * Opens a page of a store in place of the current one, unless that `stays` open below. If the user is already in the
- * store, the new page replaces all pages of the store, so that one step back leaves it.
+ * Opens a page of a store (`url`) in place of `page`. If the user is already in the store, the new page replaces all
+ * open pages of the store, so that one step back leaves the store. Otherwise `stays` keeps `page` open below the new
+ * one.
  */
 export function enterStore(page: Page, mch_id: number | string, url = STORE_PAGE, stays = false) {
   const entrance = entranceOf(mch_id);
   if (stays && !entrance) return openPage(url, { mch_id });
-  return replacePage(page, url, { mch_id }, {}, entrance && page.depth - entrance.depth + 1);
+  const pagesInStore = entrance && page.depth - entrance.depth + 1;
+  return replacePage(page, url, { mch_id }, {}, pagesInStore);
 }
 
 /**
@@ -62,6 +64,7 @@ export function useMerchant(id: string, { leaves = false } = {}) {
     () => userLocal.hasLocal && userLocal.latitude,
     () => merchant.state !== 'failed' && merchant.reload(),
   );
+  // `saidNo`: the mall has refused the store, and wasn't just busy. `reason` is its message.
   const refusalWatch = watch(
     () => leaves && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
     async (reason) => {
@@ -74,7 +77,10 @@ export function useMerchant(id: string, { leaves = false } = {}) {
   return merchant;
 }
 
-/** The actions for a store, on all pages that show one. */
+/** The `service_type` of a merchant: how users contact the customer service. */
+const [WEB_CHAT, PHONE_CALL] = [1, 2];
+
+/** The actions for a store, on all pages that show one. `of` answers the store as soon as it is loaded. */
 export function useMerchantActions(of: () => MerchantInFull | undefined) {
   const page = usePage();
   const record = () => of()!.detail;
@@ -84,9 +90,8 @@ export function useMerchantActions(of: () => MerchantInFull | undefined) {
   /** Opens the merchant's customer service; undefined if there is none. */
   const service = computed(() => {
     const { service_type, web_service_url } = of()?.mchSetting ?? {};
-    // 1: a chat on the web, 2: a phone call.
-    if (service_type === 1) return () => openChat(web_service_url);
-    return service_type === 2 ? call : undefined;
+    if (service_type === WEB_CHAT) return () => openChat(web_service_url);
+    return service_type === PHONE_CALL ? call : undefined;
   });
   return { openStore, openMap, call, service };
 }

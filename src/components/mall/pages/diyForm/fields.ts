@@ -14,17 +14,17 @@ import DiyNumberIn from './DiyNumberIn.vue';
 
 interface FieldWidget {
   widget: Component;
-  /** Fields of one "line" share a card with their neighbours; "bare" ones have no card. */
+  /** Neighbouring fields of the layout "line" share a card. "bare": without a card. By default a field has its own. */
   layout?: 'line' | 'bare';
   /** Further props of the widget. */
   extraProps?: Record<string, unknown>;
-  /** The widget also gets the `form`, and the index of its field (`at`). */
+  /** The widget also gets the `form`, and the `index` of its field. */
   needsForm?: true;
 }
 
 /**
- * The widgets for each kind of field. All get the field's settings as `value`, its error message as `error`, and the
- * answer as `v-model`.
+ * The widget for each kind of field in the operator's forms. All get the field's settings as `value`, its error message
+ * as `error`, and the answer as `v-model`.
  */
 export const fieldWidgets: Record<string, FieldWidget> = {
   input: { widget: DiyFormInput, layout: 'line' },
@@ -38,10 +38,11 @@ export const fieldWidgets: Record<string, FieldWidget> = {
   menu: { widget: DiyFormMenu, layout: 'line' },
   calendar: { widget: DiyFormCalendar, layout: 'line', needsForm: true },
   phone: { widget: DiyFormPhone, layout: 'line', needsForm: true },
+  // The same field for pictures: forms in orders call it "img_upload".
   uimage: { widget: DiyFormUimage, needsForm: true },
   img_upload: { widget: DiyFormUimage, needsForm: true },
   uvideo: { widget: DiyFormUvideo, needsForm: true },
-  // Not a field: it only shows something.
+  // A countdown: it stands among the fields, but there is nothing to fill in.
   time: { widget: DiyFormTime, layout: 'line' },
   agreement: { widget: DiyFormAgreement, layout: 'bare' },
 };

@@ -18,14 +18,14 @@ interface FormSource {
   /** The form's id in the mall. */
   id?: number;
   items: FormItem[];
-  /** Earlier answers, which are filled in from the start. */
+  /** The user's earlier answers, which are filled in from the start. */
   said?: FormEntry[];
   rules?: FormRule[];
   /** The price of the booked goods, without what the form adds. */
   price?: number;
 }
 
-/** The `mode` of text fields for the number of an ID card. */
+/** The `mode` of a text field for the number of an ID card. */
 const ID_CARD = 4;
 /**
  * Whether the draft of the form stores a field's value. ID-card numbers are never stored. The field for a phone number
@@ -35,12 +35,15 @@ const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.
 
 /**
  * A form that the user fills in: its values, the fields that a rule hides, and the errors. Errors are shown once the
- * user has tried to send the form. Values and errors are found by the index of their field in `items` (`at`).
+ * user has tried to send the form. Values and errors are stored by the index of their field in `items`.
+ *
+ * `checkOptions`: with `stops` false the message about several errors names the last one, otherwise the first; `keys`
+ * adds the fields' own keys to the entries that are sent.
  */
 export function useForm(source: () => FormSource, checkOptions: { stops?: boolean; keys?: boolean } = {}) {
   const values = shallowRef<FormValues>({});
   const hidden = shallowRef(new Set<string>());
-  /** The user has tried to send the form: from then on errors are shown until they are corrected. */
+  /** The user has tried to send the form. */
   const hasTried = ref(false);
   /** The element around the fields. */
   const root = shallowRef<HTMLElement>();
@@ -66,14 +69,14 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
     markUnchanged();
   }
   // The form is reset if its fields change; new texts or prices keep the answers.
-  const fields = () => JSON.stringify(source().items.map(({ id, data }) => [id, data.title, data.key]));
-  watch(fields, reset, { immediate: true });
+  const fieldNames = () => JSON.stringify(source().items.map(({ id, data }) => [id, data.title, data.key]));
+  watch(fieldNames, reset, { immediate: true });
 
   keepDraft({
     form: computed({
       get: () =>
         Object.fromEntries(
-          Object.entries(values.value).filter(([at]) => isStored(source().items[Number(at)])),
+          Object.entries(values.value).filter(([index]) => isStored(source().items[Number(index)])),
         ),
       // The draft can be restored before the fields are loaded: wait for them.
       set: (draft) =>
@@ -88,10 +91,10 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
     checkForm(source().items, values.value, { hidden: hidden.value, ...checkOptions }),
   );
 
-  async function scrollToError(at: number) {
+  async function scrollToError(index: number) {
     hasTried.value = true;
     await nextTick();
-    const field = root.value?.querySelector(`[data-field="${at}"]`);
+    const field = root.value?.querySelector(`[data-field="${index}"]`);
     field?.scrollIntoView({ block: 'start', behavior: 'smooth' });
   }
 
@@ -105,26 +108,30 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
     values,
     hidden,
     reset,
+    /** Tells the form the element around its fields, for scrolling to an error. */
     setRoot: (element?: HTMLElement) => void (root.value = element),
-    set: (at: number, value: unknown) => update({ ...values.value, [at]: value }),
+    set: (index: number, value: unknown) => update({ ...values.value, [index]: value }),
+    /** The fields with their answers, as they are sent. */
     entries: computed(() => checked.value.entries),
+    /** All error messages, also before the user has tried to send the form. */
     faults: computed(() => [...checked.value.faults.values()]),
-    fault: (at: number) => (hasTried.value ? checked.value.faults.get(at) : undefined),
+    /** The error message to show at a field; undefined if there is none. */
+    fault: (index: number) => (hasTried.value ? checked.value.faults.get(index) : undefined),
     /**
      * Lets a field do something before the form is sent, such as finish its uploads. If that fails, the form isn't
      * sent.
      */
-    beforeSending(at: number, prepare: () => unknown) {
-      sendPreparations.set(at, prepare);
-      onBeforeUnmount(() => sendPreparations.delete(at));
+    beforeSending(index: number, prepare: () => unknown) {
+      sendPreparations.set(index, prepare);
+      onBeforeUnmount(() => sendPreparations.delete(index));
     },
     /** Answers the entries of the form. If something is missing or wrong, scrolls to it and refuses. */
     async check() {
-      for (const [at, prepare] of sendPreparations)
+      for (const [index, prepare] of sendPreparations)
         try {
           await prepare();
         } catch (failure) {
-          await scrollToError(at);
+          await scrollToError(index);
           throw failure;
         }
       const { first, faults, entries } = checked.value;

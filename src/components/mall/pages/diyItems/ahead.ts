@@ -5,7 +5,9 @@ import { fetchAhead } from '@/core/data';
 
 /** Loads the mall's home before the user opens it, with its widgets and the pictures of its first screen. */
 export async function fetchHome() {
-  const home = await fetchAhead(() => loadMallPage(0, true), homeKeep);
+  const quiet = true;
+  const home = await fetchAhead(() => loadMallPage(0, quiet), homeKeep);
+  // The page opens with its first tab.
   const parts = partsOf(home?.navs[0]?.template.data ?? []);
   await Promise.allSettled([...parts.map(({ module }) => module.load?.()), fetchFirstPictures(home)]);
 }

@@ -16,13 +16,14 @@ import { saleStrips } from '@/resources/mall/sale';
 import type { DiyItem, ModuleKind, Modules } from '@/resources/mall/pages/template';
 
 /**
- * The widget for a kind of part. `toProps` turns the part's settings into the widget's props; without it they are the
- * props.
+ * Pages that the mall's operator has configured consist of parts, such as a banner or a list of goods. This is the
+ * widget for one kind of part.
  */
 export interface Module<Kind extends ModuleKind = ModuleKind> {
   widget: Component;
   /** Loads the code that the widget needs. */
   load?: () => Promise<unknown>;
+  /** Converts the settings of a part to the widget's props. Without this, the settings are passed as they are. */
   toProps?: (data: Modules[Kind], kind: Kind) => object;
 }
 
@@ -32,12 +33,16 @@ export const lazyModule = (load: () => Promise<{ default: Component }>) => ({
   load,
 });
 
-/** Widgets can't have a number as their `style`: it is passed as `styleNum`. */
-const styled = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({ ...data, styleNum });
+/** Renames the setting `style`, a number: Vue would take a prop of that name for CSS. */
+const renameStyle = <T extends { style?: number }>({ style: styleNum, ...data }: T) => ({
+  ...data,
+  styleNum,
+});
 
+/** Ordinary goods, and those of some sales. */
 const goods = { widget: Goods, toProps: (data: object, id: string) => ({ temp: { id, data } }) };
-/** The sales whose goods are in a part named by the sale's sign. Other sales have a strip. */
-const salesWithOwnPart = [
+/** The sales whose goods are shown like ordinary ones. The kind of such a part is the name (`sign`) of the sale. */
+const salesLikeGoods = [
   'advance',
   'bargain',
   'booking',
@@ -50,6 +55,7 @@ const salesWithOwnPart = [
   'step',
   'wholesale',
 ];
+/** The goods of the sales in `saleStrips`: a strip with the sale's title and a countdown. */
 const strip = {
   ...lazyModule(() => import('@/components/mall/pages/appDiyMGoodsList/appDiyMGoodsList.vue')),
   toProps: (mData: object, sign: string) => ({ mData, sign }),
@@ -59,15 +65,15 @@ const strip = {
 export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   search: { widget: AppSearchFor, toProps: (value) => ({ value }) },
   nav: { widget: AppNavigationTwoIcon },
-  banner: { widget: Banner, toProps: styled },
+  banner: { widget: Banner, toProps: renameStyle },
   'image-text': { widget: ImageText, load: fetchCleaner },
-  rubik: { widget: AppImageAd, toProps: styled },
-  link: { widget: AppAssociatedLink, toProps: styled },
+  rubik: { widget: AppImageAd, toProps: renameStyle },
+  link: { widget: AppAssociatedLink, toProps: renameStyle },
   goods,
   'mch-goods': goods,
-  ...Object.fromEntries(salesWithOwnPart.map((sign) => [sign, goods])),
+  ...Object.fromEntries(salesLikeGoods.map((sign) => [sign, goods])),
   ...Object.fromEntries(Object.keys(saleStrips).map((kind) => [kind, strip])),
-  coupon: { widget: AppExclusiveCoupon, toProps: styled },
+  coupon: { widget: AppExclusiveCoupon, toProps: renameStyle },
   topic: { widget: AppSpecialTopicList },
   store: { widget: AppShop },
   mch: lazyModule(() => import('@/components/mall/pages/appGoodsShop/appGoodsShop.vue')),
@@ -83,7 +89,7 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   empty: lazyModule(() => import('./Empty.vue')),
   customer: {
     ...lazyModule(() => import('@/components/mall/pages/appCustomer/appCustomer.vue')),
-    // Its settings are written in snake_case.
+    // Its settings have names like `copy_title`, and the widget's props names like `copyTitle`.
     toProps: (data) =>
       Object.fromEntries(
         Object.entries(data).map(([name, value]) => [
@@ -94,16 +100,19 @@ export const modules: { [Kind in ModuleKind]?: Module<Kind> } = {
   },
 };
 
-/** A part of the kind "module" holds the parts of another page: they take its place. */
+/** Replaces each part of the kind "module", which holds the parts of another page, by these parts. */
 const insertModules = (all: DiyItem[]): DiyItem[] =>
   all.flatMap((item) => (item.id === 'module' ? insertModules(item.data?.list ?? []) : item));
 
-/** The widgets for the parts of a page, with their props. Unknown kinds of parts are left out. */
+/**
+ * The widgets for the parts of a page, with their props. `more` has widgets for kinds that only this page knows. Parts
+ * of unknown kinds are left out.
+ */
 export function partsOf(items: DiyItem[], more: Record<string, Module> = {}) {
   const all = { ...modules, ...more } as Record<string, Module | undefined>;
   // A part with default settings may come without `data`.
-  return insertModules(items).flatMap(({ id, data = {} as never }, at) => {
+  return insertModules(items).flatMap(({ id, data = {} as never }, index) => {
     const module = all[id];
-    return module ? { at, module, props: module.toProps?.(data, id) ?? data } : [];
+    return module ? { index, module, props: module.toProps?.(data, id) ?? data } : [];
   });
 }

@@ -5,37 +5,39 @@ import { idFrom } from '@/resources/base/id';
 import { followStore, unfollowStore } from '@/resources/mall/pages/storePage';
 
 /**
- * Whether the user follows a store, by the store's id. The latest tap or answer counts, so that all buttons show the
- * same state.
+ * Whether the user follows a store, by the store's id. Each tap on a button and each record from the server updates
+ * this, so that all buttons of a store show the same state.
  */
 export const followed = reactive(new Map<number, boolean>());
 listen('loggedOut', () => followed.clear());
 
-/** Grows when the request of a tap starts, and when it ends. */
-let taps = 0;
+/** Grows when a request to follow or unfollow starts, and when it ends. */
+let followRequests = 0;
 
 /** Follows or unfollows a store, and answers the server's message. */
 export async function follow(mch_id: number, wanted: boolean) {
-  taps++;
+  followRequests++;
   try {
     const message = await ask(wanted ? followStore : unfollowStore, { mch_id });
     followed.set(mch_id, wanted);
     return message;
   } finally {
-    taps++;
+    followRequests++;
   }
 }
 
 /**
- * Waits for records that also tell which stores the user follows; `tells` reads that from the answer. If the user has
- * tapped a button meanwhile, the answer is too old for that.
+ * Waits for the answer to a request (`load`), and notes which stores the user follows; `tells` reads this from the
+ * answer. If the user has followed or unfollowed a store meanwhile, the answer may be older than that, and nothing is
+ * noted.
  */
 export async function noteFollowedStores<T>(
   load: Promise<T>,
   tells: (answer: T) => [mch_id: number | string, follows: boolean][],
 ) {
-  const before = taps;
+  const requestsBefore = followRequests;
   const answer = await load;
-  if (before === taps) for (const [mch_id, follows] of tells(answer)) followed.set(idFrom(mch_id), follows);
+  if (requestsBefore === followRequests)
+    for (const [mch_id, follows] of tells(answer)) followed.set(idFrom(mch_id), follows);
   return answer;
 }

@@ -1,16 +1,20 @@
 import { parseRoute } from '@/core/routes';
 
-type Place = ReturnType<typeof parseRoute>;
+/** The route and the query of an address. */
+type ParsedAddress = ReturnType<typeof parseRoute>;
 
 /**
- * The index of the entry that leads to the open page, or -1. If several do, the one with the most matching parameters.
+ * The index of the entry in a store's tab bar that leads to the open page, or -1. If several entries lead to its route,
+ * the one with the most matching parameters counts. `urls` are the addresses of the entries.
  */
-export function currentEntry(urls: string[], { route, query }: Place) {
-  const matches = urls.map((url) => {
+export function currentEntry(urls: string[], { route, query }: ParsedAddress) {
+  // The number of matching parameters, or -1 for an entry that leads to another page.
+  const scores = urls.map((url) => {
     const entry = parseRoute(url);
-    const values = Object.entries(entry.query);
-    return entry.route === route && values.every(([key, value]) => query[key] === value) ? values.length : -1;
+    const parameters = Object.entries(entry.query);
+    const isMatch = entry.route === route && parameters.every(([key, value]) => query[key] === value);
+    return isMatch ? parameters.length : -1;
   });
-  const best = Math.max(...matches);
-  return best < 0 ? -1 : matches.indexOf(best);
+  const best = Math.max(...scores);
+  return best < 0 ? -1 : scores.indexOf(best);
 }

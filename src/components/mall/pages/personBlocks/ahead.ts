@@ -4,11 +4,12 @@ import type { UserBlocks } from '@/resources/mall/pages/userCenter';
 import { store } from '@/store';
 
 /**
- * Loads the user center's blocks before the user opens a page with them. Fails if the code of one can't be loaded.
- * Their pictures may still be loading: `pictures` waits for them.
+ * Loads the user center's blocks and their code before the user opens a page with them. Fails if the code of a block
+ * can't be loaded. Doesn't wait for the blocks' pictures: the promise `pictures` in the answer does.
  */
 export async function fetchBlocks() {
   const { userCenter } = store;
+  // If loading fails, the store still has the blocks from before, or none: the page itself loads them again.
   await userCenter.load({ quiet: true }).catch(() => {});
   const widgets = userCenter.blocks?.map(({ id }) => personModules[id as keyof UserBlocks]?.load?.()) ?? [];
   const pictures = fetchFirstPictures(userCenter.data ?? null);

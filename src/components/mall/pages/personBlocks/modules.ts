@@ -2,7 +2,10 @@ import AppMenu from '@/components/mall/pages/appMenu/appMenu.vue';
 import { lazyModule, type Module } from '@/components/mall/pages/diyItems/modules';
 import type { MenuEntry, UserBlocks } from '@/resources/mall/pages/userCenter';
 
-/** The widgets for the blocks that only the user center has. Their code is loaded once a template uses them. */
+/**
+ * The widgets for the blocks that only the user center has, by the kind of block. Except for the menu's, their code is
+ * loaded once a template uses them.
+ */
 export const personModules: Record<keyof UserBlocks, Module> = {
   user: lazyModule(() => import('@/components/mall/pages/appUser/appUser.vue')),
   foot: lazyModule(() => import('@/components/mall/pages/appFoot/appFoot.vue')),
@@ -13,8 +16,8 @@ export const personModules: Record<keyof UserBlocks, Module> = {
 };
 
 /**
- * These widgets with their props: a block's settings, and `onOpen` for taps on its entries. `without` lists blocks to
- * leave out.
+ * Answers `personModules` for a page: each widget gets the settings of its block as `value`, and calls `onOpen` when
+ * the user taps one of its entries. `without` lists kinds of blocks to leave out.
  */
 export const personBlocks = (onOpen: (entry: MenuEntry) => unknown, without: string[] = []) =>
   Object.fromEntries(
