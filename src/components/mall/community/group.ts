@@ -11,16 +11,20 @@ import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
 /**
- * The parameters that tell the server whose group a page is about: the captain of a shared link (`middleman_id`), or
- * the captain that the user has chosen (`bind`), or the nearest one. If the user's position is unknown, that is the
- * captain `shown` before.
+ * The parameters that tell the server in which captain's group the user buys. A page that was opened by a shared link
+ * passes the captain's user id from the link (`middleman_id`). Otherwise the server gets the user's position, to find
+ * the nearest captain, and the captain that the user has chosen on this phone (`bind`). If the position is unknown, the
+ * page keeps the captain that it has shown before (`lastShownId`).
  */
-export async function captainParams(middleman_id: number | string, shown?: string): Promise<CaptainQuery> {
+export async function captainParams(
+  middleman_id: number | string,
+  lastShownId?: string,
+): Promise<CaptainQuery> {
   if (Number(middleman_id) > 0) return { middleman_id };
   const { userLocal } = store;
   await userLocal.findLocal();
   const { hasLocal, longitude, latitude } = userLocal;
-  if (!hasLocal && Number(shown) > 0) return { middleman_id: shown };
+  if (!hasLocal && Number(lastShownId) > 0) return { middleman_id: lastShownId };
   const bind = Number(getStorageSync('bind')) || undefined;
   return { bind, ...(hasLocal && { longitude, latitude }) };
 }
@@ -28,18 +32,26 @@ export async function captainParams(middleman_id: number | string, shown?: strin
 /** Reloads a page of the user's group after the user has moved: another captain may be nearer now. */
 export function onLocationChange(renew: () => unknown) {
   const { userLocal } = store;
-  watch([() => userLocal.longitude, () => userLocal.latitude], (_, [before]) => before && renew());
+  // The first position after the start is no move: there was none before.
+  watch(
+    [() => userLocal.longitude, () => userLocal.latitude],
+    (_, [longitudeBefore]) => longitudeBefore && renew(),
+  );
 }
 
-/** The server is asked once a second for the result. */
+/** The app asks for a result once a second, at most this many times. */
 const MAX_POLLS = 60;
 
-/** Adds pieces of a kind to the cart of an activity. This continues if the user leaves the page. */
+/**
+ * Adds goods to the cart of a group buy (an "activity"), also if the user leaves the page meanwhile. The server first
+ * answers a ticket, and processes it later: the app asks for the result.
+ */
 export async function addToGroupCart(
   activity_id: number,
   { goods_id, id: goods_attr_id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
   num: number,
 ) {
+  // Asks visitors to log in.
   await getInfo();
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
   // `retry` is 1 until the server has processed the ticket.

@@ -2,8 +2,8 @@ import type { Shared } from '@/core/ownPage';
 import type { CommunityActivity } from '@/resources/mall/community/activity';
 
 /**
- * The shared link to an activity: neighbours who open it buy in the group of the captain `middleman_id`. With 0 that is
- * the user who shares the link.
+ * The link to share a group buy (an "activity"). Neighbours who open it buy in the group of the captain with the user
+ * id `middleman_id`. With 0 the captain is the user who shares the link.
  */
 export const activityLink = (
   { id, title }: Pick<CommunityActivity, 'id' | 'title'>,
@@ -12,5 +12,6 @@ export const activityLink = (
   title,
   path: '/plugins/community/activity/activity',
   params: { id, middleman_id },
+  // Has the app fill in the id of the user who shares the link.
   ...(!middleman_id && { sharerAs: 'middleman_id' }),
 });

@@ -2,7 +2,10 @@ import { computed } from 'vue';
 import { wordingOf, type ShareWording } from '@/resources/mall/earning/distributor';
 import { store } from '@/store';
 
-/** The mall's name for an entry of the distributor center, which is also the title of the page behind it. */
+/**
+ * The mall's own name for a page of the distributor center: the label of its menu entry, and the title of the page. In
+ * the mall's settings, "share" is all that concerns distributors.
+ */
 export const useShareMenu = (entry: keyof ShareWording['menus']) =>
   computed(() => store.mallConfig.share_setting_custom.menus?.[entry].name ?? '');
 

@@ -4,30 +4,31 @@ import { usePage } from '@/core/ownPage';
 import { toAddress } from '@/core/routes';
 import type { GoodsDetail } from '@/resources/mall/goods/goods';
 
-/** The goods that pages have shown since the app's start, by the page's address. */
-const shownGoods = new Map<string, GoodsDetail>();
-listen('loggedOut', () => shownGoods.clear());
+/** The goods that the user has seen since the app's start, by the address of their page. */
+const seenGoods = new Map<string, GoodsDetail>();
+listen('loggedOut', () => seenGoods.clear());
 
 /**
- * The goods of a page. If the user opens them again, they show at once and are reloaded in the background; `load` is
- * told so (`isThere`).
+ * Loads the goods for their page. If the user has seen them before, they show at once, and are reloaded in the
+ * background. `load` sends the request, and is told by `isThere` that they show already.
  */
 export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Promise<T>) {
   const { route, query, shown } = usePage();
   const address = toAddress(route, query);
-  const ask = () => load(shownGoods.has(address));
-  // Send the request while the page is still being drawn.
+  const ask = () => load(seenGoods.has(address));
+  // Sends the request while the page is still being drawn; `useData` takes the answer, or the error.
   let firstRequest = shown ? ask() : undefined;
   firstRequest?.catch(() => {});
   const goods = useData(async () => {
     const request = firstRequest ?? ask();
     firstRequest = undefined;
     const data = { ...(await request) };
+    // Some servers leave out the address of the goods' page, which links to share need.
     data.page_url ||= address.replace('#', '');
-    shownGoods.set(address, data);
+    seenGoods.set(address, data);
     return data;
   });
-  const data = shownGoods.get(address) as T | undefined;
-  if (data) Object.assign(goods, { data, state: 'ready' });
+  const seen = seenGoods.get(address) as T | undefined;
+  if (seen) Object.assign(goods, { data: seen, state: 'ready' });
   return goods;
 }

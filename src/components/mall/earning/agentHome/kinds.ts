@@ -21,20 +21,25 @@ import {
 export interface Application {
   name: string;
   mobile: string;
-  /** The official code of the county that an agent wants. */
+  /** The official code of the county that a region agent applies for; empty in other applications. */
   region: string;
 }
 
-/** An entry of the menu. `figure` is the field of the agent whose amount is shown beside the label, in yuan. */
+/**
+ * An entry of the menu, which opens the page `route` with the parameters `values`, such as its title. `figure` is the
+ * field of the agent's record whose amount is shown beside the label: `total_cash`, the sum of all requested payouts.
+ */
 type MenuEntry = [label: string, route: string, values?: Values, figure?: 'total_cash'];
 
-/** The settings of the three roles that earn dividends: captains, region agents and shareholders. */
+/** The texts, calls and menus of one role that earns dividends. */
 interface Role {
   title: string;
   /** The name of the role. */
   name: string;
   load: () => Promise<{ setting: AgentSetting; agent: Agent & Partial<RegionAgent> }>;
+  /** Sends the application, and answers the mall's message. */
   apply: (application: Application) => Promise<string>;
+  /** The page where the agent requests a payout. */
   payoutPage: [route: string, values?: Values];
   /** The entries shown to applicants, and to accepted agents. */
   applicantMenu: MenuEntry[];
@@ -43,6 +48,7 @@ interface Role {
 
 const ABOUT: MenuEntry = ['等级与分红比例', 'plugins/bonus/about/about'];
 
+/** The roles by their names in the mall's calls. */
 export const roles: Record<AgentAs, Role> = {
   /** Captains of a team of distributors. */
   bonus: {

@@ -14,12 +14,13 @@ import { wordingOf } from '@/resources/mall/earning/distributor';
 import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
-/** The texts and calls of one role in which users request payouts, such as distributors or shop owners. */
+/** What the form for payouts (`cashForm`) needs to know about a role, such as distributors or shop owners. */
 export interface CashKind {
   /** The label of the available balance. */
   readonly balanceLabel: string;
   /**
-   * The mall's settings for payouts, and the available balance. If that is missing, the previous page has passed it.
+   * Loads the mall's settings for payouts, and the available balance. If the balance is missing, the form shows the one
+   * that the previous page has passed.
    */
   terms: () => Promise<{ setting: CashSetting; balance?: string }>;
   /**
@@ -27,12 +28,16 @@ export interface CashKind {
    * that the previous page has passed.
    */
   loadBalance?: () => Promise<string>;
+  /** Sends the request, and answers the mall's message. */
   send: (form: CashForm) => Promise<string>;
   /** The call that `send` uses. */
   call: Call<never, string>;
-  /** The page that replaces the form after the request. */
+  /** The page with the user's requests, which replaces the form after a new one. */
   records: string;
-  /** Set for `captainsCash`: that page has no payment codes and no earlier payees, and shows the result in place. */
+  /**
+   * Set for `captainsCash`: the form takes no photos of payment codes, doesn't fill in the last account, and shows the
+   * result itself instead of opening `records`.
+   */
   plain?: true;
 }
 
@@ -50,10 +55,11 @@ function agentKind(
   return {
     balanceLabel,
     async terms() {
-      const [answer, records] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
+      const [settings, agents] = await Promise.all([ask(calls.setting), ask(calls.standing)]);
       return {
-        setting: 'list' in answer ? answer.list : answer,
-        balance: records[recordName]?.total_bonus || '0.00',
+        // Some roles have their settings in the field `list`.
+        setting: 'list' in settings ? settings.list : settings,
+        balance: agents[recordName]?.total_bonus || '0.00',
       };
     },
     send: (form) => ask(askForCash[role], form),
@@ -88,7 +94,10 @@ export const cashKinds = {
   community: agentKind('community', 'middleman', 'GET', '可提现利润'),
 } satisfies Record<string, CashKind>;
 
-/** The form that captains of a team open from their own page. It has no payment codes, and so sends no `use_qrcode`. */
+/**
+ * The simpler form that captains of a team open from their home page. It takes no payment codes, and so sends no
+ * `use_qrcode`.
+ */
 export const captainsCash: CashKind = {
   ...agentKind('bonus', 'captain', 'GET'),
   send: ({ use_qrcode: _, ...form }) => ask(askForCash.bonus, form),
@@ -96,20 +105,20 @@ export const captainsCash: CashKind = {
 };
 
 /**
- * The payouts to the owner of a shop. Their calls have other names for the same fields: `terms` and `send` translate
- * them.
+ * The role of a merchant who requests money from the sales of the shop `mch_id`. The calls for shops have other names
+ * for the same fields: `terms` and `send` translate them.
  */
 export const shopCash = (mch_id: string, loadBalance: CashKind['loadBalance']): CashKind => ({
   loadBalance,
   balanceLabel: '可提现金额',
   async terms() {
     const { setting, template_message_list } = await ask(shopCashSetting, { mch_id });
-    /** The account of the last payout by each payment method. */
+    // The account of the last payout by each payment method, with the fields renamed.
     const lastPayees = Object.entries(setting.last_cash_list ?? {}).flatMap(
-      ([way, { use_qrcode, type_data }]) => {
+      ([method, { use_qrcode, type_data }]) => {
         if (!type_data) return [];
         const { nickname: name = '', account: mobile = '', ...payee } = type_data;
-        return [[way, { use_qrcode, extra: { ...payee, name, mobile } }]];
+        return [[method, { use_qrcode, extra: { ...payee, name, mobile } }]];
       },
     );
     return {
@@ -130,5 +139,6 @@ export const shopCash = (mch_id: string, loadBalance: CashKind['loadBalance']): 
       type_data: { cash_money: price, account: mobile, nickname: name, bank_name, qrcode },
     }),
   call: askForShopCash,
+  // "mch 3" is the owner of shop 3.
   records: cashPage(`mch ${Number(mch_id)}`),
 });

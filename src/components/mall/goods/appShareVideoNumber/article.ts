@@ -6,13 +6,14 @@ import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 const MAX_TRIES = 15;
 
 /**
- * The link to the goods' video. The mall first has to publish it: we ask for the link every second until it is there.
- * If that fails, the user is told why, once, and then `close` runs. After `stop` no messages are shown.
+ * Loads the link to the goods' video (`article_url`) for a sheet that shows it. The mall first has to publish the
+ * video: `start` requests that, and asks for the link every second until it is there. If that fails, a dialog tells the
+ * user why, and then `close` closes the sheet. After `stop` no messages are shown.
  */
 export function useArticle(close: () => void) {
-  /** Counts how often the sheet was opened or closed: answers for an earlier opening are ignored. */
+  /** Grows each time that the sheet opens or closes: answers for an earlier opening are ignored. */
   let opening = 0;
-  let uncover = () => {};
+  let hideLoading = () => {};
   let interval: ReturnType<typeof setInterval>;
   const article = reactive({ article_url: '', isLoading: false, start, stop });
 
@@ -23,7 +24,7 @@ export function useArticle(close: () => void) {
 
   function stop() {
     opening++;
-    uncover();
+    hideLoading();
     end();
   }
 
@@ -39,20 +40,20 @@ export function useArticle(close: () => void) {
     };
 
     Object.assign(article, { article_url: '', isLoading: true });
-    uncover = showLoading({ title: '加载中' });
-    const material = await ask(addMaterial, { goods_id })
+    hideLoading = showLoading({ title: '加载中' });
+    const publication = await ask(addMaterial, { goods_id })
       .catch((error: unknown) => {
         const reason = refusalText(error);
-        // The user has already been told about a failed network.
+        // Without a reason the network has failed, and the user already knows.
         if (reason) void fail(reason);
         else if (isOpen()) close();
       })
-      .finally(() => isOpen() && uncover());
-    if (!material || !isOpen()) return;
+      .finally(() => isOpen() && hideLoading());
+    if (!publication || !isOpen()) return;
 
     let tries = 0;
     const tryOnce = async () => {
-      const { url } = await ask(articleUrl, material, { quiet: true });
+      const { url } = await ask(articleUrl, publication, { quiet: true });
       if (!url || !isOpen()) return;
       article.article_url = url;
       end();

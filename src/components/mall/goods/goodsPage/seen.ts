@@ -8,6 +8,7 @@ export interface GoodsPreview {
   price: string;
 }
 
+/** The option of `openPage` that passes the preview to the goods' page, in its page record. */
 export const withPreview = (
   { cover_pic: picture, ...goods }: Pick<MallGoods, 'cover_pic' | 'name' | 'goods_name'>,
   price: string,
