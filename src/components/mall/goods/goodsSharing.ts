@@ -7,31 +7,36 @@ import { priceContent } from '@/resources/mall/goods/price';
 import { postersIn } from '@/resources/mall/posters/poster';
 import { isUsual, saleEntry, saleOfPage } from '@/resources/mall/sale';
 
-type ShareFields = Partial<
+type ShareTexts = Partial<
   Pick<
     GoodsDetail,
     'pic_url' | 'subtitle' | 'app_share_title' | 'app_share_pic' | 'extra_quick_share' | 'is_video_number'
   >
 >;
 
-type Goods = Pick<MallGoods, 'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign' | 'price' | 'is_negotiable'> & {
+type SharedGoods = Pick<
+  MallGoods,
+  'id' | 'mch_id' | 'name' | 'cover_pic' | 'sign' | 'price' | 'is_negotiable'
+> & {
+  /** The page that the shared link opens. */
   page_url: string;
-} & ShareFields;
+} & ShareTexts;
 
 /**
- * The props of the share sheet (see `sharingOf`) for the goods of the page that is open. In a sale that page is shared,
- * even if the goods' record names the ordinary one.
+ * The props of the share sheet for the goods on the open page. If that page belongs to a sale, the sheet shares it,
+ * even if `page_url` names the ordinary page of the goods.
  */
-export function sharingOnPage({ route, query }: Pick<Page, 'route' | 'query'>, goods: Goods) {
+export function sharingOnPage({ route, query }: Pick<Page, 'route' | 'query'>, goods: SharedGoods) {
   const sign = saleOfPage(route);
   if (!sign || parseRoute(goods.page_url).route === route) return sharingOf(goods);
+  // `user_id` is the friend who has shared the page with this user: the new link gets the user's own id.
   const { user_id: _, ...params } = query;
   const id = idFrom(params.goods_id ?? params.id) || goods.id;
   return sharingOf({ ...goods, id, sign, page_url: toAddress(route, params).slice(1) });
 }
 
-/** The props of the share sheet for goods. */
-export function sharingOf(goods: Goods) {
+/** The props of the share sheet (`<app-share-qr-code>`) for goods. */
+export function sharingOf(goods: SharedGoods) {
   const { route, query } = parseRoute(goods.page_url);
   const mch_id = idFrom(goods.mch_id);
   // Keep the other parameters of the page. Some pages call the goods just `id`, posters always `goods_id`.
@@ -43,10 +48,9 @@ export function sharingOf(goods: Goods) {
     ...(mch_id && { mch_id }),
     ...(sale && { sign: sale }),
   };
-  // The calls for posters: those of the sale, those for goods of merchants, or the usual ones.
-  const { usual, config, designed } = postersIn(
-    saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : ''),
-  );
+  // Posters have calls of their own for each sale and for merchants' goods ("mch"), and usual ones for all other goods.
+  const postersOf = saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : '');
+  const { usual, config, designed } = postersIn(postersOf);
   return {
     url: mallAddress(usual, posterParams),
     shared: {

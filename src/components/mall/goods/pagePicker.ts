@@ -4,22 +4,20 @@ import { minQuantity, whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/r
 import { getInfo } from '@/session/mallUser';
 
 /**
- * The picker of a goods page: the chosen kind, and whether the picker is shown. `open` shows it, or refuses if the user
- * can't buy the goods.
+ * The state of the picker on a goods page, in which the user chooses a kind of the goods and the number of pieces:
+ * `kind` is the chosen one, and `shown` tells whether the picker is open. `open` opens it, or refuses with a message if
+ * the user can't buy the goods.
  */
 export function usePagePicker(goods: () => GoodsToPick | undefined) {
   const kind = shallowRef<GoodsAttr>();
   const shown = ref(false);
   const opening = useAction(async (forCart?: boolean) => {
+    // Visitors are asked to log in.
     await getInfo();
     const goodsToPick = goods()!;
-    // The stock isn't checked here: the picker shows it for each kind.
-    const reason = whyCannotBuy(
-      goodsToPick,
-      { stock: minQuantity(goodsToPick) },
-      minQuantity(goodsToPick),
-      forCart,
-    );
+    const num = minQuantity(goodsToPick);
+    // Pretend that there is enough in stock: the picker itself shows the stock of each kind.
+    const reason = whyCannotBuy(goodsToPick, { stock: num }, num, forCart);
     if (reason) refuse(reason);
     shown.value = true;
   });

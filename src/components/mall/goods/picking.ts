@@ -16,13 +16,18 @@ import {
 import { requireLogin } from '@/session/required';
 import { store } from '@/store';
 
-/** The goods of a tapped card: the page in front has one picker for all its cards. */
+/**
+ * The goods for which the user has tapped "buy" on a card in a list. The frame of the page in front shows the picker
+ * for them, in which the user chooses kind and number.
+ */
 export const picking = reactive({
+  /** Whether the picker is open. */
   show: false,
   goods: undefined as GoodsToPick | undefined,
   /** The name of the calls that order the goods, if not the usual ones. */
   calls: undefined as string | undefined,
 });
+// The picker belongs to the page that was in front when it opened: another page doesn't show it.
 watch(
   () => stack.top,
   () => (picking.goods = undefined),
@@ -56,6 +61,7 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   if (reason) refuse(reason);
   // The user may have left the page, or tapped another card.
   if (page !== stack.top || tap !== taps) return;
+  // Otherwise the page would mount the picker only after the app's start.
   overlaysAllowed.value = true;
   Object.assign(picking, { show: true, goods, calls });
 }

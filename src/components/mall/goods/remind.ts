@@ -8,7 +8,7 @@ import type { GoodsToPick } from '@/resources/mall/goods/goods';
 import { getInfo } from '@/session/mallUser';
 import { store } from '@/store';
 
-/** Ids of the goods for which the user has set a reminder. Their loaded records may not know it yet. */
+/** Ids of the goods for which the user has set a reminder since their records were loaded. */
 const reminded = reactive(new Set<number>());
 listen('loggedOut', () => reminded.clear());
 
@@ -20,10 +20,12 @@ export function useSellStart(
   goods: () => Pick<GoodsToPick, 'id' | 'sell_time' | 'is_remind' | 'template_message_list'> | undefined,
 ) {
   const { left, start } = useCountdown();
-  watch(goods, (now) => start((now?.sell_time ?? 0) * 1000), { immediate: true });
+  // `sell_time` is the number of seconds until the sale starts.
+  watch(goods, (loadedGoods) => start((loadedGoods?.sell_time ?? 0) * 1000), { immediate: true });
 
   const reminder = useAction(async () => {
     const { id, template_message_list = [] } = goods()!;
+    // Visitors are asked to log in.
     await getInfo();
     await goodsRemind(template_message_list, id);
     reminded.add(id);

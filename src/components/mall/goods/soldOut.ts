@@ -2,7 +2,10 @@ import { pictureUrl } from '@/core/settings';
 import { isOn } from '@/resources/mall/pages/config';
 import { store } from '@/store';
 
-/** The picture that covers sold-out goods: the mall's usual one if `is_use_stock` is on, else the operator's own. */
+/**
+ * The picture that covers sold-out goods: the operator's own (`sell_out_pic`), or the mall's usual one if there is none
+ * or if `is_use_stock` is on.
+ */
 export function soldOutPicture() {
   const { mall, __wxapp_img } = store.mallConfig;
   const { is_use_stock, sell_out_pic } = mall.setting;

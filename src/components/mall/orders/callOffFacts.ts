@@ -6,14 +6,14 @@ type CancelledOrder = Pick<
   'cancel_data' | 'refund_price_text' | 'refund_points' | 'total_pay_price'
 >;
 
-/** The money and points that are refunded for a cancelled order. */
+/** The money and points that are refunded for a cancelled order: by default all that was paid. */
 export const refundTextOf = ({
   refund_price_text,
   total_pay_price,
   refund_points,
 }: Omit<CancelledOrder, 'cancel_data'>) => sumText(refund_price_text || total_pay_price, refund_points);
 
-/** The facts about a buyer's request to cancel an order. */
+/** The answers of a buyer who wants to cancel a paid order. `key` is the kind of answer: a text, or pictures. */
 export function callOffFacts({ cancel_data, ...order }: CancelledOrder) {
   const { cause = '', remark = '', mobile = '', image_list = [] } = cancel_data ?? {};
   return [

@@ -12,14 +12,15 @@ export const updateCartBadge = () =>
     () => {},
   );
 
-/** Runs `put`, which adds pieces to a cart, shows the mall's answer, and updates the badge. */
+/** Puts goods into a cart by the call in `put`, shows the message that the mall answers, and updates the badge. */
 export async function fillCart(put: () => Promise<string>) {
+  // Visitors are asked to log in.
   await getInfo();
   showToast({ title: await put() });
   void updateCartBadge();
 }
 
-/** Adds pieces of a kind to the mall's cart. Sales with a cart of their own pass their call in `put`. */
+/** Puts `num` pieces of a kind into the mall's cart. Sales with a call of their own pass that as `put`. */
 export const putIntoCart = (
   { goods_id, id }: Pick<GoodsAttr, 'goods_id' | 'id'>,
   num: number,

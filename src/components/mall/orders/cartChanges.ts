@@ -10,8 +10,8 @@ import { editCart } from '@/resources/mall/orders/cart';
 import { quickCart, type QuickCartLine } from '@/resources/mall/pages/quick';
 
 /**
- * The storage key of the user's changes to the mall's cart. They are sent together once the user pauses, and stored
- * until the mall has answered, so that none is lost if the page or the app closes.
+ * The storage key of changes to the mall's cart that the mall hasn't answered yet. The app sends changes together once
+ * the user pauses, and stores them until then, so that none is lost if the page or the app closes.
  */
 const STORAGE_KEY = 'cartChanges';
 
@@ -25,10 +25,11 @@ const SEND_DELAY_MS = 800;
 export interface CartChange extends QuickCartLine {
   cart_id?: number;
 }
-const isSame = (one: Partial<CartChange>, other: Partial<CartChange>) =>
+/** Whether two changes are for the same line of the cart; `attr` is the id of the kind. */
+const isSameLine = (one: Partial<CartChange>, other: Partial<CartChange>) =>
   one.attr === other.attr && one.cart_id === other.cart_id;
 
-/** Changes that are sent together. The key tells the mall if a batch is sent again after a lost answer. */
+/** Changes that are sent together. By the idempotency key the mall recognises a batch that is sent again. */
 interface Batch {
   key: string;
   list: CartChange[];
@@ -45,30 +46,34 @@ interface Changes {
   tapped: CartChange[];
 }
 const storedChanges = (): Changes => getStorageSync(STORAGE_KEY) || { tapped: [] };
-function storeChanges(now: Changes) {
-  if (now.sent || now.tapped.length) setStorageSync(STORAGE_KEY, now);
+const hasChanges = ({ sent, tapped }: Changes) => Boolean(sent || tapped.length);
+function storeChanges(changes: Changes) {
+  if (hasChanges(changes)) setStorageSync(STORAGE_KEY, changes);
   else removeStorageSync(STORAGE_KEY);
 }
 
-/** The number of pieces that the user wants of a kind; undefined once the mall has answered. */
+/**
+ * The number of pieces that the user wants of the kind `attr`, as long as the mall hasn't answered the change; after
+ * that undefined.
+ */
 export function wantedNum(attr: number, cart_id?: number) {
   const { sent, tapped } = storedChanges();
-  return [...tapped, ...(sent?.list ?? [])].find((line) => isSame(line, { attr, cart_id }))?.num;
+  return [...tapped, ...(sent?.list ?? [])].find((line) => isSameLine(line, { attr, cart_id }))?.num;
 }
 
 let sendTimer: ReturnType<typeof setTimeout>;
 /**
- * Sends a change after a short delay. It replaces an earlier change of the same kind. When the user leaves a page, the
- * page calls `sendChanges`.
+ * Sends a change after a short delay, in place of an earlier change of the same line. Pages call `sendChanges` when the
+ * user leaves them, so that no change waits longer.
  */
-export function scheduleChange(line: CartChange) {
+export function scheduleChange(change: CartChange) {
   const { sent, tapped } = storedChanges();
-  storeChanges({ sent, tapped: [...tapped.filter((one) => !isSame(one, line)), line] });
+  storeChanges({ sent, tapped: [...tapped.filter((earlier) => !isSameLine(earlier, change)), change] });
   clearTimeout(sendTimer);
   sendTimer = setTimeout(sendChanges, SEND_DELAY_MS);
 }
 
-/** Grows with each answer of the mall: a page that shows the cart should then reload it. */
+/** Counts the mall's answers: each time it grows, pages that show the cart reload it. */
 export const answerCount = ref(0);
 
 let sending: Promise<boolean> | undefined;
@@ -78,17 +83,25 @@ export function sendChanges() {
   return (sending ??= sendAll().finally(() => (sending = undefined)));
 }
 
+/** Counts the changes that the mall has refused. */
 let refusals = 0;
+
+/** The changes to send next. A change of an existing line is sent alone, as it has a call of its own. */
+function nextBatch(tapped: CartChange[]): Batch {
+  const ofExistingLine = tapped.find(({ cart_id }) => cart_id);
+  return { key: randomKey(), list: ofExistingLine ? [ofExistingLine] : tapped };
+}
 
 async function sendAll() {
   const user = lastUserId();
   const before = { answers: answerCount.value, refusals };
-  for (let { sent, tapped } = storedChanges(); sent || tapped.length; { sent, tapped } = storedChanges()) {
-    // A change of an existing line has a call of its own, and can't be sent with others.
-    const existing = tapped.filter(({ cart_id }) => cart_id).slice(0, 1);
-    const batch = sent ?? { key: randomKey(), list: existing.length ? existing : tapped };
+  for (let changes = storedChanges(); hasChanges(changes); changes = storedChanges()) {
+    const { sent, tapped } = changes;
+    // First repeat a batch whose answer was lost.
+    const batch = sent ?? nextBatch(tapped);
     if (!sent) storeChanges({ sent: batch, tapped: tapped.filter((line) => !batch.list.includes(line)) });
     if (!(await sendBatch(batch, user))) break;
+    // The batch is answered: forget it, and keep what the user has changed meanwhile.
     storeChanges({ tapped: storedChanges().tapped });
     answerCount.value++;
   }
@@ -97,12 +110,14 @@ async function sendAll() {
 }
 
 /**
- * Sends a batch, and answers whether the mall has processed it. Refusals count as processed, and are shown to the user.
- * If the mall refuses a batch, its changes are sent one by one, so that one can't block the others.
+ * Sends a batch, and answers whether it is settled: the mall has carried it out or refused it. If the mall refuses a
+ * batch of several changes, each of them is sent again alone: the valid ones are carried out, and the user is told why
+ * the others are refused.
  */
 async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise<boolean> {
   // Another user has logged in meanwhile: these changes aren't theirs.
   if (user !== lastUserId()) return false;
+  // With a `cart_id`, the batch has only this change.
   const [{ cart_id: id, num }] = list as [CartChange];
   try {
     await withLogin(
@@ -110,7 +125,9 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
     );
   } catch (error) {
     const hasCrashed = error instanceof ServerBusy && error.mayBeProcessed;
-    if (error instanceof Unreachable && !(hasCrashed && isBroken)) {
+    const isCrashRepeated = hasCrashed && isBroken;
+    if (error instanceof Unreachable && !isCrashRepeated) {
+      // The batch stays stored, and is sent again later.
       const { sent, tapped } = storedChanges();
       if (hasCrashed && sent) storeChanges({ sent: { ...sent, isBroken: true }, tapped });
       showRefusal(error);
@@ -126,4 +143,5 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
   return true;
 }
 
+// The network may be back.
 listen('retry', () => void sendChanges());

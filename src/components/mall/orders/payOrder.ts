@@ -12,17 +12,15 @@ import { payData, type PaymentTold, type Submitted } from '@/resources/mall/orde
 import { orderList, orderTabs, payOneOrder, type MallOrder } from '@/resources/mall/orders/order';
 import { saleWithOrders } from '@/resources/mall/sale';
 
-/** The mall is asked once a second whether it has prepared the payment. */
+/** How often the mall is asked whether it has prepared the payment: once a second, for a minute. */
 const MAX_POLLS = 60;
 
+/** Opens a tab of the list of orders in place of `page`. */
 const openOrders = (page: Page, tab: string) =>
   replacePage(page, 'pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** Opens the list of unpaid orders in place of `page`. */
 export const openUnpaid = (page: Page) => openOrders(page, '待付款');
-/**
- * Opens the list of all orders in place of `page`, or that of a sale: `list` is the sale's name, or the route of its
- * list.
- */
+/** Opens the list of all orders in place of `page`, or a sale's own list of orders: `list` is the address of that. */
 export const openOrdersOf = (page: Page, list?: string) =>
   list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
@@ -44,30 +42,31 @@ interface Unpaid {
 }
 
 /**
- * Lets the user pay, and answers whether the payment has succeeded. If it hasn't, the user is told why, and `toOrders`
- * opens the page on which they can try again, or the one that the mall names if it is too late.
+ * Lets the user pay, and answers whether the payment has succeeded. If it hasn't, the user is told why, and `onUnpaid`
+ * can open another page: one on which the user can try again, or `result_page_url` if it is too late.
  */
 export async function requestPayment(
   page: Page,
   id: number,
-  toOrders?: (why: Unpaid) => unknown,
+  onUnpaid?: (why: Unpaid) => unknown,
   options?: Parameters<typeof pay>[2],
 ) {
   try {
     await pay(page, id, options);
     return true;
   } catch (reason) {
-    // After a logout the app opens another page itself.
+    // The user has left the page or logged out: nothing more to show. (`toRecharge` has the same text.)
     if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
-    await toOrders?.(Object(reason) as Unpaid);
+    await onUnpaid?.(Object(reason) as Unpaid);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
   }
 }
 
 /**
- * Lets the user pay an order in a list, which stays open below the result. `subject` names the order in the dialogs.
+ * Lets the user pay an order from a list of orders. The list stays open below the page with the result. `subject` names
+ * the order in the dialogs.
  */
 export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subject?: string) {
   const payment = await ask(payOneOrder, { id });
@@ -75,7 +74,7 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
   const paid = await requestPayment(
     page,
     payment.id,
-    ({ result_page_url: late }) => late && bringPage(late),
+    ({ result_page_url: pageIfTooLate }) => pageIfTooLate && bringPage(pageIfTooLate),
     {
       orderFor: async () => [id],
       result,
@@ -86,10 +85,10 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
 }
 
 /**
- * The ids of the latest unpaid orders whose prices add up to `amount`. Undefined if there are none: a payment may be
- * for something else.
+ * The ids of the orders that a payment is for. The payment doesn't name them: they are the latest unpaid orders, one
+ * for each shop, whose prices add up to `amount`. Undefined if none do, as the payment may be for something else.
  */
-async function newestFor(amount: number | string) {
+async function findUnpaidOrders(amount: number | string) {
   const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
   let remaining = centsOf(amount);
   const lastIndex = list.findIndex(({ total_pay_price }) => {
@@ -99,18 +98,19 @@ async function newestFor(amount: number | string) {
   return lastIndex < 0 ? undefined : list.slice(0, lastIndex + 1).map(({ id }) => id);
 }
 
+/** Answers the page to open after a payment; it gets the mall's answers about the order and its payment. */
 type NextPage = (payment: Record<string, unknown>) => Place;
-/** The changes that a sale makes to the payment of its orders. */
+/** How the payment of a sale's orders differs from that of ordinary ones. */
 interface PaymentOptions {
   /** The call that answers the payment, once the mall has prepared it. */
   payment?: typeof payData;
   /** The page to open after the payment, depending on its result. */
   after?: { paid?: NextPage; unpaid?: NextPage; unsure?: NextPage };
-  /** The current page isn't a form, and stays open below the next one. */
+  /** The current page stays open below the next one, as it isn't a form that was sent. */
   stays?: boolean;
-  /** The title of the page on which the order can be paid later. */
+  /** The title of the list in which the user finds the order, to pay it later: it is part of a message. */
   orders?: string;
-  /** The sale's own list of orders, for servers that don't name it. */
+  /** The page with the sale's own list of orders, for servers that don't send `order_page_url`. */
   list?: string;
 }
 
@@ -132,8 +132,8 @@ export async function payOrder(
   }, MAX_POLLS);
   const { id, show_pay_result, result_page_url } = prepared ?? {};
   const order_page_url = prepared?.order_page_url || list;
-  const toUnpaid = ({ result_page_url: late, isUnsure, isRefused }: Unpaid = {}) => {
-    if (late) return replacePage(page, late);
+  const toUnpaid = ({ result_page_url: pageIfTooLate, isUnsure, isRefused }: Unpaid = {}) => {
+    if (pageIfTooLate) return replacePage(page, pageIfTooLate);
     const next = isUnsure ? after?.unsure : after?.unpaid;
     if (next) return openNext(...next({ ...submitted, ...prepared }));
     // The order may already be paid, or can't be paid any more: then it isn't in the list of unpaid orders.
@@ -143,13 +143,14 @@ export async function payOrder(
     showToast({ title: '订单已提交，请稍后付款' });
     return toUnpaid();
   }
-  // From now on the order is in the user's list of orders, whatever happens to this page.
+  // From now on the order is in the user's list of orders. `named` tells that to the checkout page (`sentOrder.ts`), so
+  // that it never sends the order again.
   keepRecord(page, { named: submitted.token }, true);
   let result = resultPageOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...prepared });
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  const paid = await requestPayment(page, id, toUnpaid, { orderFor: newestFor, result }).catch((reason) =>
-    reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason),
+  const paid = await requestPayment(page, id, toUnpaid, { orderFor: findUnpaidOrders, result }).catch(
+    (reason) => (reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason)),
   );
   if (paid) return openNext(...result);
 }

@@ -13,9 +13,10 @@ type Refund = Pick<RefundRecord, 'type' | 'refund_type_text' | 'refund_price' | 
 /** The facts about a refund: what the buyer has asked for and why, and how the shop has decided. */
 export function refundFacts(data: Refund): FormEntry[] {
   const { type, refund_data, refund_price, is_refund, reality_refund_price, pic_list } = data;
-  // 1: return for a refund, 2: exchange, 3: refund only.
+  // `type` 1: the goods are returned for a refund, 2: exchanged, 3: refunded without a return.
   const isRefund = type !== 2;
-  const all: [label: string, value: unknown, key?: string][] = [
+  // `key` is the kind of answer, for `<form-answers>`: pictures ("img_upload") or by default a text.
+  const facts: [label: string, value: unknown, key?: string][] = [
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
     [isRefund ? '退款原因' : '换货原因', refund_data?.cause],
@@ -26,5 +27,5 @@ export function refundFacts(data: Refund): FormEntry[] {
     ['商家留言', data.merchant_remark],
     ['图片凭证', pic_list?.length && pic_list, 'img_upload'],
   ];
-  return all.filter(([, value]) => value).map(([label, value, key = 'text']) => ({ key, label, value }));
+  return facts.filter(([, value]) => value).map(([label, value, key = 'text']) => ({ key, label, value }));
 }

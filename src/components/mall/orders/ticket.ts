@@ -6,12 +6,12 @@ import { askByTicket } from '@/core/lostSubmission';
 import type { Call } from '@/resources/base/call';
 import type { Queued, Ticket } from '@/resources/mall/ticket';
 
-/** The mall is asked once a second. */
+/** How often the mall is asked for a result: once a second, for a minute. */
 const MAX_POLLS = 60;
 
 /**
- * Waits for the result of a request for which the mall first answers a ticket, for a minute at most. The action ends
- * without a message if the user opens another page.
+ * Waits for the result of a request that the mall has put into a queue: at first it has only answered a ticket. The
+ * action ends without a message if the user opens another page, and with one if there is no result after a minute.
  */
 export async function awaitTicketResult<Told extends object>(
   call: Call<Ticket, Told | Queued>,
@@ -21,6 +21,7 @@ export async function awaitTicketResult<Told extends object>(
   const result = await poll(async () => {
     const answer = await askByTicket(call, ticket);
     if (page !== stack.top) refuse(ABANDONED);
+    // `retry`: the request is still in the queue.
     return 'retry' in answer && answer.retry ? undefined : (answer as Told);
   }, MAX_POLLS);
   return result ?? refuse('参与的人太多，请稍后再来看结果');

@@ -1,13 +1,15 @@
 import type { Group, Variant } from '@/resources/base/specs';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
+// Converts the kinds of goods into the format of `<spec-choice>`, in which the user chooses one by its options.
+
 /**
- * The groups of options by which a kind of these goods is chosen. If one option of the first group has a picture, the
- * others show the cover.
+ * The groups of options, such as size and colour. Only options of the first group have pictures: if any of them has its
+ * own, the others show the cover of the goods.
  */
 export const groupsOf = ({ attr_groups, cover_pic }: GoodsToPick) =>
-  attr_groups.map(({ attr_group_id, attr_group_name, attr_list }, at): Group => {
-    const hasPictures = !at && attr_list.some(({ pic_url }) => pic_url);
+  attr_groups.map(({ attr_group_id, attr_group_name, attr_list }, groupIndex): Group => {
+    const hasPictures = groupIndex === 0 && attr_list.some(({ pic_url }) => pic_url);
     return {
       id: attr_group_id,
       name: attr_group_name,
@@ -19,9 +21,10 @@ export const groupsOf = ({ attr_groups, cover_pic }: GoodsToPick) =>
     };
   });
 
+/** The kinds of the goods, with their option in each group. */
 export const variantsOf = ({ attr }: GoodsToPick) =>
-  attr.map((of): Variant<GoodsAttr> => ({
-    of,
-    stock: of.stock,
-    specs: Object.fromEntries(of.attr_list.map(({ attr_group_id, attr_id }) => [attr_group_id, attr_id])),
+  attr.map((kind): Variant<GoodsAttr> => ({
+    of: kind,
+    stock: kind.stock,
+    specs: Object.fromEntries(kind.attr_list.map(({ attr_group_id, attr_id }) => [attr_group_id, attr_id])),
   }));

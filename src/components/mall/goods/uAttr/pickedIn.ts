@@ -1,13 +1,16 @@
 import type { SubmitMchEntry } from '@/resources/mall/orders/checkout';
 import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 
-/** The changes that a sale makes to the picker of its goods. Prices, stock and limits come with the goods. */
+/**
+ * What a sale changes in `<u-attr>`, the picker in which the user chooses a kind of some goods, and buys them or puts
+ * them into the cart. Prices, stock and limits come with the goods.
+ */
 export interface SalePicker {
   /** The name by which the checkout page finds the sale's calls. */
   name: string;
   /**
-   * The sale's own fields of the ordered line, and of the whole entry. Refuses if something isn't chosen yet, or if the
-   * user can't have it.
+   * Answers the fields that the sale adds to the order: to the line of the goods (`line`), and to the shop's part of
+   * the order (`entry`). Refuses if the user still has to choose something, or can't have what they chose.
    */
   keys?: (
     kind: GoodsAttr,
@@ -18,9 +21,10 @@ export interface SalePicker {
   addToCart?: (kind: GoodsAttr, num: number) => unknown;
   /** The text of the cart button, if the goods can only be bought through the cart. */
   cartText?: string;
-  /** Receives the order's entry instead of the checkout page; `buyText` is the text of the buy button. */
+  /** Called by the buy button with the chosen goods, instead of opening the checkout page. */
   buy?: (entry: SubmitMchEntry) => unknown;
+  /** The text of the buy button. */
   buyText?: string;
-  /** The sale hasn't started: pieces can only be put into the cart. */
+  /** The sale hasn't started: there is no buy button, but pieces can already be put into the cart. */
   isComing?: boolean;
 }

@@ -4,7 +4,8 @@ import { paymentMethods, paymentState } from '@/resources/base/payment';
 import { orderDetail } from '@/resources/mall/orders/order';
 
 /**
- * Calls of a payment don't report a failed network at once: first the mall is asked whether the payment has succeeded.
+ * The option for all calls of a payment: a failed network isn't reported at once, as the mall is first asked whether
+ * the payment has succeeded all the same.
  */
 export const quiet = { quiet: true };
 
@@ -12,20 +13,21 @@ export const quiet = { quiet: true };
 export const isPaid = async (id: number | string) => Boolean((await ask(paymentState, { id }, quiet)).is_pay);
 
 /**
- * Payments in the mall. To find out the result of one, the mall is asked for the payment. If it refuses to answer or
- * crashes, we look at the paid orders instead. Without orders we ask for the payment methods: the mall refuses to name
- * them for a payment that is already paid.
+ * The payments in the mall. Each attempt to pay is noted on the phone until the user knows its result. The function
+ * tells whether an attempt is paid; `orders` are the ids of the orders that it pays for.
  */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
+  // Some servers don't know this call: they refuse it, or crash.
   const answer = await isPaid(id).catch((error: unknown) => {
     if (isRefusal(error) || error instanceof ServerBusy) return error;
     throw error;
   });
   if (typeof answer === 'boolean') return answer;
   if (orders) {
-    const details = await Promise.all(orders.map((order) => ask(orderDetail, { id: order }, quiet)));
+    const details = await Promise.all(orders.map((orderId) => ask(orderDetail, { id: orderId }, quiet)));
     return details.every(({ detail }) => detail.is_pay);
   }
+  // Without orders, ask for the payment methods: the mall refuses to name them for a payment that is already paid.
   return ask(paymentMethods, { id }, quiet).then(
     () => (answer instanceof ServerBusy ? Promise.reject(answer) : undefined),
     (error) => (isRefusal(error) && error.message.includes('已支付') ? true : Promise.reject(error)),

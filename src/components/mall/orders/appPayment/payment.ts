@@ -31,9 +31,16 @@ import {
 import { sentText } from '@/resources/base/format';
 import { store } from '@/store';
 
+/**
+ * The steps of a payment in the mall. `pay` starts them; `appPayment.vue` shows the payment methods, and
+ * `PasswordPad.vue` asks for the payment password. `store.payment` is the pending payment: there is one at a time.
+ */
 const { payment } = store;
+
+// The reasons why a payment ends without success. The user sees the text in `errMsg`; for `ABANDONED` there is no
+// message.
 const cancelled = { errMsg: '支付取消' };
-/** Ends the steps of a payment that another one has replaced. Its caller has been told already. */
+/** Ends the remaining steps of a payment that another one has replaced. The promise of `pay` is already rejected. */
 const replaced = { errMsg: ABANDONED };
 /** The user wants to recharge the balance first: the caller of `pay` opens that page. */
 export const toRecharge = { errMsg: ABANDONED };
@@ -42,7 +49,7 @@ export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订
 const isZero = (amount?: number | string) => Number(amount ?? 0) === 0;
 
 interface PaymentOptions {
-  /** Finds the ids of the orders that are paid, by their total price. */
+  /** Finds the ids of the orders that the user is about to pay, by their total price. */
   orderFor?: (amount: number | string) => Promise<number[] | undefined>;
   /** The page that shows the result, in case the current page is closed before that; by default the list of orders. */
   result?: Place;
@@ -67,10 +74,10 @@ export function pay(page: Page, id: number | string, { orderFor, result, subject
   });
 }
 
-// A payment ends if another one replaces it, and if the user logs out.
+// Another payment, or a logout, puts a new `reject` into the store: end the payment to which the former one belongs.
 watch(
   () => payment.reject,
-  (_, end) => end({ errMsg: ABANDONED }),
+  (_, rejectFormer) => rejectFormer({ errMsg: ABANDONED }),
   { flush: 'sync' },
 );
 
@@ -93,6 +100,7 @@ function succeed() {
 export const runStep = (run: () => Promise<unknown>) =>
   withLogin(run)
     .catch(async (error) => {
+      // Only failed requests are instances of `Error`. All other reasons, such as `cancelled`, are final.
       if (!(error instanceof Error) || refusalText(error) === ABANDONED) throw error;
       // Perhaps only the answer was lost, or the order was paid before, as on another phone.
       const isUnsure = mayBeProcessed(error);
@@ -103,11 +111,12 @@ export const runStep = (run: () => Promise<unknown>) =>
       if (isUnsure) throw unconfirmed;
       const errMsg = refusalText(error);
       if (!errMsg) reportNetworkFailure(error);
+      // The data of a refusal may name the page to open instead (`result_page_url`).
       throw { ...(error as Partial<Refused>).data, errMsg };
     })
     .catch((reason) => reason === replaced || fail(reason));
 
-/** Answers a function that tells whether the payment of this moment is still the pending one. */
+/** Answers a function that tells whether the payment that is pending now still is: another one may replace it. */
 function trackPending() {
   const { resolve } = payment;
   return () => payment.resolve === resolve;
@@ -131,7 +140,7 @@ export async function withLoading<T>(title: string, answer: Promise<T>) {
   }
 }
 
-/** Loads the payment methods. If the mall refuses to name them, it accepts no payment for this any more. */
+/** Loads the payment methods. If the mall refuses to name them, it no longer accepts a payment for this order. */
 const loadMethods = (id: typeof payment.id) =>
   ask(paymentMethods, { id }, quiet).catch((error: unknown) => {
     if (isRefusal(error)) error.data.isRefused = true;
@@ -150,21 +159,22 @@ async function showMethods(orderFor: PaymentOptions['orderFor']) {
     checked: isFree ? method.key === 'balance' : Boolean(method.checked),
   }));
   payment.$patch({ payData: { ...data, list }, showPayment: !isFree });
+  // Without an amount, there is nothing to choose: the mall books the payment as one from the balance.
   if (isFree) await startPayment('balance');
 }
 
 /** Selects a payment method. */
-export function checkPayType(chosen: PaymentMethod) {
+export function selectMethod(chosen: PaymentMethod) {
   if (!chosen.disabled) payment.payData!.list.forEach((method) => (method.checked = method === chosen));
 }
 
 /** Pays with the selected method. */
 export function confirm() {
-  // After the first tap, the panel is already closing.
+  // This is a second tap: after the first one, the sheet is already closing.
   if (!payment.showPayment) return;
   const chosen = payment.payData!.list.find((method) => method.checked);
   if (!chosen) return showModal({ title: '提示', content: '请选择支付方式', showCancel: false });
-  // If the user has no payment password, the pad says so first.
+  // Users without a payment password are first asked whether they want to set one.
   if (needsPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
   close();
   void runStep(() => startPayment(chosen.key));
@@ -176,25 +186,30 @@ export const hasPassword = (method?: PaymentMethod) => Number(method?.is_pay_pas
 export const cancel = () => fail(cancelled);
 
 /** Ends the payment, so that the user can recharge the balance. */
-export const navPay = () => fail(toRecharge);
+export const leaveToRecharge = () => fail(toRecharge);
 
 /** Pays from the balance with the password that was just set, or without one. */
-export function payFirstTime(pay_password: string) {
+export function startBalancePayment(pay_password: string) {
   close();
   return startPayment('balance', pay_password);
 }
 
+/**
+ * Prepares the payment with the method `payType`, and carries it out. `password` is the payment password, or empty if
+ * the user pays without one; if it is undefined, the user is asked for it.
+ */
 async function startPayment(payType: string, password?: string) {
   payment.payType = payType;
   const data = await withLoading(
     '请求支付...',
     ask(preparePayment, { id: payment.id, pay_type: payType }, quiet),
   );
-  if (data.url) return callProvider('alipay', data.body ?? '');
-  if (payType === 'balance') return callBranch(data, password);
+  // With a `url`, the mall wants the order to be paid with Alipay, whatever the user has chosen.
+  if (data.url) return payWithProvider('alipay', data.body ?? '');
+  if (payType === 'balance') return confirmBalancePayment(data, password);
   // Payment on delivery (货到付款).
   if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
-  return callPlatformPayment(data.miniPayRequest ?? data);
+  return openPaymentApp(data.miniPayRequest ?? data);
 }
 
 /**
@@ -207,25 +222,27 @@ function requirePage() {
   return page;
 }
 
+type PaymentChannel = Parameters<typeof mallPayments.pay>[2];
 /**
  * Charges the user through a channel, such as a payment app. The attempt is noted: if this page is closed meanwhile,
  * the app tells the user the result later.
  */
-async function payBy(channel: Parameters<typeof mallPayments.pay>[2]) {
+async function payThrough(channel: PaymentChannel) {
   requirePage();
+  // `status` 0: all orders.
   const { id, result = ['pages/order/index/index', { status: 0 }] } = payment;
   const bill = { id, result, sum: payment.payData!.amount, orders: await waitFor(payment.orders) };
   const outcome = await waitFor(mallPayments.pay(requirePage(), bill, channel, trackPending()));
   if (outcome === 'paid') return succeed();
   if (outcome === 'unsure') throw unconfirmed;
-  // If the mall has refused the payment, it says why when asked for the methods.
+  // Ask for the payment methods again: if the mall has refused the payment, it refuses this, too, and says why.
   await withLoading('确认支付结果...', waitBriefly(loadMethods(id)));
   throw { errMsg: '支付失败' };
 }
 
 /** Pays from the balance, once the user has confirmed it and typed the payment password, if one is needed. */
-async function callBranch(data: PayData, password?: string) {
-  // Without an amount in this answer, the one from before counts.
+async function confirmBalancePayment(data: PayData, password?: string) {
+  // If the mall sends no amount here, use the one that came with the payment methods.
   const { order_amount = payment.payData!.amount, balance_amount } = data;
   if (isZero(order_amount)) return payByBalance();
   const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
@@ -238,35 +255,40 @@ async function callBranch(data: PayData, password?: string) {
   payment.$patch({ showPayment: true, printPassword: true });
 }
 
+/** Charges the balance. The password is empty if none is needed. */
 export async function payByBalance(pay_password = '') {
   close();
   const is_need_pay_password = Number(Boolean(pay_password));
   const charge = () => ask(payFromBalance, { id: payment.id, pay_password, is_need_pay_password }, quiet);
+  // No money is sent, so there is no attempt to note.
   if (isZero(payment.payData!.amount)) return finish('支付中', charge());
-  await payBy(() => withLoading('支付中', charge()).then(() => 'paid'));
+  await payThrough(() => withLoading('支付中', charge()).then(() => 'paid'));
 }
 
-async function finish(title: string, paying: Promise<unknown>) {
-  await withLoading(title, paying);
+/** Ends the payment with success once the mall has accepted it. */
+async function finish(title: string, acceptance: Promise<unknown>) {
+  await withLoading(title, acceptance);
   succeed();
 }
 
 /** Opens the payment app for which the mall has prepared `order`. */
-async function callPlatformPayment(order: ProviderOrder) {
-  if (order.body) return callProvider('alipay', order.body);
+async function openPaymentApp(order: ProviderOrder) {
+  if (order.body) return payWithProvider('alipay', order.body);
   if (order.pay_type !== 'app') throw { errMsg: '暂不支持此支付方式' };
-  const { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign } = asReceived(order);
-  const params = { appid, noncestr, package: kind, partnerid, prepayid, timestamp, sign };
-  return callProvider('wxpay', JSON.stringify(params));
+  // The rest is an order for WeChat Pay. Its signature (`sign`) only fits the values as the mall has sent them.
+  const { appid, noncestr, package: packageValue, partnerid, prepayid, timestamp, sign } = asReceived(order);
+  const params = { appid, noncestr, package: packageValue, partnerid, prepayid, timestamp, sign };
+  return payWithProvider('wxpay', JSON.stringify(params));
 }
 
+/** Added to the message if this phone can't pay with a payment app. */
 const balanceHint = () =>
   payment.payData!.list.some(({ key, disabled }) => key === 'balance' && !disabled) ? '，或使用余额' : '';
 
-async function callProvider(provider: Provider, orderInfo: string) {
-  await payBy((later) =>
-    phone.requestPayment(provider, orderInfo, later).catch((why) => {
-      throw typeof why === 'string' ? { errMsg: why + balanceHint() } : why;
+async function payWithProvider(provider: Provider, orderInfo: string) {
+  await payThrough((reportLater) =>
+    phone.requestPayment(provider, orderInfo, reportLater).catch((reason) => {
+      throw typeof reason === 'string' ? { errMsg: reason + balanceHint() } : reason;
     }),
   );
 }

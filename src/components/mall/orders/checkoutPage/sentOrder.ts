@@ -4,11 +4,11 @@ import { keepRecord } from '@/core/pages';
 import { checkBeforeResend, isSurelyUnprocessed, wasProcessed, AlreadySubmitted } from '@/core/request';
 import type { Submitted } from '@/resources/mall/orders/checkout';
 
-/** The part of the page's record that lets a reloaded page find its order again. */
+/** The part of the checkout page's record that lets the page find its order again after a reload. */
 interface SentOrder {
   /** The idempotency key of the form as it is now. */
   key?: string;
-  /** The idempotency key of the form that was sent last, unless the mall has refused that. */
+  /** The idempotency key of the form that was sent last. Deleted if the mall has refused that form. */
   sent?: string;
   /** The mall's answer to the form that was sent last. */
   made?: Submitted;
@@ -16,19 +16,20 @@ interface SentOrder {
   named?: string;
 }
 
-/** The name under which the key of the last unanswered order is stored for later pages. */
-const SUBJECT = 'order';
-const forgetUnanswered = (key?: string) => unansweredKeys()[SUBJECT] === key && dropKey(SUBJECT);
+/** The name under which the app stores the key of the last order without an answer, for checkout pages opened later. */
+const SCOPE = 'order';
+/** Deletes the stored key, if it is this one. */
+const forgetUnanswered = (key?: string) => unansweredKeys()[SCOPE] === key && dropKey(SCOPE);
 
 /**
- * The notes of a checkout page about the order that it has sent, so that the order is made and paid only once, even if
- * an answer is lost or the page is reloaded.
+ * Sends the order of a checkout page, and notes in the page's record how far it has come. So the order is created and
+ * paid only once, even if an answer is lost or the page is reloaded.
  */
 export function useSentOrder(page: Page) {
   const record = () => Object(page.record) as SentOrder;
   /** Stores changes at once, so that no crash can lead to a second order. */
   const storeNow = (changes: SentOrder) => keepRecord(page, changes, true);
-  /** The idempotency key: the mall makes one order for each. A new order needs a change by the user. */
+  /** The idempotency key: the mall creates one order for each key. It changes when the user changes the form. */
   let key = record().key ?? randomKey();
   const isSent = () => record().sent === key;
 
@@ -42,12 +43,12 @@ export function useSentOrder(page: Page) {
       keepRecord(page, { key });
     },
 
-    /** Whether the order was made with the form as it is now. Asked after a reload, or if the answer was lost. */
+    /** Whether the mall has created an order from the form as it is now; if its answer was lost, the mall is asked. */
     isMade: async () => isSent() && Boolean(record().made || (await wasProcessed(key))),
 
     /**
-     * Whether an order was made before the user changed the form. If no server can tell, the user decides whether to
-     * order again.
+     * Whether the mall has created an order from this page before the user changed the form. If the mall can't tell,
+     * the user decides whether to order again.
      */
     async wasMadeBefore() {
       const { sent, made } = record();
@@ -64,22 +65,25 @@ export function useSentOrder(page: Page) {
       return Boolean(made) && made?.token === preparedToken;
     },
 
-    /** Ends the action with a message if an order of an earlier page was made although its answer was lost. */
+    /**
+     * If the answer to an order of an earlier page was lost, but the order exists: tells the user, and ends the action.
+     */
     async reportLostOrder() {
-      const lostKey = unansweredKeys()[SUBJECT];
+      const lostKey = unansweredKeys()[SCOPE];
       if (record().sent || !lostKey) return;
       const isMade = await checkBeforeResend(lostKey);
       forgetUnanswered(lostKey);
       if (isMade) throw new AlreadySubmitted();
     },
 
-    /** Sends the order, unless it was already made. */
+    /** Sends the order. If the mall has already created it, only answers what the mall has said then. */
     async send(submit: () => Promise<Submitted>) {
       const { made } = record();
+      // The user may change the form while it is being sent: that renews `key`.
       const [sentKey, isResend] = [key, isSent()];
       if (made && isResend) return made;
       storeNow({ key, sent: key, made: undefined });
-      storeKey(SUBJECT, sentKey);
+      storeKey(SCOPE, sentKey);
       try {
         const submitted = await submit();
         storeNow({ made: submitted });
@@ -95,8 +99,8 @@ export function useSentOrder(page: Page) {
     },
 
     /**
-     * Lets the user pay. The answer to a submitted order is a ticket, with which the mall is asked for the payment. If
-     * the mall refuses the ticket, there is no order, and the next tap creates a new one.
+     * Lets the user pay. `submitted` is only a ticket, with which `pay` asks the mall for the payment. If the mall
+     * refuses the ticket, there is no order, and the next tap sends a new one.
      */
     async pay(submitted: Submitted, pay: () => unknown) {
       try {
