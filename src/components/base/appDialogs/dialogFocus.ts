@@ -5,16 +5,20 @@ export function keepFocus(event: KeyboardEvent) {
   const box = event.currentTarget as HTMLElement;
   const all = [...box.querySelectorAll<HTMLElement>(FOCUSABLE)];
   const visible = all.filter((element) => element.getClientRects().length);
-  const [last, next] = event.shiftKey ? [visible[0], visible.at(-1)] : [visible.at(-1), visible[0]];
+  const [first, last] = [visible[0], visible.at(-1)];
   const focused = document.activeElement as HTMLElement;
-  // At first the box or its heading has the focus (`tabIndex` -1): from there, too, Shift+Tab leads to the last
-  // element.
-  if (focused !== last && !(event.shiftKey && focused.tabIndex < 0)) return;
+  // Shift+Tab moves backwards. The box or its heading, which have the focus at first (`tabIndex` -1), stand before the
+  // first element.
+  const isAtEnd = event.shiftKey ? focused === first || focused.tabIndex < 0 : focused === last;
+  if (!isAtEnd) return;
   event.preventDefault();
-  next?.focus();
+  (event.shiftKey ? last : first)?.focus();
 }
 
-/** Moves the focus into a dialog or sheet when it opens, and back when it closes. */
+/**
+ * A directive for a dialog or sheet. When it opens, the focus moves to its text field, or else to its last button; when
+ * it closes, the focus moves back.
+ */
 export const vFocus = {
   mounted(element: HTMLElement & { focusedBefore?: Element | null }) {
     element.focusedBefore = document.activeElement;

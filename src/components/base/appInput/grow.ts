@@ -1,11 +1,13 @@
-const canGrow = CSS.supports('field-sizing', 'content');
+/** Browsers with this CSS property make a text field as high as its text by themselves. */
+const growsByItself = CSS.supports('field-sizing', 'content');
 
-/** Makes a text field as high as its text, in browsers without `field-sizing`. */
+/** Makes a text field as high as its text in all other browsers. */
 function grow(field: HTMLElement) {
-  if (canGrow) return;
+  if (growsByItself) return;
   field.style.height = 'auto';
-  // In a closed popup the height is 0.
+  // Keeps the height in a closed popup, where `scrollHeight` is 0.
   if (field.scrollHeight) field.style.height = `${field.scrollHeight}px`;
 }
 
+/** A directive for a <textarea>, which grows with its text. */
 export const vGrow = { mounted: grow, updated: grow };

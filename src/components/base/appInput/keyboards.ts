@@ -1,11 +1,11 @@
-/** The app's own field types, with the attributes that choose the phone's keyboard. */
+/** The types of text fields that HTML doesn't have, with the attributes that choose the phone's keyboard. */
 const fieldTypes: Record<string, Record<string, string>> = {
-  /** An amount. */
+  /** An amount, which may have decimals. */
   digit: { inputmode: 'decimal' },
   number: { inputmode: 'numeric' },
   // The numbers of some ID cards end with an X.
   idcard: { inputmode: 'text' },
-  /** A mobile phone's number, which can receive text messages: no landline. */
+  /** The number of a mobile phone, not of a landline. `data-takes` has everyPage/typing.ts clean what users paste. */
   mobile: { type: 'tel', inputmode: 'numeric', 'data-takes': 'mobile' },
 };
 
@@ -13,4 +13,5 @@ const fieldTypes: Record<string, Record<string, string>> = {
 export const isSecret = (type?: string, autocomplete?: unknown) =>
   type === 'password' || type === 'idcard' || autocomplete === 'one-time-code';
 
+/** The attributes of a field for a type of this list, or for one of HTML's own types, such as "password". */
 export const keyboardOf = (type?: string) => (type ? (fieldTypes[type] ?? { type }) : {});

@@ -1,7 +1,8 @@
+// Classes that van-picker gives to its options.
 const CHOSEN = 'van-picker-column__item--selected';
 const DISABLED = 'van-picker-column__item--disabled';
 
-/** Marks the chosen option of each wheel for screen readers, which the library doesn't. */
+/** Tells screen readers which option of each wheel is chosen: van-picker itself doesn't. */
 function addAriaRoles(root: HTMLElement) {
   for (const wheel of root.querySelectorAll('.van-picker-column__wrapper')) {
     wheel.setAttribute('role', 'listbox');
@@ -14,7 +15,7 @@ function addAriaRoles(root: HTMLElement) {
   }
 }
 
-/** How many options a key turns the wheel by. */
+/** By how many options a key turns the wheel; 0 chooses the option that has the focus. */
 const stepsByKey: Record<string, number> = { ArrowUp: -1, ArrowDown: 1, Enter: 0, ' ': 0 };
 
 function turnByKey(event: KeyboardEvent) {
@@ -25,32 +26,37 @@ function turnByKey(event: KeyboardEvent) {
   const enabled = [...option.parentElement!.children].filter(
     ({ classList }) => !classList.contains(DISABLED),
   );
-  // A finger or a mouse may have turned the wheel on from the option in focus.
-  const from = step
+  // Arrow keys start at the chosen option, not at the one in focus: a swipe may have turned the wheel since.
+  const start = step
     ? enabled.findIndex(({ classList }) => classList.contains(CHOSEN))
     : enabled.indexOf(option);
-  const next = enabled[from + step] as HTMLElement | undefined;
+  const next = enabled[start + step] as HTMLElement | undefined;
   next?.click();
   next?.focus({ preventScroll: true });
 }
 
-/** Ends the movement of all wheels: only then the library sets the new value, and a tap on "确定" may come earlier. */
+/**
+ * Ends the movement of all wheels. Van-picker only sets the new value after that, but the user may tap "确定" while a
+ * wheel is still moving.
+ */
 function stopWheels(root: HTMLElement) {
   for (const wheel of root.querySelectorAll('.van-picker-column__wrapper'))
     wheel.dispatchEvent(new Event('transitionend'));
 }
 
 /**
- * Makes picker wheels in a sheet accessible: arrow keys turn them, and screen readers read out the chosen option.
- * Belongs on the wheel, or on an element around several.
+ * A directive for the wheels in a sheet, or for an element around them. Arrow keys turn the wheels, screen readers read
+ * out the chosen option, and a tap on "确定" counts while a wheel is moving.
  */
 export const vWheels = {
   mounted(root: HTMLElement) {
     root.addEventListener('keydown', turnByKey);
+    // A tap anywhere else in the sheet, such as on "确定", ends the movement first.
     const sheet = root.closest('[role="dialog"]')!;
     sheet.addEventListener('click', ({ target }) => root.contains(target as Node) || stopWheels(root), true);
-    // If the sheet closes while a wheel is moving, the library would set the value when the sheet opens again.
-    root.addEventListener('transitioncancel', () => root.offsetParent || stopWheels(root));
+    // If the sheet closes while a wheel is moving, van-picker would set the value when the sheet opens again.
+    const isVisible = () => root.offsetParent;
+    root.addEventListener('transitioncancel', () => isVisible() || stopWheels(root));
     addAriaRoles(root);
     new MutationObserver(() => addAriaRoles(root)).observe(root, {
       attributeFilter: ['class'],
