@@ -7,8 +7,8 @@ import { ask } from '@/core/request';
 import { balanceIndex } from '@/resources/mall/people/balance';
 
 /**
- * Loads the user's balance, and the mall's settings for balances. If the mall has none, the user is told so, and the
- * page closes.
+ * Loads the user's balance, and the mall's settings for balances. If the mall doesn't offer balances, the user is told
+ * so, and the page closes.
  */
 export function useBalance() {
   const page = usePage();

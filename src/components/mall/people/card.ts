@@ -11,7 +11,7 @@ export const cardShare = (card: MallCard): Shared => ({
   params: { card_id: card.id },
 });
 
-/** The code of a card, which a store scans to redeem uses. */
+/** The code of a card (卡券), which a clerk scans in the store to redeem a use. */
 export interface CardCode {
   cardId: number;
   /** The uses that are left. */
@@ -21,6 +21,7 @@ export interface CardCode {
   until?: string;
 }
 
+/** Loads the code of a card. `quiet`: without a message if the network fails. */
 export async function loadCardCode(cardId: number, left: number, quiet = false): Promise<CardCode> {
   const { file_path: picture, until } = await ask(cardCode, { cardId }, { quiet });
   return { cardId, left, picture, until: until?.slice(11, 16) };

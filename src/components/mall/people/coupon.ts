@@ -3,12 +3,12 @@ import { ask } from '@/core/request';
 import { receiveCoupon, receiveLevelCoupon, type CouponRecord } from '@/resources/mall/people/coupon';
 
 /**
- * Answers a function that takes a coupon for the user, and reloads the page's data (`shown`). Coupons for a member
- * level have a call of their own (`ofLevel`).
+ * Answers a function that takes a coupon for the user, and reloads the page's data. Coupons for a member level
+ * (`ofLevel`) have a call of their own.
  */
 export const couponTaker =
-  (shown: { reload: () => Promise<void> }, ofLevel = false) =>
+  (pageData: { reload: () => Promise<void> }, ofLevel = false) =>
   async ({ id }: Pick<CouponRecord, 'id'>) => {
-    await ask(ofLevel ? receiveLevelCoupon : receiveCoupon, { coupon_id: id }).finally(shown.reload);
+    await ask(ofLevel ? receiveLevelCoupon : receiveCoupon, { coupon_id: id }).finally(pageData.reload);
     showToast({ title: '领取成功', icon: 'success', duration: 1000 });
   };

@@ -26,10 +26,11 @@ export function useGame(game: Game) {
       play.drawing = true;
       try {
         const drawn = await ask(drawPrize[game]).catch((error) => {
-          // The last draw was made before the page was opened anew.
+          // The answer to the last draw was lost, and the page was opened anew since: its prize is only in the list.
           if (error instanceof AlreadySubmitted) refuse('上一次已经抽出结果，中奖的话在“我的奖品”里');
           throw error;
         });
+        // `place` is the index of the drawn prize.
         play.drawn = { ...drawn, prize: loadedGame.data!.prizes[drawn.place]! };
       } finally {
         play.drawing = false;
@@ -37,6 +38,7 @@ export function useGame(game: Game) {
       }
     }),
     show: () => void (play.shown = true),
+    /** Closes the result, so that the user can draw again. */
     end: () => void Object.assign(play, { drawn: undefined, shown: false }),
   });
   return play;

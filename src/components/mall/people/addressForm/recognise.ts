@@ -1,6 +1,8 @@
 import surnameList from '@/data/surnames.txt?raw';
 import { countyAt, isNameless, type Region } from '@/resources/base/region';
 
+// Reads names, phone numbers and addresses in texts that people paste, such as "张三 13800138000 杭州西湖区文三路1号".
+
 /** The parts of an address in a pasted text; unknown ones are missing. */
 export interface Recognised {
   name?: string;
@@ -40,26 +42,28 @@ const otherLabel = label(
 const mobile = /(?<!\d)(?:(?:\+|00)?86[-\s]?)?(1[3-9]\d)[-\s]?(\d{4})[-\s]?(\d{4})(?!\d)/;
 const landline = /(?<!\d)\(?(010|02\d|0[3-9]\d\d)\)?[-\s]?(\d{7,8})(?:(?:-|转)(\d{3,4}))?(?!\d)/;
 
-/** Streets are often named after other towns: 南京东路. */
+/** The rest of a street's name after that of a town: 南京东路 isn't in 南京. */
 const street = /^[东南西北中]?[一二三四五]?(路|街|大道|大街|巷|弄|村|镇|乡|桥|站)/;
 
 /**
  * The number of letters of a region's name at a position of the text, in full or as people shorten it; 0 if the name
  * isn't there.
  */
-function regionNameLength(region: Region, line: string, at: number, province?: Region): number {
+function regionNameLength(region: Region, line: string, start: number, province?: Region): number {
   const { name } = region;
-  if (line.startsWith(name, at)) return name.length;
-  // "北京市北京市朝阳区"
-  if (province && isNameless(region)) return regionNameLength(province, line, at);
-  if (name[0] !== line[at]) return 0;
+  if (line.startsWith(name, start)) return name.length;
+  // Beijing is a province without a city: its name may stand for both, as in "北京市北京市朝阳区".
+  if (province && isNameless(region)) return regionNameLength(province, line, start);
+  if (name[0] !== line[start]) return 0;
+  // Most names lose their ending: 杭州 for 杭州市.
   let length = name.replace(/(新区|地区|[省市区县盟])$/, '').length;
+  // Those of autonomous regions lose the middle as well: 广西 for 广西壮族自治区, 延边州 for 延边朝鲜族自治州.
   if (name.includes('自治')) {
-    length = [...name].findIndex((letter, index) => letter !== line[at + index]);
-    if (/[州县旗]/.test(line[at + length] ?? '')) return length > 1 ? length + 1 : 0;
+    length = [...name].findIndex((letter, index) => letter !== line[start + index]);
+    if (/[州县旗]/.test(line[start + length] ?? '')) return length > 1 ? length + 1 : 0;
   }
-  const short = length > 1 && line.startsWith(name.slice(0, length), at);
-  return short && !street.test(line.slice(at + length)) ? length : 0;
+  const isShortName = length > 1 && line.startsWith(name.slice(0, length), start);
+  return isShortName && !street.test(line.slice(start + length)) ? length : 0;
 }
 
 /** Regions that were read in a text, and the part of the text that names them: from the index `at` to `end`. */
@@ -72,21 +76,27 @@ interface Reading {
   names: number;
 }
 
-/** All ways to read regions in a text from a position on. Each level can be missing. */
-function* readings(line: string, from: Reading, below: Region[]): Generator<Reading> {
-  for (const region of below) {
+/**
+ * All ways to continue a reading with the regions of the next level (`candidates`). People leave out any level: so each
+ * region is also tried without its name.
+ */
+function* readings(line: string, from: Reading, candidates: Region[]): Generator<Reading> {
+  for (const region of candidates) {
     const regions = [...from.regions, region];
-    const next = regions.length < 3 ? region.children! : [];
+    // Counties, the third level, have no children.
+    const children = regions.length < 3 ? region.children! : [];
+    // A space may separate two names.
     const start = from.names && line[from.end] === ' ' ? from.end + 1 : from.end;
-    const length = regionNameLength(region, line, start, regions.length === 2 ? regions[0] : undefined);
+    const province = regions.length === 2 ? regions[0] : undefined;
+    const length = regionNameLength(region, line, start, province);
     if (length) {
       const { at, letters, names } = from;
       const read = { regions, at, end: start + length, letters: letters + length, names: names + 1 };
       // A single short name may mean something else: 中山小区.
       if (names || length === region.name.length || line[read.end] === ' ') yield read;
-      yield* readings(line, read, next);
+      yield* readings(line, read, children);
     }
-    yield* readings(line, { ...from, regions }, next);
+    yield* readings(line, { ...from, regions }, children);
   }
 }
 
@@ -94,7 +104,10 @@ function* readings(line: string, from: Reading, below: Region[]): Generator<Read
 const sharedRegions = ([first, ...others]: Region[][]) =>
   first!.filter((region, level) => others.every((regions) => regions[level] === region));
 
-/** Finds the regions with which an address begins: at the start of a word, or right after a name. */
+/**
+ * Finds the regions with which an address begins: at the start of a word, or right after 中国 or a person's name, which
+ * has two to four letters.
+ */
 function findRegions(line: string, tree: Region[]) {
   const starts = [...line.matchAll(/(?<!\S)\S/g)].flatMap(({ index }) => [
     index,
@@ -138,16 +151,17 @@ const blank = / (?<!(?<!\S)[a-z.'-]+ (?=[a-z.'-]+(?!\S)))/i;
  * begins with a surname.
  */
 function findName(words: string[]) {
-  const scores = words.map((word, at): number => {
+  // The higher the score, the more likely the word is the name.
+  const scores = words.map((word, index): number => {
     if (/[\d☎§¶]/.test(word)) return 0;
-    if (words[at - 1] === NAME) return 4;
+    if (words[index - 1] === NAME) return 4;
     if (isPlace(word)) return 0;
     const mayBeName =
       /^(\p{Script=Han}{2,3}|\p{Script=Han}+·\p{Script=Han}+|[a-z.' -]+)$/iu.test(word) ||
       (/^\p{Script=Han}{4,10}$/u.test(word) && !placeLetters.test(word));
-    const besidePhone = [words[at - 1], words[at + 1]].includes(PHONE);
-    const atEdge = at === 0 || at === words.length - 1;
-    if (isName(word)) return besidePhone ? 3 : atEdge ? 2 : 0;
+    const besidePhone = [words[index - 1], words[index + 1]].includes(PHONE);
+    const isFirstOrLast = index === 0 || index === words.length - 1;
+    if (isName(word)) return besidePhone ? 3 : isFirstOrLast ? 2 : 0;
     return besidePhone && mayBeName ? 1 : 0;
   });
   const bestScore = Math.max(...scores);
@@ -177,19 +191,25 @@ export function recognise(pasted: string, tree: Region[]): Recognised {
     line = `${before} ${REGIONS}${line.slice(found.end)}`;
   }
   const words = line.split(blank).filter(Boolean);
-  let at = findName(words);
-  if (at < 0) {
-    // "2幢301室张三", and then the number.
-    const last = words.indexOf(PHONE) - 1;
-    const [, door, name] = /^(.*[\d号室楼栋幢座层])(\p{Script=Han}{2,4})$/u.exec(words[last] ?? '') ?? [];
-    if (name && isName(name)) words.splice((at = last + 1) - 1, 1, door!, name);
+  let nameIndex = findName(words);
+  if (nameIndex < 0) {
+    // The name may follow the door without a space, before the phone number: "2幢301室张三 138…".
+    const beforePhone = words.indexOf(PHONE) - 1;
+    const [, door, name] =
+      /^(.*[\d号室楼栋幢座层])(\p{Script=Han}{2,4})$/u.exec(words[beforePhone] ?? '') ?? [];
+    if (name && isName(name)) {
+      words.splice(beforePhone, 1, door!, name);
+      nameIndex = beforePhone + 1;
+    }
   }
-  const [name] = at < 0 ? [] : words.splice(at, 1);
+  const [name] = nameIndex < 0 ? [] : words.splice(nameIndex, 1);
   const detail = words.join(' ').replace(/[☎§¶]/g, '').replace(/ +/g, ' ').trim();
+  // Only landline numbers have hyphens, between area code, number and extension.
+  const separator = mobile.test(phone) ? '' : '-';
   return {
     name,
     regions: found?.regions ?? [],
     detail,
-    mobile: phone ? parts.filter(Boolean).join(phone.match(mobile) ? '' : '-') : undefined,
+    mobile: phone ? parts.filter(Boolean).join(separator) : undefined,
   };
 }

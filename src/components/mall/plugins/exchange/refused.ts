@@ -3,8 +3,8 @@ import { useAction } from '@/core/actions';
 import { isRefusal } from '@/core/request';
 
 /**
- * An action with an exchange code. If the mall refuses it, `refused` has the reason, which pages show in a dialog
- * (`codeRefused`).
+ * Like `useAction`, for a `job` that sends an exchange code. If the mall refuses the code, `refused` is the reason, which
+ * the page shows in a dialog (`code-refused`).
  */
 export function useCodeAction<A extends unknown[]>(job: (...input: A) => unknown) {
   const refused = ref('');

@@ -3,6 +3,7 @@ import type { SalePicker } from '@/components/mall/goods/uAttr/pickedIn';
 import { ask } from '@/core/request';
 import { addToFlashCart } from '@/resources/mall/plugins/flashSale';
 
+/** Changes the picker of goods in a flash sale: a call of the sale puts the chosen pieces into the cart. */
 export const flashSalePicker: SalePicker = {
   name: 'flash_sale',
   addToCart: (kind, num) =>

@@ -14,7 +14,7 @@ import {
 } from '@/resources/mall/goods/goods';
 import type { GiftMethod } from '@/resources/mall/plugins/gift';
 
-/** A line of the gift box: pieces of one kind, with name and price as they were when the user added them. */
+/** A line of the gift box: `number` pieces of one kind, with name and price as they were when the user added them. */
 export interface BoxLine {
   name: string;
   price: string;
@@ -25,22 +25,24 @@ export interface BoxLine {
 
 /** The storage keys of the goods in the box, and of the choices for the gift. */
 const LINES = 'GIFT_CART';
-const WRAPPING = 'GIFT_WRAPPING';
+const CHOICES = 'GIFT_WRAPPING';
 
 const linesInBox = (): BoxLine[] => getStorageSync(LINES) || [];
-/** The choices for the gift: the way in which it is opened, and the giver's message. */
-const wrapping = () => ({
-  /** Undefined until the user has chosen. */
+/** The choices for the gift: the way in which it is opened, and the giver's greeting. */
+const storedChoices = () => ({
+  /** Whether the first users get the gift, or it is drawn. Undefined until the user has chosen. */
   type: undefined as GiftMethod | undefined,
   /** 0: one user gets everything, 1: each user gets one piece. */
   open_type: 0 as 0 | 1,
+  /** A draw waits for this number of users, or until this time. */
   open_num: 0,
   open_time: '',
+  /** The greeting, and the URL of a recorded one. */
   bless_word: '',
   bless_music: '',
   /** The pieces that were handed to the checkout page, by the id of their kind. */
   ordered: {} as Record<number, number>,
-  ...(getStorageSync(WRAPPING) as object),
+  ...(getStorageSync(CHOICES) as object),
 });
 
 /**
@@ -51,15 +53,15 @@ const storeIfChanged = (key: string, now: unknown, stored: unknown) =>
 
 /** The gift box that the user fills. It is stored on the phone until the gift is paid, if need be for weeks. */
 export function useBox() {
-  const box = reactive({ lines: linesInBox(), ...wrapping() });
-  const reload = () => Object.assign(box, { lines: linesInBox(), ...wrapping() });
+  const box = reactive({ lines: linesInBox(), ...storedChoices() });
+  const reload = () => Object.assign(box, { lines: linesInBox(), ...storedChoices() });
   onPageShow(reload);
-  // Another window has the same box.
+  // The user may change the box in another window.
   addEventListener('storage', reload);
   onScopeDispose(() => removeEventListener('storage', reload));
-  watch(box, ({ lines, ...rest }) => {
+  watch(box, ({ lines, ...choices }) => {
     storeIfChanged(LINES, lines, linesInBox());
-    storeIfChanged(WRAPPING, rest, wrapping());
+    storeIfChanged(CHOICES, choices, storedChoices());
   });
   return box;
 }
@@ -69,14 +71,14 @@ export type Box = ReturnType<typeof useBox>;
  * Removes the ordered pieces once the gift is paid, which may be long after the order. Pieces added since then stay.
  */
 export function removeOrdered() {
-  const { ordered, ...others } = wrapping();
+  const { ordered, ...otherChoices } = storedChoices();
   if (!Object.keys(ordered).length) return;
   const lines = linesInBox()
     .map((line) => ({ ...line, number: line.number - (ordered[line.attr.id] ?? 0) }))
     .filter(({ number }) => number > 0);
   setStorageSync(LINES, lines);
-  if (lines.length) setStorageSync(WRAPPING, others);
-  else removeStorageSync(WRAPPING);
+  if (lines.length) setStorageSync(CHOICES, otherChoices);
+  else removeStorageSync(CHOICES);
 }
 
 /** Adds pieces to the box, up to the number that the user can buy, counting those already in the box. */
@@ -85,6 +87,7 @@ export function putIntoBox(goods: GoodsToPick, kind: GoodsAttr, pieces: number) 
   const lines = linesInBox();
   const existingLine = lines.find(({ attr }) => attr.id === id);
   const line = existingLine ?? { number: 0 };
+  // The options of the first property, such as the colours, may have pictures of their own.
   const option = goods.attr_groups[0]?.attr_list.find((one) =>
     attr_list.some(({ attr_id }) => attr_id === one.attr_id),
   );
@@ -130,21 +133,24 @@ export function withTodaysPrice(line: BoxLine, goods?: GoodsToPick | string): Cu
     invalid: '',
   };
   if (!goods) return asAdded;
-  const kind = typeof goods === 'string' ? undefined : goods.attr.find(({ id }) => id === attr.id);
-  if (typeof goods === 'string' || !kind)
-    return { ...asAdded, invalid: typeof goods === 'string' ? goods : '该规格已下架' };
-  const least = minQuantity(goods);
+  if (typeof goods === 'string') return { ...asAdded, invalid: goods };
+  const kind = goods.attr.find(({ id }) => id === attr.id);
+  if (!kind) return { ...asAdded, invalid: '该规格已下架' };
+  const minNumber = minQuantity(goods);
   return {
     ...asAdded,
-    min_number: least,
+    min_number: minNumber,
     unit: goods.unit ?? asAdded.unit,
     price: priceOf(goods, kind),
     stock: maxQuantity(goods, kind.stock),
-    invalid: kind.stock ? (whyCannotBuy(goods, kind, least) ?? '') : '已售罄',
+    invalid: kind.stock ? (whyCannotBuy(goods, kind, minNumber) ?? '') : '已售罄',
   };
 }
 
-/** Why a line can't be ordered now, or that its price has risen since it was added. */
-export const noteOf = (line: CurrentLine, all: CurrentLine[]) =>
-  whyCannotOrder(line, all) ||
+/**
+ * The note below a line of the box: why it can't be ordered now, or that its price has risen since it was added.
+ * `allLines` is the whole box, as the minimum quantity counts for all kinds of the same goods together.
+ */
+export const noteOf = (line: CurrentLine, allLines: CurrentLine[]) =>
+  whyCannotOrder(line, allLines) ||
   (Number(line.price) > Number(line.was) ? `已涨价，放入时¥${moneyText(line.was)}` : '');

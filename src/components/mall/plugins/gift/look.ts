@@ -11,6 +11,7 @@ export async function loadGiftConfig() {
   const config = await ask(giftConfig, undefined, { quiet: true });
   const theme = giftTheme(config.theme.id);
   store.gift.$patch({ config, theme });
+  // Until the settings have loaded, the app's next start uses this theme.
   setStorageSync(GIFT_THEME, theme);
   return config;
 }

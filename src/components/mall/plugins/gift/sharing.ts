@@ -4,9 +4,11 @@ import { store } from '@/store';
 
 interface GiftToShare {
   gift_id: number | string;
-  /** Set if the user passes on a gift that they have received. */
+  /** The code of goods that the user has received, and now passes on; missing for a new gift. */
   turn_no?: string;
+  /** The greeting. */
   bless_word?: string;
+  /** 1: the gift has several goods. */
   is_big_gift: 0 | 1;
   detail: Partial<GiftLine>[];
 }
@@ -16,14 +18,14 @@ export const giftPicture = ({ is_big_gift, detail }: Pick<GiftToShare, 'is_big_g
   is_big_gift ? store.gift.big_gift_pic : pictureOf(detail[0] ?? {});
 
 /** The props of the share sheet for a gift. */
-export function giftSharing({ gift_id, turn_no, bless_word, ...what }: GiftToShare) {
+export function giftSharing({ gift_id, turn_no, bless_word, ...contents }: GiftToShare) {
   const params = { gift_id, ...(turn_no && { turn_no }) };
   return {
     title: '送给朋友',
     url: mallAddress(giftPoster, params),
     shared: {
       title: bless_word,
-      imageUrl: giftPicture(what),
+      imageUrl: giftPicture(contents),
       path: '/plugins/gift/index/index',
       params,
     },

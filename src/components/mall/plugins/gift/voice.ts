@@ -15,6 +15,7 @@ export function useVoice(url: () => string | undefined) {
     async toggle() {
       if (voice.playing) return stop();
       voice.playing = true;
+      // Waits until the message has ended or is stopped.
       await sound!.play().catch(showRefusal);
       voice.playing = false;
     },

@@ -5,8 +5,8 @@ import { Refused } from '@/core/request';
 import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
 
 /**
- * Waits for an answer about the paid member card. If the mall doesn't sell the card, or not to this user, the page
- * tells so, and then leads to the mall's home.
+ * Waits for an answer about the paid member card. If the mall doesn't sell the card, or not to this user, a message says
+ * so. A second later the mall's home replaces the page, unless the user has left it.
  */
 export async function leaveIfNotSold<T>(page: Page, answer: Promise<T>) {
   try {
