@@ -2,7 +2,10 @@ import { useData } from '@/core/data';
 import { ask } from '@/core/request';
 import { bannersAt } from '@/resources/base/banner';
 
-/** Loads a page's banners. Those of the last visit show at once; if there were none, the page reserves no space. */
+/**
+ * Loads the banners of a place in the app: `typeId` is 8 for the list of activities, for example. The banners of the
+ * last visit show at once. Pages do without banners if the network fails: `quiet`.
+ */
 export const useBanners = (typeId: number) =>
   useData(async () => (await ask(bannersAt, { typeId }, { quiet: true })).list, {
     stored: `banners${typeId}`,

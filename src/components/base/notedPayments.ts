@@ -23,51 +23,58 @@ import type { PaymentAnswer } from '@/phone/payment';
 import { DAY, MINUTE } from '@/resources/base/time';
 
 /**
- * Payments, and how users learn whether they have arrived. A payment app may lead back to a page that is loaded anew,
- * or to none, and money can arrive late: only the seller's server knows. So each attempt is stored on the phone, and
- * the server is asked about it until the user has read the result.
+ * Payments, and how users learn whether their money has arrived. Only the seller's server knows this: the money can
+ * arrive late, and the app may have been reloaded while the user was in the payment app. So each attempt to pay is
+ * stored on the phone, and the server is asked about it until the user has read the result.
  */
 
 /**
- * Asks the seller's server whether an attempt is paid: true, or the id of the record that says so. Undefined if the
- * server can't say.
+ * Asks the seller's server whether an attempt is paid. Returns true or false, or the id of the server's record of the
+ * payment; undefined if the server can't say.
  */
 type CheckPaid = (attempt: PaymentAttempt) => Promise<boolean | string | undefined>;
+/** The check of each seller. */
 const checks = new Map<string, CheckPaid>();
 
 type PaymentResult = 'paid' | 'unpaid' | 'unsure';
 
-/** Asks the seller's server about an attempt, and stores the result. Deletes an attempt that won't be paid any more. */
+/**
+ * Asks the seller's server about an attempt, and stores the result. Deletes the attempt if it won't be paid any more:
+ * the payment app has said so, or a day has passed.
+ */
 async function checkAttempt({ key }: PaymentAttempt): Promise<PaymentResult> {
-  const before = attempts.find(key);
-  if (!before || before.paid) return before ? 'paid' : 'unsure';
-  const answer = await checks.get(before.seller)!(before).then(
+  const stored = attempts.find(key);
+  // The attempt has been deleted meanwhile, or is known to be paid.
+  if (!stored || stored.paid) return stored ? 'paid' : 'unsure';
+  const answer = await checks.get(stored.seller)!(stored).then(
     (paid) => ({ paid }),
     (error) => {
       if (needsLogin(error)) throw error;
-      // A refused question says nothing about the money. If the network failed, there is no answer at all.
+      // `paid: undefined`: the server has refused to say. Without an answer the network has failed.
       return isRefusal(error) ? { paid: undefined } : undefined;
     },
   );
   const attempt = attempts.find(key);
   if (!attempt || !answer) return 'unsure';
+  // If the server can't say, the payment app's answer counts.
   const { paid = attempt.said === 'yes' } = answer;
   if (!paid) {
     const result = attempt.said === 'no' ? 'unpaid' : 'unsure';
     if (result === 'unpaid' || Date.now() - attempt.at > DAY) attempts.forget(key);
     return result;
   }
+  // `paid` may be the id of the server's record.
   markPaid(attempt, typeof paid === 'string' ? [paid] : []);
   return 'paid';
 }
 
-/** Keys of the attempts to which a page or a question attends: it shows their result, so the app itself must not. */
+/** Keys of the attempts whose result a page or a question is going to show, so that no dialog has to. */
 const attendedKeys = new Set<string>();
-/** The app's own dialogs about paid attempts, by the attempt's key, until the user closes them. */
+/** The open dialogs that tell the user of paid attempts, by the attempts' keys. */
 const openDialogs = new Map<string, Promise<void>>();
 const isUnattended = ({ key }: PaymentAttempt) => !attendedKeys.has(key) && !openDialogs.has(key);
 
-/** Whether the page in front is this one; its address may have further parameters. */
+/** Whether this page is in front. The address of the page in front may have further parameters. */
 function isInFront([page, values]: Place) {
   const { route, query } = parseRoute(toAddress(page, values));
   const front = stack.top;
@@ -75,16 +82,19 @@ function isInFront([page, values]: Place) {
 }
 
 async function showPaidDialog(attempt: PaymentAttempt) {
+  // `everywhere`: the dialog stays open when another page opens.
   const options = { everywhere: true, cancelText: '知道了', confirmText: '查看' };
   const wantsDetails = await confirm(`${describeAttempts([attempt])}：已到账`, options);
   attempts.forget(attempt.key);
   openDialogs.delete(attempt.key);
   if (wantsDetails && !isInFront(attempt.result)) await openPage(...attempt.result);
 }
+
+/** Opens a dialog for each paid attempt whose result nothing else shows. */
 function announcePaid() {
   const newlyPaid = attempts.all().filter((attempt) => attempt.paid && isUnattended(attempt));
   newlyPaid.forEach((attempt) => openDialogs.set(attempt.key, showPaidDialog(attempt)));
-  // The page below the dialogs may still ask for the money: it reloads.
+  // Reloads the page below the dialogs, which may still ask for the money.
   if (newlyPaid.length) trigger('moneyCame');
 }
 
@@ -92,8 +102,8 @@ let nextPoll: ReturnType<typeof setTimeout> | undefined;
 let latestPoll = 0;
 
 /**
- * Checks the attempts whose result no page is waiting for, and shows results to the user: every second for `seconds`,
- * then every half minute.
+ * Checks the attempts whose result no page is waiting for, and tells the user of payments that have arrived. Repeats
+ * this every second for `seconds`, and then every half minute.
  */
 async function pollPayments(seconds: number) {
   clearTimeout(nextPoll);
@@ -109,28 +119,29 @@ async function pollPayments(seconds: number) {
   announcePaid();
   const pending = attempts.all().filter((attempt) => isFresh(attempt) && !attempt.paid);
   const unannounced = pending.filter((attempt) => !attempt.told && isUnattended(attempt));
+  // The quick checks are over: tells the user once that the result isn't known yet.
   if (seconds <= 1 && unannounced.length) {
     unannounced.forEach(({ key }) => attempts.mark(key, { told: true }));
     showToast({ title: `${describeAttempts(unannounced)}：结果确认中，请稍后查看`, duration: 5000 });
   }
   if (pending.length) nextPoll = setTimeout(pollPayments, seconds > 1 ? 1000 : MINUTE / 2, seconds - 1);
 }
-/** Polls quickly at first: the user has come back to the app, maybe from the payment app. */
+/** Checks every second at first: the user has come back to the app, maybe from the payment app. */
 export const followPayments = () => pollPayments(10);
-/** Polls slowly: the user has just read how the payment stands, or does something else. */
+/** Checks once now, and then every half minute: the user isn't waiting for a result. */
 const pollSlowly = () => void pollPayments(0);
 document.addEventListener('visibilitychange', () => document.hidden || void followPayments());
 
-/** Ends a payment without a message: the user has left its page before any money could be sent. */
+/** Thrown to end a payment without a message: the user has left its page before any money could be sent. */
 export const LEFT_BEFORE_PAYMENT = { errMsg: ABANDONED };
 
 /**
- * Pays through a payment app, and returns what that has said; `reportLater` takes what it says after that. "paid" comes
- * from the seller's server itself.
+ * Lets the user pay, and returns the payment app's answer; a later answer goes to `reportLater`. "paid" means that the
+ * seller's server itself has confirmed the payment, as for one from the balance.
  */
 type PaymentChannel = (reportLater: (said: PaymentAnswer) => void) => Promise<PaymentAnswer | 'paid'>;
 
-/** Waits at most ten seconds for an answer that isn't necessary to go on: after that it is undefined. */
+/** Waits at most ten seconds for an answer, and returns undefined if it hasn't come by then. */
 export const waitBriefly = <T>(answer: Promise<T>) =>
   withTimeout(answer, 10_000).catch((error) => (error === NO_ANSWER ? undefined : Promise.reject(error)));
 
@@ -144,60 +155,64 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
     unpaidAttempts: () => ofSeller().filter(({ paid }) => !paid),
 
     /**
-     * Before a payment, or before the order with the id `cancelled` is cancelled: if the user may have paid already,
-     * asks whether to go on all the same.
+     * Call this before a payment, or before cancelling an order, whose id is then `orderToCancel`. If the user may have
+     * paid already, asks whether to go on all the same. Returns whether to go on.
      */
-    async confirmDespiteEarlierPayment(cancelled?: number): Promise<boolean> {
+    async confirmDespiteEarlierPayment(orderToCancel?: number): Promise<boolean> {
       if (!ofSeller().length) return true;
       const page = stack.top;
       const endIfLeft = () => {
         if (page !== stack.top) throw LEFT_BEFORE_PAYMENT;
       };
+      // The attempt may have succeeded. Before a cancellation it also has to be for that order, or for unknown orders;
+      // before a payment the user must not have agreed yet to pay once more.
       const isInDoubt = ({ paid, said, agreed, orders }: PaymentAttempt) =>
-        (paid || said !== 'no') && (cancelled ? (orders?.includes(cancelled) ?? true) : !agreed);
+        (paid || said !== 'no') && (orderToCancel ? (orders?.includes(orderToCancel) ?? true) : !agreed);
       const inDoubt = ofSeller().filter((attempt) => isFresh(attempt) && isInDoubt(attempt));
+      // The question below shows the result of these attempts.
       const attendedHere = inDoubt.filter(isUnattended);
       attendedHere.forEach(({ key }) => attendedKeys.add(key));
-      const uncover = showLoading({ mask: true });
+      const hideLoading = showLoading({ mask: true });
       try {
         await waitBriefly(Promise.all(ofSeller().map(checkAttempt)));
-        uncover();
+        hideLoading();
         announcePaid();
         await Promise.all(openDialogs.values());
         endIfLeft();
         const checked = inDoubt.flatMap(({ key }) => attempts.find(key) ?? []);
-        const isForCancelled = ({ orders }: PaymentAttempt) =>
-          Boolean(cancelled && orders?.includes(cancelled));
-        // The order is paid, and can't be cancelled any more: the app's dialog says so.
-        if (checked.some((attempt) => attempt.paid && isForCancelled(attempt))) return false;
-        // Paid attempts for other orders have their own dialog.
-        const doubtful = checked.filter(({ paid }) => !paid || !cancelled);
+        const isForOrderToCancel = ({ orders }: PaymentAttempt) =>
+          Boolean(orderToCancel && orders?.includes(orderToCancel));
+        // The order is paid, and so can't be cancelled any more. `pollSlowly` below opens the dialog that says so.
+        if (checked.some((attempt) => attempt.paid && isForOrderToCancel(attempt))) return false;
+        // Paid attempts for other orders don't matter for a cancellation: the same dialog reports them.
+        const doubtful = checked.filter(({ paid }) => !paid || !orderToCancel);
         if (!doubtful.length) return true;
         const isPaid = doubtful.every(({ paid }) => paid);
         const state = isPaid ? '已到账' : '结果确认中，可能已经付过';
-        const step = cancelled ? '仍要取消' : '仍要付款';
+        const step = orderToCancel ? '仍要取消' : '仍要付款';
         const question = `${describeAttempts(doubtful)}：${state}。${step}吗？`;
         const agrees = await confirm(question, cancelLabels(step));
         endIfLeft();
         // If money has arrived while the user was thinking, asks again.
         const isPaidMeanwhile = doubtful.some(({ key, paid }) => !paid && attempts.find(key)?.paid);
-        if (agrees && isPaidMeanwhile) return await this.confirmDespiteEarlierPayment(cancelled);
+        if (agrees && isPaidMeanwhile) return await this.confirmDespiteEarlierPayment(orderToCancel);
         // Agreeing to cancel an order isn't agreeing to pay for something else twice.
-        const isAgreed = (attempt: PaymentAttempt) => agrees && (!cancelled || isForCancelled(attempt));
+        const isAgreed = (attempt: PaymentAttempt) =>
+          agrees && (!orderToCancel || isForOrderToCancel(attempt));
         for (const attempt of doubtful)
           if (isPaid) attempts.forget(attempt.key);
           else attempts.mark(attempt.key, { told: true, agreed: attempt.agreed || isAgreed(attempt) });
         return agrees;
       } finally {
-        uncover();
+        hideLoading();
         attendedHere.forEach(({ key }) => attendedKeys.delete(key));
         pollSlowly();
       }
     },
 
     /**
-     * Pays a bill, and returns the result, which the page shows. If the user has left the page, or `isAwaited` turns
-     * false, the action ends, and the app itself shows the result.
+     * Pays a bill, and returns the result, which the page has to show. If the user has left the page, or `isAwaited`
+     * returns false, the action ends, and a dialog tells the user when the money has arrived.
      */
     async pay(
       page: Page,
@@ -206,10 +221,12 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       isAwaited = () => true,
     ): Promise<PaymentResult> {
       const userId = lastUserId();
+      /** Whether the page can still show the result to the user who pays. */
       const isHere = () => page === stack.top && userId === lastUserId() && isAwaited();
-      // If the user has left the page, the payment app must not open over another.
+      // If the user has left the page, the payment app must not open over another one.
       if (page !== stack.top) throw LEFT_BEFORE_PAYMENT;
       const key = randomKey();
+      // A bill without an id gets one that no other bill has.
       const attempt: PaymentAttempt = { id: key, ...bill, seller, key, at: Date.now() };
       attempts.write([...attempts.all(), attempt]);
       attendedKeys.add(key);
@@ -224,22 +241,23 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       });
       if (said === 'paid') markPaid(attempt);
       else attempts.mark(key, { said });
-      const uncover = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
+      const hideLoading = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
+      /** Returns false to be called again: the result isn't known yet. */
       const checkResult = async () => {
         const result = await checkAttempt(attempt);
         return (result !== 'unsure' || !attempts.find(key)) && result;
       };
-      const isNo = said === 'no';
+      const saidNo = said === 'no';
       // If the payment app says that nothing was paid, fewer checks are enough.
-      const checkedResult = await waitBriefly(poll(checkResult, isNo ? 3 : 10)).catch(() => undefined);
-      const result = checkedResult || (isNo ? 'unpaid' : 'unsure');
-      uncover();
+      const checkedResult = await waitBriefly(poll(checkResult, saidNo ? 3 : 10)).catch(() => undefined);
+      const result = checkedResult || (saidNo ? 'unpaid' : 'unsure');
+      hideLoading();
       attendedKeys.delete(key);
-      const isTold = isHere();
-      if (isTold && result === 'paid') attempts.forget(key);
-      else if (isTold) attempts.mark(key, { told: true });
+      const isShownHere = isHere();
+      if (isShownHere && result === 'paid') attempts.forget(key);
+      else if (isShownHere) attempts.mark(key, { told: true });
       pollSlowly();
-      if (!isTold) refuse(ABANDONED);
+      if (!isShownHere) refuse(ABANDONED);
       if (result === 'unpaid' && refusal) throw refusal;
       return result;
     },

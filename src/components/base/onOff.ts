@@ -4,11 +4,18 @@ import { useAction } from '@/core/actions';
 const DOUBLE_TAP_MS = 400;
 
 /**
- * A switch such as the heart of a favourite. It changes at once, and is sent until the server has the state of the last
- * tap. `known` returns the server's state, `renewed` changes with each of its answers, and `send` sends a state.
+ * A switch such as the heart of a favourite. It changes with each tap at once, while `send` sends the new state. If the
+ * user taps again meanwhile, the latest state is sent after that.
+ *
+ * `savedState` returns the state that the server has answered, and `latestAnswer` something that changes with each
+ * answer.
  */
-export function useToggle(known: () => boolean, renewed: () => unknown, send: (on: boolean) => unknown) {
-  const on = ref(known());
+export function useToggle(
+  savedState: () => boolean,
+  latestAnswer: () => unknown,
+  send: (on: boolean) => unknown,
+) {
+  const on = ref(savedState());
   let isSending = false;
   const change = useAction(async (wanted: boolean) => {
     let sent = wanted;
@@ -20,6 +27,7 @@ export function useToggle(known: () => boolean, renewed: () => unknown, send: (o
         await send(sent);
       } while (sent !== on.value);
     } catch (error) {
+      // The server still has the state from before.
       on.value = !sent;
       throw error;
     } finally {
@@ -29,13 +37,13 @@ export function useToggle(known: () => boolean, renewed: () => unknown, send: (o
   let tappedAt = -Infinity;
   function tap() {
     const now = performance.now();
-    // A double tap counts once.
+    // A double tap counts as one.
     if (now < tappedAt + DOUBLE_TAP_MS) return;
     tappedAt = now;
     if (isSending) on.value = !on.value;
     else void change.run(!on.value);
   }
   // Ignores answers while a change is being sent: they may be older than the last tap.
-  watch(renewed, () => isSending || (on.value = known()));
+  watch(latestAnswer, () => isSending || (on.value = savedState()));
   return { on, tap };
 }

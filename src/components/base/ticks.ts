@@ -1,34 +1,37 @@
 import { computed, reactive, ref, watch } from 'vue';
 
 /**
- * The check marks of a list's rows, by their ids, and the list's edit mode, in which ticked rows can be deleted. Check
- * marks survive a reload, except those of rows that no longer exist; without rows, the edit mode ends. `tickableIds`
- * returns the rows that can be ticked: some only in the edit mode.
+ * The check marks of a list's rows, and the list's edit mode, in which ticked rows can be deleted. `tickableIds`
+ * returns the ids of the rows that can be ticked; in the edit mode these may be more. When the list has reloaded, its
+ * rows keep their check marks. If no rows are left, the edit mode ends.
  */
 export function useTicks<Id extends string | number>(tickableIds: (editing: boolean) => Id[]) {
-  const ticked = reactive(new Set<unknown>());
+  const tickedIds = reactive(new Set<unknown>());
   const editing = ref(false);
-  const rows = () => tickableIds(editing.value);
-  watch(rows, (now, before) => {
+  const currentIds = () => tickableIds(editing.value);
+  watch(currentIds, (now, before) => {
     const existing = new Set<unknown>(now);
-    ticked.forEach((id) => existing.has(id) || ticked.delete(id));
+    tickedIds.forEach((id) => existing.has(id) || tickedIds.delete(id));
     // The edit mode stays on while the first rows are loading.
     if (before.length && !now.length) editing.value = false;
   });
 
-  /** Whether all these rows are ticked, by default all of the list; false if there are none. */
-  const holds = (some = rows()) => some.length > 0 && some.every((id) => ticked.has(id));
+  /** Whether the rows with these ids are all ticked; by default all rows of the list. False if there are none. */
+  const holds = (ids = currentIds()) => ids.length > 0 && ids.every((id) => tickedIds.has(id));
 
   return reactive({
     editing,
     /** The ids of ticked rows, in the order of the list. */
-    ids: computed(() => rows().filter((id) => ticked.has(id))),
+    ids: computed(() => currentIds().filter((id) => tickedIds.has(id))),
     holds,
-    takes: (id: Id) => rows().includes(id),
-    /** Ticks these rows, by default all; if all of them are ticked, unticks them. */
-    toggle(some = rows()) {
-      const clear = holds(some);
-      some.forEach((id) => (clear ? ticked.delete(id) : ticked.add(id)));
+    /** Whether the row can be ticked. */
+    takes: (id: Id) => currentIds().includes(id),
+    /**
+     * Ticks the rows with these ids, by default all rows. If they are all ticked already, removes their check marks.
+     */
+    toggle(ids = currentIds()) {
+      const areTicked = holds(ids);
+      ids.forEach((id) => (areTicked ? tickedIds.delete(id) : tickedIds.add(id)));
     },
   });
 }

@@ -14,18 +14,24 @@ export interface Bill {
   id?: number | string;
   /** The ids of the paid orders, if they are known. */
   orders?: number[];
-  /** If the seller's records don't name their payment: ids of the records that belong to other payments. */
+  /**
+   * For sellers whose records don't tell which payment they belong to: the ids of records that belong to other payments
+   * than this one.
+   */
   known?: string[];
 }
 
 /** One attempt to pay a bill. It is stored before any money can be sent, until the user has read the result. */
 export interface PaymentAttempt extends Bill {
+  /** A random id of the attempt. */
   key: string;
+  /** The server that takes the money, such as "mall": see `notedPayments`. */
   seller: string;
+  /** When the attempt began, in ms. */
   at: number;
-  /** What the payment app has said. */
+  /** The payment app's answer to whether the user has paid: "yes", "no" or "unsure". */
   said?: PaymentAnswer;
-  /** The seller has received the money. */
+  /** The seller's server says that it has received the money. */
   paid?: true;
   /** The user has read that the result isn't known yet. */
   told?: true;
@@ -33,43 +39,44 @@ export interface PaymentAttempt extends Bill {
   agreed?: boolean;
 }
 
-/** The attempts on this phone. They survive an expired login, and are deleted when the user logs out. */
+/** The key under which the phone stores the attempts. */
 const STORED = 'payments';
+/** The attempts on this phone. They survive an expired login, and are deleted when the user logs out. */
 export const attempts = {
   all: (): PaymentAttempt[] => getStorageSync(STORED) || [],
   write: (all: PaymentAttempt[]) => (all.length ? setStorageSync(STORED, all) : removeStorageSync(STORED)),
   find: (key: string) => attempts.all().find((attempt) => attempt.key === key),
   forget: (key: string) => attempts.write(attempts.all().filter((attempt) => attempt.key !== key)),
-  mark: (key: string, more: Partial<PaymentAttempt>) =>
+  mark: (key: string, changes: Partial<PaymentAttempt>) =>
     attempts.write(
-      attempts.all().map((attempt) => (attempt.key === key ? { ...attempt, ...more } : attempt)),
+      attempts.all().map((attempt) => (attempt.key === key ? { ...attempt, ...changes } : attempt)),
     ),
 };
 
 /** False after half an hour: the app no longer waits for the money, but still shows a message if it arrives. */
 export const isFresh = ({ at }: PaymentAttempt) => Date.now() - at < 30 * MINUTE;
 
-/** Whether two attempts pay for the same: only one of them is needed. */
+/** Whether two attempts pay the same bill: then only one of them is needed. */
 export const isForSameBill = (attempt: PaymentAttempt, { seller, id, orders }: PaymentAttempt) =>
   attempt.seller === seller &&
   (attempt.id === id || attempt.orders?.some((order) => orders?.includes(order)));
 
 /**
- * Marks an attempt as paid, and deletes other attempts for the same bill. The seller's `record` of the payment can't
- * belong to any of the remaining attempts.
+ * Marks an attempt as paid, and deletes other attempts for the same bill. `recordIds` has the id of the seller's record
+ * of this payment, if it is known: the remaining attempts note that the record isn't theirs.
  */
-export function markPaid(paid: PaymentAttempt, record: string[] = []) {
+export function markPaid(paid: PaymentAttempt, recordIds: string[] = []) {
   if (!attempts.find(paid.key)) return;
   const others = attempts.all().filter((attempt) => !isForSameBill(attempt, paid));
-  const remaining = others.map((attempt) => ({ ...attempt, known: attempt.known?.concat(record) }));
+  const remaining = others.map((attempt) => ({ ...attempt, known: attempt.known?.concat(recordIds) }));
   attempts.write([...remaining, { ...paid, paid: true }]);
 }
 
 /** "今天21:35的付款 ¥12.00", "2笔付款，共¥43.90" */
-export function describeAttempts(some: PaymentAttempt[]) {
-  const sum = some.reduce((all, attempt) => all + centsOf(attempt.sum), 0);
-  if (some.length > 1) return `${some.length}笔付款，共¥${centsText(sum)}`;
-  const [day = '', minute] = minuteText(timeChange(some[0]!.at)).split(' ');
+export function describeAttempts(payments: PaymentAttempt[]) {
+  const sum = payments.reduce((total, attempt) => total + centsOf(attempt.sum), 0);
+  if (payments.length > 1) return `${payments.length}笔付款，共¥${centsText(sum)}`;
+  const [day = '', minute] = minuteText(timeChange(payments[0]!.at)).split(' ');
   const isToday = timeChange(Date.now()).startsWith(day);
   return `${isToday ? '今天' : dayText(day)}${minute}的付款 ¥${centsText(sum)}`;
 }

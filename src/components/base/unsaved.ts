@@ -7,8 +7,8 @@ import { lastUserId } from '@/core/storage';
 import { keepDraftOverReload } from '@/core/drafts';
 
 /**
- * Asks whether to leave a page with unsaved input; the question closes once there is none. A form that is being
- * sent may still arrive, and the question says so. A form that still waits for its photos isn't sent once it is left.
+ * Asks whether to leave a page with unsaved input, and resolves with the answer. The question closes by itself once the
+ * input is saved. If the form is already being sent, the question warns that it may still arrive.
  */
 export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
   new Promise<boolean>((resolve) => {
@@ -23,8 +23,9 @@ export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
     });
     const question = dialogs.modals.at(-1)!;
     const stop = watchEffect(() => {
-      const isSent = page.actions && !page.waiting;
-      question.content = isSent
+      // An action that still waits, as for photos to be uploaded, ends when the user leaves: nothing is sent.
+      const isBeingSent = page.actions && !page.waiting;
+      question.content = isBeingSent
         ? '正在提交，离开后仍可能提交成功，确定离开吗？'
         : '填写的内容不会保留，确定离开吗？';
       if (!isChanged()) answerModal(id, undefined);
@@ -32,8 +33,8 @@ export const confirmLeaving = (page: Page, isChanged: () => boolean) =>
   });
 
 /**
- * For an action that has to wait before it sends something. Returns a check that ends the action if the page has been
- * closed since, or another user has logged in. A visitor who logs in may go on.
+ * For an action that has to wait before it sends something. Returns a function to call after the wait: it ends the
+ * action if the page has closed, or another user has logged in. A visitor who has logged in may go on.
  */
 export function createLeaveCheck(page: Page) {
   const userId = lastUserId();
@@ -43,8 +44,8 @@ export function createLeaveCheck(page: Page) {
 }
 
 /**
- * Waits for what a form needs before it can be sent, such as photos. Then ends the action if the user has left: see
- * `noteWhoWaits`.
+ * Waits for something that a form needs before it can be sent, such as uploaded photos, and returns it. If the user has
+ * left the page meanwhile, the action ends.
  */
 export async function waitBeforeSending<T>(page: Page, wait: () => Promise<T>) {
   const endIfLeft = createLeaveCheck(page);
@@ -67,12 +68,12 @@ export function askBeforeLeaving(isChanged: () => boolean) {
   const { overlays } = page;
   watch(
     isChanged,
-    (changed, _, onClose) => {
+    (changed, _, onCleanup) => {
       if (!changed) return;
-      onClose(addOverlay(page, leave, false));
-      // The last overlay closes first. An open sheet, in which the input may have been changed, has to close before
-      // this
-      // question: moves it to the beginning.
+      // False: nothing shows until the user taps "back", which then calls `leave`.
+      onCleanup(addOverlay(page, leave, false));
+      // "Back" closes the last overlay first. A sheet in which the user has just changed the input is already open, and
+      // has to close before the page: moves `leave` to the beginning.
       overlays.pop();
       overlays.unshift(leave);
     },
@@ -81,12 +82,12 @@ export function askBeforeLeaving(isChanged: () => boolean) {
 }
 
 /**
- * Like `askBeforeLeaving`, for a form that is sent: `input` returns what the user has entered. Returns a function to
- * call once that can't be lost: after the form has been filled in from a record, and after it has been sent.
+ * Like `askBeforeLeaving`, for a form whose values `input` returns. Returns a function that marks the current values as
+ * saved: call it after the form has been filled in from a record, and after it has been sent.
  */
 export function askBeforeLosingInput(input: () => unknown) {
   const current = computed(() => JSON.stringify(input()));
-  const safe = ref(current.value);
-  askBeforeLeaving(() => current.value !== safe.value);
-  return () => void (safe.value = current.value);
+  const saved = ref(current.value);
+  askBeforeLeaving(() => current.value !== saved.value);
+  return () => void (saved.value = current.value);
 }

@@ -1,7 +1,11 @@
 import type { MallNav } from '@/resources/mall/pages/config';
 
-/** Ways to open the app (scene codes) in which foreign parameters are added to its links. */
+/**
+ * Codes for the ways in which the app can be opened (`gConfig.appScene`): in these, other apps add parameters to the
+ * links that open it.
+ */
 const foreignScenes = [1001, 1045, 1046, 1058, 1067, 1084, 1091, 1119, 1120, 1121, 1048];
+/** The parameters that other apps add. */
 const foreignParams = [
   'appid',
   'appmsg_compact_url',
@@ -13,16 +17,19 @@ const foreignParams = [
 ];
 
 /** The address without the query parameters of these names. */
-function deleteUrlParam(url: string, names: string[]) {
-  const [path, query] = url.split('?');
+function withoutParams(address: string, names: string[]) {
+  const [path, query] = address.split('?');
   const kept = (query ?? '').split('&').filter((pair) => pair && !names.includes(pair.split('=')[0]!));
   return kept.length ? `${path}?${kept.join('&')}` : path!;
 }
 
-/** Whether an entry of the mall's own tab bar leads to exactly this address. */
+/**
+ * Whether an entry of the mall's own tab bar leads to exactly this address. `navs` are the bar's entries, `scene` is
+ * the way in which the app was opened.
+ */
 export function isTabTarget(address: string, navs: Pick<MallNav, 'url'>[] = [], scene: number) {
   const hasForeignParams =
     foreignScenes.includes(scene) && foreignParams.some((name) => address.includes(name));
-  const cleaned = hasForeignParams ? deleteUrlParam(address, foreignParams) : address;
+  const cleaned = hasForeignParams ? withoutParams(address, foreignParams) : address;
   return navs.some(({ url }) => url === cleaned);
 }

@@ -12,26 +12,32 @@ const nameSources = [
 /** The placeholder of a general search: a poor name, used only if there is no other. */
 const SEARCH = '搜索';
 
-function nameIn(box: Element) {
+function nameIn(content: Element) {
   const names = nameSources
-    .flatMap((source) => [...box.querySelectorAll(source)])
-    .map((one) => one.getAttribute('aria-label') ?? one.getAttribute('placeholder') ?? one.textContent)
+    .flatMap((source) => [...content.querySelectorAll(source)])
+    .map(
+      (element) =>
+        element.getAttribute('aria-label') ?? element.getAttribute('placeholder') ?? element.textContent,
+    )
     .map((name) => name?.trim())
     .filter(Boolean);
   return names.find((name) => name !== SEARCH) ?? names[0] ?? '';
 }
 
-/** The name of a page without a title, for screen readers; read from its content, and kept up to date. */
-export function useName(page: Page, box: () => Element | null) {
+/**
+ * The name of a page without a title, for screen readers. It is read from the page's content, and follows its changes.
+ */
+export function useName(page: Page, element: () => Element | null) {
   const name = ref('');
   watch(
-    () => page.shown && page.title === undefined && box(),
-    (front, _, onClose) => {
-      if (!front) return;
-      const update = () => (name.value = nameIn(front));
+    () => page.shown && page.title === undefined && element(),
+    (content, _, onCleanup) => {
+      if (!content) return;
+      const update = () => (name.value = nameIn(content));
       const observer = new MutationObserver(update);
-      observer.observe(front, { childList: true, subtree: true, attributeFilter: ['aria-selected'] });
-      onClose(() => observer.disconnect());
+      // A selected tab can be the name's source.
+      observer.observe(content, { childList: true, subtree: true, attributeFilter: ['aria-selected'] });
+      onCleanup(() => observer.disconnect());
       update();
     },
     { flush: 'post' },
