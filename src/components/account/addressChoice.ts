@@ -8,30 +8,32 @@ import { ask } from '@/core/request';
 import { addresses, type Address } from '@/resources/account/address';
 import { store } from '@/store';
 
+/** The pages of the address book, and of the form for an address. */
 const BOOK = 'pages/shop/address-list/address-list';
 const FORM = 'pages/shop/receiving-address/receiving-address';
 
 /**
- * The delivery address of an order: the entry chosen from the address book in its current state, or the default one.
- * The choice survives a reload. At first it is `addressId` of the page record, which the page before may have set, or
- * else `last`.
+ * The address for an order or a pickup, which the user chooses from the address book. The choice survives a reload.
+ *
+ * At first it is the address whose id the page before has passed in the page record (`addressId`), or else the one with
+ * the id `last`. Without either of them, or if that address was deleted, it is the user's default address.
  */
 export function useAddressChoice(last?: number) {
   const page = usePage();
   const id = ref<number | undefined>(Object(page.record).addressId ?? last);
   watch(id, (addressId) => addressId && keepRecord(page, { addressId }), { immediate: true });
   const book = useData(async () => (store.user.isVisitor ? [] : ask(addresses)));
+  const isDefault = ({ acquiescent }: Address) => acquiescent === '2';
   const address = computed(
-    () =>
-      book.data?.find((entry) => entry.id === id.value) ??
-      book.data?.find(({ acquiescent }) => acquiescent === '2'),
+    () => book.data?.find((entry) => entry.id === id.value) ?? book.data?.find(isDefault),
   );
   /** The message for a user who goes on without an address. */
   const missing = computed(() => (book.state === 'failed' ? '地址未能加载，请重试' : '请添加地址'));
-  /** The text in place of a missing address, which a tap loads or chooses. */
+  /** The text that shows in place of a missing address: `empty`, unless the address book is loading or has failed. */
   const instead = (empty: string) =>
     ({ loading: '', ready: empty, failed: '地址未能加载，点此重试' })[book.state];
   const askBook = useChoice<Address>(
+    // The choice comes from one of these two pages.
     ({ route }) => route === BOOK || route === FORM,
     (chosen) => {
       id.value = chosen.id;

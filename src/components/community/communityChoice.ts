@@ -11,8 +11,8 @@ const MAP = 'pages/map/index/index';
 type TakeCommunity = (chosen: Community) => unknown;
 
 /**
- * Lets the user choose a community on the map, and passes it to `take`. At first the map shows the community `chosen`,
- * as a record or only by its `placeText`, or else the user's own.
+ * Lets the user choose a community on the map, and passes it to `take`. Returns a function that opens the map. There
+ * the community `chosen` is selected at first, given as a record or by its text (`placeText`), or else the user's own.
  */
 export function useCommunityMap(take: TakeCommunity) {
   const choose = useChoice(({ route }) => route === MAP, take);
@@ -20,17 +20,17 @@ export function useCommunityMap(take: TakeCommunity) {
 }
 
 /**
- * Like `useMap`, but locates the phone first. If the app isn't allowed to, `asksLocation` turns true and the page shows
- * a prompt; once the user has allowed it, the map opens. The user's own community is known as soon as the phone is
- * located.
+ * Like `useCommunityMap`, but `choose` locates the phone before it opens the map. If the app isn't allowed to locate
+ * the phone, `asksLocation` turns true, and the page shows a prompt. The map opens once the user has allowed it.
  */
 export function useLocatedMap(take: TakeCommunity) {
   const { userLocal } = store;
   const page = usePage();
   const chooseOnMap = useCommunityMap(take);
+  // Loads the communities nearby as soon as the phone is located: the nearest becomes the user's own.
   watch(
     () => userLocal.hasLocal && !userLocal.residentialList.length,
-    (unknown) => unknown && userLocal.setViliage().catch(() => {}),
+    (isMissing) => isMissing && userLocal.setViliage().catch(() => {}),
     { immediate: true },
   );
   const map = reactive({
@@ -45,7 +45,8 @@ export function useLocatedMap(take: TakeCommunity) {
       }
       if (!mayOpenMap() && page.shown) {
         map.asksLocation = true;
-        await new Promise((answered) => watch(() => map.asksLocation, answered, { once: true }));
+        // The prompt sets this back to false when the user closes or answers it.
+        await new Promise((resolve) => watch(() => map.asksLocation, resolve, { once: true }));
       }
       // The user may have left the page meanwhile.
       if (mayOpenMap() && page.shown) await chooseOnMap(chosen);
@@ -57,15 +58,15 @@ export function useLocatedMap(take: TakeCommunity) {
 }
 
 /**
- * The community of a form: the one where the phone is, until the user chooses another on the map. Once the user has
- * entered anything in the form (`input` changes), the community stays as it is, even if the phone is located only then.
+ * The community of a form: at first the user's own, until they choose another on the map. Once the user has entered
+ * anything in the form (`input` changes), the community stays as it is, even if the phone is located only after that.
  */
 export function useCommunityChoice(input: () => unknown) {
   const { userLocal } = store;
   userLocal.setViliage().catch(() => {});
   const chosen = shallowRef<Community>();
   keepDraft({ community: chosen });
-  const chooseOnMap = useCommunityMap((one) => (chosen.value = one));
+  const chooseOnMap = useCommunityMap((selected) => (chosen.value = selected));
   const community = computed(() => chosen.value ?? userLocal.viliage ?? undefined);
   const hasInput = ref(false);
   watch(input, () => (hasInput.value = true), { deep: true, once: true });

@@ -2,7 +2,7 @@ import { useList } from '@/core/data';
 import { ask } from '@/core/request';
 import { onlineActivities } from '@/resources/community/activity';
 
-/** The online activities, page by page, but at most `most` of them. */
+/** The online activities, in pages of `size`. The list ends with the page that reaches `most` activities. */
 export const useOnlineActivities = ({ size = 10, most = Infinity } = {}) =>
   useList(
     async (page, size) => {

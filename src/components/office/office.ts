@@ -38,27 +38,34 @@ export const buyerAndGoods = (
   lines: OrderLine[],
 ) => [name || nickname, orderedText({ detail: lines })].filter(Boolean).join(' ');
 
-/** The page with the addresses to which buyers send goods back. */
+/**
+ * The page with the addresses to which buyers send goods back. It is the page of a user's own address book; its
+ * parameters make it show return addresses, none of which can be the default. `manual_btn_bg` has no effect in this
+ * app.
+ */
 export const returnAddressPage = (mch_id: number): PageLink => [
   'pages/address/address',
   { manual_btn_bg: 'admin', is_hide_default_btn: 1, is_refund_address: 1, ...(mch_id && { mch_id }) },
 ];
 
-/** The address of a page that both offices have, by its name. */
+/** The address of a page that the mall's office and a merchant's both have, by its name: "send". */
 const pageIn = (mch_id: number, name: string, values: PageLink[1] = {}): PageLink => [
   mch_id ? `plugins/mch/mch/${name}/${name}` : `pages/app_admin/${name}/${name}`,
   { ...values, ...(mch_id && { mch_id }) },
 ];
+/** Opens a page that both offices have: `openInOffice(mch_id, 'send', { id })`. */
 export const openInOffice = (mch_id: number, name: string, values?: PageLink[1]) =>
   openPage(...pageIn(mch_id, name, values));
 
 /**
- * The address of a page about an order, for its office. The tracking of a parcel has another page there; other pages
- * get parameters that say which office opens them.
+ * Turns the address of a buyer's page about the order with the id `order` into one for the order's office. For the
+ * tracking of a parcel offices have a page of their own. All other pages are the buyer's, with parameters that tell
+ * which office opens them.
  */
 export function officePageOf(mch_id: number, order: number, [page, values]: PageLink): PageLink {
   if (page !== 'pages/order/express-detail/express-detail')
     return [page, { ...values, admin: 1, ...(mch_id && { mch_id }) }];
+  // The office's page doesn't show the picture.
   const { cover_pic: _, ...parcel } = values;
   return pageIn(mch_id, 'express', { id: order, ...parcel });
 }

@@ -25,7 +25,7 @@ const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_P
 
 const RECORDS = 'pages/owner/record/record';
 
-/** Storage key of the bin's last report, for a reload of the page. */
+/** The storage key of the bin's last report, which the page shows again after a reload. */
 const REPORTED = 'delivered';
 
 const CONNECTION_LOST = '回收箱连接中断';
@@ -39,9 +39,9 @@ async function closeVisit() {
 }
 
 /**
- * A resident's visit to a smart bin. Has the connection, and a timer that ends the visit if the bin stays silent. The
- * bin's reports go to the store, where the visit's page reads them. The end of a visit closes only that page, and only
- * while it is in front.
+ * A resident's visit to a smart bin. Holds the connection, and a timer that ends the visit if the bin stays silent. The
+ * bin's reports go to the store (`store.websocket`), where the visit's page reads them. When the visit ends, that page
+ * closes, but only while it is in front.
  */
 class BinSession {
   private socket?: WebSocket;
@@ -63,7 +63,7 @@ class BinSession {
     this.socket.onmessage = ({ data }) => this.handleMessage(String(data));
   }
 
-  /** Sends the resident's id to the bin. */
+  /** Sends the resident's id to the bin with this id. */
   register(bin: unknown) {
     // The connection may have been lost while the resident was looking for the code.
     if (!this.connected) this.connect();
@@ -73,14 +73,17 @@ class BinSession {
     this.send({ object: { id: store.user.userInfo.id }, id: bin, func: 'App.Request.Register' });
   }
 
-  /** Opens one of the bin's compartments. */
+  /** Opens the bin's compartment for a kind of waste (`binKinds`). */
   choose(kind: number, bin: string) {
+    // The bin only opens for a resident that it knows.
     this.register(bin);
+    // The bins expect the same `deviceId` from everybody.
     this.send({ object: { deviceId: '5', id: kind }, id: bin, func: 'Response.GetButton' });
   }
 
   /**
-   * Called when the page comes to the front. If a reload has ended the visit, the page can only show the bin's photo.
+   * Called when the visit's page comes to the front. A reload of the app ends the visit: if the bin has already sent
+   * its photo, the page shows that, otherwise the visit has failed.
    */
   resume() {
     if (!this.timer && !this.socket && !this.reportEnd) {
@@ -91,7 +94,7 @@ class BinSession {
     void this.reportEnd?.();
   }
 
-  /** Called when the page is unmounted. Ends the visit, unless the page is only being mounted anew. */
+  /** Called when the visit's page is unmounted. Ends the visit, unless that page is still open and mounted anew. */
   leave() {
     if (!visitPage()) this.end();
   }
@@ -137,16 +140,19 @@ class BinSession {
     }
     const { code, object, aiEntity } = reply;
     if (code === 200 || object) websocket.websocketMsgFail = false;
+    // The resident can drop the waste.
     if (code === 200) {
       websocket.reset();
       this.startTimeout(BIN_TIMEOUTS.next);
       void this.openVisitPage();
     }
+    // Messages with the word "jump" are no reports for the resident.
     if (!object || text.includes('jump')) return;
     const reported = { btnIndex: aiEntity?.type, message: object };
     websocket.$patch(reported);
     setStorageSync(REPORTED, reported);
     if (!isPhoto(object)) return this.startTimeout(BIN_TIMEOUTS.next);
+    // The photo is the last report: shows it for a while, then closes the page.
     this.closeSocket();
     clearTimeout(this.timer);
     this.timer = setTimeout(closeVisit, BIN_TIMEOUTS.photo);
@@ -179,9 +185,9 @@ class BinSession {
    * records.
    */
   private fail(reason: string) {
-    const isTaken = Boolean(store.websocket.message);
+    const hasReported = Boolean(store.websocket.message);
     this.stop(async () => {
-      if (!isTaken) return showToast({ title: `${reason}，请重新扫码` });
+      if (!hasReported) return showToast({ title: `${reason}，请重新扫码` });
       const choice = { cancelText: '知道了', confirmText: '查看记录' };
       if (await confirm(`${reason}，\n投放结果请看投放记录`, choice)) await openPage(RECORDS);
     });

@@ -16,8 +16,11 @@ const hasFailed = ref(false);
 
 /**
  * The balance of the user's eco fund (环保金) in yuan, "128.60", or "0" if there is none. All pages share it: the last
- * balance shows at once, and is reloaded each time that the page comes to the front. `reload` does so in between, as
- * after a payment. With a `failed` listener, which gets errors, the balance is requested for visitors, too.
+ * balance shows at once, and is reloaded each time that the page comes to the front. Call `reload` when the balance has
+ * changed meanwhile, as after a payment.
+ *
+ * `failed` gets the errors of requests, which otherwise stay silent. With it the balance is also requested for
+ * visitors, so that the page can show them the refusal.
  */
 export function useEcoFund(failed?: (error: unknown) => void) {
   const { user } = store;
@@ -45,9 +48,10 @@ export function useEcoFund(failed?: (error: unknown) => void) {
       }
     },
   });
-  const renew = () => (failed || user.hasLogin ? fund.reload() : undefined);
-  onPageShow(renew);
-  watch(() => user.userInfo.id, renew);
-  listen('retry', renew);
+  const reloadIfNeeded = () => (failed || user.hasLogin ? fund.reload() : undefined);
+  onPageShow(reloadIfNeeded);
+  watch(() => user.userInfo.id, reloadIfNeeded);
+  // The network works again after a failure.
+  listen('retry', reloadIfNeeded);
   return fund;
 }

@@ -18,10 +18,11 @@ import { findShopGoods } from '@/resources/storefront/pointsGoods';
 import type { Purchase } from '@/resources/storefront/order';
 import type { Group, Variant } from '@/resources/base/specs';
 
-/** Opens the page of goods, which at once shows what the list knows about them. Goods for points have another page. */
+/** Opens the page of goods, which shows the fields from the list until the details have loaded. */
 export const openGoods = (goods: Pick<ListedGoods, 'id' | 'payWay'> & Partial<ListedGoods>) =>
   openPage(...pageOf(goods), { record: goods });
 
+/** The address of the page of goods: those that cost points have a page of their own. */
 const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { goodsId: number }] => [
   `pages/shop/${costsPoints({ payWay }) ? 'integral-product/integral-product' : 'shop-product-detail/shop-product-detail'}`,
   { goodsId: id },
@@ -31,30 +32,37 @@ const pageOf = ({ id, payWay }: Pick<ListedGoods, 'id' | 'payWay'>): [string, { 
 export const confirmPurchase = (record: Purchase) =>
   openPage('pages/shop/order/shop-order-confirmation', {}, { record });
 
-/** Loads goods; null if they are no longer sold. Other failures can be retried. */
+/**
+ * Loads the goods of a page for this way to pay: "1" with money, "2" with points. Answers null if they are no longer
+ * sold; after other failures the user can try again.
+ */
 export function useGoods(id: string, payWay: PointGoods['payWay']) {
   const page = usePage();
   return useData(async () => {
     try {
       const details = await ask(goodsDetails, { id });
-      // Some servers don't say whether goods cost money or points: then this page's kind is assumed.
+      // If a server doesn't say whether the goods cost money or points, the page's own way to pay applies.
       const goods = { ...details, payWay: details.payWay || payWay, unit: details.unit ?? '' };
       // An old link may lead to the page for the other way to pay.
       if (costsPoints(goods) !== costsPoints({ payWay }) && page.shown)
         await replacePage(page, ...pageOf(goods));
       return goods;
     } catch (error) {
+      // `forGood`: another try can't succeed, as the goods are no longer sold.
       if (error instanceof Refused && error.forGood) return null;
       throw error;
     }
   });
 }
 
-/** Loads goods of the older points shop; null if they no longer exist. */
+/** Loads goods of the older points shop (`pages/shop/integral-mall`); null if they no longer exist. */
 export const useShopGoods = (uuid: string) =>
   useData(async () => (uuid && (await ask(findShopGoods, { uuid, limit: 1 }))[0]) || null);
 
-/** The options of goods, such as colours and sizes, and their available combinations. */
+/**
+ * The options of goods, such as colours and sizes (`groups`), and their available combinations (`variants`), for the
+ * widget in which the user chooses them. The server sends both as JSON texts.
+ */
 export function useSpecs(goods: () => GoodsDetails | undefined): {
   groups: ComputedRef<Group[]>;
   variants: ComputedRef<Variant<Sku>[]>;
@@ -68,11 +76,11 @@ export function useSpecs(goods: () => GoodsDetails | undefined): {
       })),
     ),
     variants: computed(() =>
-      (goods()?.skuEntityList ?? []).map((of) => ({
-        of,
-        stock: of.count,
+      (goods()?.skuEntityList ?? []).map((sku) => ({
+        of: sku,
+        stock: sku.count,
         specs: Object.fromEntries(
-          (readValue<Property[]>(of.properties) ?? []).map(({ name, value }) => [name, value]),
+          (readValue<Property[]>(sku.properties) ?? []).map(({ name, value }) => [name, value]),
         ),
       })),
     ),

@@ -8,6 +8,7 @@ export const useMyPoints = () =>
   useData(async () => {
     const { hasLogin, userInfo } = store.user;
     if (!hasLogin) return;
+    // The server needs all of these values; only `id` makes a difference.
     const filter = { page: 1, size: 10, id: userInfo.id!, getType: null, sort: 0 } as const;
     return (await ask(pointsSummary, filter, { quiet: true })).list[0]?.userPoint ?? 0;
   });

@@ -2,7 +2,10 @@ import { notedPayments } from '@/components/base/notedPayments';
 import { ask } from '@/core/request';
 import { orders, wasPaid } from '@/resources/storefront/order';
 
-/** The payments of the storefront. One payment can pay for several orders. */
+/**
+ * The payments of the storefront, which are noted on the phone until their result is known. One payment can pay for
+ * several orders: it has arrived once all of them are paid.
+ */
 export const storefrontPayments = notedPayments('storefront', async ({ orders: ids }) => {
   if (!ids) return undefined;
   const answers = await Promise.all(ids.map((id) => ask(orders, { id }, { quiet: true })));

@@ -1,7 +1,7 @@
 import type { Banner } from '@/components/frame/statusFrame/statusFrame.vue';
 import type { Tone } from '@/resources/base/status';
 
-/** The banner's picture: where the goods are. */
+/** The banner's picture, which shows where the goods are. Orders that ended without a purchase have none of these. */
 const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-way', done: 'done' };
 
 /** The banner of an order, or of a refund. */

@@ -14,13 +14,17 @@ interface OrderBill {
   result: Place;
 }
 
-/** Pays some orders of the storefront together. If they aren't paid, ends the action with the reason. */
+/**
+ * Pays some orders of the storefront together, through the payment app `provider`. If they aren't paid, ends the action
+ * with the reason.
+ */
 export async function payOrders(page: Page, provider: Provider, { orderIds: orders, ...bill }: OrderBill) {
   if (!(await storefrontPayments.confirmDespiteEarlierPayment())) refuse('支付取消');
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
-  const order = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
+  // What the payment app needs to know about the payment.
+  const paymentData = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
   const result = await storefrontPayments.pay(page, { ...bill, orders }, (reportLater) =>
-    phone.requestPayment(provider, order, reportLater),
+    phone.requestPayment(provider, paymentData, reportLater),
   );
   if (result === 'unpaid') refuse('付款未完成');
   if (result === 'unsure') refuse('支付结果确认中，请稍后查看订单');

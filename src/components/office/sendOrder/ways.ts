@@ -1,31 +1,40 @@
 import type { Parcel } from '@/resources/mall/orders/order';
 import type { DeliveryPrice } from '@/resources/office/sending';
 
-/** The form of a parcel that is sent by express or in another way. */
+/** How a parcel is sent, with the server's codes: by a courier company, or in another way. */
+export const postWays = { courier: 1, other: 2 } as const;
+/** Who delivers within the town, with the server's codes: a delivery service, or a rider of the shop. */
+export const townWays = { service: 1, rider: 2 } as const;
+
+/** The form of a parcel that isn't delivered within the town. */
 export interface ByPost extends Pick<
   Parcel,
   'express' | 'express_no' | 'customer_name' | 'code' | 'merchant_remark' | 'express_content'
 > {
-  /** 1: by an express company. 2: in another way. */
+  /** One of `postWays`. */
   way: 1 | 2;
-  /** The tracking number of the electronic waybill, and the waybill's id. */
-  drawn: { id: number; no: string };
+  /** The electronic waybill that the courier company has issued: its id and its tracking number. */
+  waybill: { id: number; no: string };
 }
 
 /** The form of a delivery within the town. */
 export interface InTown {
-  /** 1: by a service, which names its price first. 2: by a rider of the shop. */
+  /** One of `townWays`. */
   way: 1 | 2;
+  /** The chosen rider: "(2)钱师傅" */
   man: string;
+  /** The chosen delivery service, in the same form. */
   city_service: string;
+  /** The service's price; undefined until the office has asked for it. */
   price?: DeliveryPrice;
 }
 
-/** The form as it is sent; the tracking number may have been typed with spaces. */
-export function parcelFrom({ way: is_express, drawn, ...post }: ByPost) {
+/** Converts the form into the fields that the server gets. */
+export function parcelFrom({ way: is_express, waybill, ...post }: ByPost) {
   const express_no = post.express_no.trim();
-  const express_single_id = drawn.no === express_no ? drawn.id : 0;
-  return is_express === 1
+  // The id of the waybill, or 0 if the office has typed another number.
+  const express_single_id = waybill.no === express_no ? waybill.id : 0;
+  return is_express === postWays.courier
     ? { ...post, is_express, express_no, express_content: '', express_single_id }
     : { is_express, express_content: post.express_content.trim() || '商家配送' };
 }

@@ -2,7 +2,9 @@ import { reactive, ref, watch } from 'vue';
 import { ask } from '@/core/request';
 import { averagePrice, bandWeight, estimatedYuan, type WeightBand } from '@/resources/recycling/pickup';
 
-/** The average value of a weight range of a category, in yuan. */
+/**
+ * Asks the server for the average value, in yuan, of a weight range (`kilo`, "5-10kg") in a category of recyclables.
+ */
 const askEstimate = async (classifyCode: string, kilo: string) =>
   estimatedYuan(await ask(averagePrice, { classifyCode, kilo: bandWeight(kilo) }));
 
@@ -13,11 +15,12 @@ const askEstimate = async (classifyCode: string, kilo: string) =>
 export function useEstimate(classifyCode: () => string | undefined) {
   const band = ref<WeightBand>();
   const price = ref<number>();
+  /** The last request: answers to earlier choices are ignored. */
   let latest: Promise<number> | undefined;
 
-  watch([classifyCode, band], async ([code, weighed]) => {
-    if (!code || !weighed) return;
-    const request = askEstimate(code, weighed.kilo).catch(() => 0);
+  watch([classifyCode, band], async ([code, chosenBand]) => {
+    if (!code || !chosenBand) return;
+    const request = askEstimate(code, chosenBand.kilo).catch(() => 0);
     latest = request;
     const yuan = await request;
     if (request === latest) price.value = yuan;
@@ -26,7 +29,7 @@ export function useEstimate(classifyCode: () => string | undefined) {
   return reactive({
     band,
     price,
-    /** Waits for the price of the latest choice. */
+    /** Waits for the price of the latest choice; 0 if there is none. */
     final: async () => (await latest) ?? 0,
   });
 }

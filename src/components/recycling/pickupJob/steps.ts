@@ -7,7 +7,10 @@ import { prefetch } from '@/core/screens';
 import { changePickup, pickupName, type Pickup } from '@/resources/recycling/pickup';
 import { useAction } from '@/core/actions';
 
-/** The list of a pickup: "1" is the recycler's own, "2" the pool of open pickups for all recyclers. */
+/**
+ * The list in which a recycler sees a pickup. "1": the pickups that the recycler has taken or given back. "2": the
+ * pickups that wait for any recycler ("the pool").
+ */
 export type PickupList = '1' | '2';
 
 const DETAIL = 'pages/recycler-about/order-detail/order-detail';
@@ -15,34 +18,40 @@ const RESULT = 'pages/result/index/index';
 
 export const openPickup = (id: Pickup['id'], type: PickupList) => openPage(DETAIL, { id, type });
 
-/** Lets a recycler take a pickup. `failed` is called if that fails, as when another recycler was faster. */
+/**
+ * Lets a recycler take a pickup. `failed` is called if that fails, as when another recycler was faster. `fromPool`: the
+ * recycler takes the pickup in the list, without having opened its page.
+ */
 export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fromPool = false) {
   const page = usePage();
-  // If the network fails while the answer is pending, the recycler may have the pickup, and needs these pages.
+  // Loads the code of the next pages early: if the network fails while the answer is pending, they can still open.
   void prefetch(DETAIL, RESULT);
   return useAction(async (pickup: Pickup) => {
     const { id } = pickup;
     try {
+      // 2: taken by a recycler.
       await ask(changePickup, { id, orderStatus: 2 });
     } catch (error) {
       void failed(error, pickup);
-      // The recycler may have got the pickup, which then is no longer in the pool: shows it.
+      // The answer was lost, so the recycler may have the pickup, which is then no longer in the pool: opens its page.
       if (fromPool && mayBeProcessed(error) && page.shown) await openPickup(id, '2');
       throw error;
     }
+    // The next page only shows the result; `backMethods` decides where its button leads.
     const result = { title: '接单状态', resultTxt: '接单成功', backMethods: 'recycleOrder', orderId: id };
     await replacePage(page, RESULT, result, { secret: { subject: pickupName(pickup) } });
   });
 }
 
 /** Lets a recycler give a pickup back to the pool, after a confirmation. */
-export const useGiveBack = (renew: () => unknown) =>
+export const useGiveBack = (reload: () => unknown) =>
   useAction(async (pickup: Pickup) => {
     const question = '是否取消订单？取消后由其他回收员接单';
     if (!(await confirm(question, { ...cancelOrderLabels, subject: pickupName(pickup) }))) return;
     try {
+      // "0": waits for a recycler.
       await ask(changePickup, { id: pickup.id, orderStatus: '0' });
     } finally {
-      await renew();
+      await reload();
     }
   }, '取消中');
