@@ -18,28 +18,33 @@ import {
 import { reportActionError, useAction } from '@/core/actions';
 
 const FAILED = '识别失败请重试';
+/** The server's code for results; with any other code, `msg` tells what went wrong. */
+const HAS_RESULTS = 200;
+/** Options of the speech recognition; `userInterface`: the recogniser shows no window of its own. */
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
 const tell = (title: string) => showToast({ title });
 
-/** Options in which the pages differ. */
+/** What differs between the pages with this search. */
 interface Options {
   /** Asks for the microphone ("录音") or the camera ("拍照"), and answers whether the app may use it. */
   isshowOpen?: (what: string) => Promise<boolean>;
   /** Milliseconds after which listening ends by itself. */
   timeout?: number;
-  /** No item has the name that was searched for. */
+  /** Called if no item has the name that was searched for; `reason` is the server's message. */
   onNothing: (reason: string) => void;
   onSpeechError?: (error: SpeechError) => void;
+  /** Called with the best match. */
   onFound?: (best: SortingEntry) => void;
 }
 
-/** Finds out how an item is sorted: by its name, by voice or by photo. */
+/** The search for an item by its name, by voice or by photo: the results tell how to sort it. */
 export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, onFound }: Options) {
   const searchValue = ref('');
-  /** Results, best match first; its name also fills the search box. */
+  /** The results, best match first. The name of the best match also fills the search box. */
   const searchValueList = ref<SortingEntry[]>([]);
   /** The text that was last searched for, or filled in by a result. */
   let handledText = '';
+  /** The number of searches so far: only the answer to the latest one counts. */
   let searchCount = 0;
 
   let hideLoading = () => {};
@@ -49,22 +54,22 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   }
 
   /** Runs a search, and takes its results unless the user has typed or searched again since. */
-  async function find(question: () => Promise<Recognition>) {
-    const mine = ++searchCount;
-    const before = (handledText = searchValue.value);
+  async function find(request: () => Promise<Recognition>) {
+    const searchNumber = ++searchCount;
+    const searchedText = (handledText = searchValue.value);
     showSearching();
     try {
-      const answer = await question();
-      if (mine !== searchCount || searchValue.value !== before) return;
+      const answer = await request();
+      if (searchNumber !== searchCount || searchValue.value !== searchedText) return;
       searchValueList.value = answer.entries;
       const [best] = answer.entries;
       if (best) searchValue.value = handledText = best.name;
-      else if (answer.code === 200) tell(FAILED);
+      else if (answer.code === HAS_RESULTS) tell(FAILED);
       return answer;
     } catch (error) {
-      if (mine === searchCount) reportActionError(error);
+      if (searchNumber === searchCount) reportActionError(error);
     } finally {
-      if (mine === searchCount) hideLoading();
+      if (searchNumber === searchCount) hideLoading();
     }
   }
 
@@ -73,7 +78,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchWords(searchValue.value)) })),
     );
     if (!answer) return;
-    if (answer.code !== 200) onNothing(answer.msg || FAILED);
+    if (answer.code !== HAS_RESULTS) onNothing(answer.msg || FAILED);
     else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
 
@@ -95,7 +100,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       seenEntries(await ask(recognisePhoto, { file: await shrinkPhoto(photo) })),
     );
     if (!answer) return;
-    if (answer.code !== 200) tell(answer.msg || FAILED);
+    if (answer.code !== HAS_RESULTS) tell(answer.msg || FAILED);
     else if (answer.entries[0]) onFound?.(answer.entries[0]);
   }
   const searchByPhoto = useAction(async () => {
@@ -103,9 +108,12 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     await phone.pickPhotos({}, ([picked]) => recognise(picked!));
   });
 
+  /** The panel with the button that the user holds to speak is open. */
   const voiceShown = ref(false);
   const isSpeaking = ref(false);
+  /** The words couldn't be recognised. */
   const speakErr = ref(false);
+  /** The current press of that button: `released` ends the recording, `dropped` cancels it. */
   let press: { released: AbortController; dropped: AbortController } | undefined;
 
   function openVoice() {
@@ -126,25 +134,26 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
 
   async function startSpeaking() {
     cancelSpeech();
-    const mine = (press = { released: new AbortController(), dropped: new AbortController() });
+    const thisPress = (press = { released: new AbortController(), dropped: new AbortController() });
     permission ??= isshowOpen?.('录音').finally(() => (permission = undefined));
     if ((await permission) === false) return;
-    // The user has released the button while the phone asked.
-    if (mine !== press) return;
+    // The user has released the button while the phone asked for the permission.
+    if (thisPress !== press) return;
     isSpeaking.value = true;
     speakErr.value = false;
     void phone.vibrate();
     try {
-      const signals = { released: mine.released.signal, dropped: mine.dropped.signal };
+      const signals = { released: thisPress.released.signal, dropped: thisPress.dropped.signal };
       const words = await phone.listen({ ...speech, timeout }, signals);
-      if (mine !== press) return;
+      if (thisPress !== press) return;
       voiceShown.value = false;
+      // The words are recognised: this only resets the state.
       cancelSpeech();
       if (!words) return;
       searchValue.value = words;
       await searchRubbish();
     } catch (error) {
-      if (mine !== press) return;
+      if (thisPress !== press) return;
       cancelSpeech();
       speakErr.value = true;
       if (!voiceShown.value) tell(FAILED);

@@ -6,8 +6,10 @@ import { forumArticles } from '@/resources/community/forum';
 import { findStations } from '@/resources/recycling/station';
 import { findShopGoods } from '@/resources/storefront/pointsGoods';
 
+/** A result, with the page that it opens. */
 interface Hit {
   title: string;
+  /** A second line. */
   note?: string;
   page: string;
   query?: Values;
@@ -32,21 +34,24 @@ export const pageList: Hit[] = [
 ];
 
 interface Search {
+  /** The hint in the search field. */
   placeText: string;
-  /** The text if nothing was found, and a link to a page that may help. */
-  nothing?: string;
-  elsewhere?: { label: string; page: string };
+  /** The text if nothing was found, and a button to a page that may help. */
+  emptyText?: string;
+  helpfulPage?: { label: string; page: string };
   find: (text: string, page: number, size: number) => Promise<Found<Hit>>;
 }
 
-/** By the `type` that a page opens the search with. */
+/** What the search page can search for, by the `type` in the page's address. */
 export const searches: Record<string, Search> = {
+  // Screens of the app.
   1: {
     placeText: '搜索关键词',
-    nothing: '这里按名称查找页面，如“公告”“积分商城”；预约和优惠活动在首页底部的“商城”里',
-    elsewhere: { label: '查垃圾怎么分', page: 'pages/garbage/index/index' },
+    emptyText: '这里按名称查找页面，如“公告”“积分商城”；预约和优惠活动在首页底部的“商城”里',
+    helpfulPage: { label: '查垃圾怎么分', page: 'pages/garbage/index/index' },
     find: async (text) => pageList.filter(({ title }) => title.includes(text)),
   },
+  // Goods of the older points shop.
   2: {
     placeText: '搜索商品名称',
     find: async (shopname) => {
@@ -56,6 +61,7 @@ export const searches: Record<string, Search> = {
       });
     },
   },
+  // Articles of the forum.
   3: {
     placeText: '搜索标题',
     find: async (likeName, page, size) => {
@@ -66,6 +72,7 @@ export const searches: Record<string, Search> = {
       return { ...found, list };
     },
   },
+  // Stations that buy recyclables.
   4: {
     placeText: '搜索站点名称',
     find: async (recycleName) => {

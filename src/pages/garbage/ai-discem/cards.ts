@@ -3,7 +3,10 @@ import { UNKNOWN } from '@/resources/recycling/sorting';
 
 const folder = '/pages/garbage/image';
 
-/** The guidance for each category. */
+/**
+ * How to throw items away, by category, as the page of an item shows it. `text` names the category, `gitudetext` is the
+ * heading of the tips, and `arrdata` has the tips.
+ */
 export const isshow = [
   {
     category: '可回收',
@@ -53,26 +56,33 @@ export const isshow = [
 
 export type GuideCard = Omit<(typeof isshow)[number], 'category'>;
 
+/** An item as the address of its page describes it. */
 interface SortedItem {
+  /** The category, with or without brackets: "（有害）" */
   lajiType?: string;
+  /** The item's own tips: a single one if `type` is "string", otherwise a JSON list. "null" if there are none. */
   text?: string;
   type?: string;
 }
 
-/** The guidance for an item: that of its category, with the item's own tips. */
+/** Returns what the page of an item shows: the card of its category, with the item's own tips. */
 export function getAi({ lajiType = '', text = '', type }: SortedItem): GuideCard {
   const tips = text === 'null' ? '' : text;
   const card = isshow.find(({ category }) => lajiType.includes(category));
   if (!card && lajiType.includes(UNKNOWN)) {
-    const gitudetext = listOf(tips)?.join('') ?? tips;
+    // No category, but maybe tips: they stand in the heading, under the picture for other waste.
+    const gitudetext = parseList(tips)?.join('') ?? tips;
     return { text: UNKNOWN, picture: isshow[1]!.picture, gitudetext, arrdata: [] };
   }
-  const { category: _, arrdata, ...shown } = card ?? isshow[0]!;
-  if (type === 'string' && tips) return { ...shown, arrdata: [...arrdata, tips] };
-  return { ...shown, arrdata: listOf(tips) ?? arrdata };
+  // Without a known category, the item counts as recyclable.
+  const { category: _, arrdata: usualTips, ...texts } = card ?? isshow[0]!;
+  // A single tip is added to those of the category; a list replaces them.
+  if (type === 'string' && tips) return { ...texts, arrdata: [...usualTips, tips] };
+  return { ...texts, arrdata: parseList(tips) ?? usualTips };
 }
 
-function listOf(text: string) {
+/** The texts of a JSON list; undefined if `text` isn't one. */
+function parseList(text: string) {
   const list = readValue(text);
   return Array.isArray(list) ? list.map(String) : undefined;
 }

@@ -2,6 +2,7 @@ import type { GarbageCard } from '@/components/base/appSwipers/GarbageSlide.vue'
 
 const folder = '/pages/garbage/image';
 
+/** The look of a slide: its background colour, and the picture at the top. */
 const card = (picture: string, garbageBg: string) => ({
   garbageBg,
   garbageImg: `${folder}/${picture}.png`,
@@ -9,14 +10,17 @@ const card = (picture: string, garbageBg: string) => ({
   garbageImgHeight: '120rpx',
 });
 
-/** Each item is given with the name of its picture: "电池 battery". */
+/** Examples of a category. Each text has the name of the item and that of its picture: "电池 battery". */
 const samples = (...items: string[]) =>
   items.map((item) => {
     const [itemName, picture] = item.split(' ');
     return { itemName: itemName!, itemImg: `${folder}/items/${picture}.png` };
   });
 
-/** The content of each topic, in the order of the tabs. */
+/**
+ * The slides about sorting garbage, in the order of the page's tabs: the four categories, common mistakes, and
+ * questions with answers. The last two slides only have a text.
+ */
 export const garbageList: GarbageCard[] = [
   {
     ...card('harmful', '#ffe3e8'),
