@@ -12,24 +12,24 @@ import {
 } from '@/resources/mall/community/goods';
 
 /** The user's cart in a group buy. Changed quantities show at once, and are sent one after the other. */
-export function useGroupCart(group: () => { activity: CommunityActivity; captain: number }) {
+export function useGroupCart(group: () => { activity: CommunityActivity; captainId: number }) {
   /** Changed quantities by the line's id. */
   const unsent = new Map<number, number>();
-  /** The number of changes since the page has opened. */
+  /** The number of changed quantities since the page has opened. */
   let changes = 0;
   let saving: Promise<unknown> | undefined;
 
   const cart = useData(async () => {
-    // Loads again until no quantity has changed during the request: an answer from before a change is outdated.
+    // Loads again if the user has changed a quantity during the request: then the answer is outdated.
     for (;;) {
       await saving;
       const changesBefore = changes;
-      const { activity, captain } = group();
-      const { list } = await ask(activityCart, { activity_id: activity.id, middleman_id: captain });
+      const { activity, captainId } = group();
+      const { list } = await ask(activityCart, { activity_id: activity.id, middleman_id: captainId });
       if (changesBefore === changes) return reactive(list);
     }
   });
-  watch(() => group().captain, cart.reload);
+  watch(() => group().captainId, cart.reload);
 
   const save = useAction(async () => {
     try {

@@ -3,21 +3,26 @@ import { multiplyPrice } from '@/resources/mall/pages/formPrice';
 import type { FormSubmission } from '@/resources/mall/pages/submission';
 import { centsText, moneyText } from '@/resources/base/format';
 
-/** The answers of a submitted form. The entry of the button that submits it is left out, or becomes the payment. */
+/**
+ * The answers of a submitted form. The last entry is that of the submit button: it becomes a line about the payment, or
+ * is left out if the form was free.
+ */
 export const sentEntries = ({ form_data, pay_price, is_paid = 1 }: FormSubmission): FormEntry[] =>
   form_data.flatMap((entry) => {
+    // Both keys are those of submit buttons, but only a "button" can ask for a payment.
     if (entry.key === 'form-button') return [];
     if (entry.key !== 'button') return entry;
+    // `title` and `num`: what was bought, and how many pieces. `is_pay` 1: the form costs money.
     const {
       title,
       is_pay,
       num = 1,
     } = Object(entry.value) as { title?: string; is_pay?: number; num?: number };
     if (!Number(is_pay)) return [];
-    const bought = title && `${title}${num > 1 ? `×${num}` : ''}`;
+    const boughtText = title && `${title}${num > 1 ? `×${num}` : ''}`;
     const value = is_paid
-      ? `${bought ? `感谢您购买${bought}\n` : ''}已成功支付${moneyText(pay_price)}元`
-      : `${bought ?? ''} 待付款`;
+      ? `${boughtText ? `感谢您购买${boughtText}\n` : ''}已成功支付${moneyText(pay_price)}元`
+      : `${boughtText ?? ''} 待付款`;
     return { key: 'text', label: '支付信息', value };
   });
 
