@@ -5,14 +5,15 @@ import { myStations } from '@/resources/recycling/station';
 import { store } from '@/store';
 
 /**
- * The station that a page shows: the one in the page's address, else the one last worked on, else the owner's
- * first. An owner without a station is sent to the application.
+ * Loads the station that a page of its owner is about: the one with the `id` from the page's address, else the one that
+ * the owner has opened last, else the owner's first. For an owner without a station the answer is null, and the form to
+ * open one replaces the page.
  */
-export async function heldStation(page: Page, id?: string) {
+export async function loadCurrentStation(page: Page, id?: string) {
   const { recycleSite } = store;
-  const all = await ask(myStations);
-  const wanted = id ?? String(recycleSite.currentSite.id);
-  const station = all.find((one) => String(one.id) === wanted) ?? all[0];
+  const ownStations = await ask(myStations);
+  const wantedId = id ?? String(recycleSite.currentSite.id);
+  const station = ownStations.find((one) => String(one.id) === wantedId) ?? ownStations[0];
   if (station) recycleSite.currentSite = station;
   else if (page.shown) await replacePage(page, 'pages/recycle-bin/site-apply/site-apply');
   return station ?? null;

@@ -1,23 +1,39 @@
 import { isOn } from '@/resources/mall/pages/config';
 import type { ShareCenter, ShareTold } from '@/resources/mall/earning/distributor';
 
-/** Further ways in which distributors can earn: each with its page, and the earnings in yuan. */
+/**
+ * Further roles in which distributors can earn, if the mall has them: captains of a team, shareholders, and agents of a
+ * region. Each comes with its page, and with what the user has earned so far (`all_bonus`, in yuan).
+ */
 export function waysToEarn(
   { bonus_setting, stock_setting, region_setting }: ShareCenter,
   shareInfo: ShareTold,
 ) {
   const bonus = bonus_setting?.list;
+  /** Fills in the form of a user who applies for the role. */
   const query = { name: shareInfo.share?.name, mobile: shareInfo.share?.mobile };
   return [
-    { key: 'bonus', usual: '团队分红', isThere: bonus?.is_bonus, of: bonus, query: {} },
-    { key: 'stock', usual: '股东分红', isThere: stock_setting?.is_stock, of: stock_setting, query },
-    { key: 'region', usual: '区域代理', isThere: region_setting?.is_region, of: region_setting, query },
+    { key: 'bonus', defaultName: '团队分红', isOffered: bonus?.is_bonus, entrance: bonus, query: {} },
+    {
+      key: 'stock',
+      defaultName: '股东分红',
+      isOffered: stock_setting?.is_stock,
+      entrance: stock_setting,
+      query,
+    },
+    {
+      key: 'region',
+      defaultName: '区域代理',
+      isOffered: region_setting?.is_region,
+      entrance: region_setting,
+      query,
+    },
   ]
-    .filter(({ isThere }) => isOn(isThere))
-    .map(({ key, usual, of, query }) => ({
-      name: of?.form?.entry_bonus || usual,
+    .filter(({ isOffered }) => isOn(isOffered))
+    .map(({ key, defaultName, entrance, query }) => ({
+      name: entrance?.form?.entry_bonus || defaultName,
       picture: `/pages/share/image/img-${key}-price.png`,
-      all_bonus: of?.all_bonus,
+      all_bonus: entrance?.all_bonus,
       route: `plugins/${key}/index/index`,
       query,
     }));
