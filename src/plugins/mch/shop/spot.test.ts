@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { inside } from './spot';
+import { keepWithin } from './spot';
 
 const [upright, aslant] = [
   { width: 390, height: 740 },
@@ -16,4 +16,4 @@ test.each([
     { width: 50, height: 50 },
     { x: 0, y: 0 },
   ],
-])('%o in %o', (spot, window, there) => expect(inside(spot, 73, window)).toEqual(there));
+])('%o in %o', (spot, window, there) => expect(keepWithin(spot, 73, window)).toEqual(there));

@@ -4,8 +4,8 @@ export interface Spot {
   y: number;
 }
 
-/** The place nearest to `x`, `y` at which a square of `size` lies completely within the window. */
-export const inside = ({ x, y }: Spot, size: number, window: { width: number; height: number }): Spot => ({
-  x: Math.max(0, Math.min(x, window.width - size)),
-  y: Math.max(0, Math.min(y, window.height - size)),
+/** The place nearest to `x`, `y` at which a square button of `size` lies completely within the area. */
+export const keepWithin = ({ x, y }: Spot, size: number, area: { width: number; height: number }): Spot => ({
+  x: Math.max(0, Math.min(x, area.width - size)),
+  y: Math.max(0, Math.min(y, area.height - size)),
 });
