@@ -3,18 +3,25 @@ import { pictureUrl } from '@/core/settings';
 import { moneyText } from '@/resources/base/format';
 import { wrapText } from '@/resources/base/lines';
 
+/** The goods on the poster. */
 export interface Advertised {
   title: string;
+  /** The current price. */
   activityPrice: string;
   /** The usual price, struck through. */
   price: string;
   img: string;
 }
 
-// In layout units, each of DENSITY pixels: the picture is the same on every phone, and sharp.
+/**
+ * The size of the poster. All lengths here are in layout units, each of `DENSITY` pixels: so the poster looks the same
+ * on every phone, and sharp.
+ */
 const [WIDTH, HEIGHT, DENSITY] = [686, 976, 2];
-const [EDGE, QR] = [32, 192];
-const FIGURES = '600 60px Barlow';
+/** The margin at both sides, and the size of the QR code. */
+const [MARGIN, QR] = [32, 192];
+const PRICE_FONT = '600 60px Barlow';
+/** The baseline of the price. Above it is the picture of the goods, a square as wide as the poster. */
 const PRICE_LINE = WIDTH + 84;
 
 async function loadPicture(address: string) {
@@ -26,50 +33,56 @@ async function loadPicture(address: string) {
   return picture;
 }
 
-/** Draws goods with their price and the QR code that opens them. */
+/** Draws goods with their price and the QR code that opens them (`qr` is its address). Answers a data URL. */
 export async function drawPoster({ title, activityPrice, price, img }: Advertised, qr: string) {
-  const [goods, code] = await Promise.all([
+  const [goodsPicture, qrPicture] = await Promise.all([
     loadPicture(pictureUrl(img)),
     loadPicture(qr),
-    document.fonts.load(FIGURES),
+    document.fonts.load(PRICE_FONT),
   ]);
   const canvas = document.createElement('canvas');
   [canvas.width, canvas.height] = [WIDTH * DENSITY, HEIGHT * DENSITY];
-  const paper = canvas.getContext('2d')!;
-  paper.scale(DENSITY, DENSITY);
+  const context = canvas.getContext('2d')!;
+  context.scale(DENSITY, DENSITY);
   const style = getComputedStyle(document.documentElement);
   const fontOf = (size: number) => `${size}px ${style.getPropertyValue('--font')}`;
 
-  /** Writes at a baseline, and answers where the text ends. */
+  /** Writes from `x` on at the baseline `y`, and answers where the text ends. */
   function write(text: string, x: number, y: number, font: string, colour: string) {
-    paper.font = font;
-    paper.fillStyle = style.getPropertyValue(colour);
-    paper.fillText(text, x, y);
-    return x + paper.measureText(text).width;
+    context.font = font;
+    context.fillStyle = style.getPropertyValue(colour);
+    context.fillText(text, x, y);
+    return x + context.measureText(text).width;
   }
 
-  paper.fillStyle = style.getPropertyValue('--card');
-  paper.fillRect(0, 0, WIDTH, HEIGHT);
-  const side = Math.min(goods.width, goods.height);
-  const [left, top] = [(goods.width - side) / 2, (goods.height - side) / 2];
-  paper.drawImage(goods, left, top, side, side, 0, 0, WIDTH, WIDTH);
+  context.fillStyle = style.getPropertyValue('--card');
+  context.fillRect(0, 0, WIDTH, HEIGHT);
+  // Only the square in the middle of the goods' picture shows.
+  const side = Math.min(goodsPicture.width, goodsPicture.height);
+  const [left, top] = [(goodsPicture.width - side) / 2, (goodsPicture.height - side) / 2];
+  context.drawImage(goodsPicture, left, top, side, side, 0, 0, WIDTH, WIDTH);
 
-  const signEnd = write('¥', EDGE, PRICE_LINE, FIGURES.replace('60px', '38px'), '--theme');
-  const priceEnd = write(moneyText(activityPrice), signEnd + 2, PRICE_LINE, FIGURES, '--theme');
+  const signEnd = write('¥', MARGIN, PRICE_LINE, PRICE_FONT.replace('60px', '38px'), '--theme');
+  const priceEnd = write(moneyText(activityPrice), signEnd + 2, PRICE_LINE, PRICE_FONT, '--theme');
   if (Number(price) !== Number(activityPrice)) {
-    const usualPriceEnd = write(`¥${moneyText(price)}`, priceEnd + 14, PRICE_LINE, fontOf(24), '--ink-3');
-    paper.fillRect(priceEnd + 14, PRICE_LINE - 9, usualPriceEnd - priceEnd - 14, 1.5);
+    const usualPriceStart = priceEnd + 14;
+    const usualPriceEnd = write(`¥${moneyText(price)}`, usualPriceStart, PRICE_LINE, fontOf(24), '--ink-3');
+    // Strikes the usual price through.
+    context.fillRect(usualPriceStart, PRICE_LINE - 9, usualPriceEnd - usualPriceStart, 1.5);
   }
 
-  const codeLeft = WIDTH - EDGE - QR;
-  paper.font = fontOf(30);
-  const room = codeLeft - EDGE - 28;
-  wrapText(title, (line) => paper.measureText(line).width <= room).forEach((line, at) =>
-    write(line, EDGE, PRICE_LINE + 62 + at * 44, fontOf(30), '--ink'),
+  // The title stands below the price, at the left of the QR code.
+  const qrLeft = WIDTH - MARGIN - QR;
+  const titleWidth = qrLeft - MARGIN - 28;
+  const titleFont = fontOf(30);
+  context.font = titleFont;
+  wrapText(title, (line) => context.measureText(line).width <= titleWidth).forEach((line, index) =>
+    write(line, MARGIN, PRICE_LINE + 62 + index * 44, titleFont, '--ink'),
   );
 
-  paper.drawImage(code, codeLeft, WIDTH + 28, QR, QR);
-  paper.textAlign = 'center';
-  write('长按或扫描查看', codeLeft + QR / 2, WIDTH + 28 + QR + 34, fontOf(24), '--ink-3');
+  const qrTop = WIDTH + 28;
+  context.drawImage(qrPicture, qrLeft, qrTop, QR, QR);
+  context.textAlign = 'center';
+  write('长按或扫描查看', qrLeft + QR / 2, qrTop + QR + 34, fontOf(24), '--ink-3');
   return canvas.toDataURL('image/jpeg', 0.9);
 }

@@ -4,24 +4,32 @@ import { withLogin } from '@/core/login';
 import { ask } from '@/core/request';
 import { changeInCart, type CartGroup, type CartLine } from '@/resources/storefront/cart';
 
-/** The number of pieces of each line in the cart. A change shows at once, and is undone if the server refuses it. */
+/** The quantity of each line in the cart. A change shows at once, and is undone if the server refuses it. */
 export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () => unknown }) {
-  const shownNumbers = reactive(new Map<number, number>());
-  /** Pending changes by line id; each answers whether the server has accepted it. */
+  /** The quantities that the user has changed, by line id; the other lines show that of the loaded cart. */
+  const changedQuantities = reactive(new Map<number, number>());
+  /** Pending requests by line id; each resolves with whether the server has accepted the change. */
   const sending = new Map<number, Promise<boolean>>();
   watch(
     () => cart.data,
-    () => shownNumbers.forEach((_, id) => sending.has(id) || shownNumbers.delete(id)),
+    // The reloaded cart has the changes that were sent before.
+    () => changedQuantities.forEach((_, id) => sending.has(id) || changedQuantities.delete(id)),
   );
 
-  async function send(id: number, has: number) {
+  /** Sends the changed quantity of a line; `saved` is the quantity that the server has. */
+  async function send(id: number, saved: number) {
     try {
-      // Changes made during a request are sent together after it.
-      for (let wanted; (wanted = shownNumbers.get(id)!) !== has; has = wanted)
-        await withLogin(() => ask(changeInCart, { skuId: id, goodsNum: wanted - has }));
+      let wanted = changedQuantities.get(id)!;
+      while (wanted !== saved) {
+        const difference = wanted - saved;
+        await withLogin(() => ask(changeInCart, { skuId: id, goodsNum: difference }));
+        saved = wanted;
+        // The user may have changed the quantity again during the request.
+        wanted = changedQuantities.get(id)!;
+      }
       return true;
     } catch (error) {
-      shownNumbers.set(id, has);
+      changedQuantities.set(id, saved);
       reportActionError(error);
       return false;
     } finally {
@@ -30,14 +38,15 @@ export function useQuantities(cart: { data: CartGroup[] | undefined; reload: () 
     }
   }
 
-  const of = ({ id, num }: CartLine) => shownNumbers.get(id) ?? num;
+  const quantityOf = ({ id, num }: CartLine) => changedQuantities.get(id) ?? num;
   return {
-    of,
+    of: quantityOf,
     change(line: CartLine, wanted: number) {
-      const has = of(line);
-      if (wanted === has) return;
-      shownNumbers.set(line.id, wanted);
-      if (!sending.has(line.id)) sending.set(line.id, send(line.id, has));
+      const before = quantityOf(line);
+      if (wanted === before) return;
+      changedQuantities.set(line.id, wanted);
+      // A pending request sends this change, too.
+      if (!sending.has(line.id)) sending.set(line.id, send(line.id, before));
     },
     /** Waits for all changes, and answers false if one was refused. */
     areAccepted: async () => (await Promise.all(sending.values())).every(Boolean),
