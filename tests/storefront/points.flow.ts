@@ -97,7 +97,15 @@ test('points are exchanged for goods of the storefront, also later if the first 
   const sheet = page.getByRole('dialog', { name: '选择规格' });
   await sheet.getByRole('button', { name: '确定' }).click();
   await toast(page, '请选择规格');
+  await page.goBack();
+  await expect(sheet).toBeHidden();
+  // Who only chooses a kind stays on the page.
+  await top(page).getByRole('button', { name: '规格' }).click();
   await sheet.getByRole('button', { name: '蓝' }).click();
+  await sheet.getByRole('button', { name: '确定' }).click();
+  await expect(top(page)).toContainText('已选.蓝');
+  await isAt(page, 'pages/shop/integral-product/integral-product');
+  await tap(page, '立即兑换');
   await sheet.getByRole('button', { name: '确定' }).click();
   await expect(top(page).getByText('120积分').first()).toBeVisible();
   const busy = { status: 400, json: { code: 400, message: '系统繁忙' } };

@@ -144,8 +144,9 @@ export const homeTypes = own<{ propertyId: 1; other: 1 | 2 }, TypeRecord[]>('/ty
 /** A slide on the page "发现好货"; `content` is the name of the goods. */
 export interface RecommendSlide {
   goodsId: number;
-  /** The picture; the app doesn't show the second one. */
+  /** The picture of the slide. */
   img1: string;
+  /** The background behind all slides, while this one is current. */
   img2: string;
   /** The current price, and the usual one for comparison. */
   price1: number;
