@@ -12,17 +12,20 @@ import House from '~icons/fluent-emoji-flat/house-with-garden';
 import Party from '~icons/fluent-emoji-flat/party-popper';
 import Trophy from '~icons/fluent-emoji-flat/trophy';
 
+// The entries of the home tab: a grid of services, and below it sections with larger cards.
+
 /** A tile of the service grid. */
 export interface Service {
   serviceName: string;
   serviceIcon: Component;
   /** The icon's colour; by default the app's own. */
   colour?: string;
+  /** The page that a tap opens, and its parameters. */
   servicePage?: string;
   query?: Record<string, string>;
   /** The action of a service without a page. */
   does?: 'scan' | 'temporaryCode';
-  /** Only available while the back office has enabled residents' codes. */
+  /** Shows a code that identifies the resident: only available while the back office has enabled such codes. */
   ofCodes?: boolean;
   /** Available without a login. */
   forAll?: boolean;
@@ -51,6 +54,7 @@ export const servicesList: Service[] = [
     colour: orange,
     forAll: true,
     servicePage: 'pages/web-view/web-view',
+    // The portal for government services.
     query: { type: 'zw' },
   },
   {
@@ -68,25 +72,30 @@ export const servicesList: Service[] = [
   { serviceName: '周边服务', serviceIcon: Storefront, colour: orange, servicePage: 'pages/cats/cats' },
 ];
 
+/** A large card that opens a page. */
 export interface Card {
   title: string;
   caption: string;
+  /** The label of the link at the card's foot. */
   action: string;
   page: string;
   picture: Component;
+  /** The card's colour; by default the app's own. */
   tone?: 'amber' | 'green' | 'violet';
 }
 
-interface Part {
+/** A heading with cards below it. */
+interface Section {
   title: string;
   caption: string;
-  /** The page that the heading opens, and the text of its link. */
+  /** The page that the link beside the heading opens. */
   all: string;
+  /** The text of that link; "查看全部" by default. */
   link?: string;
   cards: Card[];
 }
 
-export const community: Part[] = [
+export const community: Section[] = [
   {
     title: '精选推荐',
     caption: '美丽社区活动',

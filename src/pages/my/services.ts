@@ -10,7 +10,13 @@ import Storefront from '~icons/ph/storefront-duotone';
 import Truck from '~icons/ph/truck-duotone';
 import { roles, type Role } from '@/resources/account/account';
 
-/** The action of an entry; without one, a tap opens its page. */
+// The entries under "我的功能" on the user's own page.
+
+/**
+ * The action of an entry; without one, a tap opens its page. "call" calls the operator, and "code" shows the user's
+ * temporary code. "recycler" and "stations" open the page only for recyclers and for users with a station: all others
+ * get the application form.
+ */
 type ServiceAction = 'call' | 'code' | 'recycler' | 'stations';
 
 export interface Service extends ServiceEntry {
@@ -20,10 +26,11 @@ export interface Service extends ServiceEntry {
   only?: Role;
 }
 
+/** Finds the landlord (`type` "lanlor") or the owner whose household the user wants to join. */
 const relation = 'pages/owner/relation-owner/relation-owner';
 const [green, orange] = ['#0fa35c', '#f08a00'];
 
-export const serviceListFour = {
+export const myServices = {
   title: '我的功能',
   data: (
     [

@@ -17,19 +17,21 @@ import {
   type GoodsForm,
 } from '@/resources/office/goods';
 
-/** The last submission without an answer. With its idempotency key the server saves it only once. */
-interface Sent {
+/** A form that was sent, but whose answer never came. With the same idempotency key the server saves it only once. */
+interface Submission {
   key: string;
   form: GoodsForm;
 }
 const copyOf = (form: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(form));
 
-/** The goods that an office edits. Unsaved input is stored on the phone until it is saved, also across reloads. */
+/** Loads and saves the goods that an office edits. Unsaved input is stored on the phone until it is saved. */
 export function useDraft(mch_id: number, id: number) {
   const storageKey = `goodsForm ${mch_id} ${id}`;
-  let sent = (getStorageSync(`${storageKey} sent`) || undefined) as Sent | undefined;
-  function storeSent(submission?: Sent) {
-    sent = submission;
+  /** The last submission, if its answer is missing. */
+  let unanswered = (getStorageSync(`${storageKey} sent`) || undefined) as Submission | undefined;
+  /** Stores a submission before it is sent; without one, the stored one is done with. */
+  function storeUnanswered(submission?: Submission) {
+    unanswered = submission;
     if (submission) setStorageSync(`${storageKey} sent`, submission);
     else removeStorageSync(`${storageKey} sent`);
   }
@@ -37,31 +39,37 @@ export function useDraft(mch_id: number, id: number) {
   /** Unsaved input from an earlier visit: restored, or outdated as the goods have been changed elsewhere since. */
   const earlier = ref<'' | 'restored' | 'outdated'>('');
   async function load() {
-    const saved = sent && (await wasProcessed(sent.key)) ? sent.form : undefined;
-    const now = completeForm(await askOffice(mch_id, goodsToEdit, { id }));
+    /** The form of the unanswered submission, if the server has saved it all the same. */
+    const saved = unanswered && (await wasProcessed(unanswered.key)) ? unanswered.form : undefined;
+    const current = completeForm(await askOffice(mch_id, goodsToEdit, { id }));
+    /** The stored input. */
     let typed = (getStorageSync(storageKey) || undefined) as GoodsForm | undefined;
-    if (saved) storeSent();
+    if (saved) storeUnanswered();
     if (saved && typed) {
       if (isSameForm(typed, saved)) {
         typed = undefined;
         removeStorageSync(storageKey);
         showToast({ title: '上次的修改已经保存成功' });
-      } else if (id && now.edition === saved.edition + 1) {
-        typed = applyLaterInput(typed, saved, now);
+      } else if (id && current.edition === saved.edition + 1) {
+        // Nobody else has changed the goods since: keep what the user has typed after the submission.
+        typed = applyLaterInput(typed, saved, current);
         setStorageSync(storageKey, typed);
       }
     }
-    const isCurrent = typed?.edition === now.edition;
-    earlier.value = typed ? (isCurrent ? 'restored' : 'outdated') : '';
-    return reactive(typed && isCurrent ? applyDraft(typed, now) : now);
+    // Each time that the goods are saved, they get a new `edition`.
+    const isUpToDate = typed?.edition === current.edition;
+    earlier.value = typed ? (isUpToDate ? 'restored' : 'outdated') : '';
+    return reactive(typed && isUpToDate ? applyDraft(typed, current) : current);
   }
+  // A reload would overwrite the input.
   const goods = useData(load, { renew: false });
   watch(
     () => goods.data,
-    (now, before) => now && now === before && setStorageSync(storageKey, toRaw(now)),
+    // Only input changes the same record; loading replaces it.
+    (form, before) => form && form === before && setStorageSync(storageKey, toRaw(form)),
     { deep: true },
   );
-  const form = computed({ get: () => goods.data!, set: (now) => Object.assign(goods.data!, now) });
+  const form = computed({ get: () => goods.data!, set: (fields) => Object.assign(goods.data!, fields) });
 
   return {
     goods,
@@ -74,28 +82,28 @@ export function useDraft(mch_id: number, id: number) {
       await goods.reload();
     },
 
-    /** Saves the form only once, even if the answer to an earlier attempt was lost. */
+    /** Saves the form, but only once, even if the answer to an earlier attempt was lost. */
     async save() {
-      // Otherwise new goods could be created twice.
-      if (sent && !id) await checkBeforeResend(sent.key);
-      if (sent && !isSameForm(sent.form, form.value)) {
-        // The input has changed since the unanswered attempt: load what that one has saved.
-        const now = await load();
+      // New goods must not be created twice: ask whether the server has the earlier attempt.
+      if (unanswered && !id) await checkBeforeResend(unanswered.key);
+      if (unanswered && !isSameForm(unanswered.form, form.value)) {
+        // The input has changed since the unanswered attempt: load what the server has saved of that attempt.
+        const reloaded = await load();
         if (earlier.value === 'outdated') refuse('商品刚刚在别处改过，请重新打开再修改');
-        goods.data = now;
-        // The earlier attempt has created the new goods: saving would create them again.
-        if (!id && !sent) throw new AlreadySubmitted();
+        goods.data = reloaded;
+        // `load` has found that the earlier attempt has created the new goods: saving would create them again.
+        if (!id && !unanswered) throw new AlreadySubmitted();
       }
-      const isResend = sent && isSameForm(sent.form, form.value);
-      const submission = isResend ? sent! : { key: randomKey(), form: copyOf(form.value) };
-      storeSent(submission);
+      const isResend = unanswered && isSameForm(unanswered.form, form.value);
+      const submission = isResend ? unanswered! : { key: randomKey(), form: copyOf(form.value) };
+      storeUnanswered(submission);
       try {
         await askOffice(mch_id, saveGoods, { id, form: formToSend(submission.form), key: submission.key });
       } catch (error) {
-        if (isSurelyUnprocessed(error, Boolean(isResend))) storeSent();
+        if (isSurelyUnprocessed(error, Boolean(isResend))) storeUnanswered();
         throw error;
       }
-      storeSent();
+      storeUnanswered();
       removeStorageSync(storageKey);
     },
   };
