@@ -33,7 +33,7 @@ const noSpreadLiteral = [
 /**
  * Servers send the same sum as 5, "5.00" or not at all, so a sum after "¥" must be formatted by one of these functions.
  */
-const moneyFormatters = ['moneyText', 'centsText', 'sentText', 'withoutCents', 'shortAmount', 'Number'];
+const moneyFormatters = ['moneyText', 'centsText', 'amountAsSent', 'withoutCents', 'shortAmount', 'Number'];
 const money = {
   create(context) {
     const { sourceCode } = context;

@@ -1,4 +1,4 @@
-import { listen, on, trigger } from '@/core/events';
+import { listen, nextEvent, trigger } from '@/core/events';
 import { getStorageSync } from '@/core/storage';
 import { phone } from '@/phone';
 import { restoreLogin } from '@/session/restore';
@@ -41,7 +41,7 @@ export function checkLostPayments() {
 
 /** Loads a piece of the app; if that fails, again with the next retry. */
 const loadWithRetry = <T>(load: () => Promise<T>): Promise<T> =>
-  load().catch(() => on('retry').then(() => loadWithRetry(load)));
+  load().catch(() => nextEvent('retry').then(() => loadWithRetry(load)));
 
 function onPictureError({ target }: Event) {
   if (target instanceof HTMLImageElement)

@@ -26,7 +26,7 @@ export function addTypes(propertyId: number, ...newTypes: (string | NewType)[]) 
 }
 
 /** The ids of a type's subtypes, in their order. */
-export const typesBelow = (parent: number) =>
+export const subtypeIds = (parent: number) =>
   allTypes.filter(({ parentTypeId }) => parentTypeId === parent).map(({ id }) => id);
 
 export const nameOfType = (id: number) => allTypes.find((type) => type.id === id)?.typeName ?? '';

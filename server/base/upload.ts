@@ -104,7 +104,7 @@ export function uploadedPicturePath(address: string) {
 }
 
 /** The path of a picture that is stored here, be it uploaded or part of the demo data; undefined for anything else. */
-export const pictureHere = (address: string) =>
+export const localPicturePath = (address: string) =>
   /^\/images(\/[\w-]+)+\.\w+$/.test(address) ? address : uploadedPicturePath(address);
 
 /** The path of an uploaded sound; undefined for anything else. */

@@ -129,7 +129,9 @@ export function goodsPageFields(goods: GoodsWithStock, sign: string): SharedGood
     ...mergeAll(fields),
     plugin_extra: mergeAll(fields.map((one) => one?.plugin_extra)),
     // The mall's promotion for large orders.
-    goods_activity: saleOf(sign).counts.reduction ? mergeAll(fields.map((one) => one?.goods_activity)) : {},
+    goods_activity: saleOf(sign).allowedDiscounts.reduction
+      ? mergeAll(fields.map((one) => one?.goods_activity))
+      : {},
   };
 }
 

@@ -44,8 +44,11 @@ import { splitByCost } from '@/resources/base/shares';
 import { DAY } from '@/resources/base/time';
 
 /** Registers a made-up sale, to test what the mall offers to all sales. */
-function begin(sign: string, how: Omit<Sale, 'sign' | 'counts'> & Partial<Pick<Sale, 'counts'>>) {
-  join({ sale: { sign, counts: ALL_DISCOUNTS, ...how } });
+function begin(
+  sign: string,
+  how: Omit<Sale, 'sign' | 'allowedDiscounts'> & Partial<Pick<Sale, 'allowedDiscounts'>>,
+) {
+  join({ sale: { sign, allowedDiscounts: ALL_DISCOUNTS, ...how } });
   sell(sign);
 }
 
@@ -96,7 +99,7 @@ test('a group starts with its last payment; a late buyer pays nothing, and a gro
   const paid = () =>
     rows<OrderRow>(`SELECT * FROM mall_orders WHERE sign = 'seats' AND is_pay = 1 AND cancel_status = 0`);
   begin('seats', {
-    counts: { ...ALL_DISCOUNTS, member: false, atDoor: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, atDoor: false },
     offer: (wanted) => wanted.map(({ num }) => ({ cents: 20_00 * num })),
     whyNotPay: () => (paid().length < seats ? undefined : '该团已满'),
     paid() {

@@ -132,7 +132,7 @@ export interface Sale {
   /** The usual conditions that don't apply in the sale. */
   replaces?: Limit[];
   /** Which discounts apply in the sale. */
-  counts: AllowedDiscounts;
+  allowedDiscounts: AllowedDiscounts;
   /**
    * The name of another sale whose rules decide on the coupons of an order; undefined if this sale's own do. For
    * example, gift cards are bought in `exchange`, but exchanged for goods by the rules of `exchange_claim`: the order's
@@ -257,7 +257,7 @@ export const NO_DISCOUNTS: AllowedDiscounts = {
 };
 
 /** All sales by their name; ordinary goods are sold in the one with an empty name. */
-const sales = new Map<string, Sale>([['', { sign: '', counts: ALL_DISCOUNTS }]]);
+const sales = new Map<string, Sale>([['', { sign: '', allowedDiscounts: ALL_DISCOUNTS }]]);
 /**
  * Registers the rules of a sale. A sale can have a second set of rules under another `name`: the balance of a pre-sale,
  * for example, is paid by other rules than its deposit, and pages still show one sale (`sign`).
@@ -292,7 +292,11 @@ function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
 
 /** The sale of this name; an unknown one offers nothing. */
 export const saleOf = (sign: string): Sale =>
-  sales.get(sign) ?? { sign, counts: ALL_DISCOUNTS, offer: (wanted) => wanted.map(() => undefined) };
+  sales.get(sign) ?? {
+    sign,
+    allowedDiscounts: ALL_DISCOUNTS,
+    offer: (wanted) => wanted.map(() => undefined),
+  };
 
 /** The names of the sales without any rewards. */
 export const salesWithoutRewards = () =>
@@ -302,7 +306,7 @@ export const salesWithoutRewards = () =>
 export const isSale = (sign: string) => sales.has(sign);
 
 /** The name of this sale if only its own coupons apply in it; else empty. */
-export const saleOfCoupons = (sign: string) => (saleOf(sign).counts.coupon === 'own' ? sign : '');
+export const saleOfCoupons = (sign: string) => (saleOf(sign).allowedDiscounts.coupon === 'own' ? sign : '');
 
 /** The path of the page of some goods, in a sale or outside of all; `mch` is their shop. */
 export function pageIn(sign: string, goods: number, mch: number, entry?: Buyer['entry']) {

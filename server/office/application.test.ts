@@ -11,7 +11,7 @@ import { demo } from '../base/accountRecords';
 import { insert, openDatabase, rows, run } from '../base/database';
 import '../mall/goods/category';
 import { shopOf } from '../mall/goods/shops';
-import { mallLogin } from '@/resources/account/account';
+import { merchantStatus } from '@/resources/account/account';
 import { shopCategoryStyle } from '@/resources/mall/goods/category';
 import { moduleShops } from '@/resources/mall/pages/shop';
 import { storePage } from '@/resources/mall/pages/storePage';
@@ -70,10 +70,12 @@ test('a refused applicant can apply again, and gets a shop with a store that use
 
   const told = await often(() => apply(me));
   expect(told.filter((said) => said === '申请已提交，请等待审核')).toHaveLength(1);
-  expect(await me.askMall(mallLogin, { is_review_status: 1 })).toMatchObject({ mch: { review_status: 0 } });
+  expect(await me.askMall(merchantStatus, { is_review_status: 1 })).toMatchObject({
+    mch: { review_status: 0 },
+  });
   officeWorks();
   expect(me.heard()).toEqual(['没有', '已'].map((how) => expect.stringContaining(`入驻商城${how}通过审核`)));
-  const { mch, token } = await me.askMall(mallLogin, { is_review_status: 1 });
+  const { mch, token } = await me.askMall(merchantStatus, { is_review_status: 1 });
   expect(mch).toMatchObject({ name: '豆花小铺', review_status: 1 });
   expect(token).toBeTruthy();
   expect(await apply(me)).toMatch('已经有店铺');

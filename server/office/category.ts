@@ -7,7 +7,7 @@ import { categoriesBelow, type CategoryRow } from '../mall/goods/shelves';
 import { readJson, Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction, update } from '../base/database';
 import { id, list, maybe, text, unread, whole } from '../base/shapes';
-import { pictureHere } from '../base/upload';
+import { localPicturePath } from '../base/upload';
 import {
   categoryRecord,
   categoryTree,
@@ -94,7 +94,7 @@ function checkParent(mch: number, id: number, parent: number) {
 
 const picture = v.pipe(
   text(500),
-  v.transform((address) => address && pictureHere(address)),
+  v.transform((address) => address && localPicturePath(address)),
   v.string('图片无法使用，请重新上传'),
 );
 /** The form of a category, which is sent as JSON text. */

@@ -75,7 +75,7 @@ async function filled(name: string) {
   return { ...form, name, pic_url: [picture], attr: [{ ...kind!, price: '9.90', stock: '5' }] };
 }
 async function add(name: string, more: Partial<GoodsForm> = {}) {
-  const known = vi.spyOn(await import('../base/upload'), 'pictureHere').mockReturnValue(picture);
+  const known = vi.spyOn(await import('../base/upload'), 'localPicturePath').mockReturnValue(picture);
   expect(await save({ ...(await filled(name)), ...more })).toBe('');
   known.mockRestore();
   return findGoods('name = ?', name)[0]!;
@@ -88,7 +88,7 @@ const regroup = (form: GoodsForm, groups: AttrGroup[], last_id: number): GoodsFo
 const kindOf = ({ id }: { id: number }): Kind => ({ id: pickable(id).attr[0]!.id, goods: id, mch: FRUIT });
 
 test('new goods are added once, however often they are sent, and all users see them', async () => {
-  const known = vi.spyOn(await import('../base/upload'), 'pictureHere').mockReturnValue(picture);
+  const known = vi.spyOn(await import('../base/upload'), 'localPicturePath').mockReturnValue(picture);
   const name = '<b>冬日</b>烤橘子';
   const [ofMall, own, others] = [0, FRUIT, 1].map((mch) => ({
     value: categoriesOwnedBy(mch)[0]!.id,

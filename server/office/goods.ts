@@ -13,7 +13,7 @@ import { Refusal } from '../base/answer';
 import { insert, row, rows, run, transaction, update } from '../base/database';
 import { limitAndOffset } from '../base/paging';
 import { id, list, oneOf, sizedPaging, text, whole } from '../base/shapes';
-import { pictureHere } from '../base/upload';
+import { localPicturePath } from '../base/upload';
 import { centsText } from '@/resources/base/format';
 import { sendTypes, type SendType } from '@/resources/mall/orders/checkout';
 import type { AttrGroup } from '@/resources/mall/goods/goods';
@@ -35,7 +35,7 @@ import {
   countVariants,
   groupsFault,
   MOST_KINDS,
-  originalFault,
+  oldPriceFault,
   priceFault,
   valuesFault,
   type EditedKind,
@@ -322,7 +322,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   const groups = hasNoOptions ? [] : readGroups(form, groupsBefore, lastId);
   const pageBefore = goods ? pageOf(goods) : emptyPage;
   // Only pictures on this server are allowed.
-  const pictures = form.pic_url.flatMap((address) => pictureHere(address) ?? []);
+  const pictures = form.pic_url.flatMap((address) => localPicturePath(address) ?? []);
   if (pictures.length < form.pic_url.length) throw new Refusal('图片有误，请重新上传');
   if (!pictures.length) throw new Refusal('请上传商品图片');
   const ways = waysAt(mch).filter((way) => form.ways.includes(way));
@@ -330,7 +330,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
   if (isDelivered && !ways.length) throw new Refusal('请选择配送方式');
 
   const prices = form.attr.map(({ price }) => parseCents(price) ?? 0);
-  const fault = originalFault(
+  const fault = oldPriceFault(
     form.original_price,
     form.attr.map(({ price }) => price),
   );

@@ -82,7 +82,7 @@ let me: MallBuyer;
 beforeAll(async () => {
   for (const load of Object.values(all)) await load();
   openDatabase();
-  vi.spyOn(await import('../base/upload'), 'pictureHere').mockImplementation((address) => address);
+  vi.spyOn(await import('../base/upload'), 'localPicturePath').mockImplementation((address) => address);
 });
 // Each case runs in a transaction that is rolled back: the next one starts with the same data and time.
 beforeEach(async () => {

@@ -8,7 +8,7 @@ import { accountByPhone, changePassword, demo, newSession, userByToken } from '.
 import { openDatabase, run } from '../base/database';
 import { hashPassword, isRateLimited } from '../base/password';
 import { settings } from '../base/settings';
-import { exchangeToken, mallLogin, mallLogout, shopLogout } from '@/resources/account/account';
+import { exchangeToken, merchantStatus, mallLogout, shopLogout } from '@/resources/account/account';
 import { LOGIN_TTL } from '@/resources/base/password';
 import { DAY } from '@/resources/base/time';
 import { changeShopPassword, confirmWebLogin, shopLogin } from '@/resources/office/login';
@@ -68,10 +68,10 @@ test("a new password of the owner's ends the office's logins, and those by 微�
 
 test('a user can open the office of the own shop, which ends with the login of the user', async () => {
   const owner = person(demo.merchant);
-  expect(await owner.askMall(mallLogin, undefined)).toEqual({
+  expect(await owner.askMall(merchantStatus, undefined)).toEqual({
     mch: expect.objectContaining({ id: ORCHARD }),
   });
-  const { token } = await owner.askMall(mallLogin, { is_review_status: 1 });
+  const { token } = await owner.askMall(merchantStatus, { is_review_status: 1 });
   expect(await scan(token)).toMatch('登录成功');
   await owner.askMall(mallLogout, undefined);
   expect(await scan(token)).toEqual(closed);
@@ -80,7 +80,7 @@ test('a user can open the office of the own shop, which ends with the login of t
   expect(await scan(alone)).toMatch('登录成功');
   await askMall(shopLogout, undefined, alone);
   expect(await scan(alone)).toEqual(closed);
-  expect(await person(demo.resident).askMall(mallLogin, { is_review_status: 1 })).toEqual({ mch: null });
+  expect(await person(demo.resident).askMall(merchantStatus, { is_review_status: 1 })).toEqual({ mch: null });
 });
 
 test('a login fails if the password changes during its check', async () => {
@@ -109,7 +109,7 @@ test("the mall's token ends with the login that it was exchanged for, and closes
   const access_token = newSession(accountByPhone(demo.merchant)!.id);
   later(20 * DAY);
   const { access_token: mallToken } = await askMall(exchangeToken, { access_token });
-  const { token } = await askMall(mallLogin, { is_review_status: 1 }, mallToken);
+  const { token } = await askMall(merchantStatus, { is_review_status: 1 }, mallToken);
   later(LOGIN_TTL - 1);
   expect(userByToken(mallToken)).toBeDefined();
   later(LOGIN_TTL);
@@ -117,9 +117,9 @@ test("the mall's token ends with the login that it was exchanged for, and closes
   expect(await askMall(exchangeToken, { access_token: mallToken })).toBe('请先登录');
   expect(await scan(token)).toMatch('登录成功');
   // An ended login has another message than an expired one.
-  expect(await askMall(mallLogin, undefined, mallToken)).toBe('登录已过期');
+  expect(await askMall(merchantStatus, undefined, mallToken)).toBe('登录已过期');
   changePassword(demo.merchant, await hashPassword('plum-tree'));
-  expect(await askMall(mallLogin, undefined, mallToken)).toBe('请先登录');
+  expect(await askMall(merchantStatus, undefined, mallToken)).toBe('请先登录');
 });
 
 test('a code logs in only one computer, within five minutes', async () => {

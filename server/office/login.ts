@@ -21,7 +21,7 @@ import { shopOf, type Shop } from '../mall/goods/shops';
 import { join } from '../mall/plugins';
 import { maybe, newPassword, text, whole } from '../base/shapes';
 import { checkPassword, resetRateLimit, hashPassword } from '../base/password';
-import { mallLogin, shopLogout, type Merchant } from '@/resources/account/account';
+import { merchantStatus, shopLogout, type Merchant } from '@/resources/account/account';
 import type { Call } from '@/resources/base/call';
 import type { OfficeCall } from '@/resources/office/call';
 import {
@@ -255,7 +255,7 @@ answerAll(
 );
 
 /** The user's shop, or the application for one. With `is_review_status` this also opens the shop's office. */
-answer(mallLogin, v.object({ is_review_status: maybe(whole()) }), ({ asked, user, token }) => {
+answer(merchantStatus, v.object({ is_review_status: maybe(whole()) }), ({ asked, user, token }) => {
   const shop = shopBy('id', user.id);
   if (shop) return asked.is_review_status ? openShop(shop, token) : { mch: merchantOf(shop) };
   const application = applicationOf(user.id);

@@ -7,9 +7,9 @@ import { OF_OFFICE_SQL } from '../mall/goods/shops';
 import { deliveriesOf } from '../mall/deliveries';
 import { handoversOf, whyNotHandOver, whyNotToday } from '../mall/orders/handover';
 import { orderShownToOthers } from '../mall/orders/order';
-import { isWithout, salesOf } from '../mall/orders/orderPayment';
+import { saleForbids, salesOf } from '../mall/orders/orderPayment';
 import { isOrderClosed, linesOf, CLOSED_SQL, type OrderRow } from '../mall/orderRecords';
-import { parcelsIn } from '../mall/orders/parcel';
+import { parcelsOfOrder } from '../mall/orders/parcel';
 import { row, rows, table } from '../base/database';
 import { limitAndOffset } from '../base/paging';
 import { saleOf } from '../mall/sale';
@@ -30,7 +30,7 @@ import {
  * stops the deliveries instead of cancelling lines.
  */
 export const isSentInPart = ({ id, is_pay, is_send }: OrderRow) =>
-  Boolean(is_pay && !is_send && parcelsIn(id).length && !deliveriesOf(id).length);
+  Boolean(is_pay && !is_send && parcelsOfOrder(id).length && !deliveriesOf(id).length);
 
 /** The value of `pay_type` for orders that are paid in cash when the buyer gets them. */
 const CASH_ON_DELIVERY = 2;
@@ -43,7 +43,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const { id, sign, status, waits, is_pay, pay_type, is_send, is_confirm, cancel_status, send_type } = order;
   const isOpen = !waits && !isOrderClosed(order) && !cancel_status;
   const wasAnythingSent = Boolean(
-    is_send || parcelsIn(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
+    is_send || parcelsOfOrder(id).length || deliveriesOf(id).some((delivery) => delivery.is_send),
   );
   /** To be paid in cash: such an order can be cancelled even after it was sent, until the buyer has received it. */
   const isCashDue = pay_type === CASH_ON_DELIVERY && !is_pay;
@@ -62,7 +62,7 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
     is_edit_address: isOpen && !wasAnythingSent && !isHandedOverByCaptain,
     is_coerce_cancel:
       isOpen &&
-      !isWithout(id, 'closeByShop') &&
+      !saleForbids(id, 'closeByShop') &&
       (!wasAnythingSent || isSentInPart(order) || (isCashDue && !is_confirm) || isRefundablePayment),
     is_confirm_order: isOpen && is_send && (!is_confirm || isCashDue),
   };

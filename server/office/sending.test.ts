@@ -23,9 +23,9 @@ import {
   changeReceiver,
   deliverers,
   drawWaybill,
-  formToRead,
-  parcelsToRead,
-  periodToRead,
+  lineFormForOffice,
+  parcelsForOffice,
+  deliveryForOffice,
   receiver,
   sendForMall,
   sendForShop,
@@ -242,11 +242,11 @@ test('a shop sends all remaining lines of its own orders, and only the shop sees
   expect(await parcels()).toEqual([['风铃快递', 'YL300', 2]]);
 
   const trace = { id: order_id, express: '风铃快递', express_no: 'YL300', customer_name: '' };
-  const { order } = await inShop(parcelsToRead.shop, { order_id });
+  const { order } = await inShop(parcelsForOffice.shop, { order_id });
   expect(order.detailExpress[0].merchant_remark).toBe('怕压');
   expect((await inShop(traceForOffice.shop, trace)).express.list).toHaveLength(1);
   const order_detail_id = linesOf(order_id)[0]!.id;
-  expect(await inShop(formToRead.shop, { order_detail_id })).toMatchObject({ form_data: [] });
+  expect(await inShop(lineFormForOffice.shop, { order_detail_id })).toMatchObject({ form_data: [] });
 
   const stranger = await newBuyer();
   for (const who of [stranger, admin, person(demo.merchant)]) {
@@ -261,6 +261,6 @@ test('a shop sends all remaining lines of its own orders, and only the shop sees
   // The shop can't see orders of the mall either.
   await me.pay(await me.order([me.shop(ours, 1)]));
   const theirs = { ...sent, order_id: me.last(), week_number: 1 };
-  for (const call of [parcelsToRead.shop, periodToRead.shop, sendForShop])
-    expect(await inShop(call as typeof parcelsToRead.shop, theirs)).toBe('订单不存在');
+  for (const call of [parcelsForOffice.shop, deliveryForOffice.shop, sendForShop])
+    expect(await inShop(call as typeof parcelsForOffice.shop, theirs)).toBe('订单不存在');
 });

@@ -8,7 +8,7 @@ import { riders, services } from '../mall/orders/simulatedOffice';
 import { orderShownToOthers } from '../mall/orders/order';
 import { linesOf, type OrderRow } from '../mall/orderRecords';
 import { changeParcel, sendLines } from '../mall/orders/orderSteps';
-import { findTrace, linesToSend, shopPlace, waybill, type NewParcel } from '../mall/orders/parcel';
+import { findTrace, linesToSend, shopPlace, newWaybillNumber, type NewParcel } from '../mall/orders/parcel';
 import { Refusal } from '../base/answer';
 import { insert, row, table, transaction } from '../base/database';
 import { id, list, maybe, text, unread, whole } from '../base/shapes';
@@ -21,9 +21,9 @@ import {
   deliverers,
   delivererText,
   drawWaybill,
-  formToRead,
-  parcelsToRead,
-  periodToRead,
+  lineFormForOffice,
+  parcelsForOffice,
+  deliveryForOffice,
   sendForMall,
   sendForShop,
   traceForOffice,
@@ -80,7 +80,7 @@ answerOffice(
         content,
         express,
       );
-      const no = known?.no ?? waybill();
+      const no = known?.no ?? newWaybillNumber();
       const waybillId = known?.id ?? insert('mall_waybills', { order_id: order.id, content, express, no });
       return { Order: { LogisticCode: no }, express_single: { id: waybillId } };
     }),
@@ -254,13 +254,13 @@ answerEither(traceForOffice, parcelToTrace, ({ asked, user }) => ({
 
 // The parcels of an order, the form that a buyer has filled in, and a single delivery. These calls are for merchants'
 // offices: the mall's office uses the buyers' own calls.
-answerShop(parcelsToRead.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
+answerShop(parcelsForOffice.shop, v.object({ order_id: id() }), ({ asked, user }) => ({
   order: orderShownToOthers(orderFor(user, asked.order_id)),
 }));
-answerShop(formToRead.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
+answerShop(lineFormForOffice.shop, v.object({ order_detail_id: id() }), ({ asked, user }) =>
   answersOf(asked.order_detail_id, (order) => orderFor(user, order)),
 );
-answerShop(periodToRead.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) => {
+answerShop(deliveryForOffice.shop, v.object({ order_id: id(), week_number: id() }), ({ asked, user }) => {
   const { order, shown: shownPeriod } = periodicOrder(user, asked.order_id);
   return shownPeriod(order, asked.week_number);
 });

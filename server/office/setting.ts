@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { answerOffice } from './login';
 import { shopOf } from '../mall/goods/shops';
-import { faceOf } from '../mall/pages/storePage';
+import { storeProfileOf } from '../mall/pages/storePage';
 import { Refusal } from '../base/answer';
 import { run } from '../base/database';
 import { list, text } from '../base/shapes';
@@ -26,7 +26,7 @@ const rangesOf = (mch: number) => shopOf(mch).opening.hours.map((value) => ({ va
 
 /** The settings of a shop as its office edits them. */
 function settingOf(mch: number): ShopSetting {
-  const { name, cover_url, description, wechat, mobile: service_mobile } = faceOf(shopOf(mch));
+  const { name, cover_url, description, wechat, mobile: service_mobile } = storeProfileOf(shopOf(mch));
   const { closed_until } = shopOf(mch).opening;
   return {
     name,

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { upgradeWebSocket } from '@hono/node-server';
 import { Hono } from 'hono';
-import { bins, countDrop } from './simulatedBins';
+import { bins, recordDrop } from './simulatedBins';
 import { readJson } from '../base/answer';
 import { row } from '../base/database';
 import { settings } from '../base/settings';
@@ -40,7 +40,7 @@ binServer.get(
       nextStep = afterDelay(() => {
         send({ object: '识别成功', aiEntity: { type } });
         afterDelay(() => {
-          countDrop(bin, account, type);
+          recordDrop(bin, account, type);
           send({ object: `${photos}/${type + 1}.png`, aiEntity: { type } });
         });
       });

@@ -1,6 +1,6 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { points } from './drop';
-import { countDrop } from './simulatedBins';
+import { recordDrop } from './simulatedBins';
 import { accountByPhone, demo, newSession } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase } from '../base/database';
@@ -27,10 +27,10 @@ test('when a bin is full, the cleaners are notified, and soon after it is emptie
     });
     return (await answer.json()).data.list[0];
   };
-  for (let drop = 0; drop < 9; drop++) countDrop('bin-2', id, 0);
-  countDrop('bin-3', id, 0);
+  for (let drop = 0; drop < 9; drop++) recordDrop('bin-2', id, 0);
+  recordDrop('bin-3', id, 0);
   expect(await newest('/notice/inform')).toBeUndefined();
-  countDrop('bin-2', id, 0);
+  recordDrop('bin-2', id, 0);
   const full = { headline: '满溢通知', content: '和平里小区 南门的智能回收箱已满，请及时清理。' };
   expect(await newest('/notice/inform')).toMatchObject(full);
 

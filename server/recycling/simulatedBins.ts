@@ -37,7 +37,7 @@ const cleaners = () =>
  * waste. After every `BIN_CAPACITY` drops the bin is full: the cleaners are notified, and the bin is emptied shortly
  * after.
  */
-export function countDrop(bin: string, account: number, kind: number) {
+export function recordDrop(bin: string, account: number, kind: number) {
   transaction(() => {
     addDrop(account, recordCodes[kind]!, DROP_POINTS);
     run('INSERT INTO bin_drops VALUES (?, 1) ON CONFLICT DO UPDATE SET drops = drops + 1', bin);
@@ -102,7 +102,7 @@ ownServer.post('/local/bins', limitFormBody, async (c) => {
   const resident = residentOf(code);
   if (!resident || !bins.has(bin)) return c.redirect(`/local/bins?${new URLSearchParams({ code })}`, 303);
   // The form doesn't ask for the kind of waste.
-  countDrop(bin, resident, randomInt(binKinds.length));
+  recordDrop(bin, resident, randomInt(binKinds.length));
   // Without this redirect, a reload of the page would record the same drop again.
   return c.redirect(`/local/bins?code=${code}&taken=${bin}#${bin}`, 303);
 });

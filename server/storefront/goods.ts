@@ -6,7 +6,7 @@ import { insert, rows, run, table } from '../base/database';
 import { paragraphs } from '../base/markup';
 import { pageOfRows } from '../base/paging';
 import { file, id, maybe, oneOf, sizedPaging, text, unread } from '../base/shapes';
-import { nameOfType, addTypes, typesBelow } from '../base/type';
+import { nameOfType, addTypes, subtypeIds } from '../base/type';
 import { savePicture } from '../base/upload';
 import { centsOf, dateText, timeChange } from '@/resources/base/format';
 import { appName } from '@/resources/base/operator';
@@ -142,7 +142,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         shop: nextDoor ? NEXT_DOOR : 1,
         price: centsOf(old),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
-        type: typesBelow(types[departmentIndex]!)[index] ?? types[departmentIndex]!,
+        type: subtypeIds(types[departmentIndex]!)[index] ?? types[departmentIndex]!,
         falseSold: 40 + ((n * 137) % 560),
         trueSold: (n * 53) % 90,
         other: JSON.stringify(
@@ -252,7 +252,7 @@ const orders: Record<string, string> = {
 
 answerAll(pointGoods, filter, ({ asked }) => {
   const { typeId, title, payWay, likeName } = asked;
-  const types = typeId ? [typeId, ...typesBelow(typeId)] : [];
+  const types = typeId ? [typeId, ...subtypeIds(typeId)] : [];
   const chosenPromotions = promotions.filter((name) => asked[name]);
   const where = [
     types.length ? `type IN (${types.join()})` : '1',

@@ -4,7 +4,7 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { text } from '../base/shapes';
-import { reachedStations, type Station, type Travel } from '../town/travel';
+import { reachedStations, type RouteStop, type Travel } from '../town/travel';
 import { timeChange } from '@/resources/base/format';
 import { parcelSteps, type ParcelStep } from '@/resources/storefront/order';
 
@@ -35,7 +35,7 @@ export const receiveParcel = (waybill: string, received = Date.now()) =>
   run('UPDATE parcels SET received = ? WHERE waybill = ?', received, waybill);
 
 /** The stops of every parcel: the time since the sending, as a multiple of `pace`, the status, and the text. */
-const route: Station[] = [
+const route: RouteStop[] = [
   [0, '揽收', '小区门店已备好货，配送员已取件'],
   [1, '在途', '包裹已到达滨江配送站'],
   [3, '在途', '包裹已离开滨江配送站，正在送往您的小区'],
@@ -43,7 +43,7 @@ const route: Station[] = [
   [10, '派件', '包裹已送到楼下自提点，请及时领取'],
 ];
 /** The last stop. Its time is that of the receipt, so the 0 isn't used. */
-const arrival: Station = [0, '签收', '包裹已签收，感谢您的购买'];
+const arrival: RouteStop = [0, '签收', '包裹已签收，感谢您的购买'];
 
 const stepsOf = (parcel: ParcelRow): ParcelStep[] =>
   reachedStations(route, parcel, arrival).map(({ at, status, text }) => ({

@@ -6,7 +6,7 @@ import { answerAll } from '../base/answer';
 import { id, text, whole } from '../base/shapes';
 import {
   isInSlot,
-  left,
+  timeUntilEnd,
   currentSlot,
   seckillNow,
   seckillSlots,
@@ -26,13 +26,13 @@ const goodsOf = (slot: HourSlot) =>
 answerAll(seckillNow, v.object({ size: whole() }), ({ asked }) => {
   const slot = currentSlot();
   return {
-    time: { start: slot.start, timeNums: left(slot) },
+    time: { start: slot.start, timeNums: timeUntilEnd(slot) },
     goods: goodsOf(slot).slice(0, asked.size || 5),
   };
 });
 
 /** The running slot and those of the next hours. */
-answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: left(slot) })));
+answerAll(seckillSlots, () => slots().map((slot) => ({ start: slot.start, timeNums: timeUntilEnd(slot) })));
 
 /** The number of a slot's best-selling goods, which its page shows apart from the others. */
 const HOT_COUNT = 2;

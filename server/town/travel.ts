@@ -12,13 +12,13 @@ export interface Travel {
  * A stop on a parcel's route: how long after the sending it is reached, as a multiple of `pace`, and the status and the
  * text that the buyer sees.
  */
-export type Station = [after: number, status: string, text: string];
+export type RouteStop = [after: number, status: string, text: string];
 
 /**
  * The stops that a parcel has reached by now, the latest first. A received parcel also has the stop `arrival`, at the
  * time of its receipt.
  */
-export function reachedStations(route: Station[], { sent, pace, received }: Travel, arrival: Station) {
+export function reachedStations(route: RouteStop[], { sent, pace, received }: Travel, arrival: RouteStop) {
   const latest = received ?? Date.now();
   const stops = route
     .map(([after, status, text]) => ({ at: sent + after * pace, status, text }))

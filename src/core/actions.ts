@@ -1,7 +1,7 @@
 import { defineAsyncComponent, hasInjectionContext, inject, reactive } from 'vue';
 import type { AsyncComponentLoader, Component } from 'vue';
 import { showLoading, showToast } from './dialogs';
-import { on, trigger } from './events';
+import { nextEvent, trigger } from './events';
 import { withLogin } from './login';
 import { forgetSubmissionsSince, submissionCount } from './idempotency';
 import { pageKey } from './ownPage';
@@ -102,6 +102,6 @@ export const lazyWidget = <T extends Component>(loader: AsyncComponentLoader<T>)
     loader,
     onError(error, retry) {
       reportNetworkFailure(error);
-      void on('retry').then(retry);
+      void nextEvent('retry').then(retry);
     },
   });

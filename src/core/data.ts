@@ -38,7 +38,7 @@ function retryTogether(reload: () => unknown) {
 const failure = (error: unknown) => ({
   state: 'failed' as const,
   reason: refusalText(error),
-  saidNo: isRefusal(error),
+  isRefused: isRefusal(error),
   forGood: error instanceof Refused && error.forGood,
 });
 
@@ -180,7 +180,7 @@ export const mayHaveRows = ({ state, data }: { state: LoadState; data?: unknown[
  * they tell where the list ends: by the number of pages (`lastPage`, `page_count`), by the size of a full page, or not
  * at all.
  */
-export type Found<T> =
+export type ListAnswer<T> =
   T[] | { list: T[]; lastPage?: number; pagination?: { page_count?: number; pageSize?: number } };
 
 /** Completes the answer of a server that sends only rows: a page with fewer than `pageSize` is the last one. */
@@ -193,7 +193,7 @@ export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
  * Whether the server sends pages of the requested size: those that tell the `lastPage` do, the mall always uses its own
  * size.
  */
-const usesRequestedSize = (found: Found<unknown>) => 'lastPage' in found;
+const usesRequestedSize = (found: ListAnswer<unknown>) => 'lastPage' in found;
 
 /** What identifies a row: its id, or its position in the list if it has no id. */
 export const rowId = (row: unknown, index: number): string | number => Object(row).id || `at ${index}`;
@@ -220,7 +220,7 @@ function hasNewRows<T>(page: T[], { rows, lastPageRows }: Loaded<T>) {
  * Adds the answer for the next `page` to the rows that were loaded before. `grouped`: a full page may have fewer rows
  * than its size.
  */
-function appendPage<T>(before: Loaded<T>, found: Found<T>, page: number, grouped: boolean): Loaded<T> {
+function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
   const lastPageRows = Array.isArray(found) ? found : found.list;
   const rows = [...before.rows, ...lastPageRows];
   if (Array.isArray(found)) return { rows, lastPageRows, ended: true };
@@ -261,7 +261,7 @@ const MAX_ROWS = 1000;
  * - `grouped`: rows are groups of records, so that a full page may have fewer rows than `size`.
  */
 export function useList<T>(
-  load: (page: number, size: number) => Promise<Found<T>>,
+  load: (page: number, size: number) => Promise<ListAnswer<T>>,
   { renew = true, size = 10, grouped = false } = {},
 ) {
   /** The number of loaded pages. */

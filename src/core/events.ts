@@ -53,7 +53,7 @@ export function trigger<N extends Name>(name: N, ...data: AppEvents[N] extends v
 }
 
 /** Resolves with the event's data when it next occurs. */
-export function on<N extends Name>(name: N) {
+export function nextEvent<N extends Name>(name: N) {
   return new Promise<AppEvents[N]>((resolve) => {
     const stop = listen(name, (data) => {
       stop();

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { callFromAddress, mallAddress, readOnlyCalls } from './mallAddress';
 import { mall } from '@/resources/base/call';
-import { postersIn } from '@/resources/mall/posters/poster';
+import { posterCallsOf } from '@/resources/mall/posters/poster';
 import { inviteActivity } from '@/resources/mall/plugins/fission';
 
 test('a page whose address anybody can write only has things told, whatever that says', () => {
@@ -19,7 +19,7 @@ test('a page whose address anybody can write only has things told, whatever that
 });
 
 test.each(['', 'mch', 'pintuan'])('the posters of goods can be looked at and designed: %s', (sale) => {
-  for (const call of Object.values(postersIn(sale))) {
+  for (const call of Object.values(posterCallsOf(sale))) {
     const { call: found, asked } = callFromAddress(
       mallAddress(call, { goods_id: 7, mch_id: 3 }),
       readOnlyCalls.posters,

@@ -40,7 +40,7 @@ export interface Page {
   renewed?: Promise<unknown>;
   hooks: Record<Hook, Set<() => unknown>>;
   /** Returns what the share button shares; undefined while there is nothing to share. */
-  shares?: () => Shared | undefined;
+  shares?: () => LinkToShare | undefined;
   /** The number of running actions that the user has started here. */
   actions?: number;
   /**
@@ -68,7 +68,7 @@ export interface Page {
 }
 
 /** A link to share: to the current page, or to the mall's page at `path`. */
-export interface Shared {
+export interface LinkToShare {
   /** By default the current page's title. */
   title?: string;
   path?: string;

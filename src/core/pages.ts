@@ -36,7 +36,7 @@ export { answerCaller, addOverlay, stack } from './stack';
 export { keepRecord } from './records';
 
 /** A page to open: the arguments of `openPage`. */
-export type Place = [route: string, values?: Values, handover?: Handover];
+export type PageToOpen = [route: string, values?: Values, handover?: Handover];
 
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
 
@@ -66,7 +66,7 @@ function navigateAlways<T>(address: string, move: () => Promise<T>) {
 async function openOnTop(
   navigate: typeof navigateIfWanted,
   from: Page | null,
-  [route, values, handover = {}]: Place,
+  [route, values, handover = {}]: PageToOpen,
 ) {
   const address = toAddress(route, values);
   if (isTab(parseRoute(address))) return relaunch(route, values);
@@ -80,13 +80,13 @@ async function openOnTop(
  * Opens a page that the user has asked for by a tap. Resolves once it shows, with its key; undefined if it
  * wasn't opened, as another navigation has cancelled this one.
  */
-export const openPage = (...place: Place) => openOnTop(navigateIfWanted, stack.top, place);
+export const openPage = (...place: PageToOpen) => openOnTop(navigateIfWanted, stack.top, place);
 
 /** Opens a page that the user has to see wherever they are by now, such as the result of a payment. */
-export const bringPage = (...place: Place) => openOnTop(navigateAlways, null, place);
+export const bringPage = (...place: PageToOpen) => openOnTop(navigateAlways, null, place);
 
 /** Opens a page and waits for its result; undefined if it closes without one. */
-export async function askPage<T>(...place: Place) {
+export async function askPage<T>(...place: PageToOpen) {
   const theme = stack.top?.theme;
   const key = await openPage(...place);
   const page = stack.pages.find((one) => one.key === key);

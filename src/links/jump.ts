@@ -1,7 +1,7 @@
 import type { InjectionKey } from 'vue';
 import { confirm, showToast } from '@/core/dialogs';
 import type { Page } from '@/core/ownPage';
-import { back, openPage, relaunch, remountPage, replacePage, stack, type Place } from '@/core/pages';
+import { back, openPage, relaunch, remountPage, replacePage, stack, type PageToOpen } from '@/core/pages';
 import { isRoute, isWebAddress, parseRoute } from '@/core/routes';
 import { ask, pushFormId, isRefusal } from '@/core/request';
 import { oneUrl } from '@/core/settings';
@@ -53,12 +53,12 @@ function pairsOf({ params = [] }: Link): Pair[] {
 }
 
 /** Doesn't wait for the page to open, so that a further tap can open another link instead. */
-const openNext = (...place: Place) => void openPage(...place);
+const openNext = (...place: PageToOpen) => void openPage(...place);
 
 /**
  * Opens a page of the app, or a web page inside the app. Other addresses, such as scripts or other apps, are ignored.
  */
-async function openAddress(url = '', open: (...place: Place) => unknown = openNext) {
+async function openAddress(url = '', open: (...place: PageToOpen) => unknown = openNext) {
   if (isRoute(url)) await open(url);
   else if (isWebAddress(url)) await open('pages/web/web', { url });
 }

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { share, shareAppMessage, shareLink } from './share';
-import type { Page, Shared } from '@/core/ownPage';
+import type { Page, LinkToShare } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 import { phone } from '@/phone';
 import { getInfo } from '@/session/mallUser';
@@ -15,7 +15,7 @@ beforeEach(() => {
   vi.mocked(getInfo).mockResolvedValue({ options: { user_id: 12 } } as never);
 });
 
-test.each<[Shared | undefined, Shared]>([
+test.each<[LinkToShare | undefined, LinkToShare]>([
   [undefined, { title: '这是一个分享页面', path: `${home}?user_id=12`, params: {} }],
   [
     { path: home, params: { user_id: 7 } },

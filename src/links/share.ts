@@ -1,5 +1,5 @@
 import { showToast } from '@/core/dialogs';
-import type { Page, Shared } from '@/core/ownPage';
+import type { Page, LinkToShare } from '@/core/ownPage';
 import { stack } from '@/core/pages';
 import { toAddress } from '@/core/routes';
 import { ask } from '@/core/request';
@@ -32,7 +32,9 @@ export async function sharerId() {
  * Completes what a page of the mall shares. The link leads to the mall's home, which opens the page and stores who has
  * shared it.
  */
-export async function shareAppMessage(payload: Shared = { title: '这是一个分享页面' }): Promise<Shared> {
+export async function shareAppMessage(
+  payload: LinkToShare = { title: '这是一个分享页面' },
+): Promise<LinkToShare> {
   const { path = MALL_HOME, params = {}, sharerAs = 'user_id' } = payload;
   const user_id = await sharerId();
   if (path !== MALL_HOME || params.page_id)
@@ -41,7 +43,7 @@ export async function shareAppMessage(payload: Shared = { title: '这是一个�
 }
 
 /** The web address of what `shareAppMessage` has completed. */
-export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
+export function shareLink({ path = MALL_HOME, params = {} }: LinkToShare) {
   const address = params.path
     ? toAddress(MALL_HOME, { scene: 'share', params: JSON.stringify(params) })
     : toAddress(path);
@@ -49,7 +51,7 @@ export function shareLink({ path = MALL_HOME, params = {} }: Shared) {
 }
 
 /** Opens the phone's share sheet for what a page shares; without a `path` that is the page itself. */
-export async function share(page: Page, payload: Shared) {
+export async function share(page: Page, payload: LinkToShare) {
   const url = payload.path ? shareLink(await shareAppMessage(payload)) : `${appUrl}/${location.hash}`;
   if (page === stack.top)
     await phone.share({ title: payload.title || document.title, text: payload.desc, url });

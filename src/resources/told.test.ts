@@ -1,6 +1,6 @@
 import ts from 'typescript';
 import { expect, test } from 'vitest';
-import { exchangeToken, mallLogin } from './account/account';
+import { exchangeToken, merchantStatus } from './account/account';
 import { mallUser } from './account/mallUser';
 import { bannersAt } from './base/banner';
 import { toldAs, type Call } from './base/call';
@@ -20,7 +20,7 @@ const atStart = [
   pointsGoods,
   codeSwitch,
   mallConfig,
-  mallLogin,
+  merchantStatus,
   exchangeToken,
   mallUser,
   cartNums,

@@ -1,5 +1,5 @@
 import { defineStore } from 'pinia';
-import type { Place } from '@/core/pages';
+import type { PageToOpen } from '@/core/pages';
 import type { PaymentMethods } from '@/resources/base/payment';
 
 /** The mall's open payment, for which the user has to choose a method. There is only one at a time. */
@@ -16,7 +16,7 @@ export const usePayment = defineStore('payment', {
     /** Names the order that the user has tapped in a list. */
     subject: undefined as string | undefined,
     /** The page that shows the payment's result. */
-    result: undefined as Place | undefined,
+    result: undefined as PageToOpen | undefined,
     resolve: (() => {}) as (paid: { errMsg: string }) => void,
     reject: (() => {}) as (reason: unknown) => void,
     /** The pay password for the balance is being asked for. */

@@ -26,7 +26,7 @@ import {
   type GroupTold,
   type ListedActivity,
 } from '@/resources/mall/community/goods';
-import { postersIn, type PosterConfig } from '@/resources/mall/posters/poster';
+import { posterCallsOf, type PosterConfig } from '@/resources/mall/posters/poster';
 
 /** Makes a call of the mall, by default as a visitor. */
 const ask = <Told>(call: Call<never, Told>, asked: object, token?: string) =>
@@ -110,7 +110,7 @@ test('an activity has its goods by category, at its own prices, without those th
   expect(shown).toMatchObject({ price: '26.90', original_price: '29.90', sign: 'community' });
   expect(shown.page_url).toContain(`activity_id=${id}&middleman_id=${captain()}`);
   const poster = { goods_id: oranges!.id, activity_id: id, middleman_id: captain() };
-  const { usual, config } = postersIn('community');
+  const { usual, config } = posterCallsOf('community');
   expect(await me.askMall(usual, { ...poster, sign: 'community' })).toHaveProperty('pic_url');
   const ofGoods = 'plugins/community/goods/goods';
   const { data } = row<{ data: string }>('SELECT data FROM mall_scenes WHERE path = ?', ofGoods)!;

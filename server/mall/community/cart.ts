@@ -17,7 +17,7 @@ import {
   cartSums,
   clearActivityCart,
   editActivityCart,
-  MOST_PIECES,
+  MAX_PIECES_PER_LINE,
   NOT_IN_ACTIVITY,
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
@@ -93,7 +93,7 @@ function shownLine(
     pic_url: pictureOf(goodsToPick, kind) || goodsToPick.cover_pic,
     attr_list: kind.attr_list,
     price: kind.price,
-    stock: Math.min(MOST_PIECES, maxQuantity(goodsToPick, kind.stock)),
+    stock: Math.min(MAX_PIECES_PER_LINE, maxQuantity(goodsToPick, kind.stock)),
     is_exist: canBuyOne ? 1 : 0,
   };
 }
@@ -116,7 +116,7 @@ function setPieces(user: AccountRow, { activity: activityId, goods, attr, num }:
   if (!goodsToPick.attr.length) throw new Refusal(NOT_IN_ACTIVITY);
   const kind = goodsToPick.attr.find(({ id }) => id === attr);
   if (!kind) throw new Refusal('请先选规格');
-  if (num > MOST_PIECES) throw new Refusal(`每种商品最多${MOST_PIECES}${goodsToPick.unit}`);
+  if (num > MAX_PIECES_PER_LINE) throw new Refusal(`每种商品最多${MAX_PIECES_PER_LINE}${goodsToPick.unit}`);
   const otherKinds = linesOf(user.id, activityId).filter(
     (line) => line.goods === goods && line.attr !== attr,
   );
@@ -141,7 +141,7 @@ const additionForm = v.object({
   activity_id: id(),
   goods_id: id(),
   goods_attr_id: id(),
-  num: whole(wrongNumber, 1, MOST_PIECES),
+  num: whole(wrongNumber, 1, MAX_PIECES_PER_LINE),
 });
 answer(addToActivityCart, additionForm, ({ asked, user }) => {
   const { activity_id: activity, goods_id: goods, goods_attr_id: attr, num } = asked;
@@ -160,7 +160,7 @@ answer(addedToActivityCart, ticket, ({ asked: { queue_id: queueId, token }, user
 );
 
 // `num` 0 removes the line.
-const editForm = v.object({ id: id(), num: whole(wrongNumber, 0, MOST_PIECES) });
+const editForm = v.object({ id: id(), num: whole(wrongNumber, 0, MAX_PIECES_PER_LINE) });
 answer(editActivityCart, editForm, ({ asked: { id, num }, user }) =>
   transaction(() => {
     const line = row<CartRow>(

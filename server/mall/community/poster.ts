@@ -4,7 +4,7 @@ import { captainOf, ownCaptain, shownCaptain } from './groupCaptains';
 import { goodsInGroup } from './dashboard';
 import { communityPictures } from '../pages/config';
 import { posterOf } from '../posters/keep';
-import { codeBy, posterColours, sharerOf } from '../posters/poster';
+import { sharerCode, posterColours, sharerOf } from '../posters/poster';
 import { answer, Refusal } from '../../base/answer';
 import { id, oneOf, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
@@ -32,7 +32,7 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, userId: n
     },
     info: {
       avatar: sharerOf(captain).avatar,
-      qrcode_url: codeBy({ id: userId }, root, {
+      qrcode_url: sharerCode({ id: userId }, root, {
         path: 'plugins/community/activity/activity',
         data: { id: activity_id, middleman_id: account },
       }),

@@ -83,7 +83,7 @@ join({
       return `/plugins/community/goods/goods?goods_id=${goods}${captain}`;
     },
     // Of the usual discounts, only coupons and points apply. Buyers can't pay in cash on pickup.
-    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     offer(wanted, buyer) {
       const { activity_id, middleman_id } = readEntry(buyer);
       return wanted.map(({ attr, num }) => {

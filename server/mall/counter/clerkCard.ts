@@ -4,7 +4,7 @@ import { codeFor } from '../scene';
 import {
   giveCard,
   HELD_CARDS_SQL,
-  newNumber,
+  unguessableNumber,
   whyUnusable,
   ownCard,
   shownCard,
@@ -169,7 +169,7 @@ answer(cardCode, v.object({ cardId: id() }), ({ asked, user, root }) => {
   if (why) throw new Refusal(why);
   const until = timeChange(Date.now() + CARD_CODE_TTL);
   run('DELETE FROM mall_card_codes WHERE until < ?', now());
-  const qr_code_id = insert('mall_card_codes', { id: newNumber(), held: held.id, until });
+  const qr_code_id = insert('mall_card_codes', { id: unguessableNumber(), held: held.id, until });
   const data = { cardId: held.at_counter, qr_code_id };
   return { file_path: codeFor(root, { path: 'pages/card/clerk/clerk', data }, until), until };
 });

@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { orderServedBy, refuseOwn } from '../orders/clerks';
+import { orderServedBy, refuseOwnOrder } from '../orders/clerks';
 import { whyNotHandOver, whyNotToday, type HandedBy } from '../orders/handover';
 import { findOrder } from '../orderRecords';
 import { storeOf } from '../goods/store';
@@ -40,7 +40,7 @@ export const confirmPaymentBy = (id: number, clerk: number, by = clerk) =>
     const refusal = whyNotHandOver(order) ?? (order.pay_type === 2 ? undefined : '该订单不在门店付款');
     if (refusal) throw new Refusal(refusal);
     // Neither of the two may be the buyer.
-    refuseOwn(order, clerk, by);
+    refuseOwnOrder(order, clerk, by);
     if (!confirmCounterPayment(id, clerk)) throw new Refusal('该订单已确认收款');
   });
 

@@ -69,7 +69,7 @@ export function orderAtCounter(
 join({ orderOnlyTable: 'mall_counter_goods' });
 
 /** Registers a way to pay at the counter, as a sale. */
-export function addCounterSale(sale: Omit<Sale, 'counts'>) {
+export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
   addSale({
     bill: PAYMENT_TITLE,
     isOnlyMoney: true,
@@ -78,7 +78,7 @@ export function addCounterSale(sale: Omit<Sale, 'counts'>) {
     stock: reservedStock,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
     replaces: ['on the shelf', 'opening hours'],
-    counts: { ...NO_DISCOUNTS, coupon: sale.coupons ? 'own' : false },
+    allowedDiscounts: { ...NO_DISCOUNTS, coupon: sale.coupons ? 'own' : false },
     offer(wanted, buyer) {
       const payment = paymentFrom(buyer);
       if (!payment) return wanted.map(() => undefined);

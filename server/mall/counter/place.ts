@@ -3,7 +3,7 @@ import { storesServedBy } from '../orders/clerks';
 import { answer, Refusal } from '../../base/answer';
 import { run } from '../../base/database';
 import { id } from '../../base/shapes';
-import { standAt, type Place } from '@/resources/mall/counter/counterPay';
+import { chooseCounterStore, type Place } from '@/resources/mall/counter/counterPay';
 
 /**
  * The store where a clerk takes payments now, and those that the clerk can choose from (`stores`). A clerk of several
@@ -19,7 +19,7 @@ export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
 }
 
 // The clerk chooses the store where they are working now.
-answer(standAt, v.object({ store_id: id() }), ({ asked: { store_id }, user }) => {
+answer(chooseCounterStore, v.object({ store_id: id() }), ({ asked: { store_id }, user }) => {
   if (!storesServedBy(user).some((store) => store.id === store_id))
     throw new Refusal('您没有该门店的收款权限', 403);
   run('REPLACE INTO mall_stands (account, store) VALUES (?, ?)', user.id, store_id);

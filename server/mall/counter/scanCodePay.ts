@@ -6,7 +6,7 @@ import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { couponsOf, giveCoupon, offBy as discountOf, couponForCheckout } from '../people/coupon';
+import { couponsOf, giveCoupon, couponDiscount as discountOf, couponForCheckout } from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';

@@ -5,7 +5,7 @@ import { askMall, person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
 import { codeMeaning } from '@/resources/mall/posters/poster';
-import { shopCode, standAt } from '@/resources/mall/counter/counterPay';
+import { shopCode, chooseCounterStore } from '@/resources/mall/counter/counterPay';
 
 beforeAll(openDatabase);
 
@@ -46,10 +46,12 @@ test('an owner of several stores gets the code of the chosen one, until they cho
     expect(stores.length).toBeGreaterThan(1);
     expect(await codeOf(phone, '', enter)).toEqual({ choice: stores.map(({ id, name }) => ({ id, name })) });
     for (const { id: store_id, name } of [...stores].reverse()) {
-      await who.askMall(standAt, { store_id });
+      await who.askMall(chooseCounterStore, { store_id });
       for (const price of ['', '0.01']) expect(await codeOf(phone, price, enter)).toMatchObject({ name });
     }
   }
   const store_id = storesServedBy(person(demo.clerk))[0]!.id;
-  expect(await person(demo.merchant).askMall(standAt, { store_id })).toBe('您没有该门店的收款权限');
+  expect(await person(demo.merchant).askMall(chooseCounterStore, { store_id })).toBe(
+    '您没有该门店的收款权限',
+  );
 });

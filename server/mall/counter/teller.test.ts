@@ -24,7 +24,7 @@ import {
   payCodeState,
   payCounter,
   payerOf,
-  standAt,
+  chooseCounterStore,
   alreadyPaidText,
   takePayment,
   type CounterPayment,
@@ -52,7 +52,7 @@ beforeAll(async () => {
   const storeOf = (mch: number) =>
     row<{ id: number }>('SELECT id FROM mall_stores WHERE mch = ? AND captain IS NULL ORDER BY id', mch)!.id;
   [ourStore, theirStore] = [storeOf(0), storeOf(OWN)];
-  await admin.askMall(standAt, { store_id: ourStore });
+  await admin.askMall(chooseCounterStore, { store_id: ourStore });
 });
 beforeEach(async () => {
   run('DELETE FROM due');
@@ -122,7 +122,7 @@ test('a clerk of several stores chooses the one that takes the money, and it sta
   expect([choice.length, store]).toEqual([2, undefined]);
   expect(await take(pay_code, '5', owner)).toBe('请选择收款门店');
   const [first, second] = choice;
-  for (const { id: store_id } of choice) await owner.askMall(standAt, { store_id });
+  for (const { id: store_id } of choice) await owner.askMall(chooseCounterStore, { store_id });
   expect(await seen()).toEqual({ choice, store: second });
   const takenAt = () => row('SELECT store FROM mall_taken WHERE order_id = ?', me.last());
   await take(pay_code, '5', owner);

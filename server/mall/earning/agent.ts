@@ -11,15 +11,15 @@ import { COUNTY } from '../../town/town';
 import { daysAgo } from '../../base/days';
 import { notifyOfDecision } from '../../community/notice';
 import { centsText, timeChange } from '@/resources/base/format';
-import type { Agent, AgentAs } from '@/resources/mall/earning/agent';
+import type { Agent, AgentRole } from '@/resources/mall/earning/agent';
 import { shareStatus } from '@/resources/mall/earning/distributor';
-import type { EarnedAs } from '@/resources/mall/earning/earning';
+import type { EarningRole } from '@/resources/mall/earning/earning';
 
 // "Agents" are captains of teams, agents of regions, and shareholders: distributors who also earn in another way. Each
 // has to apply to the mall's office.
 
 /** "up" is the application of a region's agent for the next larger region. */
-type AppliedAs = AgentAs | 'up';
+type AppliedAs = AgentRole | 'up';
 
 /** Values for the `status` of an agent or applicant. */
 export const APPLIED = 0;
@@ -97,7 +97,7 @@ const AGENTS_SQL = `(
  * The agents of one kind who earn money now. For a single order, these are the agents with certain accounts or regions:
  * `column` says which of the two, and `values` lists them. For the bonus of a whole period, these are all agents.
  */
-export function earningAgents(role: AgentAs, column?: 'account' | 'region', values: number[] = []) {
+export function earningAgents(role: AgentRole, column?: 'account' | 'region', values: number[] = []) {
   // Once the mall takes no distributors any more, new orders bring nothing. Shareholders still share what earlier
   // orders of the period have brought.
   if (column && isClosed()) return [];
@@ -199,7 +199,7 @@ const review = simulatedStepForAll('mall agent answered', (id) => {
 });
 
 /** The sums that a user has earned, in yuan; ledger.ts explains their stages. */
-export function bonusOf(role: EarnedAs, account: number) {
+export function bonusOf(role: EarningRole, account: number) {
   const { free, pending, held, paid } = earnedBy(role, account);
   return {
     total_bonus: centsText(free),
@@ -214,7 +214,7 @@ export function bonusOf(role: EarnedAs, account: number) {
  * A user's application and earnings as an agent; visitors have none. `levelName` finds the name of an agent's level.
  */
 export function standingOf(
-  role: AgentAs,
+  role: AgentRole,
   user: AccountRow | undefined,
   levelName: (account: number) => string,
 ): Agent {
@@ -237,7 +237,7 @@ export function standingOf(
 }
 
 /** The texts and rules for users who earn in this role, with the ways in which the user can cash out. */
-export const settingOf = (role: EarnedAs, user: AccountRow | undefined, title: string, rules: string) => ({
+export const settingOf = (role: EarningRole, user: AccountRow | undefined, title: string, rules: string) => ({
   ...cashSetting(role, user?.id ?? 0),
   agreement_title: title,
   agreement_content: rules,

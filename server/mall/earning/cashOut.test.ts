@@ -16,14 +16,14 @@ import {
   type CashDay,
   type CashForm,
 } from '@/resources/mall/earning/cashOut';
-import type { EarnedAs } from '@/resources/mall/earning/earning';
+import type { EarningRole } from '@/resources/mall/earning/earning';
 
 beforeAll(openDatabase);
 afterEach(() => void vi.useRealTimers());
 
 let phones = 0;
 /** A user who has earned `cents`. */
-function earner(cents: number, as: EarnedAs = 'share') {
+function earner(cents: number, as: EarningRole = 'share') {
   const phone = `137${String(++phones).padStart(8, '0')}`;
   const { id, askMall, ask, heard } = person(phone);
   insert('outside_accounts', { provider: 'weixin', key: phone, account: id });

@@ -25,7 +25,7 @@ import {
   payeeFor,
   payWays,
   shareCashSetting,
-  CASH_A_DAY,
+  MAX_CASH_OUT_PER_DAY,
   CASH_FEE,
   type CashRecord,
   type CashSetting,
@@ -33,7 +33,7 @@ import {
   type Payee,
   type PayWay,
 } from '@/resources/mall/earning/cashOut';
-import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
+import type { EarningRole, Earning } from '@/resources/mall/earning/earning';
 
 /** Values for the `status` of a cash-out. */
 const TO_REVIEW = 0;
@@ -83,7 +83,8 @@ const ways = Object.keys(payWays) as PayWay[];
 const waysFor = (account: number) =>
   outsideAccountOf({ id: account }) ? ways : ways.filter((way) => way !== 'auto');
 
-const dailyLimit = (role: Earning) => (role.startsWith('mch') ? CASH_A_DAY.shop : CASH_A_DAY.person);
+const dailyLimit = (role: Earning) =>
+  role.startsWith('mch') ? MAX_CASH_OUT_PER_DAY.shop : MAX_CASH_OUT_PER_DAY.person;
 
 /** How much the user can still cash out today, and the maximum per day. */
 function limitsOf(role: Earning, account: number) {
@@ -275,7 +276,7 @@ export function submitCash(
   return CASH_SENT;
 }
 
-for (const role of Object.keys(askForCash) as EarnedAs[])
+for (const role of Object.keys(askForCash) as EarningRole[])
   answer(askForCash[role], cashForm, ({ asked, user }) => submitCash(role, user.id, asked));
 
 /** By the `status`; the text for refused cash-outs depends on the role. */

@@ -20,7 +20,7 @@ import { answer, answerAll, Refusal } from '../../base/answer';
 import { row } from '../../base/database';
 import { list, maybe, text, whole } from '../../base/shapes';
 import { centsText } from '@/resources/base/format';
-import type { AgentAs } from '@/resources/mall/earning/agent';
+import type { AgentRole } from '@/resources/mall/earning/agent';
 import {
   applyToShare,
   asksForm,
@@ -143,7 +143,7 @@ answer(
 answer(shareIndex, ({ user: { id } }) => {
   const { teamSize } = row<{ teamSize: number }>(`SELECT count(*) AS teamSize FROM ${REFERRED_SQL}`, id)!;
   // The entrance to another way of earning; without a text in `entry_bonus` the app uses its own name for it.
-  const entranceFor = (role: AgentAs) => ({
+  const entranceFor = (role: AgentRole) => ({
     form: { entry_bonus: '' },
     all_bonus: bonusOf(role, id).all_bonus,
   });

@@ -7,7 +7,7 @@ import { saleOf } from '../sale';
 import { insert, rows, run, table } from '../../base/database';
 import { limitAndOffset } from '../../base/paging';
 import type { PageAsked } from '@/resources/base/call';
-import type { EarnedAs, Earning } from '@/resources/mall/earning/earning';
+import type { EarningRole, Earning } from '@/resources/mall/earning/earning';
 import { merchantIncome } from '@/resources/mall/earning/rates';
 
 /** A user who earns on an order, and the share of its price that they get, in hundredths of a percent. */
@@ -47,18 +47,18 @@ table(
  * The orders on which a user has earned in a role, as a table in SQL; its parameter is the user's id. Each order is one
  * row, even if two accounts with commissions on it have become one.
  */
-export const commissionsAs = (role: EarnedAs) => `(
+export const commissionsAs = (role: EarningRole) => `(
   SELECT order_id, max(is_free) AS is_free, sum(cents) AS cents, max(spent) AS spent FROM mall_commissions
   WHERE account = ? AND earned_as = '${role}' GROUP BY order_id
 )`;
 
 type Rule = (order: OrderRow) => Earner[];
-const rules = new Map<EarnedAs, Rule>();
+const rules = new Map<EarningRole, Rule>();
 /**
  * Registers the rule that finds the users who earn on an order of the mall's own goods, and their rates. It is applied
  * once, when the order is paid.
  */
-export const addEarningRule = (role: EarnedAs, rule: Rule) => void rules.set(role, rule);
+export const addEarningRule = (role: EarningRole, rule: Rule) => void rules.set(role, rule);
 
 /** Cents that a user earns on some lines, or on the only one from which they earn (`onlyLine`). */
 const commissionOn = (
@@ -77,7 +77,7 @@ const usualFreight = ({ mch, send_type }: OrderRow) =>
   (send_type && shopOf(mch).ways[send_type]?.freight) || 0;
 
 /** Cents that a user would earn on an order once it is paid. */
-export function expectedCommission(role: EarnedAs, account: number, order: OrderRow) {
+export function expectedCommission(role: EarningRole, account: number, order: OrderRow) {
   // Only the mall's own goods bring commission.
   if (order.mch) return 0;
   const lines = linesOf(order.id).map((line) => ({ line, paid: line.paid }));

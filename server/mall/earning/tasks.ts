@@ -1,5 +1,5 @@
 import { distributorOf, isClosed, shareSetting } from './distributor';
-import { standIn } from '../goods/shelves';
+import { inCategoriesSql } from '../goods/shelves';
 import { SOLD_SQL, sumOf } from '../orderRecords';
 import { SPENT_SQL } from '../refundRecords';
 import { rows } from '../../base/database';
@@ -28,7 +28,7 @@ function countingLinesSql() {
   if (share_goods_status === 1) return 'TRUE';
   if (share_goods_status === 2) return `goods IN (SELECT id FROM mall_goods WHERE ${REQUIRED_GOODS_SQL})`;
   const categories = requiredCategories().map(({ id }) => id);
-  return `goods IN (SELECT id FROM mall_goods WHERE ${standIn(...categories)})`;
+  return `goods IN (SELECT id FROM mall_goods WHERE ${inCategoriesSql(...categories)})`;
 }
 
 /** What a user has bought by one payment. */

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, shownGoods } from './goods';
-import { categoriesOwnedBy, standIn, type AdvertLink, type CategoryRow } from './shelves';
+import { categoriesOwnedBy, inCategoriesSql, type AdvertLink, type CategoryRow } from './shelves';
 import { shopToVisit } from './shops';
 import { answerAll } from '../../base/answer';
 import { id, list, unread } from '../../base/shapes';
@@ -62,7 +62,7 @@ answerAll(
     let remaining = MAX_GOODS;
     for (const category of cat_ids.slice(Math.max(0, cat_ids.indexOf(cat_id)))) {
       const firstIndex = category === cat_id ? Math.max(0, offset) : 0;
-      const where = `onShelf = 1 AND ${standIn(category)}`;
+      const where = `onShelf = 1 AND ${inCategoriesSql(category)}`;
       const found = findGoods(`${where} ORDER BY id LIMIT ? OFFSET ?`, remaining, firstIndex);
       if (found.length)
         groups.push({ id: category, goods_list: shownGoods(found, user), offset: firstIndex + found.length });

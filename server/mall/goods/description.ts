@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { escapeHtml } from '../../base/markup';
 import { list, maybe, oneOf, text } from '../../base/shapes';
-import { pictureHere } from '../../base/upload';
+import { localPicturePath } from '../../base/upload';
 import type { DetailBlock } from '@/resources/mall/goods/description';
 
 const MAX_LETTERS = 100_000;
@@ -25,7 +25,7 @@ export const description = v.pipe(
       if (type === 'line') return [{ type }];
       if (type === 'text') return text ? [{ type, text }] : [];
       // Pictures of other servers become empty, and are refused below.
-      return [{ type, pic_url: pictureHere(pic_url) ?? '' }];
+      return [{ type, pic_url: localPicturePath(pic_url) ?? '' }];
     }),
   ),
   v.check((blocks) => blocks.every((block) => block.pic_url !== ''), '商品描述里有图片无法使用，请重新上传'),

@@ -218,7 +218,7 @@ function kindsOf(
       ...attr,
       offer,
       price,
-      member: sale.counts.member ? (offer?.member ?? pays(goodsOfKind, price)) : price,
+      member: sale.allowedDiscounts.member ? (offer?.member ?? pays(goodsOfKind, price)) : price,
       // A kind without an offer isn't in the sale.
       stock: offer ? Math.min(stock, offer.left ?? UNLIMITED_STOCK) : 0,
     };
@@ -267,7 +267,7 @@ function shownWith(
   kinds: ReturnType<typeof kindsOf>,
 ) {
   const [{ isMember, pays }, isPartnerOfMall, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
-  const { counts } = sale;
+  const { allowedDiscounts: counts } = sale;
   /** The fields that plugins add to goods in lists. */
   const pluginFieldsOf = marksFor(user);
   return found.map((goods): CompleteGoods<MallGoods> => {
@@ -335,7 +335,7 @@ export function goodsToPick(
 ): CompleteGoods<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
   // `counts`: the discounts that apply in the sale. `replaces`: the usual conditions for buying that don't.
-  const { counts, replaces = [] } = saleOf(context.sign);
+  const { allowedDiscounts: counts, replaces = [] } = saleOf(context.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = bookingFormOf(goods);
   const allKinds = kindsOf([goods], user, context);

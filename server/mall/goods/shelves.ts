@@ -106,7 +106,7 @@ export const categoriesBelow = (category: number) =>
   ).map(({ id }) => id);
 
 /** The condition in SQL for goods that are in one of these categories, or in a category below one of them. */
-export const standIn = (...categories: number[]) =>
+export const inCategoriesSql = (...categories: number[]) =>
   `id IN (SELECT goods FROM mall_goods_categories WHERE category IN (${categories.flatMap(categoriesBelow).join()}))`;
 
 /** The ids of the categories that some goods are in, and of all categories above these. */

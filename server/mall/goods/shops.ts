@@ -184,11 +184,14 @@ export const OF_OFFICE_SQL =
   'iif(mch IN (SELECT id FROM mall_shops WHERE owner IS NOT NULL AND shut = 0), mch, 0) = ?';
 
 /** The address to which a buyer returns goods, with the field names of `RefundRecord`. */
-export type BackTo = Pick<RefundRecord, 'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'>;
+export type ReturnAddress = Pick<
+  RefundRecord,
+  'refund_name' | 'refund_mobile' | 'refund_address' | 'refund_remark'
+>;
 
 /** The return address of a shop: the one with the id `chosen`, or if that is 0 the first of the shop's office. */
 export function returnAddressFor(shop: number, chosen = 0) {
-  const found = row<BackTo>(
+  const found = row<ReturnAddress>(
     `SELECT name AS refund_name, mobile AS refund_mobile, address AS refund_address, remark AS refund_remark
      FROM mall_return_addresses WHERE mch = ? AND iif(?, id = ?, 1) ORDER BY id`,
     officeOf(shop),

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { deliveriesOf } from '../deliveries';
 import { orderShownToBuyer } from './order';
-import { isWithout } from './orderPayment';
+import { saleForbids } from './orderPayment';
 import { ownOrder, type OrderRow } from '../orderRecords';
 import { requestCancellation, endCancellation } from './orderSteps';
 import { applicationFields, uploadedPaths } from './refund';
@@ -25,7 +25,7 @@ function refusalFor(order: OrderRow) {
   const { id, sign, status, cancel_status, is_send } = order;
   // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
-  if (cancel_status || !status || isFinal || isWithout(id, 'callOff')) return '该订单无法申请退款';
+  if (cancel_status || !status || isFinal || saleForbids(id, 'callOff')) return '该订单无法申请退款';
   if (isSettled?.(orderShownToBuyer(order))) return saleOf(sign).settled!;
   const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
   if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
@@ -42,7 +42,7 @@ answer(
       const order = ownOrder(user, id);
       // An earlier request may have arrived while its answer was lost: a repeated one isn't refused.
       if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CancelRequest>).cause) return;
-      if (!canCancelForRefund(orderShownToBuyer(order)) || isWithout(id, 'callOff'))
+      if (!canCancelForRefund(orderShownToBuyer(order)) || saleForbids(id, 'callOff'))
         throw new Refusal(refusalFor(order));
       requestCancellation(id, { ...request, image_list: uploadedPaths(pic_list) });
     }),

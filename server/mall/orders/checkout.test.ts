@@ -408,7 +408,7 @@ test('a sale decides on delivery and when an order takes effect, also for lines 
   join({
     sale: {
       sign: 'group',
-      counts: ALL_DISCOUNTS,
+      allowedDiscounts: ALL_DISCOUNTS,
       paid: () => 'waits',
       offer: (wanted) => wanted.map(({ usual, num }) => ({ cents: Math.round(usual / 2) * num })),
       delivery: () => ({ ways: ['city', 'offline'], freight: 1_00 }),
@@ -439,7 +439,7 @@ test('a line of a sale is separate in the cart, and the sale tells why it can’
   join({
     sale: {
       sign: 'wholesale',
-      counts: ALL_DISCOUNTS,
+      allowedDiscounts: ALL_DISCOUNTS,
       whyNot: ({ lines }) => (lines[0]!.num < 2 ? '2件起批' : undefined),
     },
   });

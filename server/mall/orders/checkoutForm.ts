@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { addressOf } from '../people/address';
-import { couponsOf, offBy, type HeldCoupon } from '../people/coupon';
+import { couponsOf, couponDiscount, type HeldCoupon } from '../people/coupon';
 import type { GoodsRow } from '../goods/goods';
 import {
   bySale,
@@ -25,7 +25,7 @@ import { id, list, maybe, text } from '../../base/shapes';
 import { inRange } from '../people/riderRange';
 import { calculatePrice, type Priced, type Reduction } from '@/resources/mall/orders/pricing';
 import type { StoreRecord } from '@/resources/mall/goods/store';
-import { MOST_LINES, type SendType } from '@/resources/mall/orders/checkout';
+import { MAX_ORDER_LINES, type SendType } from '@/resources/mall/orders/checkout';
 
 /** The schema for the order that the checkout page sends, with a part for each shop (`list`). */
 export const orderForm = v.object({
@@ -100,7 +100,9 @@ function reductionFor(sold: Sold): Reduction | undefined {
   const steps = sales[0]!.reduction?.(sold);
   if (steps) return { steps, holds: () => true };
   const ofMall = reductionOn(sold.lines.map(({ goods }) => goods));
-  return ofMall && { ...ofMall, holds: (line) => sales[line]!.counts.reduction && ofMall.holds(line) };
+  return (
+    ofMall && { ...ofMall, holds: (line) => sales[line]!.allowedDiscounts.reduction && ofMall.holds(line) }
+  );
 }
 
 /** The payments made before the order, such as a deposit. */
@@ -119,8 +121,8 @@ export function priceWith(
 ) {
   const { lines } = sold;
   const goods = lines.map((line) => line.goods);
-  const counts = lines.map(({ sign }) => saleOf(sign).counts);
-  const discount = coupon && offBy(coupon, goods);
+  const counts = lines.map(({ sign }) => saleOf(sign).allowedDiscounts);
+  const discount = coupon && couponDiscount(coupon, goods);
   const salesAllowCoupon = lines.map(({ sign }, line) => {
     const { coupon: rule } = counts[line]!;
     return coupon?.sale === saleOfCoupons(sign) && (typeof rule === 'function' ? rule(coupon) : rule);
@@ -146,8 +148,8 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
   const shops = new Set(form.list.map(({ mch_id }) => mch_id));
   if (shops.size < form.list.length) throw new Refusal('填写的内容有误');
-  if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MOST_LINES)
-    throw new Refusal(`一次最多购买${MOST_LINES}种商品，请分开下单`);
+  if (sumOf(form.list, ({ goods_list }) => goods_list.length) > MAX_ORDER_LINES)
+    throw new Refusal(`一次最多购买${MAX_ORDER_LINES}种商品，请分开下单`);
   /** The lines of each shop. This array and those below have the same order as `form.list`. */
   const sold = form.list.map((entry): Sold => ({ user, entry, lines: linesFor(user, entry, sale) }));
   const allLines = sold.flatMap(({ lines }) => lines);

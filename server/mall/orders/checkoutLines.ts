@@ -293,7 +293,7 @@ export function costsOf(sold: Sold) {
       const usualMemberPrice = () => discountEachOrAll(original, num, (price) => pays(goods, price));
       const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
       /** The user's price with the paid member card. */
-      const card = sale.counts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
+      const card = sale.allowedDiscounts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
       const discounted = card ? discountEachOrAll(member, num, card.pays) : member;
       const discounts = [
         { name: '会员价', cents: member - original },

@@ -104,6 +104,6 @@ export function orderServedBy(user: Pick<AccountRow, 'id'>, id: number) {
 }
 
 /** Refuses clerks who want to confirm the payment of their own order; `account` is that of the buyer. */
-export function refuseOwn({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
+export function refuseOwnOrder({ account }: Pick<OrderRow, 'account'>, ...clerks: number[]) {
   if (clerks.includes(account)) throw new Refusal('不能确认自己订单的收款，请由其他核销员确认', 403);
 }

@@ -227,7 +227,7 @@ test('an order waits until its sale starts it, and returns all that it has taken
   join({
     sale: {
       sign: 'group',
-      counts: ALL_DISCOUNTS,
+      allowedDiscounts: ALL_DISCOUNTS,
       paid: () => 'waits',
       release: (order) => void given.push(order),
     },

@@ -4,7 +4,7 @@ import { orderServedBy } from './clerks';
 import { goodsOf } from '../goods/goods';
 import { handoversOf, whyNotHandOver, whyNotToday } from './handover';
 import { onOrder, emitOrderEvent } from '../orderEvents';
-import { dueOf, isWithout, paymentInfo, paymentFor } from './orderPayment';
+import { dueOf, saleForbids, paymentInfo, paymentFor } from './orderPayment';
 import { saleOf, type OrderFields } from '../sale';
 import {
   isOrderClosed,
@@ -21,7 +21,7 @@ import {
   type OrderRow,
 } from '../orderRecords';
 import { closeOrder, receiveOrder } from './orderSteps';
-import { linesIn, parcelsIn, type ParcelRow } from './parcel';
+import { lineIdsIn, parcelsOfOrder, type ParcelRow } from './parcel';
 import { orderToRead } from './readers';
 import { canApplyForRefund, lastRefundOf, shownRefund, stateOf } from './refund';
 import { activeRefundOf, type RefundRow } from '../refundRecords';
@@ -89,7 +89,7 @@ function lineForBuyer(order: OrderRow, line: LineRow): OrderLine {
 
 /** A parcel as pages show it; `lines` are all lines of its order. */
 export function shownParcel({ id, ...parcel }: ParcelRow, lines: OrderLine[]): Parcel {
-  const linesInParcel = linesIn(id).map((lineId) => lines.find((line) => line.id === lineId)!);
+  const linesInParcel = lineIdsIn(id).map((lineId) => lines.find((line) => line.id === lineId)!);
   return {
     id,
     send_type: parcel.send_type,
@@ -121,7 +121,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
   const { id, mch, send_type, is_pay, is_confirm, cancel_status } = order;
   const lines = linesOf(id);
   const detail = lines.map((line) => lineForBuyer(order, line));
-  const detailExpress = parcelsIn(id).map((parcel) => shownParcel(parcel, detail));
+  const detailExpress = parcelsOfOrder(id).map((parcel) => shownParcel(parcel, detail));
   // An order can have codes (`ecard`) beside goods that are sent. Then its type is that of the goods that are sent.
   const { goods_type: type } = detail.find(({ goods_type }) => goods_type !== 'ecard') ?? detail[0]!;
   // The sale can replace the state and the type of the order.
@@ -135,7 +135,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
   const isBooked = type === 'form-goods';
   const [firstParcel] = detailExpress;
   const canReview =
-    is_confirm && is_pay && !order.commented && !isOrderClosed(order) && !isWithout(id, 'reviews');
+    is_confirm && is_pay && !order.commented && !isOrderClosed(order) && !saleForbids(id, 'reviews');
   return {
     id,
     order_no: order.no,

@@ -63,7 +63,7 @@ export function paymentFor(account: number, orders: number[], amount: number) {
   const lines = orders.flatMap(linesOf);
   const isCashPossible =
     orders.every(takesCash) &&
-    lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).counts.atDoor);
+    lines.every(({ goods, sign }) => goodsOf(goods).type === 'goods' && saleOf(sign).allowedDiscounts.atDoor);
   /** Some sales name their payments themselves. */
   const title = lines.map(({ sign }) => saleOf(sign).bill).find(Boolean) ?? '商城订单';
   // 'huodao': in cash.
@@ -134,7 +134,7 @@ export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign
 /**
  * Whether the sale of an order rules out an action: 'callOff' stands for cancelling, 'reviews' for reviewing the goods.
  */
-export const isWithout = (order: number, action: NonNullable<Sale['without']>[number]) =>
+export const saleForbids = (order: number, action: NonNullable<Sale['without']>[number]) =>
   salesOf(order).some(({ without }) => without?.includes(action));
 
 /** Whether an order was paid, or is to be paid in cash on delivery. Such an order may take effect later (`status`). */

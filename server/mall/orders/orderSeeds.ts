@@ -4,7 +4,7 @@ import { giveCodes } from './ecard';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { closeLater } from './orderSteps';
 import { linesOf, type OrderRow } from '../orderRecords';
-import { addParcel, waybill, type NewParcel } from './parcel';
+import { addParcel, newWaybillNumber, type NewParcel } from './parcel';
 import {
   APPROVED,
   CLOSED,
@@ -403,7 +403,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       lineIndexes.map((index) => lineIds[index]!),
       {
         express: courierCompanies[0]!,
-        express_no: waybill(),
+        express_no: newWaybillNumber(),
         sent: orderedAt + DAY / 8,
         pace: DAY / 12,
         received: stage.is_confirm ? orderedAt + 2 * DAY : null,

@@ -5,7 +5,7 @@ import { recordCounterPayment } from './till';
 import { deliveriesOf, markDelivery, nextDelivery, receiveEarlierDeliveries } from '../deliveries';
 import { noteHandover, whyNotHandOver, type HandedBy } from './handover';
 import { onOrder, emitOrderEvent } from '../orderEvents';
-import { dueOf, isWithout, refundLines, salesOf } from './orderPayment';
+import { dueOf, saleForbids, refundLines, salesOf } from './orderPayment';
 import {
   countSold,
   findOrder,
@@ -26,7 +26,7 @@ import {
   arrivalAt,
   findParcel,
   linesToSend,
-  parcelsIn,
+  parcelsOfOrder,
   parcelsOfDelivery,
   receiveParcels,
   type NewParcel,
@@ -321,7 +321,7 @@ export function isAfterSalesOver(id: number) {
  */
 export function applyDeadlineOf(id: number) {
   const { is_confirm, is_pay, is_sale, received_at } = findOrder(id)!;
-  if (!is_confirm || !is_pay || is_sale || isFinishedBySale(id) || isWithout(id, 'returns')) return '';
+  if (!is_confirm || !is_pay || is_sale || isFinishedBySale(id) || saleForbids(id, 'returns')) return '';
   if (isAfterSalesOver(id)) return '';
   return minuteText(timeChange(timeOf(received_at) + settings.afterSales));
 }
@@ -480,7 +480,7 @@ export const cancelRest = (id: number, merchant_remark: string) =>
       throw new Refusal('商品已发货');
     saveRemark(id, `“${names}”已取消：${merchant_remark}`);
     notifyBuyerOfReturned(id, `已由商家取消（${merchant_remark}）`, returned, names);
-    completeSending(id, parcelsIn(id).at(-1)!);
+    completeSending(id, parcelsOfOrder(id).at(-1)!);
   });
 
 /** Changes the price of an unpaid order's goods and its freight, in cents. */
@@ -493,7 +493,7 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     const newTotal = goods + freight;
     const isUnpaid = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
     const changes = 'back = ?, freight = ?, total = ?';
-    if (parcelsIn(id).length || !updateIf(id, changes, isUnpaid, newDiscount, freight, newTotal))
+    if (parcelsOfOrder(id).length || !updateIf(id, changes, isUnpaid, newDiscount, freight, newTotal))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (newTotal < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
     // The new price is split over the lines in proportion to their old ones, or if these were 0 to their usual ones.

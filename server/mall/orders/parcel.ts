@@ -10,7 +10,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, text } from '../../base/shapes';
 import { DISTRICT } from '../../town/town';
-import { reachedStations, type Station, type Travel } from '../../town/travel';
+import { reachedStations, type RouteStop, type Travel } from '../../town/travel';
 import { clockText, minuteText, timeChange } from '@/resources/base/format';
 import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/parcel';
 
@@ -73,7 +73,7 @@ table(
 export type NewParcel = Partial<Omit<ParcelRow, 'id' | 'order_id'>>;
 
 /** Makes up a new waybill number. */
-export const waybill = () => `YL${randomInt(1e11, 1e12)}`;
+export const newWaybillNumber = () => `YL${randomInt(1e11, 1e12)}`;
 
 /** Adds a parcel with these lines of an order, sent now. Has to be called within the transaction of its cause. */
 export function addParcel(order: number, lines: number[], parcel: NewParcel) {
@@ -113,7 +113,7 @@ export const findParcel = (id: number) => row<ParcelRow>('SELECT * FROM mall_par
  * The parcels in which the shop has sent an order, without returns and exchanges. Empty for an order with several
  * deliveries: see `parcelsOfDelivery`.
  */
-export const parcelsIn = (order: number) =>
+export const parcelsOfOrder = (order: number) =>
   rows<ParcelRow>(
     'SELECT * FROM mall_parcels WHERE order_id = ? AND refund IS NULL AND delivery IS NULL ORDER BY id',
     order,
@@ -131,7 +131,7 @@ export const parcelsForRefund = (refund: number) =>
   rows<ParcelRow>('SELECT * FROM mall_parcels WHERE refund = ? ORDER BY id', refund);
 
 /** The ids of the order's lines that are in a parcel. */
-export const linesIn = (parcel: number) =>
+export const lineIdsIn = (parcel: number) =>
   rows<{ line: number }>('SELECT line FROM mall_parcel_lines WHERE parcel = ? ORDER BY line', parcel).map(
     ({ line }) => line,
   );
@@ -151,7 +151,7 @@ const localBranch = `${DISTRICT}网点`;
  * The stations of the simulated journey to the buyer, and below of that back to the shop. Each begins with the time of
  * its arrival, counted in `pace`s since the parcel was sent.
  */
-const stationsToBuyer = (address: string): Station[] => [
+const stationsToBuyer = (address: string): RouteStop[] => [
   [0, '待揽收', '商家已发货，等待快递员上门取件'],
   [1, '已揽收', '【临溪镇网点】已收件'],
   [2, '运输中', `快件已离开【临溪镇网点】，发往【城东转运中心】`],
@@ -160,7 +160,7 @@ const stationsToBuyer = (address: string): Station[] => [
   [8, '运输中', `快件已到达【${localBranch}】`],
   [10, '派送中', `【${localBranch}】快递员已出发，正在送往${address}`],
 ];
-const stationsToShop: Station[] = [
+const stationsToShop: RouteStop[] = [
   [0, '已揽收', `【${localBranch}】已收件`],
   [1, '运输中', `快件已离开【${localBranch}】，发往【城东转运中心】`],
   [2, '派送中', '【城东转运中心】快递员已出发，正在送往商家'],
@@ -191,7 +191,7 @@ function traceOf(parcel: ParcelRow): Trace {
   const stations = parcel.back
     ? stationsToShop
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
-  const arrival: Station = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
+  const arrival: RouteStop = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
   const list = reachedStations(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
   return {
     status_text: list[0]?.status ?? '',
@@ -238,7 +238,7 @@ answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
   const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, send_type, express, city_name, city_mobile } = parcel!;
-  const [firstLine, ...otherLines] = linesOf(order.id).filter(({ id }) => linesIn(parcel!.id).includes(id));
+  const [firstLine, ...otherLines] = linesOf(order.id).filter(({ id }) => lineIdsIn(parcel!.id).includes(id));
   // Only delivery companies know the position of their riders, not the shop.
   const isByCompanyRider = order.send_type === 'city' && send_type === 1;
   if (!isByCompanyRider || order.latitude === null || !firstLine) throw new Refusal('该包裹没有骑手位置');

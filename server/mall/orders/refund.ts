@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { goodsOf } from '../goods/goods';
 import { emitOrderEvent } from '../orderEvents';
-import { isWithout, refundLines } from './orderPayment';
+import { saleForbids, refundLines } from './orderPayment';
 import {
   countSold,
   findOrder,
@@ -23,7 +23,7 @@ import {
   returnPieces,
 } from './orderSteps';
 import { deliveriesOf } from '../deliveries';
-import { addParcel, hasSentParcel, receiveParcels, waybill, type NewParcel } from './parcel';
+import { addParcel, hasSentParcel, receiveParcels, newWaybillNumber, type NewParcel } from './parcel';
 import {
   activeRefundOf,
   APPROVED,
@@ -38,7 +38,7 @@ import {
   type RefundRow,
 } from '../refundRecords';
 import { notifyBuyerOfReturned, notifyBuyer } from './returned';
-import { returnAddressFor, shopOf, type BackTo } from '../goods/shops';
+import { returnAddressFor, shopOf, type ReturnAddress } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, Refusal } from '../../base/answer';
@@ -90,7 +90,7 @@ export const canApplyForRefund = (
   const isOpen = is_send && is_pay && !is_sale && cancel_status !== 1;
   const hasPiecesLeft = gone < num;
   // Codes (`ecard`) can't be returned.
-  return Boolean(isOpen && hasPiecesLeft && type !== 'ecard') && !isWithout(id, 'returns');
+  return Boolean(isOpen && hasPiecesLeft && type !== 'ecard') && !saleForbids(id, 'returns');
 };
 
 const lineOfRefund = ({ order_id, line }: RefundRow) => linesOf(order_id).find(({ id }) => id === line)!;
@@ -201,7 +201,7 @@ export function shownRefund(refund: RefundRow): RefundRecord {
     send_type: sendCodes[order.send_type],
     refund_price: centsText(refund.asked),
     reality_refund_price: centsText(refund.refunded),
-    ...(refund.back_to ? (JSON.parse(refund.back_to) as BackTo) : returnAddressFor(order.mch)),
+    ...(refund.back_to ? (JSON.parse(refund.back_to) as ReturnAddress) : returnAddressFor(order.mch)),
     refund_data: { goods_status: refund.goods_status, cause: refund.cause },
     pic_list: JSON.parse(refund.pic_list) as string[],
     goods_info,
@@ -504,7 +504,7 @@ export const completeRefund = (id: number) =>
     if (!is_send) return;
     const isSent = findOrder(order_id)!.send_type === 'express';
     if (type === EXCHANGE)
-      exchangePiece(id, isSent ? { express: courierCompanies[0]!, express_no: waybill() } : {});
+      exchangePiece(id, isSent ? { express: courierCompanies[0]!, express_no: newWaybillNumber() } : {});
     else {
       receiveReturn(id);
       payRefund(id);

@@ -10,7 +10,7 @@ import {
   sendLines,
   confirmCashOnDelivery,
 } from './orderSteps';
-import { arrivalAt, linesToSend, parcelsIn, waybill, type NewParcel } from './parcel';
+import { arrivalAt, linesToSend, parcelsOfOrder, newWaybillNumber, type NewParcel } from './parcel';
 import { approveRefund, completeRefund, findRefund, refuseRefund } from './refund';
 import { APPROVED } from '../refundRecords';
 import { officeOf } from '../goods/shops';
@@ -70,7 +70,7 @@ const riderParcels: NewParcel[] = [
 const parcelFor = (id: number): NewParcel =>
   findOrder(id)!.send_type === 'city'
     ? riderParcels[id % riderParcels.length]!
-    : { express: courierCompanies[0]!, express_no: waybill() };
+    : { express: courierCompanies[0]!, express_no: newWaybillNumber() };
 
 const isDayToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 
@@ -98,7 +98,7 @@ const sendOrder = orderStep('mall order leaves', (id) => {
   }
   const unsentLines = linesToSend(id);
   if (!unsentLines.length) return;
-  const isFirstOfTwo = unsentLines.length > 1 && !parcelsIn(id).length;
+  const isFirstOfTwo = unsentLines.length > 1 && !parcelsOfOrder(id).length;
   const inParcel = isFirstOfTwo ? unsentLines.slice(0, Math.ceil(unsentLines.length / 2)) : unsentLines;
   sendLines(
     id,
@@ -115,7 +115,7 @@ onOrder('toSend', ({ id, send_type }) => {
 /** Confirms cash on delivery when the last parcel arrives. */
 const confirmCash = orderStep('mall order is paid at the door', confirmCashOnDelivery);
 onOrder('sent', ({ id, pay_type, is_pay }) => {
-  const lastParcel = parcelsIn(id).at(-1);
+  const lastParcel = parcelsOfOrder(id).at(-1);
   const isCashOwed = pay_type === 2 && !is_pay;
   if (isCashOwed && lastParcel) confirmCash(id, timeChange(arrivalAt(lastParcel)));
 });

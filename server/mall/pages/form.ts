@@ -9,7 +9,7 @@ import { couponGiven } from '../people/coupon';
 import { memberLevels } from '../member';
 import { keepUploadedFiles } from '../ownFiles';
 import { findOrder } from '../orderRecords';
-import { sent } from '../seeds/sentForms';
+import { sentFormSeeds } from '../seeds/sentForms';
 import { templates } from '../seeds/mallPages';
 import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
 import { sendCode, consumeSmsCode } from '../../base/smsCode';
@@ -114,7 +114,7 @@ table(
     }
     const account = accountByPhone(demo.resident)!.id;
     // Forms that the demo resident has sent some `days` ago.
-    for (const { form, days, replied, entries } of sent)
+    for (const { form, days, replied, entries } of sentFormSeeds)
       insert('mall_submissions', {
         account,
         form,

@@ -52,7 +52,7 @@ export function goodsPageOf(
     // 1: shows the number of pieces sold.
     is_sales: 1,
     favorite: isFavourite(goods.id, user),
-    goods_coupon_center: saleOf(sign).counts.coupon ? couponsFor(goods, user, sign) : [],
+    goods_coupon_center: saleOf(sign).allowedDiscounts.coupon ? couponsFor(goods, user, sign) : [],
     app_share_title: '',
     app_share_pic: '',
     is_video_number: goods.video ? 1 : 0,

@@ -16,7 +16,7 @@ import {
   merchantGoodsDetail,
   type MerchantInFull,
 } from '@/resources/mall/pages/merchant';
-import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
+import { codeMeaning, posterCallsOf } from '@/resources/mall/posters/poster';
 
 beforeAll(() => {
   openDatabase();
@@ -50,7 +50,7 @@ test('goods can only be opened in their own shop, and not in a closed one', asyn
   const goods_id = pears!.id;
   const asked = (mch_id: number) => [
     me.askMall(merchantGoodsDetail, { id: goods_id, mch_id }),
-    me.askMall(postersIn('mch').config, { goods_id, mch_id }),
+    me.askMall(posterCallsOf('mch').config, { goods_id, mch_id }),
   ];
   const [page, poster] = await Promise.all(asked(FRUIT));
   expect(page.detail).toMatchObject({ id: goods_id, mch_id: FRUIT });

@@ -6,7 +6,7 @@ import { goodsFilter, searchGoods } from './search';
 import { shopToVisit } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { sell } from '../orders/checkout';
-import { faceOf } from './storePage';
+import { storeProfileOf } from './storePage';
 import { drawPosters } from '../posters/poster';
 import { aboutLookOf } from '../seeds/storeAbout';
 import { answerAll, Refusal } from '../../base/answer';
@@ -58,7 +58,10 @@ function distanceTo(place: { latitude: string; longitude: string }, from: Return
 
 answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.id, user);
-  const { is_favorite, service_mobile, web_service_url, description, ...profile } = faceOf(shop, user);
+  const { is_favorite, service_mobile, web_service_url, description, ...profile } = storeProfileOf(
+    shop,
+    user,
+  );
   // The shop's first place of business.
   const store = { ...profile, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
   // How customers reach the shop: 1 by a chat on the web, 2 by phone, 0 not at all.
@@ -103,7 +106,7 @@ answerAll(merchantGoods, v.object(goodsQuery), ({ asked, user }) => {
 
 answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.mch_id, user);
-  return { ...aboutLookOf(shop.mch_id), mch: faceOf(shop, user) };
+  return { ...aboutLookOf(shop.mch_id), mch: storeProfileOf(shop, user) };
 });
 
 // Merchants' goods have calls of their own for orders and posters, named "mch". They are no sale: the rules and prices

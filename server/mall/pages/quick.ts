@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { changeCart, kindsInCart, piecesOf, sumPieces } from '../orders/cart';
 import { findGoods, goodsToPick } from '../goods/goods';
 import { shops } from '../goods/shops';
-import { categoriesOwnedBy, standIn } from '../goods/shelves';
+import { categoriesOwnedBy, inCategoriesSql } from '../goods/shelves';
 import { isPartner } from '../member';
 import type { AccountRow } from '../../base/accountRecords';
 import { answer, answerAll } from '../../base/answer';
@@ -19,7 +19,7 @@ import { quickCart, quickGoods, quickIndex, type QuickGoods } from '@/resources/
  */
 function orderableIn(category: number, user?: AccountRow) {
   const openShops = shops().flatMap(({ mch_id, is_open }) => (is_open === 1 ? mch_id : []));
-  return `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND mch IN (${openShops.join()}) AND ${standIn(category)}
+  return `onShelf = 1 AND type = 'goods' AND negotiable = 0 AND mch IN (${openShops.join()}) AND ${inCategoriesSql(category)}
     ${isPartner(user) ? 'AND subsidised = 0' : ''}`;
 }
 

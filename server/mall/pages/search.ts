@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { goodsCondition } from '../people/coupon';
 import { findGoods, pageOfGoods, shownGoods } from '../goods/goods';
-import { standIn } from '../goods/shelves';
+import { inCategoriesSql } from '../goods/shelves';
 import { listCondition, isApart, listRenderer } from '../plugins';
 import { pageIn } from '../sale';
 import { answerAll } from '../../base/answer';
@@ -50,7 +50,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   const where = [
     // The goods of some lists are never on the mall's shelf.
     isApart(sign) ? 'TRUE' : 'onShelf = 1',
-    cat_id ? standIn(cat_id) : 'TRUE',
+    cat_id ? inCategoriesSql(cat_id) : 'TRUE',
     coupon_id ? goodsCondition(coupon_id) : 'TRUE',
     full_reduce ? listCondition('full_reduce') : 'TRUE',
     mch_id ? `mch = ${mch_id}` : 'TRUE',

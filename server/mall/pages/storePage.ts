@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { isFollowed } from '../people/favourite';
 import { findGoods, shownGoods } from '../goods/goods';
-import { categoriesOwnedBy, standIn } from '../goods/shelves';
+import { categoriesOwnedBy, inCategoriesSql } from '../goods/shelves';
 import { IN_STOCK_SQL, shopToVisit, type Shop } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { firstPage, storePages } from '../seeds/storePages';
@@ -13,7 +13,7 @@ import { storeBar, storePage, type StoreProfile } from '@/resources/mall/pages/s
 import type { GoodsModule } from '@/resources/mall/pages/template';
 
 /** The profile of a shop, for the pages about it. `face` is how the shop describes itself. */
-export function faceOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreProfile {
+export function storeProfileOf({ mch_id, name, face, opening }: Shop, user?: AccountRow): StoreProfile {
   // The address is that of the shop's first store.
   const [store] = storesNear(undefined, mch_id);
   const { address = '', latitude = '', longitude = '', mobile = '' } = store ?? {};
@@ -52,7 +52,7 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
       const list = bestOf('TRUE', 10);
       const catList = categoriesOwnedBy(shop)
         .filter(({ parent }) => parent === null)
-        .map(({ id, name }) => ({ menuName: name, goodsList: bestOf(standIn(id), 10) }))
+        .map(({ id, name }) => ({ menuName: name, goodsList: bestOf(inCategoriesSql(id), 10) }))
         .filter(({ goodsList }) => goodsList.length);
       return { list, showCat: true, catList: [{ menuName: best, goodsList: list }, ...catList] };
     },
@@ -64,7 +64,7 @@ const designOf = (shop: number) => storePages[shop] ?? firstPage;
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.mch_id, user);
-  const mch = faceOf(shop, user);
+  const mch = storeProfileOf(shop, user);
   return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), mch), mch };
 });
 

@@ -3,9 +3,9 @@ import { themeNow } from './config';
 import { generalCoupons } from '../people/coupon';
 import { definitionOf, pageOf } from './form';
 import { findGoods, shownGoods } from '../goods/goods';
-import { categoryNamed, standIn } from '../goods/shelves';
+import { categoryNamed, inCategoriesSql } from '../goods/shelves';
 import { dealEntries, moduleOf } from '../plugins';
-import { templates, type Template, type Wishes } from '../seeds/mallPages';
+import { templates, type Template, type WantedContent } from '../seeds/mallPages';
 import { IN_STOCK_SQL, shops, shopsToVisit, shownShops } from '../goods/shops';
 import { storesNear } from '../goods/store';
 import { findTopics, shownTopics } from './topic';
@@ -35,7 +35,7 @@ interface Reader {
 
 /** The best-selling goods of the categories with these names. */
 function bestSelling(categories: string[], user?: AccountRow) {
-  const where = standIn(...categories.map((name) => categoryNamed(name)));
+  const where = inCategoriesSql(...categories.map((name) => categoryNamed(name)));
   return shownGoods(findGoods(`${IN_STOCK_SQL} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
@@ -58,7 +58,9 @@ function saleModule(sign: Sign, user?: AccountRow) {
  * `{ most: 3 }` stands for three stores. Fields of their look are passed on. Parts of all other types are shown as the
  * template has them.
  */
-const fill: { [Kind in keyof Wishes]: (wish: Wishes[Kind], reader: Reader) => Modules[Kind] | undefined } = {
+const fill: {
+  [Kind in keyof WantedContent]: (wish: WantedContent[Kind], reader: Reader) => Modules[Kind] | undefined;
+} = {
   nav: ({ navs, ...look }) => ({ ...look, navs: navs === 'sales' ? dealEntries() : navs }),
   // `from`: the names of categories, by the tab that shows their goods.
   goods({ from, ...look }, { user }) {
@@ -103,7 +105,7 @@ type Part = Template['tabs'][string][number];
 
 /** A part of a page with its data; undefined if its list is empty, as in a new mall. */
 function fillPart({ id, data }: Part, reader: Reader) {
-  const filler = fill[id as keyof Wishes] as
+  const filler = fill[id as keyof WantedContent] as
     ((wish: unknown, reader: Reader) => object | undefined) | undefined;
   const shown = filler ? filler(data, reader) : data;
   const list = Object.values(shown ?? {}).find(Array.isArray);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { atOwnPrice, bodyOf, goodsNamed, goodsFinder, shownBody } from './articleBody';
 import { posterOf } from '../posters/keep';
-import { codeBy, sharerOf } from '../posters/poster';
+import { sharerCode, sharerOf } from '../posters/poster';
 import { tags, topics as seeds, type TopicSeed } from '../seeds/topics';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -206,7 +206,7 @@ answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
       // A topic has no price: the poster shows its tag there.
       price: tagName,
       original_price: '',
-      qrcode_url: codeBy(user, root, { path: 'pages/topic/topic', data: { id } }),
+      qrcode_url: sharerCode(user, root, { path: 'pages/topic/topic', data: { id } }),
       extra_mark: [],
     },
     // `typesetting` 1: a single picture. `type` 2: the background is a gradient.

@@ -112,15 +112,15 @@ onAccountsMerged((...both) =>
 const now = () => timeChange(Date.now());
 
 /** A random number that nobody can guess, for records that anybody who knows their id may open. */
-export const newNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
+export const unguessableNumber = () => randomInt(2 ** 47, 2 ** 48 - 1);
 
 /** Gives a user a card; `cause` is the purchase or action that brought it. Answers its id. */
 export function giveCard(
   account: number,
   card: number,
   cause = '',
-  id = newNumber(),
-  at_counter = newNumber(),
+  id = unguessableNumber(),
+  at_counter = unguessableNumber(),
 ) {
   const { uses, days } = row<CardRow>('SELECT * FROM mall_cards WHERE id = ?', card)!;
   const until = timeChange(Date.now() + days * DAY);
@@ -272,8 +272,8 @@ function offeredCard(held: HeldCard, user?: AccountRow): GivenCard {
 function giveAway(held: HeldCard, account: number) {
   const { id, card, uses, until, cause } = held;
   const given_as = insert('mall_cards_held', {
-    id: newNumber(),
-    at_counter: newNumber(),
+    id: unguessableNumber(),
+    at_counter: unguessableNumber(),
     card,
     account,
     uses,

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, type GoodsRow } from '../goods/goods';
-import { categoriesOf, categoryNamed, standIn } from '../goods/shelves';
+import { categoriesOf, categoryNamed, inCategoriesSql } from '../goods/shelves';
 import { levelOf, memberLevels } from '../member';
 import { sumOf } from '../orderRecords';
 import { saleOf, saleOfCoupons } from '../sale';
@@ -325,7 +325,7 @@ export function goodsCondition(coupon: number) {
   const found = row<CouponRow>('SELECT * FROM mall_coupons WHERE id = ?', coupon);
   if (!found || found.sale) return 'FALSE';
   if (found.goods) return `id = ${found.goods}`;
-  return found.category ? standIn(found.category) : 'TRUE';
+  return found.category ? inCategoriesSql(found.category) : 'TRUE';
 }
 
 /** The coupons that users can take and that apply to a category or the whole mall. */
@@ -419,7 +419,7 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
  * each line. `from` is the price that the goods must reach, and `holds` tells whether the coupon applies to a line.
  * Undefined if the coupon isn't valid yet, or its holder's member level is too low.
  */
-export function offBy(coupon: HeldCoupon, goods: GoodsRow[]) {
+export function couponDiscount(coupon: HeldCoupon, goods: GoodsRow[]) {
   const { account, since, level, off, least, most, category, goods: onlyGoods } = coupon;
   if (since > timeChange(Date.now()) || (level && level > levelOf({ id: account }))) return;
   const appliesTo = goods.map(

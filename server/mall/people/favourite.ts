@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { findGoods, goodsOf, shownGoods, type GoodsWithStock, type CompleteGoods } from '../goods/goods';
-import { standIn } from '../goods/shelves';
+import { inCategoriesSql } from '../goods/shelves';
 import { shopOf, shopToVisit, shownShops } from '../goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer } from '../../base/answer';
@@ -116,7 +116,7 @@ function favouritesIn(user: AccountRow, category = 0) {
   const earlierPrices = new Map(favourites.map(({ goods, price }) => [goods, price]));
   const found = findGoods(
     `id IN (SELECT goods FROM mall_favourites WHERE account = ?1)
-     AND ${category ? standIn(category) : 'TRUE'}
+     AND ${category ? inCategoriesSql(category) : 'TRUE'}
      ORDER BY (SELECT at FROM mall_favourites WHERE account = ?1 AND goods = mall_goods.id) DESC`,
     user.id,
   );

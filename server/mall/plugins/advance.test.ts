@@ -312,11 +312,11 @@ test('with cash on delivery the deadline for the rest doesn’t apply', async ()
   const pieces = left(kind);
   sleepUntilEnd(next, next.advanceGoods.pay_limit);
   const money = mallMoney.balance(me.id);
-  expect(advance.orders!.loses!(await me.detail())).toBe('已过支付尾款的期限，取消后定金10.00元不退');
+  expect(advance.orders!.cancelWarning!(await me.detail())).toBe('已过支付尾款的期限，取消后定金10.00元不退');
   await me.askMall(requestCancel, { id: me.last(), ...unwanted });
   officeWorks();
   expect([(await latest()).status_num, left(kind)]).toEqual([9, pieces + 1]);
-  expect(advance.orders!.loses!(await me.detail())).toBeUndefined();
+  expect(advance.orders!.cancelWarning!(await me.detail())).toBeUndefined();
   expect(mallMoney.balance(me.id)).toBe(money);
 });
 
@@ -372,7 +372,7 @@ test.each([
     await me.askMall(payOnDelivery, { id: due });
     const { end_prepayment_at, pay_limit } = detail.advanceGoods;
     const last = `${dateText(new Date(timeOf(end_prepayment_at) + pay_limit! * DAY))} 23:59`;
-    expect(advance.orders!.loses!(await me.detail())).toBe(
+    expect(advance.orders!.cancelWarning!(await me.detail())).toBe(
       `取消后请在${last}前重新支付尾款，否则定金10.00元不退`,
     );
     const pieces = left(kind);
@@ -395,7 +395,7 @@ test.each([
     const orderAndCallOff = async () => {
       const due = await me.order(await restForm(kind, 1), {}, 'advance');
       await me.askMall(payOnDelivery, { id: due });
-      const loses = advance.orders!.loses!(await me.detail());
+      const loses = advance.orders!.cancelWarning!(await me.detail());
       await me.askMall(requestCancel, { id: me.last(), ...unwanted });
       return loses;
     };

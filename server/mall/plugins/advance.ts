@@ -179,7 +179,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/advance/detail/detail?id=${goods}`,
-    counts: { ...ALL_DISCOUNTS, card: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
     // Pre-sales begin before the goods' own start of sale. The rest can be paid even if the goods have left the shelf
     // since.
     replaces: ['on the shelf', 'start of sale', 'most'],

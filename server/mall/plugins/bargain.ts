@@ -13,7 +13,7 @@ import {
 import { goodsPageOf } from '../pages/goodsPage';
 import { sell } from '../orders/checkout';
 import { pictureOf } from '../orders/checkoutLines';
-import { newNumber } from '../people/card';
+import { unguessableNumber } from '../people/card';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { IS_KEPT_SQL } from '../refundRecords';
@@ -253,7 +253,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/bargain/goods/goods?goods_id=${goods}`,
-    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     // The goods' own limits of pieces don't apply: a bargain is for one piece, and `offer` has the limit for a user.
     replaces: ['least', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
@@ -333,7 +333,7 @@ function addBargain(
   began = Date.now(),
 ) {
   const bargain = { account, goods, attr, price: usualPrice(attr), floor, people, began, ends };
-  return insert('mall_bargains', { id: newNumber(), ...bargain });
+  return insert('mall_bargains', { id: unguessableNumber(), ...bargain });
 }
 
 answer(startBargain, v.object({ goods_id: id() }), ({ asked: { goods_id }, user }) => {

@@ -54,7 +54,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/book/goods/goods?goods_id=${goods}`,
-    counts: { ...ALL_DISCOUNTS, card: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
     offer: (wanted) =>
       wanted.map(({ goods, usual, num }) => {
         const discount = discountFor(goods.id);

@@ -12,7 +12,7 @@ import { refundable } from '@/resources/mall/orders/refund';
 import {
   bundleDetail,
   bundleList,
-  whyNotTaken,
+  whyUnavailable,
   type GoodsInBundle,
 } from '@/resources/mall/plugins/composition';
 
@@ -132,5 +132,5 @@ test('goods that aren’t available count neither for a bundle’s lowest price 
 test('all goods in the bundles of the seeds are available', async () => {
   const { list } = await askMall(bundleList, { page: 1, size: 50 });
   const goods = await Promise.all(list.map(({ id }: { id: number }) => goodsIn(id)));
-  expect(goods.flat().filter((one) => whyNotTaken({ goods: one }))).toEqual([]);
+  expect(goods.flat().filter((one) => whyUnavailable({ goods: one }))).toEqual([]);
 });

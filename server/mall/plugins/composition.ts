@@ -16,7 +16,7 @@ import {
   bundleConfig,
   bundleDetail,
   bundleList,
-  leastFor,
+  lowestBundlePrice,
   whyNotBundle,
   type BundledGoods,
   type Composition,
@@ -95,7 +95,7 @@ function shownBundle(bundle: Bundle, goods = goodsWithPrices(bundle)): Compositi
     ...bundle,
     cover_pic_list: goods.map(({ cover }) => cover),
     min_composition_price: centsText(
-      leastFor(
+      lowestBundlePrice(
         bundle.type,
         counted.map(({ lowest }) => lowest),
       ),
@@ -142,7 +142,7 @@ join({
     sign,
     // Order lines link to the ordinary page of their goods.
     pageOf: (goods, mch) => pageIn('', goods, mch),
-    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     // In a bundle the goods' usual minimum number of pieces doesn't apply.
     replaces: ['least'],
     whyNot,

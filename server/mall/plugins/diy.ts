@@ -52,7 +52,7 @@ join({
     num: (buyer) => submissionIn(buyer)?.pieces,
     // None of these conditions for buying goods applies.
     replaces: ['on the shelf', 'start of sale', 'least', 'most'],
-    counts: { ...ALL_DISCOUNTS, member: false, card: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false },
     without: ['returns', 'reviews'],
     whyNot(sold) {
       const submission = submissionIn(sold);

@@ -81,7 +81,7 @@ join({
     pageOf,
     replaces: ['on the shelf'],
     // The only discounts are coupons for gift cards alone. The app knows these coupons as type 5.
-    counts: { ...NO_DISCOUNTS, coupon: 'own' },
+    allowedDiscounts: { ...NO_DISCOUNTS, coupon: 'own' },
     coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST_PAGE },
     // Buying a card brings no rewards, as its points and balance can pay for further orders.
     rewards: 'nothing',

@@ -9,7 +9,7 @@ import { couponRecord, couponsFrom } from '../people/coupon';
 import { payReward, type Reward } from '../people/rewards';
 import type { Prize } from './prizeSale';
 import { seedGoods } from '../seeds/fill';
-import { boughtCards, giftCardSeeds, type Held } from '../seeds/giftCards';
+import { boughtCards, giftCardSeeds, type GiftCardContent } from '../seeds/giftCards';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -403,7 +403,7 @@ export const rewardsOfCard = ({ holds }: GiftCardRow) =>
   }));
 
 /** The reward that a seed describes by name. */
-function rewardOfSeed([type, num, what = '']: Held): CodeContent {
+function rewardOfSeed([type, num, what = '']: GiftCardContent): CodeContent {
   if (type === 'goods') {
     const [goods] = findGoods('instr(name, ?) = 1', what);
     const kind = pickable(goods!.id).attr.find(({ stock }) => stock)!;

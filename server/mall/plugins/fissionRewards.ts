@@ -5,7 +5,7 @@ import { takePieces, returnToStock } from '../goods/stock';
 import { cardOffer, cardsFrom } from '../people/card';
 import { couponRecord } from '../people/coupon';
 import { payReward, undoReward } from '../people/rewards';
-import { friendsGot, over, running, type Prize } from '../seeds/fission';
+import { friendsFirstRewards, pastInvitations, runningInvitation, type Prize } from '../seeds/fission';
 import { accountByPhone, demo, onAccountsMerged } from '../../base/accountRecords';
 import { insert, row, rows, run, table } from '../../base/database';
 import { scheduleJob, onJob } from '../../base/due';
@@ -322,7 +322,7 @@ function seed() {
     run('UPDATE fission_won SET at = ? WHERE id = ?', timeChange(at), won.id);
 
   // `open` has the kinds of rewards that the resident hasn't claimed.
-  for (const { name, number, ends: endDay, prizes, open } of [...over].reverse()) {
+  for (const { name, number, ends: endDay, prizes, open } of [...pastInvitations].reverse()) {
     const ends = Date.now() + endDay * DAY;
     const activity = insert('fission_activities', { name, number, days: 10, ends });
     insert('fission_people', { activity, account: resident.id, inviter: null });
@@ -342,7 +342,7 @@ function seed() {
     });
   }
 
-  const { name, number, ends: days, prizes } = running;
+  const { name, number, ends: days, prizes } = runningInvitation;
   const activity = openActivity({ name, number, days });
   const [first, coupon] = addPrizes(activity.id, prizes) as [PrizeRow, PrizeRow];
   /** Adds a participant as if `minutes` ago, whose first reward was `cents`. */
@@ -355,9 +355,14 @@ function seed() {
   // The resident's friends, one about every hour; the last one took part three minutes ago.
   rows<{ id: number }>(
     `SELECT id FROM accounts WHERE ${IS_NEIGHBOUR_SQL} ORDER BY id LIMIT ?`,
-    friendsGot.length,
+    friendsFirstRewards.length,
   ).forEach(({ id }, index) =>
-    addEarlier(id, resident.id, friendsGot[index]! * 100, (friendsGot.length - index) * 63 - 60),
+    addEarlier(
+      id,
+      resident.id,
+      friendsFirstRewards[index]! * 100,
+      (friendsFirstRewards.length - index) * 63 - 60,
+    ),
   );
   setWinningTime(addReward(resident.id, coupon), Date.now() - 300 * MINUTE);
   awaitNeighbour();

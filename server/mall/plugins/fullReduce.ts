@@ -1,6 +1,6 @@
 import { row } from '../../base/database';
 import type { GoodsRow } from '../goods/goods';
-import { categoryNamed, standIn } from '../goods/shelves';
+import { categoryNamed, inCategoriesSql } from '../goods/shelves';
 import { join } from '../plugins';
 import { centsText, timeChange } from '@/resources/base/format';
 import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
@@ -10,7 +10,7 @@ import { REDUCTIONS } from '@/resources/mall/plugins/fullReduce';
  * condition in SQL for these goods.
  */
 const promotedGoodsSql = () =>
-  `type = 'goods' AND negotiable = 0 AND ${standIn(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
+  `type = 'goods' AND negotiable = 0 AND ${inCategoriesSql(categoryNamed('冬日暖物'), categoryNamed('厨房好物'))}`;
 
 const isPromoted = ({ id }: Pick<GoodsRow, 'id'>) =>
   Boolean(row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${promotedGoodsSql()}`, id));

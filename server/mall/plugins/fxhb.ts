@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import '../../community/neighbourSeeds';
 import { findGoods, shownGoods } from '../goods/goods';
-import { newNumber } from '../people/card';
+import { unguessableNumber } from '../people/card';
 import { couponRecord, couponsFrom, giveCoupon } from '../people/coupon';
 import { join } from '../plugins';
 import { runWithTicket, ticket, resultOfTicket } from '../tickets';
@@ -109,7 +109,11 @@ function addPerson(packet: number, account: number) {
 }
 
 /** Starts a packet. Its id is a random number, so that only people who were sent the link can join. */
-function startPacket({ id: account }: AccountRow, { total, people, time } = NEW_PACKET, id = newNumber()) {
+function startPacket(
+  { id: account }: AccountRow,
+  { total, people, time } = NEW_PACKET,
+  id = unguessableNumber(),
+) {
   const packet = insert('mall_packets', { id, account, total, people, ends: Date.now() + time });
   addPerson(packet, account);
   return packet;

@@ -122,7 +122,7 @@ join({
   list: { name: sign, where: giftGoodsSql },
   sale: {
     sign,
-    counts: { ...ALL_DISCOUNTS, atDoor: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, atDoor: false },
     // `offer` limits the number of pieces itself.
     replaces: ['most'],
     offer: (wanted, { user }) => wanted.map((one) => offerFor(one, user)),

@@ -18,7 +18,7 @@ import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { linesOf, type OrderRow } from '../orderRecords';
 import { handOver, receiveOrder, sendLines } from '../orders/orderSteps';
-import { waybill } from '../orders/parcel';
+import { newWaybillNumber } from '../orders/parcel';
 import { backdateNotices } from '../orders/returned';
 import { gifts, type GiftSeed } from '../seeds/gifts';
 import type { AccountRow } from '../../base/accountRecords';
@@ -65,13 +65,18 @@ function claimAt(user: AccountRow, takeId: number, at: number, step: string) {
   if (!hasAddress) return void handOver(id);
   const lines = linesOf(id).map((line) => line.id);
   // `pace` is how long the first part of the parcel's journey takes.
-  const parcel = { express: courierCompanies[0]!, express_no: waybill(), sent: at + DAY / 8, pace: DAY / 12 };
+  const parcel = {
+    express: courierCompanies[0]!,
+    express_no: newWaybillNumber(),
+    sent: at + DAY / 8,
+    pace: DAY / 12,
+  };
   sendLines(id, lines, parcel);
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
 
 /** Creates a gift with its giver's order and the users who have taken part. */
-function addGift({ from, words, goods, days, whole, people = 0, takes, back, id }: GiftSeed) {
+function addGift({ from, words, goods, days, whole, people = 0, participants: takes, back, id }: GiftSeed) {
   const paidAt = Date.now() - days * DAY;
   const isDraw = people > 0;
   const goods_list = Object.entries(goods).map(([name, num]) => {

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { newNumber } from '../people/card';
+import { unguessableNumber } from '../people/card';
 import { onOrder } from '../orderEvents';
 import { findOrder, linesOf, orderedGoods, sumOf, type LineRow } from '../orderRecords';
 import { finishOrder, refundPieces, saveRemark } from '../orders/orderSteps';
@@ -135,7 +135,7 @@ type NewGift = Omit<GiftRow, 'id' | 'paid_at' | 'drawn'>;
 
 /** Creates the gift of an order, with its shares. */
 export function createGift(gift: NewGift) {
-  const id = insert('mall_gifts', { id: newNumber(), ...gift });
+  const id = insert('mall_gifts', { id: unguessableNumber(), ...gift });
   // `open_type` 1: each receiver gets one piece. 0: one receiver gets all.
   const lineOfEachShare = gift.open_type
     ? linesOf(gift.order_id).flatMap(({ id, num }) => Array(num).fill(id))

@@ -15,7 +15,12 @@ import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { NO_DISCOUNTS, type Offer, type Sold, type Wanted } from '../sale';
 import { addToShelves } from '../seeds/fill';
-import { forPoints, HOTTEST, pointsCategories as categories, things } from '../seeds/integralMall';
+import {
+  pointsGoodsSeeds,
+  HOT_GOODS_COUNT,
+  pointsCategories as categories,
+  pointsShopGoods,
+} from '../seeds/integralMall';
 import type { AccountRow } from '../../base/accountRecords';
 import { answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, table } from '../../base/database';
@@ -49,11 +54,11 @@ table(
   );`,
   () => {
     // Some goods of the points shop, which the mall also sells for money.
-    addToShelves(things);
-    forPoints.forEach(({ goods: name, category, points, price }, index) => {
+    addToShelves(pointsShopGoods);
+    pointsGoodsSeeds.forEach(({ goods: name, category, points, price }, index) => {
       const { id: goods } = findGoods('instr(name, ?) = 1', name)[0]!;
       // The most popular goods are the first ones of the seeds.
-      const hot = Number(index < HOTTEST);
+      const hot = Number(index < HOT_GOODS_COUNT);
       insert('mall_points_goods', { goods, category: categoryId(categories.indexOf(category)), hot });
       rows<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ? ORDER BY id', goods).forEach(
         ({ id: attr }, kind) =>
@@ -105,7 +110,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/integral_mall/goods/goods?goods_id=${goods}`,
-    counts: NO_DISCOUNTS,
+    allowedDiscounts: NO_DISCOUNTS,
     offer: (wanted) => wanted.map(offerFor),
     whyNot: (sold) => whyNotSpend(sold.user.id, pointsFor(sold)),
     delivery: () => ({ freight: 0 }),

@@ -19,7 +19,7 @@ import { insert, openDatabase, row, run } from '../../base/database';
 import { closeOrder } from '../orders/orderSteps';
 import { DAY, MINUTE } from '@/resources/base/time';
 import type { OrderShopForm } from '@/resources/mall/orders/checkout';
-import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
+import { codeMeaning, posterCallsOf } from '@/resources/mall/posters/poster';
 import { requestCancel } from '@/resources/mall/orders/refund';
 import {
   drawEntry,
@@ -110,7 +110,7 @@ test('entering several times takes the points once, and gives one code', async (
 
 test('a poster shows a free price, and its code names the user who shares it', async () => {
   const draw = open();
-  const { info } = await me.askMall(postersIn('lottery').config, { goods_id: ours.goods });
+  const { info } = await me.askMall(posterCallsOf('lottery').config, { goods_id: ours.goods });
   expect(info).toMatchObject({ price: '免费', original_price: '¥33.33' });
   const { detail } = await askMall(codeMeaning, { token: info.qrcode_url.split('scene=')[1] });
   expect(detail).toMatchObject({

@@ -15,7 +15,7 @@ import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
 import { ordersOf } from '../orders/orderPayment';
 import { handOver } from '../orders/orderSteps';
-import { PAST, series, wonBefore } from '../seeds/lottery';
+import { PAST_DRAWS, series, wonBefore } from '../seeds/lottery';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { insert, row, run, table } from '../../base/database';
 import { completePayment } from '../../base/payments';
@@ -34,7 +34,7 @@ function addPastDraw(days: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
   const [dailySeries] = series;
   const { points, stock } = dailySeries!;
-  const place = PAST - days;
+  const place = PAST_DRAWS - days;
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
   takePieces(attr, stock);
@@ -80,10 +80,11 @@ function pickUpPrize(lottery: number, at: number) {
 }
 
 table('', () => {
-  for (let days = PAST; days > 0; days--) {
+  for (let days = PAST_DRAWS; days > 0; days--) {
     const id = addPastDraw(days, Object.values(wonBefore).includes(days));
     if (days === wonBefore.ordered) pickUpPrize(id, Date.now() - (days - 1) * DAY);
   }
   // The first running draw of each series. `place` is that of the draw before: only the daily series has past ones.
-  for (const { days } of series) createNextDraw({ days, place: days === 1 ? PAST - 1 : -1 }, Date.now());
+  for (const { days } of series)
+    createNextDraw({ days, place: days === 1 ? PAST_DRAWS - 1 : -1 }, Date.now());
 });

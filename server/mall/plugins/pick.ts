@@ -9,7 +9,7 @@ import { sumOf } from '../orderRecords';
 import { join } from '../plugins';
 import { drawPosters } from '../posters/poster';
 import { ALL_DISCOUNTS, type Offer, type Sold, type Wanted } from '../sale';
-import { pickPlans, putAside } from '../seeds/pick';
+import { pickPlans, pickCartSeeds } from '../seeds/pick';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
 import { insert, row, rows, run, table, transaction } from '../../base/database';
@@ -59,7 +59,7 @@ table(
     const activities = [insert('mall_picks', { ends }), beginNext(ends)];
     const { id: account } = accountByPhone(demo.resident)!;
     // The resident's cart; `ago` 0 is the running activity, 1 the one before.
-    for (const { goods, ago } of putAside) {
+    for (const { goods, ago } of pickCartSeeds) {
       const attr = goodsToPick(goodsNamed(goods)).attr.find(({ stock }) => stock)!.id;
       insert('mall_pick_cart', { account, activity: activities.at(-1 - ago)!, attr, num: 1 });
     }
@@ -166,7 +166,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pick/detail/detail?goods_id=${goods}`,
-    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false },
     // The sale's own data on an order line: `line`, the id of the line in the sale's cart.
     own: v.pipe(
       v.object({ cart_id: maybe(id()) }),

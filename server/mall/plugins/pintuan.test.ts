@@ -23,7 +23,7 @@ import {
   type GroupGoods,
 } from '@/resources/mall/plugins/pintuan';
 import { groupOrders } from '@/resources/mall/plugins/pintuanOrders';
-import { postersIn } from '@/resources/mall/posters/poster';
+import { posterCallsOf } from '@/resources/mall/posters/poster';
 import { requestCancel } from '@/resources/mall/orders/refund';
 
 let me: MallBuyer, friend: MallBuyer, late: MallBuyer;
@@ -271,11 +271,11 @@ test('users find their own orders by the state of the group', async () => {
   sleep(settings.orderClose + 1000);
   expect(await count(0)).toBe(2);
 
-  const { config } = postersIn('pintuan');
+  const { config } = posterCallsOf('pintuan');
   const asked = { goods_id: ours.goods, pintuan_group_id: groupOf(friend) };
   expect(await me.askMall(config, asked)).toMatchObject({ info: { says: '邀请你一起拼团' } });
   expect(await me.askMall(config, { ...asked, pintuan_group_id: 999_999 })).toBe('该团不存在');
   // Without a group the goods' own poster is drawn, with the price for groups.
-  const { info } = await me.askMall(postersIn().config, { goods_id: ours.goods, sign: 'pintuan' });
+  const { info } = await me.askMall(posterCallsOf().config, { goods_id: ours.goods, sign: 'pintuan' });
   expect(info).toMatchObject({ price: '¥22.00' });
 });

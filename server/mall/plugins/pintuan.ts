@@ -134,7 +134,7 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
-    counts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     // `offer` limits the number of pieces itself.
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),

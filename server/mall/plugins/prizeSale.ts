@@ -4,8 +4,8 @@ import { NO_DISCOUNTS, pageIn, type Buyer, type Sale } from '../sale';
 import { run } from '../../base/database';
 
 /** The rules of sales that give goods away: no discounts apply, and none of the usual conditions for buying. */
-export const giveaway: Pick<Sale, 'counts' | 'replaces' | 'pageOf'> = {
-  counts: NO_DISCOUNTS,
+export const giveaway: Pick<Sale, 'allowedDiscounts' | 'replaces' | 'pageOf'> = {
+  allowedDiscounts: NO_DISCOUNTS,
   replaces: ['on the shelf', 'opening hours', 'priced', 'for everybody', 'start of sale', 'least', 'most'],
   // The ordinary page of the goods.
   pageOf: (goods, mch) => pageIn('', goods, mch),

@@ -31,7 +31,7 @@ import {
   type Hour,
   type HourGoods,
 } from '@/resources/mall/plugins/miaosha';
-import { codeMeaning, postersIn } from '@/resources/mall/posters/poster';
+import { codeMeaning, posterCallsOf } from '@/resources/mall/posters/poster';
 import { applyForRefund, sendBack } from '@/resources/mall/orders/refund';
 import { linesOf } from '../orderRecords';
 
@@ -228,7 +228,7 @@ test('page and order agree: member prices apply, the member card doesn’t', asy
   expect((await me.askMall(goodsDetail, { id: ours.goods })).goods.vip_card_appoint.discount).toBe('9.5');
   const inVideo = await me.askMall(goodsDetail, { id: ours.goods, sign: 'miaosha' });
   expect(inVideo.goods).toMatchObject({ price: detail.price, page_url: detail.page_url });
-  const { info } = await me.askMall(postersIn('miaosha').config, { goods_id: ours.goods });
+  const { info } = await me.askMall(posterCallsOf('miaosha').config, { goods_id: ours.goods });
   expect(info).toMatchObject({ price: '¥23.30', original_price: '¥33.33' });
   const [, token = ''] = info.qrcode_url.split('scene=');
   expect((await me.askMall(codeMeaning, { token })).detail).toEqual({

@@ -170,7 +170,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
 
   const sale: Sale = {
     sign,
-    counts: { ...ALL_DISCOUNTS, card: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
     replaces: ['most'],
     // Goods that are bought directly, not from the cart, are sold in the current round, whatever the page has sent.
     own: v.pipe(

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { addOrderOnlyGoods, findGoods, pageOfGoods, shownGoods, type GoodsRow } from '../goods/goods';
-import { categoryNamed, standIn } from '../goods/shelves';
+import { categoryNamed, inCategoriesSql } from '../goods/shelves';
 import { reservedStock } from '../goods/stock';
 import { submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
@@ -30,7 +30,7 @@ import {
   closedCard,
   coveredGoods,
   heldCard,
-  likedWithCard,
+  recommendedWithCard,
   memberCard,
   memberCardPoster,
   type CardGift,
@@ -111,7 +111,7 @@ table(
     for (const name of cardCategories)
       run(
         `UPDATE mall_goods SET vip = ? WHERE mch = 0 AND type = 'goods' AND negotiable = 0
-         AND ${standIn(categoryNamed(name))}`,
+         AND ${inCategoriesSql(categoryNamed(name))}`,
         CARD_DISCOUNT,
       );
   },
@@ -186,7 +186,7 @@ join({
     pageOf: () => PAGE,
     // No list shows the card, and it can be bought all the same.
     replaces: ['on the shelf'],
-    counts: NO_DISCOUNTS,
+    allowedDiscounts: NO_DISCOUNTS,
     // The card makes later purchases cheaper: buying it brings commission, and nothing else.
     rewards: 'commission',
     // The card takes effect with the payment: its order can't be cancelled, returned or reviewed.
@@ -321,7 +321,7 @@ const COVERED = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
 
 answerAll(cardRight, ({ user }) => {
   refuseClosed();
-  // If the card covers all goods, the page shows those of `likedWithCard` instead.
+  // If the card covers all goods, the page shows those of `recommendedWithCard` instead.
   const goods = state === 'all' ? [] : shownGoods(findGoods(COVERED), user);
   return {
     right: { image_type_info_detail: { ...coveredCategories(), goods }, is_free_delivery: 1 as const },
@@ -335,7 +335,7 @@ answerAll(coveredGoods, v.object(paging), ({ asked, user }) => {
 });
 
 // Best-selling goods of the mall, for a card that covers all goods.
-answerAll(likedWithCard, ({ user }) => {
+answerAll(recommendedWithCard, ({ user }) => {
   refuseClosed();
   const liked = findGoods(`mch = 0 AND type = 'goods' AND onShelf = 1 ORDER BY sold DESC, id LIMIT 20`);
   return { list: shownGoods(liked, user) };

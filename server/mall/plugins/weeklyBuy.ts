@@ -236,7 +236,7 @@ join({
     sign,
     pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
     own: v.object({ week_key: maybe(whole('请选择配送日期', 1, 31)), group_id: maybe(id()) }),
-    counts: { ...ALL_DISCOUNTS, card: false, reduction: false, atDoor: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, card: false, reduction: false, atDoor: false },
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,

@@ -129,7 +129,7 @@ join({
   sale: {
     sign,
     offer,
-    counts: { ...ALL_DISCOUNTS, card: false },
+    allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
     marks: ({ id }) => ({ wholesaleGoods: termsOf(id) }),
   },
 });

@@ -28,7 +28,7 @@ if (settings.widgets) {
     sale: {
       sign,
       replaces: ['most'],
-      counts: { ...ALL_DISCOUNTS, member: false, card: false },
+      allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false },
       whyNot(sold) {
         if (!prizeOf(sold)) return PRIZE_GONE;
         if (sold.lines.length > 1 || sold.lines[0]!.num > 1) return '每个奖品只能换一件商品';

@@ -16,7 +16,7 @@ import {
   cardShare,
   couponPoster,
   couponShare,
-  postersIn,
+  posterCallsOf,
   type CodeMeaning,
   type Poster,
   type PosterChoice,
@@ -52,7 +52,7 @@ export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headeri
  * The address of the QR code on a poster. The code has the id of the user who shares the poster: if a new user scans
  * it, the sharer has brought them, as with a shared link.
  */
-export const codeBy = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
+export const sharerCode = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
   codeFor(root, { path, data: { ...data, user_id: user.id } });
 
 /**
@@ -85,7 +85,7 @@ function posterInfo(
     price: goods.is_negotiable || saleEntry(sign)?.price ? priceContent(goods) : chosenPriceText(goods),
     original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
-    qrcode_url: codeBy(user, root, page),
+    qrcode_url: sharerCode(user, root, page),
     extra_mark: [],
   };
 }
@@ -121,7 +121,7 @@ export function sharedPoster(
   const info = { ...sharerOf(user), original_price: '', extra_mark: [], ...shared };
   return posterOf(
     root,
-    posterDrawing({ ...info, qrcode_url: codeBy(user, root, page) }, { ...usualLook, typesetting }),
+    posterDrawing({ ...info, qrcode_url: sharerCode(user, root, page) }, { ...usualLook, typesetting }),
   );
 }
 
@@ -176,7 +176,7 @@ answer(summaryPoster, ({ user, root }) => {
 const goods_id = id();
 
 /** The call for posters of ordinary goods. For sales without an own call, the app sends it with their `sign`. */
-const ordinaryCall = postersIn().usual;
+const ordinaryCall = posterCallsOf().usual;
 /** For `ordinaryCall`: the functions that draw the posters of each sale, by its name; '' is for ordinary goods. */
 const posterDrawers = new Map<
   string,
@@ -208,7 +208,7 @@ interface PosterCalls {
  * the user hasn't designed, `designed` for one that they have.
  */
 export function drawPosters(name: string, { keys = [], find, sign = name }: PosterCalls = {}) {
-  const { config, usual, designed } = postersIn(name);
+  const { config, usual, designed } = posterCallsOf(name);
   const fields = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
   const ownInfo = (asked: { goods_id: number }, root: string, user: AccountRow) => {
     const others = keys.map((key) => (asked as Record<string, number>)[key]!);

@@ -19,7 +19,7 @@ export const atStores: Shelf = {
       member: true,
       options: { 顾客: ['成人', '儿童', '六十岁以上'] },
       // What each option costs on top of the price.
-      more: [0, -18, -20],
+      surcharges: [0, -18, -20],
       services: ['未使用随时退'],
       detail: `周师傅在社区剪了十九年头发，带张照片来，或者说一句“老样子”就行。
 孩子怕推子声的，提前讲，师傅用剪刀慢慢剪。`,
@@ -34,7 +34,7 @@ export const atStores: Shelf = {
       unit: '辆',
       stock: 40,
       options: { 车型: ['普通自行车', '变速车', '童车'] },
-      more: [0, 20, -20],
+      surcharges: [0, 20, -20],
       services: ['未使用随时退', '三十天保修'],
       detail: `洗车、上油、打气，刹车皮和辐条逐个检查，大约四十分钟。
 需要换零件的先打电话问您，零件按进价收。`,
@@ -50,7 +50,7 @@ export const atStores: Shelf = {
       stock: 30,
       member: true,
       options: { 体型: ['小型犬', '中型犬', '大型犬'] },
-      more: [0, 30, 70],
+      surcharges: [0, 30, 70],
       services: ['未使用随时退'],
       detail: `温水、吹干、剪指甲、清耳朵，毛打结的地方慢慢梳开。
 请带上疫苗本。胆小的狗狗可以先来店里闻一闻、玩一会儿。`,
@@ -65,7 +65,7 @@ export const atStores: Shelf = {
       unit: '组',
       stock: 24,
       // The most that a user can buy.
-      most: 2,
+      maxQuantity: 2,
       services: ['未使用随时退'],
       detail: `两个小时，从和面开始，饼干的样子孩子自己定。
 等烤箱的时候有热可可和故事书。对鸡蛋、牛奶过敏的请提前告诉我们。`,

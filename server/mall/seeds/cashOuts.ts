@@ -35,7 +35,7 @@ const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<Pa
 });
 
 /** Adds a cash-out that a person asked for `days` days ago, for money that they have earned in this role. */
-export function askedBefore(
+export function addPastCashOut(
   role: Earning,
   person: { id: number; name: string; mobile: string },
   { days, cents, way, status }: { days: number; cents: number; way: PayWay; status: CashStatus },
@@ -62,6 +62,6 @@ table('', () => {
     for (const [index, [days, percent, way, status]] of pastCashOuts.entries()) {
       // The most that a user can cash out is 500 yuan per day.
       const cents = Math.min(400_00, Math.floor((earnedBy(role, id).free * percent) / 100));
-      if (cents) askedBefore(role, person, { days: days + index / 24, cents, way, status });
+      if (cents) addPastCashOut(role, person, { days: days + index / 24, cents, way, status });
     }
 });

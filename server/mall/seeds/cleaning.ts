@@ -49,7 +49,7 @@ export const cleaning: Shelf = {
       sold: 2018,
       unit: '提',
       // Each user can buy two. Partners of the mall can't buy any: the price is subsidised for residents.
-      most: 2,
+      maxQuantity: 2,
       subsidised: 1,
       detail: `竹子一年成材，不砍树，也不漂白，所以是淡淡的米色。
 差价由社区的回收收益补上：您交的旧报纸，换成了便宜的新纸。`,

@@ -14,7 +14,7 @@ export const family: Shelf = {
       options: { 颜色: ['蜜糖棕', '樱花粉', '燕麦白'], 大小: ['35厘米', '60厘米', '1米'] },
       optionPictures: ['bear-brown', 'bear-pink', 'bear-white'],
       // The surcharge of each combination of options: the three sizes in brown, then in pink, then in white.
-      more: [0, 50, 120, 0, 50, 120, 0, 50, 120],
+      surcharges: [0, 50, 120, 0, 50, 120, 0, 50, 120],
       // The indexes of the combinations that are sold out.
       soldOut: [2, 4, 6, 7, 8],
       // The mall's points that buyers get for each piece.
@@ -32,7 +32,7 @@ export const family: Shelf = {
       sold: 129,
       unit: '盒',
       // Marked as new.
-      fresh: true,
+      isNew: true,
       detail: `照着小区航拍画的，喷泉、驿站、3号楼门口那只橘猫，都在上面。
 两百片，一家人一个晚上，最后一片留给最小的孩子。`,
     },

@@ -68,8 +68,8 @@ function addTree(
 export function addToShelves(shelf: Shelf) {
   return Object.entries(shelf).flatMap(([name, goods]) =>
     goods.map((seed) => {
-      const inMall = [name, ...(seed.also ?? [])].map((category) => categoryNamed(category));
-      const inShop = seed.own?.map((category) => categoryNamed(category, seed.mch)) ?? [];
+      const inMall = [name, ...(seed.moreCategories ?? [])].map((category) => categoryNamed(category));
+      const inShop = seed.shopCategories?.map((category) => categoryNamed(category, seed.mch)) ?? [];
       return seedGoods([...inMall, ...inShop], seed);
     }),
   );
@@ -101,7 +101,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
   );
   const page: PageText = {
     subtitle: seed.subtitle ?? '',
-    newtime: seed.fresh ? 1 : 0,
+    newtime: seed.isNew ? 1 : 0,
     pic_url: seed.pictures.map((name) => ({ pic_url: file(`${name}.png`) })),
     detail: [
       ...seed.detail.split('\n').map((text): DetailBlock => ({ type: 'text', text })),
@@ -128,8 +128,8 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     member: Number(Boolean(seed.member)),
     vip: seed.vip ?? '',
     shelved: Number(!seed.gone),
-    least: seed.least ?? 0,
-    most: seed.most ?? 0,
+    least: seed.minQuantity ?? 0,
+    most: seed.maxQuantity ?? 0,
     subsidised: Number(seed.subsidised ?? 0),
     groups: JSON.stringify(groups),
     cover: page.pic_url[0]!.pic_url,
@@ -148,7 +148,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     [[]],
   );
   kinds.forEach((options, index) => {
-    const price = centsOf(seed.price + (seed.more?.[index] ?? 0));
+    const price = centsOf(seed.price + (seed.surcharges?.[index] ?? 0));
     const isSoldOut = seed.soldOut === true || seed.soldOut?.includes(index);
     // Without a number in the seed, the stock is some number from 24 to 83.
     const stock = isSoldOut ? 0 : (seed.stock ?? 24 + ((index * 17) % 60));

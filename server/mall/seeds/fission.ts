@@ -35,7 +35,7 @@ const [first, ...others]: Prize[] = [
 ];
 
 /** The running invitation; it is repeated when it ends. */
-export const running: Invitation = {
+export const runningInvitation: Invitation = {
   name: '年货节邀邻居拆红包',
   ends: 90,
   number: 33,
@@ -43,10 +43,10 @@ export const running: Invitation = {
 };
 
 /** The first rewards of the friends whom the demo resident has invited, in yuan, the earliest first. */
-export const friendsGot = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
+export const friendsFirstRewards = [2, 1.5, 3.2, 1, 2.6, 1.8, 2.2];
 
 /** Past invitations. The demo resident has won all rewards, and not claimed those of the kinds in `open`. */
-export const over: (Invitation & { open: RewardKind[] })[] = [
+export const pastInvitations: (Invitation & { open: RewardKind[] })[] = [
   {
     name: '冬至邀邻居吃水饺',
     ends: -2,

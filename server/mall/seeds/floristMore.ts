@@ -11,7 +11,7 @@ export const floristMore = shelfOf(
     花束: [
       {
         name: '红玫瑰 11枝，说不出口就送它',
-        own: ['送人的花'],
+        shopCategories: ['送人的花'],
         subtitle: '刺都剪掉了，放心抱着',
         pictures: ['roses', 'roses-letter'],
         price: 128,
@@ -25,7 +25,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '向日葵 5枝，屋里像开了灯',
-        own: ['单枝花材'],
+        shopCategories: ['单枝花材'],
         subtitle: '北向的房间最需要它',
         pictures: ['sunflowers', 'sunflowers-vase'],
         price: 39.9,
@@ -36,14 +36,14 @@ export const floristMore = shelfOf(
       },
       {
         name: '早樱枝条 3枝，在瓶里慢慢开',
-        own: ['单枝花材'],
+        shopCategories: ['单枝花材'],
         subtitle: '今天是枝，下周是春天',
         pictures: ['cherry-branches', 'cherry-branches-tea'],
         price: 58,
         sold: 26,
         unit: '把',
         // Marked as new.
-        fresh: true,
+        isNew: true,
         detail: `枝条底下剪个十字口，插进温水，第四天开始冒花苞。
 花瓣落下来先别扫，看两天。`,
       },
@@ -51,7 +51,7 @@ export const floristMore = shelfOf(
     开花盆栽: [
       {
         name: '朱槿小盆，一朵接一朵地开',
-        own: ['开花的'],
+        shopCategories: ['开花的'],
         subtitle: '早上开，晚上谢，第二天还有',
         pictures: ['hibiscus', 'hibiscus-window'],
         price: 45,
@@ -62,7 +62,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '茉莉小盆，晚上最香',
-        own: ['开花的'],
+        shopCategories: ['开花的'],
         subtitle: '放在床头那一边的窗台',
         pictures: ['jasmine', 'jasmine-tea'],
         price: 29.9,
@@ -76,7 +76,7 @@ export const floristMore = shelfOf(
     绿植: [
       {
         name: '散尾葵大盆，沙发边上的一小片南方',
-        own: ['看叶子的'],
+        shopCategories: ['看叶子的'],
         subtitle: '一米二，送到家摆好',
         pictures: ['palm', 'palm-sofa'],
         price: 118,
@@ -90,7 +90,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '桌上小松树，过节挂灯，平时看绿',
-        own: ['看叶子的'],
+        shopCategories: ['看叶子的'],
         subtitle: '四十厘米，站得很直',
         pictures: ['pine', 'pine-lights'],
         price: 58,
@@ -101,7 +101,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '迷迭香小盆，摸一下手是香的',
-        own: ['看叶子的'],
+        shopCategories: ['看叶子的'],
         subtitle: '煎土豆的时候剪一枝',
         pictures: ['rosemary', 'rosemary-potatoes'],
         price: 15.9,
@@ -114,7 +114,7 @@ export const floristMore = shelfOf(
     多肉: [
       {
         name: '多肉拼盘，一盆住五个邻居',
-        own: ['多肉和小草'],
+        shopCategories: ['多肉和小草'],
         subtitle: '陶盆是老板自己捏的',
         pictures: ['succulents', 'succulents-desk'],
         price: 36,
@@ -125,7 +125,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '四叶草小盆，里面真的有',
-        own: ['多肉和小草'],
+        shopCategories: ['多肉和小草'],
         subtitle: '考试、面试前，来的人最多',
         pictures: ['clover', 'clover-book'],
         price: 12,
@@ -138,7 +138,7 @@ export const floristMore = shelfOf(
     花瓶花器: [
       {
         name: '陶土花瓶，插一枝也好看',
-        own: ['花瓶和布置'],
+        shopCategories: ['花瓶和布置'],
         subtitle: '口小肚大，枝子自己会站好',
         pictures: ['vase', 'vase-blossom'],
         price: 42,
@@ -151,7 +151,7 @@ export const floristMore = shelfOf(
       },
       {
         name: '开业和宴席布花，到店里商量',
-        own: ['花瓶和布置'],
+        shopCategories: ['花瓶和布置'],
         subtitle: '花篮、桌花、拱门，连拆带运',
         pictures: ['flower-stand', 'flower-stand-party'],
         // There is no fixed price: buyers have to ask for it.

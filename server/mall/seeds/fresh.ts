@@ -38,7 +38,7 @@ export const fresh: Shelf = {
       unit: '箱',
       options: { 规格: ['3斤装', '5斤装', '10斤装'] },
       // The surcharge of each option, and the index of the one that is sold out.
-      more: [0, 13, 41],
+      surcharges: [0, 13, 41],
       soldOut: [2],
       services,
       detail: `昼夜差二十度的山坡上长出来的，一口下去又脆又甜。
@@ -67,7 +67,7 @@ export const fresh: Shelf = {
       sold: 415,
       unit: '根',
       // The fewest pieces that a user can buy.
-      least: 3,
+      minQuantity: 3,
       services,
       detail: `剥开就能啃，汁水多得要拿纸接着。煮的话水开后八分钟，别贪久。`,
     },
@@ -82,7 +82,7 @@ export const fresh: Shelf = {
       unit: '份',
       // Members pay less. Each user can buy two.
       member: true,
-      most: 2,
+      maxQuantity: 2,
       // Partners of the mall can't buy these eggs: the price is subsidised for residents.
       subsidised: 1,
       // Only for pickup at a store.

@@ -7,7 +7,7 @@ import { CARD_DISCOUNT } from '@/resources/mall/plugins/vipCardDetail';
  * the days of the paid member card ("svip"). `what` is the beginning of the name of the goods or the coupon, or the id
  * of the voucher card.
  */
-export type Held = [kind: CodeRewardKind, num: number, what?: string | number];
+export type GiftCardContent = [kind: CodeRewardKind, num: number, what?: string | number];
 
 /** A gift card that the mall sells: whoever gets its code can redeem it for the content. Prices are in yuan. */
 export interface GiftCardSeed {
@@ -26,7 +26,7 @@ export interface GiftCardSeed {
   gone?: true;
   detail: string;
   /** The content. */
-  holds: Held[];
+  holds: GiftCardContent[];
 }
 
 // No card contains as much money and points as it costs: otherwise one card could pay for the next.

@@ -18,7 +18,7 @@ export interface GiftSeed {
   /** The shares are drawn once this number of people take part; if missing, there is no draw. */
   people?: number;
   /** The users who have taken part, by name; '' for those without a share. In a draw the winners come first. */
-  takes: Record<string, Step | ''>;
+  participants: Record<string, Step | ''>;
   /** The giver got the money for the remaining shares back. */
   back?: true;
   /** A fixed id, so that an example's address can open it. */
@@ -33,9 +33,9 @@ const gift = (
   words: string,
   days: number,
   goods: GiftSeed['goods'],
-  takes: GiftSeed['takes'],
+  takes: GiftSeed['participants'],
   more: Partial<GiftSeed> = {},
-): GiftSeed => ({ from, words, days, goods, takes, ...more });
+): GiftSeed => ({ from, words, days, goods, participants: takes, ...more });
 
 /** The first of the fixed ids; all other gifts have random ones. */
 const FIRST_FIXED_ID = 2e14 + 1;

@@ -24,7 +24,7 @@ export interface GoodsSeed {
   /** Pictures for the options of the first group. */
   optionPictures?: string[];
   /** The surcharge of each kind; kinds are ordered by the first group of options, then by the next. */
-  more?: number[];
+  surcharges?: number[];
   /** The stock of each kind that isn't sold out. */
   stock?: number;
   /** The indexes of the kinds that are sold out; true if all are. */
@@ -36,22 +36,22 @@ export interface GoodsSeed {
   /** The price has to be asked for. */
   negotiable?: 1;
   /** Marked as new. */
-  fresh?: true;
+  isNew?: true;
   /** Not sold any more. */
   gone?: true;
   /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
   /** The fewest and the most pieces that a user can buy; no limit if missing. */
-  least?: number;
-  most?: number;
+  minQuantity?: number;
+  maxQuantity?: number;
   /** Partners can't buy the goods. */
   subsidised?: 1;
   /** The id of the merchant's shop; if missing, the mall itself sells the goods. */
   mch?: number;
   /** Further categories of the mall that have the goods. */
-  also?: string[];
+  moreCategories?: string[];
   /** The categories of the merchant's own shop that have the goods. */
-  own?: string[];
+  shopCategories?: string[];
   /** How the goods are booked; the days begin today. */
   form?: Omit<FormGoods, 'calendar_start' | 'calendar_end'>;
   /** Short promises on the page of the goods, such as "7天无理由退货". */

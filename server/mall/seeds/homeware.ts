@@ -14,7 +14,7 @@ export const homeware: Shelf = {
       options: { 颜色: ['海军蓝', '豆沙粉', '鼠尾草绿'], 尺寸: ['1.5米床', '1.8米床'] },
       optionPictures: ['bedding-blue', 'bedding-pink', 'bedding-green'],
       // The surcharge of each combination of options: both sizes in blue, then in pink, then in green.
-      more: [0, 30, 0, 30, 0, 30],
+      surcharges: [0, 30, 0, 30, 0, 30],
       // The index of the combination that is sold out.
       soldOut: [3],
       // Members pay less.
@@ -46,7 +46,7 @@ export const homeware: Shelf = {
       sold: 72,
       unit: '把',
       // Buyers have to take at least two chairs. Only a rider delivers them.
-      least: 2,
+      minQuantity: 2,
       ways: ['city'],
       express: '免费上门安装',
       params: [

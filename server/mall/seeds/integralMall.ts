@@ -4,7 +4,7 @@ import type { GoodsSeed } from './goods';
  * Goods that the mall adds for its points shop (积分商城), by category. They are sold for money, too. Pictures with a
  * folder in their name aren't among those of other goods, but in `/images`.
  */
-export const things: Record<string, GoodsSeed[]> = {
+export const pointsShopGoods: Record<string, GoodsSeed[]> = {
   绿植: [
     {
       name: '阳台绿植小盆栽',
@@ -239,9 +239,9 @@ const seed = (
   price = 0,
 ): PointsSeed => ({ goods, category, points: [points].flat(), price });
 
-/** The number of goods that are marked as popular: the first ones in `forPoints`. */
-export const HOTTEST = 8;
-export const forPoints: PointsSeed[] = [
+/** The number of goods that are marked as popular: the first ones in `pointsGoodsSeeds`. */
+export const HOT_GOODS_COUNT = 8;
+export const pointsGoodsSeeds: PointsSeed[] = [
   seed('阳台绿植小盆栽', '居家日用', 1200),
   seed('手编收纳篮', '居家日用', 800, 9.9),
   seed('天然植物手工皂', '居家日用', 360),

@@ -55,7 +55,7 @@ export const series: Series[] = [
 ];
 
 /** The number of daily draws that have ended before the first start. */
-export const PAST = 14;
+export const PAST_DRAWS = 14;
 /**
  * How many days ago the demo resident has won a daily draw: `ordered` is the one whose prize they have ordered, `open`
  * the one whose prize they can still order.

@@ -7,7 +7,7 @@ import type { GoodsModule, ModuleKind, Modules, SaleModule } from '@/resources/m
  * Parts of a page whose content changes, such as goods and coupons. For these, a template only has the wanted selection
  * and the look; `pages/template.ts` finds the content when a user opens the page. All other parts have fixed content.
  */
-export interface Wishes {
+export interface WantedContent {
   /** A menu with these links, or with one for each type of sale ('sales'). */
   nav: Omit<Modules['nav'], 'navs'> & { navs: Modules['nav']['navs'] | 'sales' };
   /** The best-selling goods of some categories: `from` has the categories by the name of their tab. */
@@ -29,7 +29,10 @@ export interface Wishes {
 }
 
 type Part = {
-  [Kind in ModuleKind]: { id: Kind; data: Kind extends keyof Wishes ? Wishes[Kind] : Modules[Kind] };
+  [Kind in ModuleKind]: {
+    id: Kind;
+    data: Kind extends keyof WantedContent ? WantedContent[Kind] : Modules[Kind];
+  };
 }[ModuleKind];
 
 /** A page of the mall that its operator has put together from parts. */

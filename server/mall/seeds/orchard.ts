@@ -9,7 +9,7 @@ export const orchard: Shelf = {
   柑橘苹果: [
     {
       name: '高山脐橙 整箱的橙子，一刀下去满手汁',
-      own: ['柑橘香梨'],
+      shopCategories: ['柑橘香梨'],
       subtitle: '店名里的那只橙子，就是它',
       pictures: ['navel-oranges', 'navel-oranges-juice'],
       price: 32.8,
@@ -19,13 +19,13 @@ export const orchard: Shelf = {
       mch,
       services,
       options: { 规格: ['5斤装', '10斤装'] },
-      more: [0, 27], // the surcharge of each option, in yuan
+      surcharges: [0, 27], // the surcharge of each option, in yuan
       detail: `八百米的山上，白天晒，夜里凉，糖分就留在果肉里。
 皮有一点花，是山风吹的，不影响甜。`,
     },
     {
       name: '雪花香梨 3斤装，梨子咬下去没有渣',
-      own: ['香梨'],
+      shopCategories: ['香梨'],
       subtitle: '嗓子干的时候，比水管用',
       pictures: ['pears', 'pears-soup'],
       price: 22,
@@ -38,7 +38,7 @@ export const orchard: Shelf = {
     },
     {
       name: '青苹果 4斤装，酸得刚刚好',
-      own: ['苹果'],
+      shopCategories: ['苹果'],
       subtitle: '孕妈妈和程序员的最爱',
       pictures: ['green-apples', 'green-apples-pie'],
       price: 24.9,
@@ -53,7 +53,7 @@ export const orchard: Shelf = {
   莓果: [
     {
       name: '蓝莓四盒，果霜还在',
-      own: ['蓝莓'],
+      shopCategories: ['蓝莓'],
       subtitle: '洗一把，配一部电影',
       pictures: ['blueberries', 'blueberries-bowl'],
       price: 39.9,
@@ -68,7 +68,7 @@ export const orchard: Shelf = {
     },
     {
       name: '无籽葡萄 2斤，一颗一颗剪下来',
-      own: ['葡萄'],
+      shopCategories: ['葡萄'],
       subtitle: '带着小果蒂，不容易坏',
       pictures: ['grapes', 'grapes-picnic'],
       price: 29.8,
@@ -81,14 +81,14 @@ export const orchard: Shelf = {
     },
     {
       name: '车厘子 2斤礼盒，颗颗带梗的大樱桃',
-      own: ['樱桃', '樱桃礼盒'],
+      shopCategories: ['樱桃', '樱桃礼盒'],
       subtitle: '梗是绿的，才是新鲜的',
       pictures: ['cherries', 'cherries-gift'],
       price: 88,
       original: 108,
       sold: 174,
       unit: '盒',
-      fresh: true, // marked as new
+      isNew: true, // marked as new
       mch,
       services,
       detail: `凌晨到的货，上午装盒。个头大小差不多，摆出来好看，分给孩子们也不会吵。`,
@@ -97,7 +97,7 @@ export const orchard: Shelf = {
   送礼果篮: [
     {
       name: '探望果篮，六样当季鲜果附卡片',
-      own: ['探望果篮'],
+      shopCategories: ['探望果篮'],
       subtitle: '都是软的、甜的、不用削皮的',
       pictures: ['visit-basket', 'visit-basket-card'],
       price: 128,
@@ -111,7 +111,7 @@ export const orchard: Shelf = {
     },
     {
       name: '宴席果盘，按桌数报价',
-      own: ['宴席果盘'],
+      shopCategories: ['宴席果盘'],
       subtitle: '生日、满月、乔迁，切好装盘等您来取',
       pictures: ['fruit-platter', 'fruit-platter-party'],
       price: 0,
@@ -128,7 +128,7 @@ export const orchard: Shelf = {
   坚果: [
     {
       name: '糖炒板栗 1斤，栗子出锅不过两小时',
-      own: ['板栗'],
+      shopCategories: ['板栗'],
       subtitle: '一捏就开，里面的皮也跟着下来',
       pictures: ['chestnuts', 'chestnuts-hot'],
       price: 18.8,
@@ -142,7 +142,7 @@ export const orchard: Shelf = {
   蜂蜜: [
     {
       name: '橙花蜂蜜 500克，有橙子树的香',
-      own: ['橙花蜜'],
+      shopCategories: ['橙花蜜'],
       subtitle: '橙园里的蜂，只在四月忙',
       pictures: ['orange-honey', 'orange-honey-toast'],
       price: 49,
@@ -156,7 +156,7 @@ export const orchard: Shelf = {
   茶和咖啡: [
     {
       name: '小青柑茶 12颗，泡到第八道还有橘香',
-      own: ['小青柑'],
+      shopCategories: ['小青柑'],
       subtitle: '一颗一杯，整颗扔进去',
       pictures: ['citrus-tea', 'citrus-tea-cup'],
       price: 46,
@@ -170,7 +170,7 @@ export const orchard: Shelf = {
   年货礼盒: [
     {
       name: '橙子家开门礼盒，一箱四样果',
-      own: ['年货礼盒'],
+      shopCategories: ['年货礼盒'],
       subtitle: '脐橙、香梨、蓝莓、车厘子',
       pictures: ['orchard-box', 'orchard-box-table'],
       price: 158,

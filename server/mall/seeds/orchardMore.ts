@@ -19,14 +19,14 @@ export const orchardMore = shelfOf(
     柑橘苹果: [
       {
         name: '带叶蜜橘 5斤装，皮薄多汁的橘子',
-        own: ['蜜橘'],
+        shopCategories: ['蜜橘'],
         subtitle: '清晨五点的第一车，叶子还是绿的',
         pictures: ['leaf-oranges', 'leaf-oranges-open'],
         price: 29.9,
         original: 39.9, // the price shown struck through
         sold: 286,
         unit: '箱',
-        fresh: true, // marked as new
+        isNew: true, // marked as new
         params: [
           ['产地', '浙江台州'],
           ['净重', '5斤，约35个'],
@@ -37,7 +37,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '黄柠檬 6个装，切片泡水正好',
-        own: ['柠檬'],
+        shopCategories: ['柠檬'],
         subtitle: '皮紧汁多，一个能泡一下午',
         pictures: ['lemons', 'lemons-tea'],
         price: 12.9,
@@ -48,7 +48,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '晚熟冬桃 6个装，冷天也有桃子吃',
-        own: ['桃子'],
+        shopCategories: ['桃子'],
         subtitle: '霜降以后才红的那一批',
         pictures: ['peaches', 'peaches-cut'],
         price: 36,
@@ -61,7 +61,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '奇异果 12个装，猕猴桃软了再吃',
-        own: ['奇异果'],
+        shopCategories: ['奇异果'],
         subtitle: '每盒附一把小勺',
         pictures: ['kiwis', 'kiwis-breakfast'],
         price: 32.8,
@@ -74,14 +74,14 @@ export const orchardMore = shelfOf(
     莓果: [
       {
         name: '奶油草莓 1斤盒装，当天采当天到',
-        own: ['草莓'],
+        shopCategories: ['草莓'],
         subtitle: '大棚里还开着花，果子已经上桌',
         pictures: ['cream-strawberries', 'cream-strawberries-cream'],
         price: 25,
         original: 32,
         sold: 273,
         unit: '盒',
-        fresh: true,
+        isNew: true,
         detail: `看蒂：翘起来的是早上采的。闻一闻，盒子没打开就有香味。
 吃之前再洗，别摘蒂，摘了水会跑进去。`,
       },
@@ -89,7 +89,7 @@ export const orchardMore = shelfOf(
     热带瓜果: [
       {
         name: '手撕小菠萝 2个，不用泡盐水',
-        own: ['菠萝'],
+        shopCategories: ['菠萝'],
         subtitle: '一瓣一瓣掰着吃，不扎嘴',
         pictures: ['pineapples', 'pineapples-plate'],
         price: 19.9,
@@ -100,7 +100,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '小台芒 5斤装，芒果核薄得像纸',
-        own: ['芒果'],
+        shopCategories: ['芒果'],
         subtitle: '七分熟发出，到家正好',
         pictures: ['mangoes', 'mangoes-bowl'],
         price: 35.8,
@@ -112,7 +112,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '海南香蕉 4斤，放两天更甜',
-        own: ['香蕉'],
+        shopCategories: ['香蕉'],
         subtitle: '早上上班，顺手带一根',
         pictures: ['bananas', 'bananas-milk'],
         price: 15.9,
@@ -123,7 +123,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '冰糖小西瓜 2个，一人半个刚好',
-        own: ['西瓜'],
+        shopCategories: ['西瓜'],
         subtitle: '大棚里的冬西瓜，勺子挖着吃',
         pictures: ['watermelons', 'watermelons-spoon'],
         price: 28.8,
@@ -134,7 +134,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '网纹蜜瓜 1个，哈密瓜香得藏不住',
-        own: ['蜜瓜'],
+        shopCategories: ['蜜瓜'],
         subtitle: '放在桌上，进门就知道买了什么',
         pictures: ['melons', 'melons-plate'],
         price: 29,
@@ -148,7 +148,7 @@ export const orchardMore = shelfOf(
     送礼果篮: [
       {
         name: '长辈果篮，都是软和好咬的',
-        own: ['长辈果篮'],
+        shopCategories: ['长辈果篮'],
         subtitle: '香蕉、蜜瓜、放软了的桃子，牙口不好也能吃',
         pictures: ['elder-basket', 'elder-basket-tea'],
         price: 158,
@@ -162,8 +162,8 @@ export const orchardMore = shelfOf(
     年货礼盒: [
       {
         name: '柑橘礼盒，五种柑橘一次尝遍',
-        own: ['柑橘礼盒'],
-        also: ['柑橘苹果'], // a second category of the mall
+        shopCategories: ['柑橘礼盒'],
+        moreCategories: ['柑橘苹果'], // a second category of the mall
         subtitle: '蜜橘、脐橙、青柑、柠檬、金桔',
         pictures: ['citrus-box', 'citrus-box-open'],
         price: 78,
@@ -177,7 +177,7 @@ export const orchardMore = shelfOf(
     鲜切果盘: [
       {
         name: '一人份水果杯，三样现切',
-        own: ['水果杯'],
+        shopCategories: ['水果杯'],
         subtitle: '当天什么甜就切什么',
         pictures: ['fruit-cup', 'fruit-cup-office'],
         price: 12.8,
@@ -189,7 +189,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '三拼果切 1斤盒，打开就能吃',
-        own: ['三拼果切'],
+        shopCategories: ['三拼果切'],
         subtitle: '看电影、写作业，放中间',
         pictures: ['fruit-box', 'fruit-box-film'],
         price: 22.9,
@@ -201,7 +201,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '周末聚会果盘，八个人刚好',
-        own: ['聚会果盘'],
+        shopCategories: ['聚会果盘'],
         subtitle: '摆好了端上桌，不用再切',
         pictures: ['party-platter', 'party-platter-table'],
         price: 68,
@@ -217,7 +217,7 @@ export const orchardMore = shelfOf(
     鲜榨果汁: [
       {
         name: '鲜榨橙汁 1升，不加一滴水',
-        own: ['橙汁'],
+        shopCategories: ['橙汁'],
         subtitle: '八个橙子，一瓶',
         pictures: ['orange-juice', 'orange-juice-breakfast'],
         price: 19.9,
@@ -230,7 +230,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '鲜榨西瓜汁 500毫升，滤过籽',
-        own: ['西瓜汁'],
+        shopCategories: ['西瓜汁'],
         subtitle: '红的，凉的，一口气喝完的',
         pictures: ['melon-juice', 'melon-juice-ice'],
         price: 13.9,
@@ -242,7 +242,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '手打柠檬茶，一杯醒到下班',
-        own: ['柠檬茶'],
+        shopCategories: ['柠檬茶'],
         subtitle: '捶二十下，皮里的香味才出来',
         pictures: ['lemon-tea', 'lemon-tea-two'],
         price: 9.9,
@@ -255,7 +255,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '芒果椰奶冰沙，冬天也有人排队',
-        own: ['芒果冰沙'],
+        shopCategories: ['芒果冰沙'],
         subtitle: '半个芒果在里面，半个在上面',
         pictures: ['smoothie', 'smoothie-coconut'],
         price: 15.9,
@@ -269,7 +269,7 @@ export const orchardMore = shelfOf(
     坚果: [
       {
         name: '带壳炒花生 2斤，越剥越停不下来',
-        own: ['花生'],
+        shopCategories: ['花生'],
         subtitle: '沙子里炒的，没有一颗是焦的',
         pictures: ['peanuts', 'peanuts-tea'],
         price: 16.8,
@@ -283,7 +283,7 @@ export const orchardMore = shelfOf(
     果干: [
       {
         name: '芒果干 200克，一片就是半个芒果',
-        own: ['芒果干'],
+        shopCategories: ['芒果干'],
         subtitle: '软的，不粘牙，配料只有芒果',
         pictures: ['dried-mango', 'dried-mango-open'],
         price: 22.9,
@@ -295,7 +295,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '烤椰子片 150克，脆的',
-        own: ['椰子片'],
+        shopCategories: ['椰子片'],
         subtitle: '撒在粥上、沙拉上，或者直接吃',
         pictures: ['coconut', 'coconut-porridge'],
         price: 15.8,
@@ -310,7 +310,7 @@ export const orchardMore = shelfOf(
     蜂蜜: [
       {
         name: '蜂巢蜜 一盒，连蜡一起嚼',
-        own: ['蜂巢蜜'],
+        shopCategories: ['蜂巢蜜'],
         subtitle: '从蜂箱里直接割下来的一块',
         pictures: ['honeycomb', 'honeycomb-bread'],
         price: 56,
@@ -324,7 +324,7 @@ export const orchardMore = shelfOf(
     果酱: [
       {
         name: '手熬草莓酱 300克，看得见整颗果',
-        own: ['草莓酱'],
+        shopCategories: ['草莓酱'],
         subtitle: '一斤半草莓，熬成一罐',
         pictures: ['strawberry-jam', 'strawberry-jam-toast'],
         price: 28,
@@ -337,7 +337,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '橘皮果酱 300克，微微有点苦',
-        own: ['橘皮酱'],
+        shopCategories: ['橘皮酱'],
         subtitle: '大人的果酱，配茶最好',
         pictures: ['marmalade', 'marmalade-tea'],
         price: 26,
@@ -351,7 +351,7 @@ export const orchardMore = shelfOf(
     瓜菜根茎: [
       {
         name: '本地小青菜 3把，早上刚割的',
-        own: ['青菜'],
+        shopCategories: ['青菜'],
         subtitle: '老周的地，离小区四公里',
         pictures: ['greens', 'greens-noodles'],
         price: 9.9,
@@ -364,7 +364,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '沙瓤番茄 3斤，小时候的西红柿',
-        own: ['番茄'],
+        shopCategories: ['番茄'],
         subtitle: '红透了才摘，所以不好看',
         pictures: ['tomatoes', 'tomatoes-egg'],
         price: 15.8,
@@ -375,7 +375,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '带泥胡萝卜 3斤，放半个月也不蔫',
-        own: ['胡萝卜'],
+        shopCategories: ['胡萝卜'],
         subtitle: '泥别洗，那是它的外套',
         pictures: ['carrots', 'carrots-soup'],
         price: 8.8,
@@ -386,7 +386,7 @@ export const orchardMore = shelfOf(
       },
       {
         name: '沙地蜜薯 5斤，红薯烤出来流蜜',
-        own: ['红薯'],
+        shopCategories: ['红薯'],
         subtitle: '放一个星期再烤，糖更多',
         pictures: ['sweet-potatoes', 'sweet-potatoes-fire'],
         price: 19.9,
@@ -400,7 +400,7 @@ export const orchardMore = shelfOf(
     菌菇玉米: [
       {
         name: '棕口蘑 1斤，煎一煎像肉的蘑菇',
-        own: ['蘑菇'],
+        shopCategories: ['蘑菇'],
         subtitle: '伞没有开，才是嫩的',
         pictures: ['mushrooms', 'mushrooms-pan'],
         price: 12.9,

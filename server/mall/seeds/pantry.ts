@@ -11,7 +11,7 @@ export const pantry: Shelf = {
   大米: [
     {
       name: '当季新米 现碾的大米，蒸饭香软',
-      own: ['大米'],
+      shopCategories: ['大米'],
       subtitle: '碾好不到七天，揭锅先闻到稻花',
       pictures: ['rice', 'rice-bowl'],
       price: 45.9,
@@ -20,7 +20,7 @@ export const pantry: Shelf = {
       unit: '袋',
       mch,
       options: { 规格: ['5公斤', '10公斤'] },
-      more: [0, 42], // the surcharge of each option, in yuan
+      surcharges: [0, 42], // the surcharge of each option, in yuan
       params: [
         ['产地', '黑龙江五常'],
         ['碾米日期', '见封口，七天以内'],
@@ -32,14 +32,14 @@ export const pantry: Shelf = {
   杂粮: [
     {
       name: '红小豆 1斤装，红豆一煮就沙',
-      own: ['红豆'],
+      shopCategories: ['红豆'],
       subtitle: '腊八粥、豆沙包，都从它开始',
       pictures: ['beans', 'beans-porridge'],
       price: 9.9,
       sold: 386,
       unit: '袋',
       mch,
-      least: 3, // the fewest pieces that can be ordered
+      minQuantity: 3, // the fewest pieces that can be ordered
       detail: `颗粒小，皮薄，泡两个小时就能煮出沙。
 三袋起售：一袋煮粥，一袋做豆沙，一袋给隔壁。`,
     },
@@ -47,7 +47,7 @@ export const pantry: Shelf = {
   食用油: [
     {
       name: '小榨花生油 1.8升，炒菜满楼香',
-      own: ['花生油'],
+      shopCategories: ['花生油'],
       subtitle: '头道压榨，瓶底能看见一点花生沉淀',
       pictures: ['oil', 'oil-cooking'],
       price: 62,
@@ -55,7 +55,7 @@ export const pantry: Shelf = {
       sold: 529,
       unit: '瓶',
       mch,
-      most: 4, // for each buyer
+      maxQuantity: 4, // for each buyer
       detail: `花生带红衣炒过再榨，倒进热锅，邻居会来敲门问您做什么菜。
 油底有一点沉淀是正常的，那是没有滤掉的香味。`,
     },
@@ -84,7 +84,7 @@ export const pantry: Shelf = {
       sold: 967,
       unit: '袋',
       options: { 馅料: ['三鲜', '白菜猪肉', '韭菜鸡蛋', '香菇素馅'] },
-      more: [0, 2, -2, 0],
+      surcharges: [0, 2, -2, 0],
       soldOut: [3],
       ways: ['city', 'offline'], // by a rider, or picked up at a store
       limit: '冷冻食品，不走快递',

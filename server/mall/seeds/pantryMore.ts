@@ -10,7 +10,7 @@ export const pantryMore = shelfOf(
     大米: [
       {
         name: '丝苗香米 5公斤，细长大米不粘勺',
-        own: ['大米'],
+        shopCategories: ['大米'],
         subtitle: '炒饭、煲仔饭，选它',
         pictures: ['long-rice', 'long-rice-wok'],
         price: 52.8,
@@ -22,7 +22,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '圆糯米 2.5公斤，包粽子做汤圆',
-        own: ['糯米'],
+        shopCategories: ['糯米'],
         subtitle: '冬至前后，一天要碾两趟',
         pictures: ['sticky-rice', 'sticky-rice-balls'],
         price: 24.9,
@@ -35,7 +35,7 @@ export const pantryMore = shelfOf(
     面粉面条: [
       {
         name: '石磨面粉 2.5公斤，闻得到麦子',
-        own: ['面粉'],
+        shopCategories: ['面粉'],
         subtitle: '颜色有点黄，那才是面粉',
         pictures: ['flour', 'flour-bread'],
         price: 21.9,
@@ -47,7 +47,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '鸡蛋挂面 1公斤，三分钟一碗面条',
-        own: ['挂面'],
+        shopCategories: ['挂面'],
         subtitle: '一斤面粉，两个鸡蛋',
         pictures: ['noodles', 'noodles-bowl'],
         price: 13.9,
@@ -60,7 +60,7 @@ export const pantryMore = shelfOf(
     杂粮: [
       {
         name: '东北黄豆 2斤，打豆浆很香',
-        own: ['黄豆'],
+        shopCategories: ['黄豆'],
         subtitle: '圆滚滚的，倒在盘子里会跑',
         pictures: ['soybeans', 'soybeans-milk'],
         price: 9.8,
@@ -71,7 +71,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '新黄小米 2斤，熬得出米油',
-        own: ['小米'],
+        shopCategories: ['小米'],
         subtitle: '坐月子的、刚出院的，都来买它',
         pictures: ['millet', 'millet-porridge'],
         price: 15.9,
@@ -84,7 +84,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '玉米碴 2斤，粗的那种',
-        own: ['玉米碴'],
+        shopCategories: ['玉米碴'],
         subtitle: '慢慢熬，急不来',
         pictures: ['cornmeal', 'cornmeal-pot'],
         price: 8.9,
@@ -97,7 +97,7 @@ export const pantryMore = shelfOf(
     食用油: [
       {
         name: '葵花籽油 5升，一家人吃两个月',
-        own: ['葵花籽油'],
+        shopCategories: ['葵花籽油'],
         subtitle: '味道轻，凉拌烘焙都行',
         pictures: ['sunflower-oil', 'sunflower-oil-pan'],
         price: 79,
@@ -111,7 +111,7 @@ export const pantryMore = shelfOf(
     盐和香料: [
       {
         name: '头道酱油 500毫升，晒足一百八十天',
-        own: ['盐和酱油'],
+        shopCategories: ['盐和酱油'],
         subtitle: '点在白米饭上就知道了',
         pictures: ['soy-sauce', 'soy-sauce-rice'],
         price: 16.8,
@@ -122,7 +122,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '粗粒海盐 400克，附一个小木勺',
-        own: ['盐和酱油'],
+        shopCategories: ['盐和酱油'],
         subtitle: '煎牛排、腌咸蛋，少不了',
         pictures: ['sea-salt', 'sea-salt-eggs'],
         price: 6.9,
@@ -133,7 +133,7 @@ export const pantryMore = shelfOf(
       },
       {
         name: '干辣椒 半斤，香的多，辣的少',
-        own: ['干辣椒'],
+        shopCategories: ['干辣椒'],
         subtitle: '先剪开，把籽抖掉',
         pictures: ['dried-chilli', 'dried-chilli-wok'],
         price: 12.8,
@@ -146,7 +146,7 @@ export const pantryMore = shelfOf(
     酱料: [
       {
         name: '石磨芝麻酱 350克，火锅要靠它',
-        own: ['芝麻酱'],
+        shopCategories: ['芝麻酱'],
         subtitle: '上面那层油别倒掉，搅回去',
         pictures: ['sesame', 'sesame-hotpot'],
         price: 18.9,

@@ -11,7 +11,7 @@ export const pets: Shelf = {
       sold: 318,
       unit: '袋',
       options: { 大小: ['小型犬', '中型犬', '大型犬'] },
-      more: [0, 6, 14], // the surcharge of each option, in yuan
+      surcharges: [0, 6, 14], // the surcharge of each option, in yuan
       detail: `整张牛皮卷成，不掉渣，也不染地毯。
 给它之前先让它坐下，这样您也赚到一次听话。`,
     },

@@ -67,7 +67,7 @@ export const pickPlans: PickPlan[] = [
 ];
 
 /** Goods that the demo resident has chosen, but not bought yet. `ago` 0 is the running sale, 1 the one before it. */
-export const putAside = [
+export const pickCartSeeds = [
   { goods: '加厚毛圈袜', ago: 0 },
   { goods: '触屏针织手套', ago: 0 },
   { goods: '长绒棉毛巾', ago: 1 },

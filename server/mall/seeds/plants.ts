@@ -32,7 +32,7 @@ export const plants: Shelf = {
       price: 9.9,
       sold: 688,
       unit: '盆',
-      least: 3, // the fewest pieces that can be ordered
+      minQuantity: 3, // the fewest pieces that can be ordered
       detail: `一个月浇一次水，忘了也没关系。
 养得好，夏天会顶一朵粉色的小花，像戴了帽子。`,
     },
@@ -40,7 +40,7 @@ export const plants: Shelf = {
   花束: [
     {
       name: '今日花束，花店老板看着配',
-      own: ['送人的花'],
+      shopCategories: ['送人的花'],
       subtitle: '不挑花名，只说送给谁',
       pictures: ['bouquet', 'bouquet-gift'],
       price: 88,
@@ -48,14 +48,14 @@ export const plants: Shelf = {
       unit: '束',
       mch,
       options: { 大小: ['小束', '中束', '大束'] },
-      more: [0, 50, 120], // the surcharge of each option, in yuan
+      surcharges: [0, 50, 120], // the surcharge of each option, in yuan
       services,
       detail: `老板每天四点去花市，当天什么最好就用什么。
 备注里写一句话，她会替您抄在卡片上，字很好看。`,
     },
     {
       name: '郁金香 10枝，含苞送到',
-      own: ['单枝花材'],
+      shopCategories: ['单枝花材'],
       subtitle: '插上水，明天早上开给您看',
       pictures: ['tulips', 'tulips-vase'],
       price: 49.9,
@@ -79,9 +79,9 @@ export const plants: Shelf = {
       price: 26,
       sold: 349,
       unit: '盆',
-      fresh: true, // marked as new
+      isNew: true, // marked as new
       stock: 3,
-      most: 5, // for each buyer
+      maxQuantity: 5, // for each buyer
       services,
       detail: `带着芽的种球，坐在玻璃瓶口，根须碰到水就行。
 先在阴凉处放一周，再搬到窗边，花期刚好赶上年夜饭。`,

@@ -13,7 +13,7 @@ const filledField = (kind: string, label: string, value: unknown): FormEntry => 
 const freeButton = filledField('button', '', { is_pay: 0, num: 1 });
 
 /** Forms that the demo resident has sent: the form's id, how many days ago, and whether the mall has replied. */
-export const sent: { form: number; days: number; replied?: true; entries: FormEntry[] }[] = [
+export const sentFormSeeds: { form: number; days: number; replied?: true; entries: FormEntry[] }[] = [
   {
     form: OPINION,
     days: 12,

@@ -26,7 +26,7 @@ export const services: Shelf = {
       type: 'form-goods',
       ways: ['offline'], // used on the spot
       options: { 房型: ['大床房', '家庭房'] },
-      more: [0, 60], // the surcharge of each option, in yuan
+      surcharges: [0, 60], // the surcharge of each option, in yuan
       stock: 3, // for each day
       member: true, // members pay less, by their level
       form: { ...bookingRules, is_alone: 0, has_kuatian: 1, place_unit: '晚', is_day: 1, day_max: 14 },
@@ -91,7 +91,7 @@ export const services: Shelf = {
       sold: 88,
       unit: '张',
       type: 'ecard',
-      most: 2, // for each buyer
+      maxQuantity: 2, // for each buyer
       detail: `一杯十五块，比排队办会员划算。半年内喝完就行，一次请十个邻居也可以。`,
     },
   ],

@@ -82,7 +82,7 @@ export const snacks: Shelf = {
       sold: 192,
       unit: '盒',
       options: { 规格: ['100克', '250克'] },
-      more: [0, 82], // the surcharge of each option, in yuan
+      surcharges: [0, 82], // the surcharge of each option, in yuan
       detail: `伏天的茉莉，夜里开，夜里窨，来回七次，花拿走，香留下。
 水八十五度，泡到第四道还有味。`,
     },
@@ -97,7 +97,7 @@ export const snacks: Shelf = {
       original: 218,
       sold: 431,
       unit: '份',
-      fresh: true, // marked as new
+      isNew: true, // marked as new
       vip: '9.5',
       guarantee: '除夕前都送到',
       award: { integral: 50, balance: 5_00 }, // points, and cents for the buyer's balance

@@ -81,7 +81,7 @@ export const offers = (mch = 0) =>
   });
 
 /** Adds an order for one of the `offers`, as if it had been placed `days` ago, and takes it to its stage. */
-export function buy(
+export function addPastOrder(
   { buyer, days, stage }: Omit<Purchase, 'cents'>,
   { mch, line }: ReturnType<typeof offers>[number],
 ) {
@@ -162,6 +162,6 @@ table('', () => {
       (one, other) => Math.abs(one.cents - purchase.cents) - Math.abs(other.cents - purchase.cents),
     );
     // Takes turns among the four nearest, so that not all buy the same goods.
-    buy(purchase, nearestPriceFirst[index % 4]!);
+    addPastOrder(purchase, nearestPriceFirst[index % 4]!);
   }
 });

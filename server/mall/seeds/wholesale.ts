@@ -13,7 +13,7 @@ export const forGroups: Shelf = {
       price: 25,
       original: 32, // the price shown struck through
       sold: 12,
-      least: 2,
+      minQuantity: 2,
       options: { 颜色: ['草绿', '天蓝', '暖橙'], 尺码: ['M', 'L', 'XL'] },
       optionPictures: ['tee-green', 'tee-blue', 'tee-orange'], // of the colours
       stock: 96,
@@ -30,7 +30,7 @@ export const forGroups: Shelf = {
       pictures: ['bib', 'bib-race'],
       price: 3,
       sold: 8,
-      least: 5,
+      minQuantity: 5,
       unit: '块',
       options: { 号码: Array.from({ length: 60 }, (_, index) => `${index + 1}号`) },
       stock: 120,
@@ -45,7 +45,7 @@ export const forGroups: Shelf = {
       pictures: ['tote', 'tote-market'],
       price: 12,
       sold: 16,
-      least: 2,
+      minQuantity: 2,
       unit: '只',
       options: { 颜色: ['本白', '墨绿', '砖红'] },
       optionPictures: ['tote-white', 'tote-green', 'tote-red'],

@@ -18,7 +18,7 @@ export const winter: Shelf = {
       options: { 颜色: ['燕麦色', '石榴红', '雾霾蓝'], 款式: ['单条围巾', '围巾+手套', '亲子两条'] },
       optionPictures: ['scarf-oat', 'scarf-red', 'scarf-blue'],
       soldOut: [2, 5], // 亲子两条 in the first two colours
-      fresh: true, // marked as new
+      isNew: true, // marked as new
       vip: '9.5', // holders of the paid member card pay 95% of the price
       guarantee: '正品保证',
       params: [
@@ -77,10 +77,10 @@ export const winter: Shelf = {
       sold: 93,
       options: { 颜色: ['奶油白', '焦糖棕', '湖水蓝'], 尺码: ['S', 'M', 'L', 'XL'] },
       optionPictures: ['coat-white', 'coat-brown', 'coat-blue'],
-      more: [0, 0, 0, 20, 0, 0, 0, 20, 0, 0, 0, 20], // XL costs 20 yuan more
+      surcharges: [0, 0, 0, 20, 0, 0, 0, 20, 0, 0, 0, 20], // XL costs 20 yuan more
       soldOut: [0, 3, 4, 9],
       member: true,
-      fresh: true,
+      isNew: true,
       params: [
         ['里料', '细绒，不起静电'],
         ['重量', '约620克'],
@@ -114,8 +114,8 @@ export const winter: Shelf = {
       price: 138,
       sold: 0,
       sellIn: 3600, // on sale an hour after the first start
-      fresh: true,
-      most: 2, // for each buyer
+      isNew: true,
+      maxQuantity: 2, // for each buyer
       detail: `小区北坡的第一场雪，等的就是它。榉木座面打磨过四遍，摸不到一根毛刺。
 可以坐两个孩子，或者一个孩子和半袋大米。`,
     },

@@ -1,5 +1,5 @@
 import '../../mall/goods/visits';
-import { buy, offers, stageAfter } from '../../mall/seeds/team';
+import { addPastOrder, offers, stageAfter } from '../../mall/seeds/team';
 import { shops } from '../../mall/goods/shops';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { rows, run, table } from '../../base/database';
@@ -39,7 +39,7 @@ table('', () => {
         // This number differs from order to order, which varies the buyers and the goods.
         const variation = daysAgo * 31 + order * 7;
         const buyer = buyers[variation % buyers.length]!;
-        buy({ buyer, days, stage: stageAfter(days) }, goods[(variation * 5) % goods.length]!);
+        addPastOrder({ buyer, days, stage: stageAfter(days) }, goods[(variation * 5) % goods.length]!);
       }
     }
   }

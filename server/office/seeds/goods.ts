@@ -23,13 +23,13 @@ table('', () => {
       {
         ...common,
         name: '过年的橙子 叶子也留着，腊月才开卖',
-        own: ['柑橘香梨'],
+        shopCategories: ['柑橘香梨'],
         subtitle: '去年最后一箱，是排队买走的',
         pictures: ['oranges', 'oranges-cut'],
         price: 29.9,
         original: 39.9,
         options: { 重量: ['5斤装', '10斤装'], 包装: ['纸箱', '礼盒'] },
-        more: [0, 12.1, 25.1, 39.1], // the surcharge of each combination of options, in yuan
+        surcharges: [0, 12.1, 25.1, 39.1], // the surcharge of each combination of options, in yuan
         soldOut: [3], // the index of the combination
         detail: `腊月二十以后才摘，那时候最甜。
 礼盒里垫的是稻草，拆开就有年味。`,
@@ -37,7 +37,7 @@ table('', () => {
       {
         ...common,
         name: '冰糖炖梨 一盅，晚上喝正好',
-        own: ['香梨'],
+        shopCategories: ['香梨'],
         pictures: ['pears-soup'],
         price: 16,
         unit: '盅',
@@ -46,7 +46,7 @@ table('', () => {
       {
         ...common,
         name: '苹果派 六寸，刚出炉',
-        own: ['苹果'],
+        shopCategories: ['苹果'],
         pictures: ['green-apples-pie'],
         price: 48,
         unit: '个',

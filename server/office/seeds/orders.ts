@@ -1,7 +1,7 @@
 import { addWeekly } from './periods';
 import '../../mall/seeds/shopGoods';
 import { addOrder, type OrderSeed, type SeedBuyer } from '../../mall/orders/orderSeeds';
-import { waybill } from '../../mall/orders/parcel';
+import { newWaybillNumber } from '../../mall/orders/parcel';
 import { APPROVED, EXCHANGE, REFUND_ONLY, RETURN, type RefundRow } from '../../mall/refundRecords';
 import { daysAgo } from '../../base/days';
 import { courierCompanies } from '@/resources/mall/orders/parcel';
@@ -59,7 +59,7 @@ const ordersOfFruitShop: SeedWithoutAge[] = [
 ];
 
 /** The parcel in which a buyer has returned goods. */
-const returnParcel = () => ({ express: courierCompanies[1]!, express_no: waybill() });
+const returnParcel = () => ({ express: courierCompanies[1]!, express_no: newWaybillNumber() });
 /** The office has approved the request, and the buyer has sent the goods back, or brings them to the store. */
 const onTheWayBack = { status: APPROVED, is_send: 1 } as const;
 

@@ -1,8 +1,8 @@
 import './figures';
 import { addSmsCredits } from '../reminders';
 import { noFace } from '../../mall/seeds/shops';
-import { askedBefore } from '../../mall/seeds/cashOuts';
-import { buy, offers } from '../../mall/seeds/team';
+import { addPastCashOut } from '../../mall/seeds/cashOuts';
+import { addPastOrder, offers } from '../../mall/seeds/team';
 import { earnedPurse } from '../../mall/earning/ledger';
 import { accountByPhone, demo, type AccountRow } from '../../base/accountRecords';
 import { insert, row, rows, table } from '../../base/database';
@@ -36,7 +36,7 @@ function addEarlierOrders() {
     // This number differs from order to order, which varies the buyers and the goods.
     const variation = Math.round(days * 7);
     const buyer = buyers[variation % buyers.length]!;
-    buy({ buyer, days, stage: 'finished' }, goods[(variation * 5) % goods.length]!);
+    addPastOrder({ buyer, days, stage: 'finished' }, goods[(variation * 5) % goods.length]!);
   }
 }
 
@@ -55,7 +55,7 @@ table('', () => {
       daysAgo(days),
     )!;
     const cents = Math.floor((available * percent) / 100);
-    askedBefore(`mch ${DEMO_SHOP}`, { id, name, mobile: phone! }, { days, cents, way, status });
+    addPastCashOut(`mch ${DEMO_SHOP}`, { id, name, mobile: phone! }, { days, cents, way, status });
   }
 });
 
@@ -93,7 +93,7 @@ table('', () =>
     earnedPurse(earnedAs, 'free').change(id, yuan * 250, '以前的收入');
     // The index of a payout is its status: 0 to be approved, 1 to be paid.
     ways.forEach((way, status) =>
-      askedBefore(
+      addPastCashOut(
         earnedAs,
         { id, name, mobile },
         {

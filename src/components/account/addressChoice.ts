@@ -30,7 +30,7 @@ export function useAddressChoice(last?: number) {
   /** The message for a user who goes on without an address. */
   const missing = computed(() => (book.state === 'failed' ? '地址未能加载，请重试' : '请添加地址'));
   /** The text that shows in place of a missing address: `empty`, unless the address book is loading or has failed. */
-  const instead = (empty: string) =>
+  const textWithoutAddress = (empty: string) =>
     ({ loading: '', ready: empty, failed: '地址未能加载，点此重试' })[book.state];
   const askBook = useChoice<Address>(
     // The choice comes from one of these two pages.
@@ -47,5 +47,5 @@ export function useAddressChoice(last?: number) {
     if (book.state === 'failed') return book.reload();
     await askBook(book.data?.length ? BOOK : FORM, { isChoose: true });
   });
-  return reactive({ id, book, address, missing, instead, choose });
+  return reactive({ id, book, address, missing, instead: textWithoutAddress, choose });
 }

@@ -1,7 +1,7 @@
 import 'vue';
 import { beforeAll, expect, test, vi } from 'vitest';
 import type { Page } from '@/core/ownPage';
-import type { Place } from '@/core/pages';
+import type { PageToOpen } from '@/core/pages';
 import { clearUserData, clearStorage, getStorageSync, setStorageSync } from '@/core/storage';
 import type { Call } from '@/resources/base/call';
 import { moneyText, timeChange } from '@/resources/base/format';
@@ -197,9 +197,9 @@ async function load() {
   const { followPayments } = await import('./notedPayments');
   const { mallPayments: mall } = await import('../mall/orders/appPayment/noted');
   const { storefrontPayments: storefront } = await import('../storefront/noted');
-  const { fundPayments: recycling, recharged } = await import('../recycling/noted');
+  const { fundPayments: recycling, paidRecharges } = await import('../recycling/noted');
   const { requestPayment } = await import('@/phone/payment');
-  return { followPayments, recharged, requestPayment, sellers: { mall, storefront, recycling } };
+  return { followPayments, paidRecharges, requestPayment, sellers: { mall, storefront, recycling } };
 }
 let app: Awaited<ReturnType<typeof load>>;
 
@@ -207,7 +207,7 @@ let app: Awaited<ReturnType<typeof load>>;
 const start = () => void (getStorageSync('payments') && app.followPayments());
 const toFront = () => document.dispatchEvent(new Event('visibilitychange'));
 
-const result: Place = ['result'];
+const result: PageToOpen = ['result'];
 let number = 0;
 
 /** The user taps "付款". The money arrives after `late` ms. */
@@ -221,7 +221,7 @@ async function pay(thing: Thing, answer: Answer, late: number) {
   // A new payment at a counter replaces the last one.
   takeMoney();
   if (before && isMadeAnew && hasOrders && !world.paid.has(before)) world.closed.add(before.order);
-  const known = seller === 'recycling' ? await app.recharged(Date.now()) : undefined;
+  const known = seller === 'recycling' ? await app.paidRecharges(Date.now()) : undefined;
   const payment: Payment = { id, thing, order, at: Date.now(), arrivesAt: Date.now() + late };
   world.payments.push(payment);
   world.answer = answer;

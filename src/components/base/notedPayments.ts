@@ -14,7 +14,7 @@ import { trigger } from '@/core/events';
 import { poll } from '@/core/poll';
 import { randomKey } from '@/core/idempotency';
 import type { Page } from '@/core/ownPage';
-import { openPage, stack, type Place } from '@/core/pages';
+import { openPage, stack, type PageToOpen } from '@/core/pages';
 import { mayBeProcessed, needsLogin, isRefusal } from '@/core/request';
 import { parseRoute, toAddress } from '@/core/routes';
 import { lastUserId } from '@/core/storage';
@@ -75,7 +75,7 @@ const openDialogs = new Map<string, Promise<void>>();
 const isUnattended = ({ key }: PaymentAttempt) => !attendedKeys.has(key) && !openDialogs.has(key);
 
 /** Whether this page is in front. The address of the page in front may have further parameters. */
-function isInFront([page, values]: Place) {
+function isInFront([page, values]: PageToOpen) {
   const { route, query } = parseRoute(toAddress(page, values));
   const front = stack.top;
   return front?.route === route && Object.keys(query).every((name) => front.query[name] === query[name]);

@@ -9,7 +9,7 @@ test('ticks outlast a renewal, and go with their rows', async () => {
   ticks.toggle([1]);
   expect(ticks.ids).toEqual([1, 3]);
   ticks.toggle();
-  expect(ticks.holds()).toBe(true);
+  expect(ticks.areTicked()).toBe(true);
   ticks.toggle([1, 2]);
   expect(ticks.ids).toEqual([3]);
 
@@ -21,7 +21,7 @@ test('ticks outlast a renewal, and go with their rows', async () => {
 
   rows.value = [];
   await nextTick();
-  expect(ticks.holds()).toBe(false);
+  expect(ticks.areTicked()).toBe(false);
   expect(ticks.editing).toBe(false);
   rows.value = [3];
   expect(ticks.ids).toEqual([]);

@@ -17,21 +17,21 @@ export function useTicks<Id extends string | number>(tickableIds: (editing: bool
   });
 
   /** Whether the rows with these ids are all ticked; by default all rows of the list. False if there are none. */
-  const holds = (ids = currentIds()) => ids.length > 0 && ids.every((id) => tickedIds.has(id));
+  const areTicked = (ids = currentIds()) => ids.length > 0 && ids.every((id) => tickedIds.has(id));
 
   return reactive({
     editing,
     /** The ids of ticked rows, in the order of the list. */
     ids: computed(() => currentIds().filter((id) => tickedIds.has(id))),
-    holds,
+    areTicked,
     /** Whether the row can be ticked. */
-    takes: (id: Id) => currentIds().includes(id),
+    canTick: (id: Id) => currentIds().includes(id),
     /**
      * Ticks the rows with these ids, by default all rows. If they are all ticked already, removes their check marks.
      */
     toggle(ids = currentIds()) {
-      const areTicked = holds(ids);
-      ids.forEach((id) => (areTicked ? tickedIds.delete(id) : tickedIds.add(id)));
+      const wereTicked = areTicked(ids);
+      ids.forEach((id) => (wereTicked ? tickedIds.delete(id) : tickedIds.add(id)));
     },
   });
 }

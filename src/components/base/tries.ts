@@ -1,4 +1,4 @@
-import type { Place } from '@/core/pages';
+import type { PageToOpen } from '@/core/pages';
 import { getStorageSync, removeStorageSync, setStorageSync } from '@/core/storage';
 import type { PaymentAnswer } from '@/phone/payment';
 import { centsOf, centsText, dayText, minuteText, timeChange } from '@/resources/base/format';
@@ -9,7 +9,7 @@ export interface Bill {
   /** In yuan. */
   sum: number | string;
   /** The page that shows the result. */
-  result: Place;
+  result: PageToOpen;
   /** The seller's id of the payment, if there is one. */
   id?: number | string;
   /** The ids of the paid orders, if they are known. */

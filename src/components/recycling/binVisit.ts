@@ -19,7 +19,7 @@ import { atPort } from '@/resources/base/call';
 import { refuse } from '@/core/actions';
 
 /** The page that shows a resident what the bin reports during a visit. */
-export const DELIVERING = 'pages/garbage-delivery/delivering/delivering';
+export const VISIT_PAGE = 'pages/garbage-delivery/delivering/delivering';
 
 const address = atPort(baseUrl, settings.binPort).replace(/^http/, 'ws') + BIN_PATH;
 
@@ -31,7 +31,7 @@ const REPORTED = 'delivered';
 const CONNECTION_LOST = '回收箱连接中断';
 const NO_RESPONSE = '回收箱没有响应';
 
-const visitPage = () => stack.pages.find(({ route }) => route === DELIVERING);
+const visitPage = () => stack.pages.find(({ route }) => route === VISIT_PAGE);
 /** Closes the page of the visit, unless the resident has opened another page above it. */
 async function closeVisit() {
   const page = visitPage();
@@ -161,7 +161,7 @@ class BinSession {
   private async openVisitPage() {
     if (visitPage()) return;
     this.isPageOpening = true;
-    await bringPage(DELIVERING);
+    await bringPage(VISIT_PAGE);
     this.isPageOpening = false;
     // If the page's code couldn't be loaded, there is nothing to wait for.
     if (!visitPage()) void this.reportEnd?.();

@@ -7,7 +7,7 @@ import { recharges } from '@/resources/recycling/ecoFund';
  * The paid recharges of the eco fund, in the month of the time `since` and in the current month. Undefined if the
  * server can't list them.
  */
-export async function recharged(since: number, quiet = false) {
+export async function paidRecharges(since: number, quiet = false) {
   const months = new Set([since, Date.now()].map((at) => monthText(new Date(at))));
   try {
     const requests = [...months].map((searchTime) => ask(recharges, { searchTime }, { quiet }));
@@ -27,7 +27,7 @@ export async function recharged(since: number, quiet = false) {
  * the payment app has reported as paid, else with the oldest. `known` are the records that belong to other payments.
  */
 export const fundPayments = notedPayments('recycling', async (attempt) => {
-  const records = attempt.known && (await recharged(attempt.at, true));
+  const records = attempt.known && (await paidRecharges(attempt.at, true));
   if (!records) return undefined;
   const isReportedPaid = ({ said }: typeof attempt) => said === 'yes';
   const unpaid = fundPayments

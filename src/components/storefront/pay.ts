@@ -1,7 +1,7 @@
 import { storefrontPayments } from './noted';
 import { refuse } from '@/core/actions';
 import type { Page } from '@/core/ownPage';
-import type { Place } from '@/core/pages';
+import type { PageToOpen } from '@/core/pages';
 import { ask } from '@/core/request';
 import { phone } from '@/phone';
 import type { Provider } from '@/phone/payment';
@@ -11,7 +11,7 @@ import { orderForAlipay, orderForWeixin } from '@/resources/storefront/order';
 interface OrderBill {
   orderIds: number[];
   sum: number | string;
-  result: Place;
+  result: PageToOpen;
 }
 
 /**

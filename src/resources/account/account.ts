@@ -150,10 +150,10 @@ export interface ShopLogin {
  * The user's state as a merchant. With `is_review_status` the answer also has the token for the office of the user's
  * shop. Refused with "请先登录" if the mall's login has expired.
  */
-export const mallLogin = mall<{ is_review_status: 1 } | undefined, { mch: Merchant | null; token?: string }>(
-  'mch.mch_status',
-  { method: 'GET' },
-);
+export const merchantStatus = mall<
+  { is_review_status: 1 } | undefined,
+  { mch: Merchant | null; token?: string }
+>('mch.mch_status', { method: 'GET' });
 
 /** The server's message if the phone number has an account already. */
 export const REGISTERED = '账户已存在';

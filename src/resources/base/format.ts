@@ -159,7 +159,7 @@ export const moneyText = (yuan?: number | string | null) =>
   Number.isNaN(Number(yuan ?? 0)) ? String(yuan) : Number(yuan ?? 0).toFixed(2);
 
 /** An amount in yuan, left as the server has written it; "0.00" for none. */
-export const sentText = (yuan?: number | string | null) => String(yuan || '0.00');
+export const amountAsSent = (yuan?: number | string | null) => String(yuan || '0.00');
 
 /** An amount in cents as yuan: "13.50" */
 export const centsText = (cents: number) => moneyText(cents / 100);

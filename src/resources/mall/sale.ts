@@ -50,7 +50,7 @@ export interface Deliveries {
   /** The number of the last delivery, including those that replace postponed ones. */
   last: number;
   /** The delivery that the office has to handle next; only offices get all of its fields. */
-  toSee?: CurrentPeriod;
+  forOffice?: CurrentPeriod;
   /** The page with the list of deliveries. */
   page: string;
 }
@@ -65,9 +65,9 @@ export interface SaleOrders {
   /** The bundles of an order, if the sale sells bundles and not single goods. */
   bundles?(order: MallOrder): Bundle<OrderedGoods>[];
   /** Additional rows in the order's details. */
-  facts?(order: MallOrder): [label: string, text?: string][];
+  detailsRows?(order: MallOrder): [label: string, text?: string][];
   /** Additional buttons, in lists and on the order's page: their text, and the page that they open. */
-  ways?(order: MallOrder): [text: string, page: PageLink][];
+  buttons?(order: MallOrder): [text: string, page: PageLink][];
   /** Whether nothing has to be sent or handed over. */
   isNothingSent?(order: MallOrder): boolean;
   /** The role that hands over the goods to the buyer in place of a clerk: "团长" */
@@ -75,9 +75,9 @@ export interface SaleOrders {
   /** Orders can't be cancelled, and have no page for their form. */
   isFinal?: true;
   /** A warning with the money that a buyer loses by cancelling now. */
-  loses?(order: MallOrder): string | undefined;
+  cancelWarning?(order: MallOrder): string | undefined;
   /** For unpaid orders with a paid deposit: what happens to the deposit if the shop cancels the order, in words. */
-  unpaid?(order: MallOrder): string | undefined;
+  depositNote?(order: MallOrder): string | undefined;
   /** Whether it is too late to cancel the order. */
   isSettled?(order: MallOrder): boolean;
   /** Whether the goods haven't arrived yet at the place where the buyer picks them up. */
@@ -88,7 +88,7 @@ export interface SaleOrders {
    * Which filled-in forms the order's page shows. "order": the form of the whole order, if it has one, "none": no form;
    * by default the forms of its goods.
    */
-  answers?: 'order' | 'none';
+  shownForms?: 'order' | 'none';
   /** The page that lists only this sale's orders; after a payment it opens in place of the result. */
   page?: string;
 }
@@ -101,7 +101,7 @@ export interface SaleEntry {
   /** The tag in front of the names of the sale's goods. */
   tag?: string;
   /** A list that only contains this sale's goods leaves out their tags, as its title says the same. */
-  isSaidByList?: true;
+  listHidesTag?: true;
   /** The sale's own text about goods in lists, if they have the fields for it: "3人团", "定金10抵30" */
   listText?(goods: Marked): string | undefined;
   /** The price in a currency other than money: "100积分" */
@@ -111,7 +111,7 @@ export interface SaleEntry {
   /** Lists show a bar with the part that is sold. */
   showsSold?: true;
   /** The goods are presents: the receiver pays for the delivery, and the buyer's free delivery doesn't apply. */
-  receiverPaysWay?: true;
+  receiverPaysFreight?: true;
   /** The goods still exist after the sale, so they can be marked as favourites. */
   canBeFavourite?: true;
   /** Additional parameters for the page with the goods' video; `false` if a tap never opens the video first. */
@@ -124,9 +124,9 @@ export interface SaleEntry {
    * The price of `num` pieces in the cart, in cents, for sales that are cheaper in larger quantities. `cents` is their
    * price without that discount. `all` is the quantity that counts: the pieces of all variants of the same goods.
    */
-  together?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
+  quantityPrice?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
   /** The message if the quantity is below the minimum: "至少采购10件" */
-  least?(pieces: string): string;
+  minQuantityText?(pieces: string): string;
   /** The keys of calls that aren't named like those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** Goods have the mall's usual posters: the sale's own posters invite to a group that a user has started. */
@@ -181,8 +181,8 @@ export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; good
   sales ? (sales / (sales + goods_stock)) * 100 : 0;
 
 /** The signs of sales whose goods are presents: other users must not see these purchases. */
-export const giftSales = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysWay }]) =>
-  receiverPaysWay ? [sign] : [],
+export const giftSales = Object.entries<SaleEntry>(sales).flatMap(
+  ([sign, { receiverPaysFreight: receiverPaysWay }]) => (receiverPaysWay ? [sign] : []),
 );
 
 /** The strips of sales on the operator's pages, by their names in templates. */

@@ -5,7 +5,7 @@ import {
   hasNoChoice,
   kindFault,
   nameOfKind,
-  originalFault,
+  oldPriceFault,
   priceFault,
   removeGroup,
   valuesFault,
@@ -131,7 +131,7 @@ test.each([
   ['0', '原价应高于现在的价格'],
   ['30.123', '原价最多两位小数'],
 ])('an old price of %j beside 20 and 35 yuan: %s', (text, fault?) => {
-  expect(originalFault(text, ['35', '20'])).toBe(fault);
+  expect(oldPriceFault(text, ['35', '20'])).toBe(fault);
 });
 test('a variant that was free may stay free', () => expect(priceFault('0.00', true)).toBeUndefined());
 

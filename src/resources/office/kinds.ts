@@ -174,7 +174,7 @@ export function priceFault(text: string, isFree = false) {
 }
 
 /** Checks the old price, which is shown crossed out. It is optional, and must be higher than the current prices. */
-export function originalFault(text: string, prices: string[]) {
+export function oldPriceFault(text: string, prices: string[]) {
   if (!text.trim()) return;
   const cents = parseCents(text);
   if (cents === undefined) return `原价${amountFault(text)}`;

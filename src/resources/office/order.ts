@@ -52,7 +52,7 @@ export interface OfficeOrder extends OrderInFull {
 export const remainingLines = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
 
 /** The delivery that the office has to handle next, for goods that are delivered several times. */
-export const currentDelivery = (order: OfficeOrder) => deliveriesOf(order)?.toSee;
+export const currentDelivery = (order: OfficeOrder) => deliveriesOf(order)?.forOffice;
 
 /** Whether the next step is to send the goods, or to hand them over at the store. */
 const canSend = ({ action_status: can }: OfficeOrder) =>

@@ -138,11 +138,11 @@ const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): Office
   shop: shopCall(key, { gone: call.gone, method: call.method }),
 });
 /** An order with its parcels. */
-export const parcelsToRead = alsoForShops(parcelsOf, 'order_express_list');
+export const parcelsForOffice = alsoForShops(parcelsOf, 'order_express_list');
 /** The form that the buyer has filled in for a line of an order. */
-export const formToRead = alsoForShops(lineForm, 'customization');
+export const lineFormForOffice = alsoForShops(lineForm, 'customization');
 /** One delivery of an order whose goods are delivered several times. */
-export const periodToRead = alsoForShops(periodForOffice, 'admin_express');
+export const deliveryForOffice = alsoForShops(periodForOffice, 'admin_express');
 
 /** The parcel that contains this line of the order. */
 export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>, lineId: number) =>

@@ -1,4 +1,4 @@
-import type { Shared } from '@/core/ownPage';
+import type { LinkToShare } from '@/core/ownPage';
 import type { CommunityActivity } from '@/resources/mall/community/activity';
 
 /**
@@ -8,7 +8,7 @@ import type { CommunityActivity } from '@/resources/mall/community/activity';
 export const activityLink = (
   { id, title }: Pick<CommunityActivity, 'id' | 'title'>,
   middleman_id = 0,
-): Shared => ({
+): LinkToShare => ({
   title,
   path: '/plugins/community/activity/activity',
   params: { id, middleman_id },

@@ -1,5 +1,5 @@
 import { computed } from 'vue';
-import { wordingOf, type ShareWording } from '@/resources/mall/earning/distributor';
+import { customWord, type ShareWording } from '@/resources/mall/earning/distributor';
 import { store } from '@/store';
 
 /**
@@ -11,5 +11,5 @@ export const useShareMenu = (entry: keyof ShareWording['menus']) =>
 
 /** The mall's own word for a term about distributors, such as the commission. */
 export function useShareWord(word: keyof ShareWording['words']) {
-  return computed(() => wordingOf(store.mallConfig.share_setting_custom.words?.[word]));
+  return computed(() => customWord(store.mallConfig.share_setting_custom.words?.[word]));
 }

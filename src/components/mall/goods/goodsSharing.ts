@@ -4,7 +4,7 @@ import { parseRoute, toAddress } from '@/core/routes';
 import { idFrom } from '@/resources/base/id';
 import { picturesOf, type GoodsDetail, type MallGoods } from '@/resources/mall/goods/goods';
 import { priceContent } from '@/resources/mall/goods/price';
-import { postersIn } from '@/resources/mall/posters/poster';
+import { posterCallsOf } from '@/resources/mall/posters/poster';
 import { isUsual, saleEntry, saleOfPage } from '@/resources/mall/sale';
 
 type ShareTexts = Partial<
@@ -50,7 +50,7 @@ export function sharingOf(goods: SharedGoods) {
   };
   // Posters have calls of their own for each sale and for merchants' goods ("mch"), and usual ones for all other goods.
   const postersOf = saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : '');
-  const { usual, config, designed } = postersIn(postersOf);
+  const { usual, config, designed } = posterCallsOf(postersOf);
   return {
     url: mallAddress(usual, posterParams),
     shared: {

@@ -4,7 +4,7 @@ import { ABANDONED, refuse, showRefusal } from '@/core/actions';
 import { showToast } from '@/core/dialogs';
 import { poll } from '@/core/poll';
 import type { Page } from '@/core/ownPage';
-import { bringPage, keepRecord, openPage, replacePage, stack, type Place } from '@/core/pages';
+import { bringPage, keepRecord, openPage, replacePage, stack, type PageToOpen } from '@/core/pages';
 import { ask, refusalText } from '@/core/request';
 import { askByTicket } from '@/core/lostSubmission';
 import { centsOf } from '@/resources/base/format';
@@ -27,8 +27,8 @@ export const openOrdersOf = (page: Page, list?: string) =>
 /** The page that shows the result of a payment. */
 function resultPageOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
-  const usualPage: Place = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
-  return result_page_url ? ([result_page_url] as Place) : usualPage;
+  const usualPage: PageToOpen = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
+  return result_page_url ? ([result_page_url] as PageToOpen) : usualPage;
 }
 
 /** Why a payment hasn't succeeded. */
@@ -99,7 +99,7 @@ async function findUnpaidOrders(amount: number | string) {
 }
 
 /** Answers the page to open after a payment; it gets the mall's answers about the order and its payment. */
-type NextPage = (payment: Record<string, unknown>) => Place;
+type NextPage = (payment: Record<string, unknown>) => PageToOpen;
 /** How the payment of a sale's orders differs from that of ordinary ones. */
 interface PaymentOptions {
   /** The call that answers the payment, once the mall has prepared it. */
@@ -107,7 +107,7 @@ interface PaymentOptions {
   /** The page to open after the payment, depending on its result. */
   after?: { paid?: NextPage; unpaid?: NextPage; unsure?: NextPage };
   /** The current page stays open below the next one, as it isn't a form that was sent. */
-  stays?: boolean;
+  keepsPage?: boolean;
   /** The title of the list in which the user finds the order, to pay it later: it is part of a message. */
   orders?: string;
   /** The page with the sale's own list of orders, for servers that don't send `order_page_url`. */
@@ -121,9 +121,9 @@ interface PaymentOptions {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, stays, orders = '我的订单', list }: PaymentOptions = {},
+  { payment = payData, after, keepsPage: stays, orders = '我的订单', list }: PaymentOptions = {},
 ) {
-  const openNext = (...place: Place) => (stays ? bringPage(...place) : replacePage(page, ...place));
+  const openNext = (...place: PageToOpen) => (stays ? bringPage(...place) : replacePage(page, ...place));
   const refuseAfterLeaving = () => refuse(`订单已提交，请到${orders}付款`);
   const prepared = await poll(async () => {
     const answer = await askByTicket(payment, submitted);

@@ -1,4 +1,4 @@
-import { sentText } from '@/resources/base/format';
+import { amountAsSent } from '@/resources/base/format';
 import type { FormEntry } from '@/resources/mall/pages/form';
 import type { RefundRecord } from '@/resources/mall/orders/refund';
 
@@ -20,8 +20,8 @@ export function refundFacts(data: Refund): FormEntry[] {
     ['售后类型', data.refund_type_text],
     ['货物状态', refund_data?.goods_status],
     [isRefund ? '退款原因' : '换货原因', refund_data?.cause],
-    ['申请金额', isRefund && `¥${sentText(refund_price)}`],
-    ['退款金额', isRefund && is_refund && reality_refund_price && `¥${sentText(reality_refund_price)}`],
+    ['申请金额', isRefund && `¥${amountAsSent(refund_price)}`],
+    ['退款金额', isRefund && is_refund && reality_refund_price && `¥${amountAsSent(reality_refund_price)}`],
     ['备注信息', data.remark || '无'],
     ['联系方式', data.mobile],
     ['商家留言', data.merchant_remark],

@@ -47,9 +47,9 @@ export function enterStore(page: Page, mch_id: number | string, url = STORE_PAGE
 
 /**
  * Loads a merchant's store for a page. The page doesn't wait for the phone's position: the distance is added later.
- * With `leaves`, the page closes with a message if the mall refuses the store.
+ * With `closesOnRefusal`, the page closes with a message if the mall refuses the store.
  */
-export function useMerchant(id: string, { leaves = false } = {}) {
+export function useMerchant(id: string, { leaves: closesOnRefusal = false } = {}) {
   const { userLocal } = store;
   const page = usePage();
   const merchant = useData(() => {
@@ -66,7 +66,7 @@ export function useMerchant(id: string, { leaves = false } = {}) {
   );
   // `saidNo`: the mall has refused the store, and wasn't just busy. `reason` is its message.
   const refusalWatch = watch(
-    () => leaves && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
+    () => closesOnRefusal && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
     async (reason) => {
       if (!reason || !page.shown) return;
       refusalWatch.stop();

@@ -1,10 +1,10 @@
-import type { Shared } from '@/core/ownPage';
+import type { LinkToShare } from '@/core/ownPage';
 import { ask } from '@/core/request';
 import { cardCode, type MallCard } from '@/resources/mall/people/card';
 import { store } from '@/store';
 
 /** The link by which the user gives a card away: the first friend who opens it can take the card. */
-export const cardShare = (card: MallCard): Shared => ({
+export const cardShare = (card: MallCard): LinkToShare => ({
   title: card.app_share_title || '送你一张卡券，赶快来领取吧',
   imageUrl: card.app_share_pic || store.mallConfig.__wxapp_img.card?.img_card_2,
   path: '/pages/card/give/give',

@@ -22,7 +22,7 @@ export const openPickup = (id: Pickup['id'], type: PickupList) => openPage(DETAI
  * Lets a recycler take a pickup. `failed` is called if that fails, as when another recycler was faster. `fromPool`: the
  * recycler takes the pickup in the list, without having opened its page.
  */
-export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fromPool = false) {
+export function useTakePickup(failed: (error: unknown, pickup: Pickup) => unknown, fromPool = false) {
   const page = usePage();
   // Loads the code of the next pages early: if the network fails while the answer is pending, they can still open.
   void prefetch(DETAIL, RESULT);
@@ -44,7 +44,7 @@ export function useTake(failed: (error: unknown, pickup: Pickup) => unknown, fro
 }
 
 /** Lets a recycler give a pickup back to the pool, after a confirmation. */
-export const useGiveBack = (reload: () => unknown) =>
+export const useGiveBackPickup = (reload: () => unknown) =>
   useAction(async (pickup: Pickup) => {
     const question = '是否取消订单？取消后由其他回收员接单';
     if (!(await confirm(question, { ...cancelOrderLabels, subject: pickupName(pickup) }))) return;

@@ -1,4 +1,4 @@
-import type { Found } from '@/core/data';
+import type { ListAnswer } from '@/core/data';
 import type { Values } from '@/core/routes';
 import { ask } from '@/core/request';
 import { appName } from '@/resources/base/operator';
@@ -39,7 +39,7 @@ interface Search {
   /** The text if nothing was found, and a button to a page that may help. */
   emptyText?: string;
   helpfulPage?: { label: string; page: string };
-  find: (text: string, page: number, size: number) => Promise<Found<Hit>>;
+  find: (text: string, page: number, size: number) => Promise<ListAnswer<Hit>>;
 }
 
 /** What the search page can search for, by the `type` in the page's address. */

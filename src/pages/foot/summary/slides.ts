@@ -1,4 +1,4 @@
-import { dateText, sentText } from '@/resources/base/format';
+import { dateText, amountAsSent } from '@/resources/base/format';
 import type { ShoppingSummary } from '@/resources/mall/people/foot';
 
 /** A text and its font size; 40 by default. */
@@ -27,7 +27,7 @@ function todayText() {
 export function slidesOf(summary: ShoppingSummary, mallName: string): Slide[] {
   const today = todayText();
   const untilToday: Words[] = [['截止到'], [today, LARGE]];
-  const money = (sum: string): Words[] => [[`¥${sentText(sum)}`, NUMBER_SIZE]];
+  const money = (sum: string): Words[] => [[`¥${amountAsSent(sum)}`, NUMBER_SIZE]];
   const comfortIfZero = (amount: string | number, comfort: string) => (Number(amount) ? undefined : comfort);
   const percent = Math.round(100 * summary.percentage);
   return [

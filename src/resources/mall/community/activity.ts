@@ -66,7 +66,7 @@ export interface CommunityActivity {
 }
 
 /** The distance of a captain: "350m", "1.5km" */
-export const spaceText = (metres: number) =>
+export const distanceText = (metres: number) =>
   metres > 1000 ? `${Math.round(metres / 100) / 10}km` : `${Math.trunc(metres)}m`;
 
 /** A captain's district: "北京市东城区". In cities that are provinces both names are the same, and are shown once. */

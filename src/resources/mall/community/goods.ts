@@ -89,7 +89,7 @@ export const activityGoodsDetail = mall<
 >('community.goods_detail', { gone: '商品不存在', method: 'GET' });
 
 /** The maximum number of pieces in a line of a group buy's cart. */
-export const MOST_PIECES = 99;
+export const MAX_PIECES_PER_LINE = 99;
 
 /** A line in the cart of a group buy: some pieces of one variant. */
 export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
@@ -110,7 +110,7 @@ export interface ActivityCartLine extends Pick<GoodsAttr, 'attr_list'> {
 }
 
 /** The maximum number of pieces that this user can have in a line. */
-export const maxPieces = ({ stock = MOST_PIECES }: Pick<ActivityCartLine, 'stock'>) => stock;
+export const maxPieces = ({ stock = MAX_PIECES_PER_LINE }: Pick<ActivityCartLine, 'stock'>) => stock;
 
 /** The user's cart of a group buy; the discount `minus` is already taken off the `total`. */
 export const activityCart = mall<

@@ -85,7 +85,7 @@ export interface Place {
   choice: NamedStore[];
 }
 /** Chooses the store at which the clerk works now. */
-export const standAt = mall<{ store_id: number }>('clerk.stand');
+export const chooseCounterStore = mall<{ store_id: number }>('clerk.stand');
 
 /** The member whose pay code a clerk has scanned. */
 export interface Payer {

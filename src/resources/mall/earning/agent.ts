@@ -1,13 +1,13 @@
 import { mall } from '../../base/call';
 import type { CashSetting } from './cashOut';
-import type { EarnedAs } from './earning';
+import type { EarningRole } from './earning';
 import type { MallPage } from '../goods/goods';
 
 /**
  * Captains of a team, agents of a region, and shareholders: the earners besides distributors and captains of group
  * buys.
  */
-export type AgentAs = Exclude<EarnedAs, 'share' | 'community'>;
+export type AgentRole = Exclude<EarningRole, 'share' | 'community'>;
 
 /** The mall's texts and rules for one of these roles; for empty texts the app has its own. */
 export interface AgentSetting extends CashSetting {

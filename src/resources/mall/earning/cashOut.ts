@@ -1,5 +1,5 @@
 import { mall } from '../../base/call';
-import type { EarnedAs, Earning } from './earning';
+import type { EarningRole, Earning } from './earning';
 import { moneyText } from '../../base/format';
 
 /**
@@ -18,7 +18,7 @@ export const payWays: Record<PayWay, string> = {
 };
 
 /** The maximum cash-outs per day, in cents: for a shop, and for a user who earns commissions. */
-export const CASH_A_DAY = { shop: 5000_00, person: 500_00 };
+export const MAX_CASH_OUT_PER_DAY = { shop: 5000_00, person: 500_00 };
 /** The fee for a cash-out, in percent. */
 export const CASH_FEE = 0.6;
 
@@ -139,7 +139,7 @@ export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee
 export const CASH_SENT = '提现申请已提交';
 
 /** Makes a record with an entry for each role: every role has a call of its own for the same thing. */
-const forEachRole = <T>(make: (role: EarnedAs) => T): Record<EarnedAs, T> => ({
+const forEachRole = <T>(make: (role: EarningRole) => T): Record<EarningRole, T> => ({
   share: make('share'),
   bonus: make('bonus'),
   region: make('region'),
@@ -162,7 +162,7 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
  * The calls for the rules (`setting`) and the available money (`standing`) of agents and captains. They answer more
  * fields, which other pages use.
  */
-export const agentCash = (role: Exclude<EarnedAs, 'share'>, method: 'GET' | 'POST') => ({
+export const agentCash = (role: Exclude<EarningRole, 'share'>, method: 'GET' | 'POST') => ({
   setting: mall<void, CashSetting | { list: CashSetting }>(`${role}.setting`, {
     method,
     like: 'agent.setting',
@@ -234,7 +234,10 @@ interface RecordsAsked {
 }
 
 /** The calls that aren't named "ROLE.detail" like the others. */
-const recordCalls: { [role in EarnedAs]?: string } = { share: 'share.cash_list', community: 'finance.list' };
+const recordCalls: { [role in EarningRole]?: string } = {
+  share: 'share.cash_list',
+  community: 'finance.list',
+};
 /** The calls for the list of a user's cash-outs. */
 export const cashRecords = forEachRole((role) =>
   mall<RecordsAsked, { list: CashDay[] }>(recordCalls[role] ?? `${role}.detail`, { method: 'GET' }),

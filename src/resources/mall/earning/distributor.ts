@@ -63,7 +63,7 @@ export interface ShareWording {
   menus: Record<Menu, { icon: string; name: string }>;
   apply: { share_apply: Called };
 }
-export const wordingOf = (word?: Called) => word?.name || word?.default || '';
+export const customWord = (word?: Called) => word?.name || word?.default || '';
 
 /** The steps on the way to becoming a distributor. */
 export const shareStatus = {

@@ -44,7 +44,7 @@ const conditions: Record<string, [picture: string, unit: string]> = {
 };
 
 /** The picture of a condition, a note such as "（3人/10人）", and the progress in percent (`rate`). */
-export function conditionShown({ key, now, value }: LevelCondition) {
+export function describeCondition({ key, now, value }: LevelCondition) {
   const [picture, unit = '元'] = conditions[key] ?? [];
   return {
     picture: picture && `/pages/share/image/level-${picture}.png`,

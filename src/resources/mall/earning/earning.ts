@@ -2,10 +2,10 @@
  * The roles in which a user earns money in the mall, in this order: distributor, captain of a team, agent of a region,
  * shareholder, and captain of the neighbours' group buy.
  */
-export type EarnedAs = 'share' | 'bonus' | 'region' | 'stock' | 'community';
+export type EarningRole = 'share' | 'bonus' | 'region' | 'stock' | 'community';
 
 /** One of these roles, or the owner of a shop: "mch 3" has the shop's id, as each shop has its own earnings. */
-export type Earning = EarnedAs | `mch ${number}`;
+export type Earning = EarningRole | `mch ${number}`;
 
 /** The names of the earners and of their earnings, in the order of the mall's office. */
 export const earners = {
@@ -15,5 +15,5 @@ export const earners = {
   stock: ['股东', '股东分红'],
   region: ['代理', '区域分红'],
   community: ['社区团长', '团购利润'],
-} satisfies Record<EarnedAs | 'mch', [role: string, earnings: string]>;
+} satisfies Record<EarningRole | 'mch', [role: string, earnings: string]>;
 export type EarnerKind = keyof typeof earners;

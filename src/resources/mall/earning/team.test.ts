@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { conditionShown } from './distributorLevel';
+import { describeCondition } from './distributorLevel';
 import { teamTabs } from './team';
 
 const counts = (first_count: number, second_count: number, third_count: number) => ({
@@ -25,5 +25,5 @@ test.each([
   ['累计消费', '25.00', '100.00', 25, '（25.00元/100.00元）'],
   ['还没有图片的条件', '0.00', '0', 100, '（0.00元/0元）'],
 ])('the progress of a condition: %s', (key, now, value, done, note) =>
-  expect(conditionShown({ key, now, value })).toMatchObject({ rate: done, note }),
+  expect(describeCondition({ key, now, value })).toMatchObject({ rate: done, note }),
 );

@@ -16,7 +16,7 @@ const singlePriceOf = ({ alone, price }: CartLine) => centsOf(alone ?? price);
 /** The price of the lines that are ordered together, in cents; discounts on the whole order aren't included. */
 export const costOf = (lines: CartLine[]) =>
   lines.reduce((cost, line, index) => {
-    const { together: priceTogether } = saleEntry(line.sign) ?? {};
+    const { quantityPrice: priceTogether } = saleEntry(line.sign) ?? {};
     // In most sales the price doesn't depend on the quantity.
     if (!priceTogether) return cost + centsOf(line.price) * line.num;
     // All variants of the same goods are priced together: the first of their lines adds the price of them all.
@@ -30,7 +30,9 @@ export const costOf = (lines: CartLine[]) =>
 /** The price per piece of a line if all the `ordered` lines are ordered together, in cents. */
 export function pieceCost(line: CartLine, ordered: CartLine[]) {
   const allPieces = piecesOf(ordered.filter((one) => areSameGoods(one, line)));
-  return saleEntry(line.sign)?.together?.(line, singlePriceOf(line), 1, allPieces) ?? centsOf(line.price);
+  return (
+    saleEntry(line.sign)?.quantityPrice?.(line, singlePriceOf(line), 1, allPieces) ?? centsOf(line.price)
+  );
 }
 
 /**
@@ -57,5 +59,5 @@ export function whyCannotOrder(line: CartLine, ordered: CartLine[]) {
   if (piecesOf(ordered.filter((one) => areSameGoods(one, line))) >= minQuantity(line)) return '';
   const minText = `${minQuantity(line)}${line.unit ?? ''}`;
   // Some sales have a message of their own.
-  return saleEntry(line.sign)?.least?.(minText) ?? `${minText}起售`;
+  return saleEntry(line.sign)?.minQuantityText?.(minText) ?? `${minText}起售`;
 }

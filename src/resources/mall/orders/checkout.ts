@@ -419,4 +419,4 @@ export const payResult = mall<{ payment_order_union_id: number | string }, PayRe
 });
 
 /** The maximum number of lines in an order: the server prices each one by itself, and other users wait meanwhile. */
-export const MOST_LINES = 100;
+export const MAX_ORDER_LINES = 100;

@@ -6,7 +6,7 @@ import { optionNames, type GoodsType, type MallPage } from '../goods/goods';
 import type { CancelRequest, RefundRecord } from './refund';
 import { saleEntry } from '../sale';
 import type { StoreRecord } from '../goods/store';
-import { sentText } from '../../base/format';
+import { amountAsSent } from '../../base/format';
 import { goodsInShort } from '../../base/goodsInShort';
 
 /** Amounts in yuan, sent as texts with two decimals. */
@@ -216,7 +216,7 @@ export const notYetValidText = (order: Pick<MallOrder, 'sign' | 'is_pay'>) =>
 
 /** The total price of the order: "200积分+￥49.00" */
 export const totalText = ({ plugin_data: { exchange_count, price_name }, total_pay_price }: MallOrder) =>
-  `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${sentText(total_pay_price)}`;
+  `${exchange_count ? `${exchange_count}${price_name}+` : ''}￥${amountAsSent(total_pay_price)}`;
 
 /** The name of the shop. Some servers send "wxapp" instead, the app with which it was ordered. */
 export const sellerOf = ({ platform }: Partial<Pick<MallOrder, 'platform'>>) =>
@@ -377,9 +377,9 @@ export function lineTexts({ goods_info, goods, ...line }: PartialLine, day?: str
     pieces: num ? `×${num}` : '',
     price: custom_currency.length
       ? [...custom_currency, ...moneyPart].join('+')
-      : pricePerPiece && `¥${sentText(pricePerPiece)}`,
+      : pricePerPiece && `¥${amountAsSent(pricePerPiece)}`,
     // Some servers only tell the price of all pieces together.
-    sum: pricePerPiece || !line.total_price ? undefined : `¥${sentText(line.total_price)}`,
+    sum: pricePerPiece || !line.total_price ? undefined : `¥${amountAsSent(line.total_price)}`,
     day: bookedText(goods_attr?.select_date) || bookedText(line.select_date) || day,
   };
 }

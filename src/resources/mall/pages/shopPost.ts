@@ -9,7 +9,7 @@ import type { TopicRecord, TopicTag } from './topic';
 export type StoreToShare = Pick<StoreProfile, 'mch_id'> & Partial<StoreProfile>;
 
 /** Whether a store can be contacted. If not, its pages have no contact button. */
-export const canBeAsked = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>
+export const hasContact = ({ wechat, service_mobile, web_service_url }: StoreToShare) =>
   Boolean(wechat || service_mobile || web_service_url);
 
 /** A news post of a store, in a list. Its calls and pages are named "weitao". */

@@ -22,7 +22,7 @@ export interface TemplateLink {
 /**
  * The padding and round corners of a part; `c_` is for its content. Without them it looks like the page's white cards.
  */
-interface Room {
+interface Spacing {
   bg_padding?: string;
   c_padding_top?: number | string;
   c_padding_lr?: number | string;
@@ -46,7 +46,7 @@ export interface Ground {
 }
 
 /** A list of goods. */
-export interface GoodsModule extends Room, Ground, GoodsLook {
+export interface GoodsModule extends Spacing, Ground, GoodsLook {
   list: MallGoods[];
   /**
    * Shows the goods by category. `catPosition` "top": the categories are tabs above the goods, else a column beside
@@ -64,7 +64,7 @@ export interface GoodsModule extends Room, Ground, GoodsLook {
 }
 
 /** A strip with the goods of a running or coming sale. */
-export interface SaleModule extends GoodsLook, Room {
+export interface SaleModule extends GoodsLook, Spacing {
   /** The title of the strip. */
   mTitle?: string;
   list: MallGoods[];
@@ -118,7 +118,7 @@ export interface Modules {
     backgroundColor?: string;
     backgroundPicUrl?: string;
   };
-  banner: Room & {
+  banner: Spacing & {
     /** Servers use either name for the picture. */
     banners: (TemplateLink & { pic_url?: string; picUrl?: string; title?: string })[];
     height?: number;
@@ -159,11 +159,11 @@ export interface Modules {
     /** Areas of the cube with links of their own. */
     hotspot?: (Place & { link?: { value: string; open_type: string } })[];
   };
-  video: Room & { url: string; pic_url?: string; hasAuto?: boolean; hasCycle?: boolean };
+  video: Spacing & { url: string; pic_url?: string; hasAuto?: boolean; hasCycle?: boolean };
   /** An empty space. */
   empty: { height?: number; background?: string };
   /** The QR codes of contacts. */
-  customer: Room & { title?: string; wechat: { qrcode: string; name: string }[] };
+  customer: Spacing & { title?: string; wechat: { qrcode: string; name: string }[] };
   goods: GoodsModule;
   /** Goods of merchants' shops. */
   'mch-goods': GoodsModule;
@@ -191,7 +191,7 @@ export interface Modules {
   mch: { mch_list: ShopRecord[] };
   map: { latitude: string; longitude: string; address?: string; height?: number };
   /** The banner of the paid member card. */
-  'vip-card': Room;
+  'vip-card': Spacing;
   ad: { type: 'picture' | 'video'; picUrl?: string; videoUrl?: string };
   /** A form to fill in. */
   form: FormDefinition;

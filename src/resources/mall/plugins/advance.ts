@@ -42,14 +42,14 @@ export const advance: SaleEntry = {
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: {
     onlyTotal: true,
-    loses({ plugin_data: { lost_deposit, rest_until } }) {
+    cancelWarning({ plugin_data: { lost_deposit, rest_until } }) {
       const isLost = lost_deposit && `定金${moneyText(lost_deposit)}元不退`;
       if (!isLost) return;
       if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
       return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
     },
     // Goods that are sent can be refused at the door: then the rest can still be paid, and the deposit isn't refunded.
-    unpaid: ({ is_send, detailExpress }) =>
+    depositNote: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
   },
 };

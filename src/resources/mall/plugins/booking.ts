@@ -4,7 +4,7 @@ import type { SaleEntry } from '../sale';
 export const booking: SaleEntry = {
   tag: '预约',
   // The list of services needs no tag on each of them.
-  isSaidByList: true,
+  listHidesTag: true,
   // The goods still exist after the sale.
   canBeFavourite: true,
   calls: {
@@ -15,5 +15,5 @@ export const booking: SaleEntry = {
     poster_generate: 'book.poster_generate',
   },
   // The form belongs to the whole order, not to its goods.
-  orders: { answers: 'order' },
+  orders: { shownForms: 'order' },
 };

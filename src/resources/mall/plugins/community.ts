@@ -31,7 +31,7 @@ export const community: SaleEntry = {
     isSettled: ({ plugin_data }) => plugin_data.community?.is_open === 0,
     closed: ({ plugin_data: { community } = {} }) => community?.failed && `${community.failed}，已退款`,
     isToCome: ({ plugin_data }) => plugin_data.community?.is_arrived === 0,
-    facts: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],
+    detailsRows: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],
     page: '/plugins/community/order/order?is_user=1',
   },
 };

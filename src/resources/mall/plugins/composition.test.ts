@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
-import { leastFor, shownBundle } from './composition';
+import { lowestBundlePrice, shownBundle } from './composition';
 
 test('a bundle costs all of its goods, or the first with the cheapest of the others', () => {
   const goods = [7700, 2990, 2890];
-  expect([leastFor(1, goods), leastFor(2, goods)]).toEqual([7700 + 2990 + 2890, 7700 + 2890]);
+  expect([lowestBundlePrice(1, goods), lowestBundlePrice(2, goods)]).toEqual([
+    7700 + 2990 + 2890,
+    7700 + 2890,
+  ]);
 });
 
 test('a bundle without name and pictures gets those of its goods', () => {

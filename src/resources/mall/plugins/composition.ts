@@ -141,7 +141,7 @@ export function whyNotBundle(type: Composition['type'], goods: number[], chosen:
 }
 
 /** The variant with the chosen id. If goods have only one variant, it is always chosen. */
-export const kindIn = ({ attr }: GoodsInBundle, chosenId?: number) =>
+export const chosenKind = ({ attr }: GoodsInBundle, chosenId?: number) =>
   attr.length === 1 ? attr[0] : attr.find(({ id }) => id === chosenId);
 
 /** Goods that are chosen for a bundle, and their variant once it is chosen. */
@@ -158,7 +158,7 @@ const stockOf = ({ goods, kind }: ChosenGoods) => kind?.stock ?? totalStock(good
 export const usualPrice = (chosen: ChosenGoods) => priceOf(chosen) + centsOf(chosen.goods.off);
 
 /** The message if goods can't be chosen now; undefined if they can. */
-export function whyNotTaken(chosen: ChosenGoods) {
+export function whyUnavailable(chosen: ChosenGoods) {
   // The stock is checked below, as it has messages of its own here.
   const refusal = whyCannotBuy(chosen.goods, { stock: Infinity }, 1);
   if (refusal !== undefined || stockOf(chosen)) return refusal;
@@ -167,13 +167,13 @@ export function whyNotTaken(chosen: ChosenGoods) {
 }
 
 /** The maximum number of bundles that the user can buy with these goods. */
-export const mostBundles = (chosen: ChosenGoods[]) =>
-  Math.min(...chosen.map((one) => (whyNotTaken(one) ? 0 : maxQuantity(one.goods, stockOf(one)))));
+export const maxBundles = (chosen: ChosenGoods[]) =>
+  Math.min(...chosen.map((one) => (whyUnavailable(one) ? 0 : maxQuantity(one.goods, stockOf(one)))));
 
 /** The message if `num` bundles aren't available. */
-export const whyNotSoMany = (chosen: ChosenGoods[], num: number) =>
+export const whyTooMany = (chosen: ChosenGoods[], num: number) =>
   chosen
-    .map((one) => whyNotTaken(one) ?? whyCannotBuy(one.goods, { stock: stockOf(one) }, num))
+    .map((one) => whyUnavailable(one) ?? whyCannotBuy(one.goods, { stock: stockOf(one) }, num))
     .find(Boolean);
 
 /**
@@ -198,7 +198,7 @@ export const compositionType = ({ type }: Pick<Composition, 'type'>) =>
  * The lowest price of a bundle in cents, from the prices of its goods. A fixed bundle includes all goods, a free one at
  * least the first and the cheapest of the others.
  */
-export function leastFor(type: Composition['type'], [first = 0, ...others]: number[]) {
+export function lowestBundlePrice(type: Composition['type'], [first = 0, ...others]: number[]) {
   return first + (type === FIXED ? others.reduce((sum, price) => sum + price, 0) : Math.min(...others));
 }
 

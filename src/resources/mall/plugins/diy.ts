@@ -13,7 +13,7 @@ export const diy: SaleEntry = {
   orders: {
     isNothingSent: () => true,
     // A button that opens the form with the user's answers.
-    ways: ({ plugin_data: { diy_form_id: id } = {} }) =>
+    buttons: ({ plugin_data: { diy_form_id: id } = {} }) =>
       id ? [['表单详情', ['plugins/diy/detail/detail', { id }]]] : [],
   },
 };

@@ -9,7 +9,7 @@ declare module '../orders/order' {
 }
 
 /** A row with the code in the details of an order. */
-const facts: NonNullable<SaleEntry['orders']>['facts'] = ({ exchange_code }) => [
+const facts: NonNullable<SaleEntry['orders']>['detailsRows'] = ({ exchange_code }) => [
   ['兑换码', exchange_code?.code],
 ];
 
@@ -18,11 +18,11 @@ export const exchange: SaleEntry = {
   tag: '礼品卡',
   calls: { poster: 'poster.goods' },
   orders: {
-    facts,
+    detailsRows: facts,
     // In some malls orders for exchanged goods have the same sign, but those goods are delivered.
     isNothingSent: isWithoutDelivery,
     // A button that opens the bought gift card.
-    ways: ({ exchange_code, ...order }) =>
+    buttons: ({ exchange_code, ...order }) =>
       exchange_code && isWithoutDelivery(order)
         ? [['查看礼品卡', ['plugins/exchange/gift/gift', { ...exchange_code }]]]
         : [],
@@ -34,5 +34,5 @@ export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
   // The coupons for these orders are requested under the sign of the gift cards.
   couponSign: 'exchange',
-  orders: { facts },
+  orders: { detailsRows: facts },
 };

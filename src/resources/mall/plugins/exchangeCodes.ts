@@ -42,7 +42,7 @@ interface RewardFields {
 export type CodeRewardKind = keyof RewardFields;
 
 /** Whether a reward is claimed, and what the user got. */
-interface Claimed {
+interface ClaimState {
   id: number;
   /** 1: the user has claimed it. */
   is_send: 0 | 1;
@@ -55,7 +55,7 @@ interface Claimed {
   user_card_id: number | '';
 }
 export type CodeReward = {
-  [Kind in CodeRewardKind]: { type: Kind } & RewardFields[Kind] & Claimed;
+  [Kind in CodeRewardKind]: { type: Kind } & RewardFields[Kind] & ClaimState;
 }[CodeRewardKind];
 
 /** A code with its rewards. */
@@ -151,7 +151,7 @@ export const claimFromCode = mall<Code & { reward_id: number }, { token: string 
 });
 
 /** The state of a reward that the user has got from a code. */
-export interface OwnReward extends Code, Pick<Claimed, 'is_send'> {
+export interface OwnReward extends Code, Pick<ClaimState, 'is_send'> {
   /** The delivery of the goods in words, if it differs from that for buyers. */
   shipping?: string;
 }

@@ -55,7 +55,7 @@ export const NEW_PACKET = { total: 20_00, people: 3, time: DAY };
 export const PACKETS_A_DAY = 3;
 
 /** Names a packet by its id. */
-interface Named {
+interface PacketId {
   user_activity_id: number;
 }
 
@@ -68,12 +68,12 @@ export const packetConfig = mall<
   { config: PacketConfig; user_activity_id?: number | '' }
 >('fxhb.index', { method: 'GET' });
 
-export const packetDetail = mall<Named, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
+export const packetDetail = mall<PacketId, Packet>('fxhb.detail', { gone: '红包不存在', method: 'GET' });
 
 /** Joins a packet; the id 0 opens a new one. */
-export const joinPacket = mall<Named, Ticket>('fxhb.join');
+export const joinPacket = mall<PacketId, Ticket>('fxhb.join');
 /** Answers the id of the joined or opened packet, for the ticket of `joinPacket`. */
-export const packetJoined = mall<Ticket, Named | Queued>('fxhb.join_result', { method: 'GET' });
+export const packetJoined = mall<Ticket, PacketId | Queued>('fxhb.join_result', { method: 'GET' });
 
 /** Goods for which the coupons can be used. */
 export const packetGoods = mall<void, { list: MallGoods[] }>('fxhb.recommend', { method: 'GET' });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import {
-  asLinked,
+  withoutStateOfWholeGift,
   nameOf,
   openingText,
   optionsOf,
@@ -39,10 +39,10 @@ test.each<[Partial<GiftChoice>, Partial<SharedGift>, string, string[]]>([
 
 test('goods that were passed on can be accepted even if the rest of the gift is taken', () => {
   const gone = told({}, { is_over: 1, is_join: 1 });
-  expect(asLinked(gone)).toEqual(gone);
-  expect(asLinked(gone, 'a1')).toMatchObject({ is_over: undefined, is_join: undefined });
+  expect(withoutStateOfWholeGift(gone)).toEqual(gone);
+  expect(withoutStateOfWholeGift(gone, 'a1')).toMatchObject({ is_over: undefined, is_join: undefined });
   const itself = { ...gone, turn_no: 'a1' };
-  expect(asLinked(itself, 'a1')).toEqual(itself);
+  expect(withoutStateOfWholeGift(itself, 'a1')).toEqual(itself);
 });
 
 const attr_list = [

@@ -38,7 +38,7 @@ const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.str
 /** Gifts: one user (the giver) pays, and others receive the goods. */
 export const gift: SaleEntry = {
   tag: '社交送礼',
-  receiverPaysWay: true,
+  receiverPaysFreight: true,
   // Only marks the address: the page with the goods' video doesn't read it.
   video: () => ({ is_share: 1 }),
   calls: { payment: 'gift.pay_data' },
@@ -54,7 +54,7 @@ export const gift: SaleEntry = {
     // The receiver has an order of their own. `gift_id` is only set in the giver's order.
     isNothingSent: (order) => isWithoutDelivery(order) || Boolean(order.plugin_data.gift_id),
     // `status` 0: the page shows the gift to its giver.
-    ways: ({ plugin_data: { gift_id } = {}, is_pay }) =>
+    buttons: ({ plugin_data: { gift_id } = {}, is_pay }) =>
       gift_id && is_pay ? [['查看礼物', ['plugins/gift/detail/detail', { gift_id, status: 0 }]]] : [],
   },
 };
@@ -257,7 +257,7 @@ export interface SharedGift {
  * A gift as the user who opens its link should see it. Some servers answer the whole gift to a link for passed-on goods
  * (`turn_no`): then the state of the gift doesn't apply to these goods, and is left out.
  */
-export const asLinked = (gift: SharedGift, turn_no?: string): SharedGift =>
+export const withoutStateOfWholeGift = (gift: SharedGift, turn_no?: string): SharedGift =>
   turn_no && !gift.turn_no ? { ...gift, is_over: undefined, is_join: undefined } : gift;
 
 /** Whether there is no draw to wait for. */
@@ -387,7 +387,7 @@ export function methodText({ type, open_num, open_time }: GiftChoice, isSender =
 
 export type GiftStep = '转赠礼物' | '填写地址' | '确认收货' | '去支付';
 /** The buttons for a gift that the user has got, in their order. */
-export function giftSteps({
+export function giftButtons({
   status_num,
   notPayOrder,
 }: Partial<Pick<TakenGift, 'status_num' | 'notPayOrder'>>): GiftStep[] {

@@ -40,7 +40,7 @@ export const pintuan: SaleEntry = {
     // A paid order waits for its group.
     waits: ({ is_pay }) => (is_pay ? '拼团中' : '待付款'),
     // On the group's page the buyer can invite others.
-    ways: ({ plugin_data: { pintuan_group_id: id } = {} }) => (id ? [['查看拼团', groupPage(id)]] : []),
+    buttons: ({ plugin_data: { pintuan_group_id: id } = {} }) => (id ? [['查看拼团', groupPage(id)]] : []),
   },
 };
 

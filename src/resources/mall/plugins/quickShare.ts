@@ -25,7 +25,7 @@ export interface QuickShareItem {
 export const headlineOf = ({ share_text }: Pick<QuickShareItem, 'share_text'>) => share_text.split('\n')[0]!;
 
 /** Whether an item is news with a video, and not with pictures. */
-export const isFilm = ({ goods_id, material_video_url }: QuickShareItem) =>
+export const isVideoNews = ({ goods_id, material_video_url }: QuickShareItem) =>
   !goods_id && Boolean(material_video_url);
 
 /** The sort orders for goods. Each has two directions, whose codes are sent as `sort`; the default one comes first. */

@@ -1,7 +1,7 @@
 import type { SaleEntry } from '../sale';
 
 /** Orders at a counter: no form belongs to them, and nothing has to be sent. */
-const atCounter: SaleEntry['orders'] = { answers: 'none', isNothingSent: () => true };
+const atCounter: SaleEntry['orders'] = { shownForms: 'none', isNothingSent: () => true };
 
 /** Payments at a shop's counter: with the customer's pay code (`teller`), or with the shop's code (`scanCodePay`). */
 export const teller: SaleEntry = { orders: { ...atCounter, onlyTotal: true } };

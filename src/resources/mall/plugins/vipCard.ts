@@ -21,4 +21,4 @@ export interface VipCard {
 }
 
 /** The purchase of the paid member card. Its form belongs to the whole order, not to goods. */
-export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, answers: 'order' } };
+export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, shownForms: 'order' } };

@@ -89,7 +89,7 @@ export const coveredGoods = mall<{ page: number; size?: number }, MallPage<MallG
   read,
 );
 /** Recommended goods, for cards that cover all goods. */
-export const likedWithCard = mall<void, { list: MallGoods[] }>('vip_card.recommend', read);
+export const recommendedWithCard = mall<void, { list: MallGoods[] }>('vip_card.recommend', read);
 export const memberCardPoster = mall<void, Poster>('vip_card.poster', read);
 export const buyCard = mall<{ id: number }, Submitted>('vip_card.order_submit', { once: true });
 

@@ -114,7 +114,7 @@ export const weeklyBuy: SaleEntry = {
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
           last: weekly.week_number,
-          toSee: current as CurrentPeriod | undefined,
+          forOffice: current as CurrentPeriod | undefined,
           page: 'plugins/weekly_buy/send/send',
         }
       );

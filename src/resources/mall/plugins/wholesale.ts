@@ -46,7 +46,7 @@ export const wholesale: SaleEntry = {
   video: false,
   listText: ({ wholesaleGoods: terms, unit = '' }) => (terms ? `${terms.rise_num}${unit}起批` : ''),
   // A cart may contain goods that aren't sold in quantity any more.
-  together: ({ wholesaleGoods: terms }, cents, num, all) =>
+  quantityPrice: ({ wholesaleGoods: terms }, cents, num, all) =>
     terms ? costInQuantity(terms, cents, num, all) : cents,
-  least: leastText,
+  minQuantityText: leastText,
 };

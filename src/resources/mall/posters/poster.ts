@@ -64,7 +64,7 @@ interface Goods {
  * has the designs to choose from. Posters of a sale show its price, and lead to its page. "mch" is for merchants'
  * goods.
  */
-export const postersIn = (sale = '') => {
+export const posterCallsOf = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};
   /** The key of a call: `ordinary` for goods without a sale, else that of the sale. */
   const key = (ordinary: string, call: PosterCall) => (sale ? (calls[call] ?? `${sale}.${call}`) : ordinary);

@@ -13,7 +13,7 @@ import {
   stockSetting,
   stockStatus,
   type Agent,
-  type AgentAs,
+  type AgentRole,
   type AgentSetting,
   type RegionAgent,
 } from '@/resources/mall/earning/agent';
@@ -49,7 +49,7 @@ interface Role {
 const ABOUT: MenuEntry = ['等级与分红比例', 'plugins/bonus/about/about'];
 
 /** The roles by their names in the mall's calls. */
-export const roles: Record<AgentAs, Role> = {
+export const roles: Record<AgentRole, Role> = {
   /** Captains of a team of distributors. */
   bonus: {
     title: '团队分红',

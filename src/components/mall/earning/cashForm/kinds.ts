@@ -10,7 +10,7 @@ import {
   type CashForm,
   type CashSetting,
 } from '@/resources/mall/earning/cashOut';
-import { wordingOf } from '@/resources/mall/earning/distributor';
+import { customWord } from '@/resources/mall/earning/distributor';
 import { brokerage } from '@/resources/mall/earning/team';
 import { store } from '@/store';
 
@@ -35,7 +35,7 @@ export interface CashKind {
   /** The page with the user's requests, which replaces the form after a new one. */
   records: string;
   /**
-   * Set for `captainsCash`: the form takes no photos of payment codes, doesn't fill in the last account, and shows the
+   * Set for `teamCaptainPayout`: the form takes no photos of payment codes, doesn't fill in the last account, and shows the
    * result itself instead of opening `records`.
    */
   plain?: true;
@@ -73,7 +73,7 @@ export const cashKinds = {
   /** Distributors. */
   share: {
     get balanceLabel() {
-      return wordingOf(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
+      return customWord(store.mallConfig.share_setting_custom.words?.can_be_presented) || '可提现佣金';
     },
     async terms() {
       const { config, template_message } = await ask(shareCashSetting);
@@ -98,7 +98,7 @@ export const cashKinds = {
  * The simpler form that captains of a team open from their home page. It takes no payment codes, and so sends no
  * `use_qrcode`.
  */
-export const captainsCash: CashKind = {
+export const teamCaptainPayout: CashKind = {
   ...agentKind('bonus', 'captain', 'GET'),
   send: ({ use_qrcode: _, ...form }) => ask(askForCash.bonus, form),
   plain: true,

@@ -7,7 +7,7 @@ import { confirm as askUser, hideLoading, showLoading, showModal } from '@/core/
 import { poll } from '@/core/poll';
 import { withLogin } from '@/core/login';
 import type { Page } from '@/core/ownPage';
-import { stack, type Place } from '@/core/pages';
+import { stack, type PageToOpen } from '@/core/pages';
 import {
   ask,
   mayBeProcessed,
@@ -28,7 +28,7 @@ import {
   type PaymentMethod,
   type ProviderOrder,
 } from '@/resources/base/payment';
-import { sentText } from '@/resources/base/format';
+import { amountAsSent } from '@/resources/base/format';
 import { store } from '@/store';
 
 /**
@@ -52,7 +52,7 @@ interface PaymentOptions {
   /** Finds the ids of the orders that the user is about to pay, by their total price. */
   orderFor?: (amount: number | string) => Promise<number[] | undefined>;
   /** The page that shows the result, in case the current page is closed before that; by default the list of orders. */
-  result?: Place;
+  result?: PageToOpen;
   /** Names the order in the dialogs, if the user could mean several. */
   subject?: string;
 }
@@ -245,7 +245,7 @@ async function confirmBalancePayment(data: PayData, password?: string) {
   // If the mall sends no amount here, use the one that came with the payment methods.
   const { order_amount = payment.payData!.amount, balance_amount } = data;
   if (isZero(order_amount)) return payByBalance();
-  const question = `账户余额：${sentText(balance_amount)}，支付金额：${order_amount}`;
+  const question = `账户余额：${amountAsSent(balance_amount)}，支付金额：${order_amount}`;
   requirePage();
   const isConfirmed = await waitFor(askUser(question, { title: '余额支付确认', subject: payment.subject }));
   requirePage();

@@ -1,4 +1,4 @@
-import { moneyText, sentText } from '@/resources/base/format';
+import { moneyText, amountAsSent } from '@/resources/base/format';
 import { deliveriesOf, type MallOrder } from '@/resources/mall/orders/order';
 import { saleEntry } from '@/resources/mall/sale';
 
@@ -16,7 +16,7 @@ const discount = (label: string, value: string) => Number(value) > 0 && deductio
 /** The freight as text. If each of several deliveries costs freight, it is "￥6.00x4期". */
 function freightText(order: MallOrder) {
   const { freights } = deliveriesOf(order) ?? {};
-  if (!freights) return `￥${sentText(order.express_price)}`;
+  if (!freights) return `￥${amountAsSent(order.express_price)}`;
   const freightPerDelivery = Number(order.express_price) / freights;
   return `￥${moneyText(freightPerDelivery)}${freightPerDelivery ? `x${freights}期` : ''}`;
 }
@@ -31,7 +31,7 @@ export function sumsOf(order: MallOrder): Sum[] {
     isExchanged && exchange_count > 0 && [`兑换${price_name}`, String(exchange_count)],
     [
       isExchanged ? '兑换金额' : '商品总价',
-      `￥${sentText(order.total_goods_original_price ?? order.total_goods_price)}`,
+      `￥${amountAsSent(order.total_goods_original_price ?? order.total_goods_price)}`,
     ],
     // Codes and payments by scan have no freight.
     ['goods', 'form-goods'].includes(order.goods_type) && ['运费', freightText(order)],

@@ -24,7 +24,7 @@ export const buyBargain = ({
 /**
  * Runs `act`. If the mall refuses because a limit is reached, a dialog explains the limit, and the answer is undefined.
  */
-export async function explainLimit<T>(act: () => Promise<T>) {
+export async function runOrExplainLimit<T>(act: () => Promise<T>) {
   try {
     return await act();
   } catch (error) {

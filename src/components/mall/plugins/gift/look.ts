@@ -17,15 +17,15 @@ export async function loadGiftConfig() {
 }
 
 /** Gives a page, and the sheets over it, the colours of the gifts' theme. */
-export function useGiftColours() {
+export function useGiftTheme() {
   const page = usePage();
   watchEffect(() => (page.theme = store.gift.theme));
   return store.gift;
 }
 
 /** Loads the settings for gifts, and gives the page the colours of their theme. */
-export function useGiftLook() {
+export function loadAndUseGiftTheme() {
   // Without an answer, the theme that was loaded last stays.
   loadGiftConfig().catch(() => {});
-  return useGiftColours();
+  return useGiftTheme();
 }

@@ -7,8 +7,8 @@ export interface SaleState {
   until: number;
 }
 
-/** Goods on the page of a sale: `stands` is the state of the sale. */
-export type InSale<T extends GoodsDetail = GoodsDetail> = T & { stands: SaleState };
+/** Goods on the page of a sale: `saleState` is the state of the sale. */
+export type InSale<T extends GoodsDetail = GoodsDetail> = T & { saleState: SaleState };
 
 /**
  * Goods with the state of their sale, which lasts for `seconds`. If none of their kinds is left in the sale, it is
@@ -20,7 +20,7 @@ export const withSaleState = <T extends GoodsDetail>(
   seconds: number,
 ): InSale<T> => ({
   ...goods,
-  stands: goods.attr.length
+  saleState: goods.attr.length
     ? { state, until: Date.now() + seconds * 1000 }
     : { state: 'over', until: Date.now() },
 });
