@@ -63,7 +63,7 @@ export const optionsText = ({
     .map(({ attr_group_name, attr_name }) => `${attr_group_name}:${attr_name}`)
     .join(' ');
 
-/** "ecard": codes, which aren't sent; "form-goods": goods that are booked by the day. */
+/** "ecard": codes, which aren't sent; "form-goods": services and places that are booked, some by the day. */
 export type GoodsType = 'goods' | 'ecard' | 'form-goods';
 
 /** The mall's approval of a merchant's goods: 0 not requested, 1 pending, 2 approved, 3 refused. */
