@@ -107,7 +107,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     /** The server's message, if loading failed. */
     reason: '',
     /** The server has refused the request, and wasn't just busy. */
-    saidNo: false,
+    isRefused: false,
     /** A retry can't succeed. */
     forGood: false,
     async reload(): Promise<void> {

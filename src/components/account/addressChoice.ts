@@ -47,5 +47,5 @@ export function useAddressChoice(last?: number) {
     if (book.state === 'failed') return book.reload();
     await askBook(book.data?.length ? BOOK : FORM, { isChoose: true });
   });
-  return reactive({ id, book, address, missing, instead: textWithoutAddress, choose });
+  return reactive({ id, book, address, missing, textWithoutAddress, choose });
 }

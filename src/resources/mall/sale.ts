@@ -182,7 +182,7 @@ export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; good
 
 /** The signs of sales whose goods are presents: other users must not see these purchases. */
 export const giftSales = Object.entries<SaleEntry>(sales).flatMap(
-  ([sign, { receiverPaysFreight: receiverPaysWay }]) => (receiverPaysWay ? [sign] : []),
+  ([sign, { receiverPaysFreight }]) => (receiverPaysFreight ? [sign] : []),
 );
 
 /** The strips of sales on the operator's pages, by their names in templates. */

@@ -121,9 +121,9 @@ interface PaymentOptions {
 export async function payOrder(
   submitted: Submitted,
   page: Page,
-  { payment = payData, after, keepsPage: stays, orders = '我的订单', list }: PaymentOptions = {},
+  { payment = payData, after, keepsPage, orders = '我的订单', list }: PaymentOptions = {},
 ) {
-  const openNext = (...place: PageToOpen) => (stays ? bringPage(...place) : replacePage(page, ...place));
+  const openNext = (...place: PageToOpen) => (keepsPage ? bringPage(...place) : replacePage(page, ...place));
   const refuseAfterLeaving = () => refuse(`订单已提交，请到${orders}付款`);
   const prepared = await poll(async () => {
     const answer = await askByTicket(payment, submitted);

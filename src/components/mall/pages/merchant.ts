@@ -64,9 +64,9 @@ export function useMerchant(id: string, { leaves: closesOnRefusal = false } = {}
     () => userLocal.hasLocal && userLocal.latitude,
     () => merchant.state !== 'failed' && merchant.reload(),
   );
-  // `saidNo`: the mall has refused the store, and wasn't just busy. `reason` is its message.
+  // `isRefused`: the mall has refused the store, and wasn't just busy. `reason` is its message.
   const refusalWatch = watch(
-    () => closesOnRefusal && merchant.state === 'failed' && merchant.saidNo && merchant.reason,
+    () => closesOnRefusal && merchant.state === 'failed' && merchant.isRefused && merchant.reason,
     async (reason) => {
       if (!reason || !page.shown) return;
       refusalWatch.stop();
