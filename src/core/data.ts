@@ -141,6 +141,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
     Object.assign(source, { state: 'loading', data: undefined });
   }
   const isOutdated = () => source.data === undefined || !isFresh(stored, age);
+  // With `renew`, this also loads the data when the page opens. Without `renew`, they are only reloaded after a logout.
   onEachShow(forget, (isForgotten) => (renew ? isOutdated() : isForgotten) && source.reload());
   if (!renew) void source.reload();
   return source;
@@ -202,16 +203,16 @@ export const rowId = (row: unknown, index: number): string | number => Object(ro
 interface Loaded<T> {
   rows: T[];
   /** The rows of the latest page, as the server has sent them. */
-  lastPageRows: T[];
+  latestPageRows: T[];
   /** There are no more pages. */
   ended: boolean;
 }
 
 /** Whether a page has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. */
-function hasNewRows<T>(page: T[], { rows, lastPageRows }: Loaded<T>) {
+function hasNewRows<T>(page: T[], { rows, latestPageRows }: Loaded<T>) {
   const known = new Set(rows.map(rowId));
   return (
-    JSON.stringify(page) !== JSON.stringify(lastPageRows) &&
+    JSON.stringify(page) !== JSON.stringify(latestPageRows) &&
     page.some((row, index) => !known.has(rowId(row, rows.length + index)))
   );
 }
@@ -221,14 +222,14 @@ function hasNewRows<T>(page: T[], { rows, lastPageRows }: Loaded<T>) {
  * than its size.
  */
 function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
-  const lastPageRows = Array.isArray(found) ? found : found.list;
-  const rows = [...before.rows, ...lastPageRows];
-  if (Array.isArray(found)) return { rows, lastPageRows, ended: true };
-  if (found.lastPage) return { rows, lastPageRows, ended: page >= found.lastPage };
-  if (!hasNewRows(lastPageRows, before)) return { rows: before.rows, lastPageRows, ended: true };
+  const latestPageRows = Array.isArray(found) ? found : found.list;
+  const rows = [...before.rows, ...latestPageRows];
+  if (Array.isArray(found)) return { rows, latestPageRows, ended: true };
+  if (found.lastPage) return { rows, latestPageRows, ended: page >= found.lastPage };
+  if (!hasNewRows(latestPageRows, before)) return { rows: before.rows, latestPageRows, ended: true };
   const { page_count, pageSize = 0 } = found.pagination ?? {};
-  const isLast = page_count ? page >= page_count : !grouped && lastPageRows.length < pageSize;
-  return { rows, lastPageRows, ended: isLast };
+  const isLast = page_count ? page >= page_count : !grouped && latestPageRows.length < pageSize;
+  return { rows, latestPageRows, ended: isLast };
 }
 
 /** Drops rows that came twice: a row may move to the next page between two requests. */
@@ -272,7 +273,7 @@ export function useList<T>(
   let refreshes = 0;
   /** Whether the server sends pages of any requested size; undefined until its first answer. */
   let allowsAnySize: boolean | undefined;
-  let lastPageRows: T[] = [];
+  let latestPageRows: T[] = [];
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
@@ -302,12 +303,12 @@ export function useList<T>(
   function empty() {
     Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
     pages = 0;
-    lastPageRows = [];
+    latestPageRows = [];
     restarts++;
   }
 
   function show(loaded: Loaded<T>) {
-    lastPageRows = loaded.lastPageRows;
+    latestPageRows = loaded.latestPageRows;
     Object.assign(list, { rows: withoutDuplicates(loaded.rows), ended: loaded.ended, state: 'ready' });
     reportOutcome(true);
   }
@@ -328,7 +329,7 @@ export function useList<T>(
       if (restartsBefore !== restarts || page <= pages) return;
       pages = page;
       allowsAnySize ??= usesRequestedSize(found);
-      show(appendPage({ rows: list.rows, lastPageRows, ended: false }, found, page, grouped));
+      show(appendPage({ rows: list.rows, latestPageRows, ended: false }, found, page, grouped));
     } catch (error) {
       if (restartsBefore === restarts) fail(error);
     } finally {
@@ -354,14 +355,15 @@ export function useList<T>(
       if (isOutdated()) return;
       // The page has changed rows meanwhile: these answers are outdated.
       if (rowsBefore.some((row, index) => row !== list.rows[index])) return refresh();
-      let loaded: Loaded<T> = { rows: [], lastPageRows: [], ended: false };
+      let loaded: Loaded<T> = { rows: [], latestPageRows: [], ended: false };
       for (const [index, found] of answers.entries()) {
         loaded = appendPage(loaded, found, index + 1, grouped);
         const isLastRequest = index === requests - 1;
         const hasAllRows = !isLastRequest || loaded.rows.length >= rowsBefore.length;
-        const isFull = hasAllRows && loaded.lastPageRows.length >= requestedRows;
+        const isFull = hasAllRows && loaded.latestPageRows.length >= requestedRows;
         if (pagesPerRequest > 1 && !loaded.ended && !isFull) {
-          // The server has sent smaller pages than requested: reload, with one request for each page.
+          // The server sends pages of its own size: there are fewer rows than requested, or than before. Reload, with one
+          // request for each page.
           allowsAnySize = false;
           return refresh();
         }
@@ -370,7 +372,9 @@ export function useList<T>(
       const newerRows = list.rows.slice(rowsBefore.length);
       pages = Math.max(pages, requests * pagesPerRequest);
       show(
-        newerRows.length ? { rows: [...loaded.rows, ...newerRows], lastPageRows, ended: list.ended } : loaded,
+        newerRows.length
+          ? { rows: [...loaded.rows, ...newerRows], latestPageRows, ended: list.ended }
+          : loaded,
       );
     } catch (error) {
       if (isOutdated()) return;

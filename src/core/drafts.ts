@@ -99,7 +99,7 @@ export function restoreDraft(page: Page, draft: Draft) {
  */
 const pagesToStore = new Set<{ page: Page; hasInput: () => boolean }>();
 
-/** Stores the drafts of these pages, and of pages that aren't mounted again since the last reload. */
+/** Stores the drafts of `pagesToStore`, and those of pages that weren't opened again since the last reload. */
 function store() {
   const pages = { ...draftsToRestore, ...restoredDrafts };
   for (const { page, hasInput } of pagesToStore)

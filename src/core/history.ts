@@ -107,6 +107,7 @@ export async function moveByEntries(count: number) {
     // Without the event, the browser hasn't moved: there is no such entry. That is only likely if the lowest were
     // dropped; otherwise the event is just late, as on a busy phone.
     const timeout = mayHaveDroppedEntries() ? 1000 : 5000;
+    // The last argument is the result, `hasMoved`.
     setTimeout(resolve, hasFrame ? 150 : timeout, hasFrame);
     history.go(count);
   });
@@ -126,6 +127,7 @@ export async function moveByEntries(count: number) {
 export async function pushEntry(state: Entry, address?: string) {
   const before = ensureEntry();
   const isTapTooOld = globalThis.navigator?.userActivation?.isActive === false;
+  // Go forward to the entry of the closed page, to overwrite that one.
   if (hasReusableEntry && !before.over && isTapTooOld) await moveByEntries(1);
   const isOnReusableEntry = currentEntry() !== before;
   putEntry(before.over || isOnReusableEntry ? 'replace' : 'push', state, address);
@@ -149,7 +151,8 @@ export async function moveByPages(count: number) {
 function correctEntry() {
   const now = currentEntry();
   if (!now) return;
-  // If the browser doesn't tell, the stored depth counts, and the lowest page is taken to have no extra entry.
+  // Safari doesn't tell the number of entries below. Then the stored state is kept, but for an extra entry over the
+  // lowest page (depth 0): that one counts as the page's own.
   const below = entriesBelow() ?? (now.depth && Infinity);
   // An extra entry has at least its page's own entry below it, besides those of the `depth` lower pages.
   const over = (now.over && now.depth < below) || undefined;

@@ -32,7 +32,8 @@ interface Submission {
   /**
    * Set if the user has left the page before the answer came.
    *
-   * - "closed": the page has closed. A user who comes back to it and sends the same values means the same record.
+   * - "closed": the page has closed. A user who opens it again by the browser's "forward", and sends the same values,
+   *   means the same record.
    * - "open": the page is a tab, which stays open. The same values then mean a new record.
    */
   left?: 'closed' | 'open';
@@ -132,7 +133,7 @@ interface Transport<Answer> {
 /** The earlier submission that has to be settled before this page sends another one in the same scope. */
 function submissionToSettle(scope: string, page?: string) {
   const latest = submissions.get(scope);
-  // An answer to another page needs no more care: there the user has seen it.
+  // The user has seen the answer on another page, or it was a ticket that the server has refused.
   const isSettled =
     latest?.state === 'answered' && (latest.page !== page || refusedTickets.has(Object(latest.answer)));
   if (latest && !isSettled) return latest;
@@ -173,7 +174,8 @@ export async function sendOnce<Answer>(
   // The last submission is pending, and its page still open: the user wants another record, even with the same values.
   const isSeparate = last?.state === 'pending' && last.left !== 'closed';
   const isResend = last && !isSeparate && last.values === values && last.page === page;
-  // The same form again, and its answer has come or is still expected: return that answer.
+  // The same form again, and its answer has come or is still expected: return that answer. The submission now belongs to
+  // the current action.
   if (isResend && last.state !== 'unanswered') {
     Object.assign(last, { number: ++count, left: undefined });
     return last.response as Promise<Answer>;
@@ -183,7 +185,8 @@ export async function sendOnce<Answer>(
     await last.response?.catch(() => {});
     return sendOnce(scope, input, transport);
   }
-  // The form was sent with success, but its page stayed open, and the user has changed the values: tell them.
+  // This page has sent its form with success, but stayed open, and the user has changed the values. Tell the user that
+  // the first values have arrived, and send nothing: only the next try sends the new values.
   if (last?.state === 'answered') {
     submissions.delete(scope);
     transport.reportEarlier(true);

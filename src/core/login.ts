@@ -13,11 +13,11 @@ import { LOGIN_FIRST, needsLogin } from './request';
 let waitingActions: { page: Page | null; resolve: (isBack: boolean | Promise<boolean>) => void }[] = [];
 
 /**
- * Offers the login, and resolves once the user has logged in and is back on the page. Throws if the user declines or
- * opens another page, or if another user than before logs in.
+ * Offers the login on the page in front, and resolves once the user has logged in and is back there. Throws if the user
+ * declines or opens another page, or if another user than before logs in.
  *
- * `jobPage` is the page whose job needs the login, if the job may go on while the user is on another page. If another
- * job of that page has already offered the login there, it isn't offered again: both jobs wait for the same login.
+ * `jobPage` is only for jobs that go on while the user is on another page, such as uploads: it is the page that has
+ * started the job. If the login is already offered there, for another job, both jobs wait for the same login.
  */
 export async function awaitLogin(jobPage?: Page) {
   const isOffered = waitingActions.some(({ page }) => page === jobPage);
@@ -30,6 +30,7 @@ export async function awaitLogin(jobPage?: Page) {
     trigger('loginNeeded');
   }
   const isBack = await new Promise<boolean>((resolve) => waitingActions.push({ page, resolve }));
+  // `LOGIN_FIRST` ends the action without a message.
   if (!isBack || page !== stack.top || version !== page?.version) throw LOGIN_FIRST;
 }
 

@@ -34,10 +34,12 @@ export async function askByTicket<Ticket extends object, Told>(call: Call<Ticket
 }
 
 /**
- * Tells the user about a network failure after all that a `quiet` request hasn't shown, and returns the error to throw.
- * Other errors, also that of a busy server, have a message, which the user's action shows.
+ * For the error of a `quiet` request, which doesn't tell the user about a network failure: tells the user now, and
+ * returns the error to throw. Other errors, also that of a busy server, are returned as they are: they have a message,
+ * which the user's action shows.
  */
 export const reportSuppressedFailure = (error: unknown) =>
   error instanceof Unreachable && !(error instanceof ServerBusy)
-    ? reportNetworkFailure(error.cause, false, error.mayBeProcessed)
+    ? // False: no longer quiet.
+      reportNetworkFailure(error.cause, false, error.mayBeProcessed)
     : error;

@@ -8,6 +8,7 @@ import { mall, type Call } from '@/resources/base/call';
  * sends the request, maybe with more parameters.
  */
 export function mallAddress<Asked>({ path }: Call<Asked, unknown>, asked?: Partial<Asked>) {
+  // All calls of the mall have the address `oneUrl`; the parameter `r` tells which call is meant.
   const url = new URL(`${oneUrl}&r=${path}`);
   for (const [key, value] of Object.entries(asked ?? {})) url.searchParams.set(key, String(value));
   return url.href;
@@ -54,7 +55,8 @@ export function callFromAddress<Told>(address: string, allowed: RegExp, more: ob
   const { r = '', ...params }: Record<string, string> = { ...inAddress, ...more };
   const key = r.replace(/^api\//, '').replace('/', '.');
   if (!allowed.test(key)) throw new Refused('页面地址有误');
-  // With `is_open`, the call `fission.activity` would also claim a reward, not just read the activity.
+  // With `is_open`, the call `fission.activity` would also claim a reward, not just read the activity. Servers also
+  // accept other spellings of the name, such as "is.open": `parsedParamName` converts them to the usual one.
   const asked = Object.fromEntries(
     Object.entries(params).filter(([name]) => parsedParamName(name) !== 'is_open'),
   );

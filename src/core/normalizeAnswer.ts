@@ -34,20 +34,23 @@ interface Fields {
 const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
 /**
- * The content of these files: `calls` has the type of each call's answer, by the key that `toldAs` returns, with a "?"
- * if the answer may be empty. `types` has the types with a name.
+ * The content of these files.
+ *
+ * - `calls`: the type of each call's answer. The key comes from `toldAs`, and is usually the call's method and path.
+ *   It ends with a "?" if the answer may be empty.
+ * - `types`: the types with a name.
  */
-type Told = Record<'calls' | 'types', Record<string, Shape>>;
-const { calls, types } = atStart as unknown as Told;
+type AnswerTypes = Record<'calls' | 'types', Record<string, Shape>>;
+const { calls, types } = atStart as unknown as AnswerTypes;
 
 let loading: Promise<void> | undefined;
 /** Set if loading failed: browsers don't fetch a failed module again. */
 let loadError: unknown;
 /** Loads the types for all pages but the home tab: in the background, or when the first of them sends a request. */
 export function fetchAnswerTypes() {
-  loading ??= import('@/resources/told.json').then(({ default: told }) => {
-    Object.assign(calls, (told as unknown as Told).calls);
-    Object.assign(types, (told as unknown as Told).types);
+  loading ??= import('@/resources/told.json').then(({ default: allTypes }) => {
+    Object.assign(calls, (allTypes as unknown as AnswerTypes).calls);
+    Object.assign(types, (allTypes as unknown as AnswerTypes).types);
   });
   loading.catch((error) => (loadError = error));
   return loading;
@@ -55,8 +58,8 @@ export function fetchAnswerTypes() {
 
 /** Loads the types that the answer to this call needs; undefined if they are already loaded. */
 export function loadAnswerTypes(call: Call<never, unknown>) {
-  const name = toldAs(call);
-  if (name in calls || `${name}?` in calls) return;
+  const callKey = toldAs(call);
+  if (callKey in calls || `${callKey}?` in calls) return;
   if (loadError) throw loadError;
   return fetchAnswerTypes();
 }
@@ -110,34 +113,35 @@ const isNumber = (text: unknown) =>
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
 
 /** Some servers send a list from which entries were deleted as a record by index: {"1": …}. */
-const isListByIndex = (told: unknown): told is object =>
-  Boolean(told) &&
-  typeof told === 'object' &&
-  !Array.isArray(told) &&
-  Object.keys(told!).every((key) => /^\d+$/.test(key));
+const isListByIndex = (received: unknown): received is object =>
+  Boolean(received) &&
+  typeof received === 'object' &&
+  !Array.isArray(received) &&
+  Object.keys(received!).every((key) => /^\d+$/.test(key));
 
 /** Whether a field's name says that it holds a time. */
 const isTime = (name: string) => /(_at|[tT]ime|[dD]ate)$/.test(name);
-function readField(name: string, shape: Shape, told: unknown) {
-  const value = read(shape, told);
+function readField(name: string, shape: Shape, received: unknown) {
+  const value = read(shape, received);
   return shape === TEXT && isTime(name) && typeof value === 'string' ? normalizeTime(value) : value;
 }
 
-function readRecord(shape: Fields, told: object) {
+function readRecord(shape: Fields, received: object) {
   // In a union of records, read the one that this field's value names.
   const { '=': unionField = '' } = shape;
-  const variant = unionField && shape[`=${(told as Record<string, unknown>)[unionField as string]}`];
-  if (variant) return read(variant, told);
+  const variant = unionField && shape[`=${(received as Record<string, unknown>)[unionField as string]}`];
+  if (variant) return read(variant, received);
   const fields = fieldsOf(shape);
   const shapeOfOthers = fields.get('*')?.shape ?? AS_IT_CAME;
   const record = Object.fromEntries(
-    Object.entries(told)
+    Object.entries(received)
       .map(([name, value]) => [name, readField(name, fields.get(name)?.shape ?? shapeOfOthers, value)])
       .filter(([, value]) => value !== undefined),
   );
   for (const [name, { shape, isOptional }] of fields)
     if (!isOptional && shape !== AS_IT_CAME) record[name] ??= emptyOf(shape);
-  keepReceived(record, told);
+  // For calls that send the record back to its server, with the original values.
+  keepReceived(record, received);
   return record;
 }
 
@@ -151,13 +155,13 @@ function emptyOf(shape: Shape): unknown {
 /**
  * Converts a value to its declared type; undefined counts as missing. Values of an unexpected form stay as they are.
  */
-function read(shape: Shape, told: unknown): unknown {
-  if (typeof shape === 'string') return read(types[shape]!, told);
+function read(shape: Shape, received: unknown): unknown {
+  if (typeof shape === 'string') return read(types[shape]!, received);
   // Some servers send "" for a missing number, boolean, list or record.
-  if (told === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
+  if (received === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
   if (Array.isArray(shape)) {
-    const entries = isListByIndex(told) ? Object.values(told) : told;
-    if (!Array.isArray(entries)) return told;
+    const entries = isListByIndex(received) ? Object.values(received) : received;
+    if (!Array.isArray(entries)) return received;
     const [entryShape = TEXT] = shape;
     const found = entries.map((entry) => read(entryShape, entry) ?? null);
     const entryType = typeof entryShape === 'string' ? types[entryShape]! : entryShape;
@@ -168,18 +172,19 @@ function read(shape: Shape, told: unknown): unknown {
   }
   if (typeof shape === 'object') {
     // Some servers send [] for a missing record.
-    if (Array.isArray(told)) return told.length ? told : undefined;
-    return told && typeof told === 'object' ? readRecord(shape, told) : told;
+    if (Array.isArray(received)) return received.length ? received : undefined;
+    return received && typeof received === 'object' ? readRecord(shape, received) : received;
   }
-  if (shape === NUMBER) return typeof told === 'boolean' || isNumber(told) ? Number(told) : told;
-  if (shape === FLAG) return yesOrNo[String(told)] ?? told;
-  return shape === TEXT && typeof told === 'number' ? String(told) : told;
+  if (shape === NUMBER)
+    return typeof received === 'boolean' || isNumber(received) ? Number(received) : received;
+  if (shape === FLAG) return yesOrNo[String(received)] ?? received;
+  return shape === TEXT && typeof received === 'number' ? String(received) : received;
 }
 
 /** Converts the answer to a call to the type that its declaration promises. */
 export function normalizeAnswer(call: Call<never, unknown>, answer: unknown) {
-  const name = toldAs(call);
-  const shape = calls[name] ?? calls[`${name}?`] ?? AS_IT_CAME;
-  const isNeverEmpty = name in calls;
+  const callKey = toldAs(call);
+  const shape = calls[callKey] ?? calls[`${callKey}?`] ?? AS_IT_CAME;
+  const isNeverEmpty = callKey in calls;
   return read(shape, answer) ?? (isNeverEmpty ? emptyOf(shape) : null);
 }

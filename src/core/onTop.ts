@@ -23,6 +23,6 @@ export const platDiff = {
   route: () => `/${stack.top?.route ?? ''}`,
   /** With parameters: "/pages/goods/goods?id=1" */
   routeWithOption: () => location.hash.slice(1),
-  /** The same, to compare with the entries of a tab bar; ignores its arguments. */
+  /** Also with parameters, to compare with the links of a tab bar. Arguments are ignored. */
   tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
 };

@@ -44,10 +44,12 @@ const addressOf = ({ route, query }: Page) => toAddress(route, query);
 function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
   const navigation = startNavigation();
   const screen = loadScreen(parseRoute(address).route, navigation.signal).catch(ignoreMissingScreen);
+  // While the screen is loading, the browser's history has an extra entry, which the new page takes over.
   queueExtraEntryUpdate();
   const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
   return moved.finally(() => {
     navigation.abort();
+    // Removes the extra entry if the page wasn't opened.
     queueExtraEntryUpdate();
   });
 }
@@ -80,15 +82,15 @@ async function openOnTop(
  * Opens a page that the user has asked for by a tap. Resolves once it shows, with its key; undefined if it
  * wasn't opened, as another navigation has cancelled this one.
  */
-export const openPage = (...place: PageToOpen) => openOnTop(navigateIfWanted, stack.top, place);
+export const openPage = (...pageToOpen: PageToOpen) => openOnTop(navigateIfWanted, stack.top, pageToOpen);
 
 /** Opens a page that the user has to see wherever they are by now, such as the result of a payment. */
-export const bringPage = (...place: PageToOpen) => openOnTop(navigateAlways, null, place);
+export const bringPage = (...pageToOpen: PageToOpen) => openOnTop(navigateAlways, null, pageToOpen);
 
 /** Opens a page and waits for its result; undefined if it closes without one. */
-export async function askPage<T>(...place: PageToOpen) {
+export async function askPage<T>(...pageToOpen: PageToOpen) {
   const theme = stack.top?.theme;
-  const key = await openPage(...place);
+  const key = await openPage(...pageToOpen);
   const page = stack.pages.find((one) => one.key === key);
   // The page wasn't opened.
   if (!page) return undefined;
@@ -180,6 +182,8 @@ export function back(count = 1, value?: unknown) {
 /**
  * Makes "back" do nothing on this page until the returned function is called: a user who taps "back" while a page
  * closes by itself means that page, not the next one. The lowest page has no "back".
+ *
+ * The page gets an invisible overlay (`false`): "back" calls its empty function instead of closing the page.
  */
 const absorbBack = (page: Page) => (page.depth ? addOverlay(page, () => {}, false) : () => {});
 

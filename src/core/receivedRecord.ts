@@ -1,8 +1,11 @@
 import { toRaw } from 'vue';
 
-/** Records as their servers have sent them, by the converted records that the app uses (`core/normalizeAnswer.ts`). */
+/**
+ * Records as their servers have sent them. The key of each is the converted record that the app uses
+ * (`core/normalizeAnswer.ts`).
+ */
 const received = new WeakMap<object, object>();
-export const keepReceived = (record: object, told: object) => void received.set(record, told);
+export const keepReceived = (record: object, original: object) => void received.set(record, original);
 
 /**
  * A record with the values that its server has sent, for a call that sends it back. The app converts the id "0055" to

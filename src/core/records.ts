@@ -54,6 +54,7 @@ export function writeRecord(page: Page) {
   const isOfPage = entry?.depth === page.depth && addressNow().route === page.route;
   if (!page.unwrittenRecord || !isOfPage) return;
   addToRecord(page.unwrittenRecord);
-  // If this was an extra entry over the page, which is removed later, the fields are written again into the page's own.
+  // The current entry may be an extra one (`over`), which keeps "back" inside the app for a while. It is removed later:
+  // so the fields stay, to be written into the page's own entry as well.
   if (!entry.over) page.unwrittenRecord = undefined;
 }

@@ -215,8 +215,8 @@ function fileBody(file: Blob, field = 'file', otherValues: Values = {}) {
 
 /** Everything that `send` needs for a request. */
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
-  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If they are
-  // known to be missing, this throws, and nothing is sent.
+  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If loading them
+  // has failed before, this throws, and nothing is sent.
   const answerTypes = loadAnswerTypes(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
@@ -235,10 +235,14 @@ async function prepare(call: Call<never, unknown>, asked: Values, { token }: Req
     timeout += Math.round(file.size / 100);
   } else if (call.sends === 'form') body = dropReservedParams(url, formBody(rest));
   else body = JSON.stringify(Array.isArray(asked) ? asked : rest);
+  // `lasting`: the browser completes the request even if the app is being closed.
   return { answerTypes, url, timeout, request: { method, headers, body, keepalive: call.lasting } };
 }
 
-/** Whether a call may change data on the server: `changes` says so, otherwise its method. */
+/**
+ * Whether a call may change data on the server. If the call doesn't declare this by `changes`, those that create a
+ * record (`once`) count as changes, and all methods but GET.
+ */
 const mayChangeData = ({ method, once, changes = once || method !== 'GET' }: Call<never, unknown>) => changes;
 
 async function send(
@@ -254,7 +258,12 @@ function withoutNull(this: unknown, _: string, value: unknown) {
   return value === null && !Array.isArray(this) ? undefined : value;
 }
 
-/** Whether one of our servers has written this answer: not a gateway's error page, and not cut off. */
+/**
+ * Whether one of our servers has written this answer: not a gateway's error page, and not cut off.
+ *
+ * `bare`: a successful answer has no envelope, `{ code, data, message }`. `accepts` recognises a successful answer that
+ * lacks the usual code.
+ */
 function isFromOurServer(
   { bare, accepts }: Call<never, unknown>,
   { ok, status }: Response,
@@ -310,7 +319,7 @@ const CHINESE = /\p{Script=Han}/u;
  * overload: a refusal then has a Chinese message.
  */
 function unwrapAnswer(call: Call<never, unknown>, status: number, answer: unknown) {
-  // `bare`: a successful answer has no envelope. `accepts` recognises a successful answer without the usual code.
+  // `bare` and `accepts`: as in `isFromOurServer`.
   // `worded`: the server's message is the result, or the field of that name in it. `login`: the call is part of a
   // login.
   const { server, bare, accepts, worded, login } = call;
@@ -349,8 +358,8 @@ interface RequestOptions {
 }
 /** The arguments of `ask` after the call; a call without required values needs none. */
 type AskArguments<Asked> = undefined extends Asked
-  ? [asked?: Asked, how?: RequestOptions]
-  : [asked: Asked, how?: RequestOptions];
+  ? [asked?: Asked, options?: RequestOptions]
+  : [asked: Asked, options?: RequestOptions];
 
 /**
  * Sends a request, and resolves with the server's data. If the server refuses, it throws `Refused` with the server's
@@ -358,11 +367,11 @@ type AskArguments<Asked> = undefined extends Asked
  */
 export function ask<Asked, Told>(
   call: Call<Asked, Told>,
-  ...[asked, how]: AskArguments<Asked>
+  ...[asked, options]: AskArguments<Asked>
 ): Promise<Told> {
   const values = (asked ?? {}) as Values;
   // Callers that pass an idempotency key themselves also handle resends.
-  return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, how);
+  return call.once && !('key' in values) ? askIdempotently(call, values) : askNow(call, values, options);
 }
 
 /**
@@ -435,7 +444,7 @@ async function askNow<Told>(
   isTokenRetry = false,
 ): Promise<Told> {
   /** Throws the error; unless it is a refusal, the network has failed, and the user is told. */
-  const failed = (error: unknown, mayBeProcessed = false): never => {
+  const throwFailure = (error: unknown, mayBeProcessed = false): never => {
     // The server was busy when the mall's token was renewed for this call.
     if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
     throw error instanceof Refused ? error : reportNetworkFailure(error, options.quiet, mayBeProcessed);
@@ -445,17 +454,17 @@ async function askNow<Told>(
   const tokenArrival = call.server === 'mall' && !call.login && mallLogin.arrival();
   if (tokenArrival) await tokenArrival;
   if (user !== lastUserId()) throw new Refused(LOGIN_FIRST);
-  const ready = await prepare(call, asked, options).catch(failed);
+  const ready = await prepare(call, asked, options).catch(throwFailure);
   // If the phone was offline before, and `fetch` fails with a TypeError, the request has never left the phone.
   const isOffline = navigator.onLine === false;
   const sent = await send(call, ready).catch((error) =>
-    failed(error, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
+    throwFailure(error, mayChangeData(call) && !(isOffline && error instanceof TypeError)),
   );
   try {
     const told = unwrapAnswer(call, sent.status, sent.answer);
     const missing = missingText(call, told);
     if (missing) throw new Refused(missing, {}, true);
-    await ready.answerTypes?.catch((error) => failed(error, mayChangeData(call)));
+    await ready.answerTypes?.catch((error) => throwFailure(error, mayChangeData(call)));
     return normalizeAnswer(call, told) as Told;
   } catch (error) {
     const {
@@ -470,11 +479,11 @@ async function askNow<Told>(
     if (isLoggedOut && token) trigger('loginEnded', token);
     // In an office, a refusal with a renewed token of the user concerns the shop's login, which can't be renewed here.
     const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && isTokenRetry);
-    if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(failed)))
+    if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(throwFailure)))
       return askNow(call, asked, options, true);
     const refusal = isInOffice ? new OfficeClosed() : error;
     const { data, message: words } = refusal as Refused;
-    // The mall itself may also say so, by this field.
+    // `OfficeClosed` has this field, and so has the mall's own refusal once a shop's login has ended.
     if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });
     throw refusal;
   }

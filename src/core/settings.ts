@@ -5,7 +5,7 @@
 const env = (import.meta.env ?? {}) as Record<string, string | undefined>;
 /** Tests run without a page. */
 const origin = typeof location === 'undefined' ? 'http://127.0.0.1' : location.origin;
-/** An address without a trailing slash, with which it is often written. */
+/** The address that a variable holds, without a slash at its end; `byDefault` if the variable isn't set. */
 const root = (url: string | undefined, byDefault: string) => url?.replace(/\/+$/, '') || byDefault;
 const mallRoot = root(env.VITE_MALL_URL, origin);
 

@@ -28,6 +28,8 @@ import { filterTap, ignoreEarlyTaps } from './taps';
  *   the browser's own back and forward. A move must not queue another one and wait for it: neither would ever end.
  * - A page may be told to close while another covers it: then it closes as soon as it comes to the front (`endPage`).
  * - Sheets and dialogs are overlays of their page. "Back" closes them before the page (`addOverlay`).
+ * - Besides the entries of the pages, the history has at times an extra entry over that of the page in front
+ *   (`updateExtraEntry`).
  */
 export const stack = reactive({
   /** All mounted pages, in the order in which they were mounted: their `depth` is their position in the stack. */
@@ -44,13 +46,13 @@ providePageKey(() => stack.top?.key);
  * Aborted when the user navigates by the browser's own means; `followBrowser` then follows, and renews it. The reason
  * of the abort is true for a link or a typed address.
  */
-let historyMove = new AbortController();
+let browserNavigation = new AbortController();
 
 /** Makes the stack match the browser if the user has navigated by the browser's own means. */
 async function followBrowser(): Promise<void> {
-  const { aborted, reason: isTyped } = historyMove.signal;
+  const { aborted, reason: isTyped } = browserNavigation.signal;
   if (!aborted) return;
-  historyMove = new AbortController();
+  browserNavigation = new AbortController();
   const { top } = stack;
   const now = ensureEntry();
   const closeOverlay = top?.overlays.at(-1);
@@ -61,7 +63,9 @@ async function followBrowser(): Promise<void> {
     closeOverlay();
     await nextTick();
     await moveByPages(top.depth - now.depth);
-  } else if (now.over && !top?.overlays.length) await moveByPages(0);
+  }
+  // The browser is on an extra entry, but no sheet is open that needs it: leave the entry.
+  else if (now.over && !top?.overlays.length) await moveByPages(0);
   await showCurrentEntry(isTyped);
   // The user may have navigated again meanwhile.
   return followBrowser();
@@ -96,7 +100,7 @@ export function listenToHistory() {
   followHistory((isTyped) => {
     cancelNavigation();
     ensureEntry();
-    historyMove.abort(isTyped);
+    browserNavigation.abort(isTyped);
     // An empty move: before it, the stack follows the browser.
     void queueMove(async () => {});
   });
@@ -119,7 +123,7 @@ export function addPage(initial: Pick<Page, 'key' | 'depth' | 'route' | 'query' 
 
 /** Loads the screen for the current history entry; undefined if the user navigates on before it is loaded. */
 async function loadCurrentScreen(route: string, depth: number, isTyped: boolean) {
-  const { signal } = historyMove;
+  const { signal } = browserNavigation;
   try {
     return await loadScreen(route, signal);
   } catch (error) {
@@ -269,6 +273,7 @@ export async function putPage(address: string, { record, secret }: Handover, dep
   const state: Entry = { depth, key, record: record && JSON.parse(JSON.stringify(record)), by: lastUserId() };
   if (depth > depthNow()) await pushEntry(state, address);
   else {
+    // Leaves the extra entry, if there is one, so that the page's own entry is overwritten.
     await moveByPages(0);
     putEntry('replace', state, address);
   }
@@ -278,7 +283,8 @@ export async function putPage(address: string, { record, secret }: Handover, dep
 
 /**
  * Adds or removes the extra history entry (`over`) over the page in front. It is there while a sheet is open over the
- * lowest page, and while the next page is loading: "back" then only leaves the extra entry, not the app or the page.
+ * lowest page, and while the next page is loading. On the lowest page, "back" then only leaves the extra entry, not the
+ * app.
  */
 async function updateExtraEntry() {
   const now = currentEntry();

@@ -30,8 +30,8 @@ export let lastTap: MouseEvent | undefined;
 let lastAttempt: MouseEvent | undefined;
 
 /**
- * Whether `lastAttempt` repeated the tap before it at the same place, right after something new had appeared there, and
- * so was ignored or hit no button.
+ * Whether `lastAttempt` repeated the tap before it at the same place, and came too early: it was ignored, or hit no
+ * button right after a page or sheet had opened.
  */
 let wasEarlyRepeat = false;
 
