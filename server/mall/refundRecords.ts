@@ -140,13 +140,15 @@ export const soldInSale = (sign: string, own: SaleData, goods: number, account?:
 
 /**
  * For an order with several deliveries: how many there are (`all`), and how many can be returned (`returnable`); both
- * are 0 for other orders. The after-sales period of each delivery begins when it is received, and has to last until the
- * buyer applies.
+ * are 0 for other orders. A delivery can be returned if the buyer applies within its after-sales period, which begins
+ * when it is received.
  */
 export function returnableDeliveries({ id, order_id }: LineRow) {
   const refund = activeRefundOf(id);
+  // Postponed deliveries (`is_delay`) don't count, as others were added in their place.
   const all = deliveriesOf(order_id).filter(({ is_delay }) => !is_delay);
-  // While the after-sales period was halted, only the order's `received_at` was moved on, not those of its deliveries.
+  // An earlier application may have halted the after-sales period. To extend the period by that time, the `received_at`
+  // of the order was moved on, but not that of its last delivery: so the difference is how long the period was halted.
   const [last, received] = [all.at(-1)?.received_at, findOrder(order_id)!.received_at];
   const haltedMs = last && received ? Math.max(0, timeOf(received) - timeOf(last)) : 0;
   const appliedAt = refund ? timeOf(refund.asked_at) : Date.now();
@@ -156,13 +158,14 @@ export function returnableDeliveries({ id, order_id }: LineRow) {
   return { all: all.length, returnable: returnable.length };
 }
 
-/** Marks a sent order as returned once, for each line, the shop has all pieces back or the buyer all the money. */
+/** Marks a sent order as returned if, for each line, the shop has all pieces back or the buyer all the money. */
 export function closeReturned(order: number) {
   const isReturned = (line: LineRow) => {
     const refund = row<RefundRow>('SELECT * FROM mall_refunds WHERE line = ? AND is_refund = 1', line.id);
     const { all, returnable } = returnableDeliveries(line);
     const hasAllBack =
       refund?.pieces === line.num - line.gone || refund?.price === line.paid - line.gone_paid;
+    // If some deliveries were too old to be returned, the buyer keeps them: then the line isn't returned.
     return hasAllBack && returnable === all;
   };
   if (linesOf(order).every((line) => line.gone === line.num || isReturned(line)))

@@ -30,6 +30,9 @@ import {
   type Deliverer,
 } from '@/resources/office/sending';
 
+// Merchants and the mall's operator send orders from their offices. `answerAdmin` answers calls of the mall's office,
+// `answerShop` those of merchants' offices, `answerOffice` and `answerEither` those of both.
+
 // The waybill numbers (`no`) that courier companies (`express`) have given. `content` has the ids of what the parcel is
 // for: lines of the order, the delivery and the refund request. For the same content a company gives the same number,
 // however often the office asks.

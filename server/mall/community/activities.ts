@@ -104,8 +104,8 @@ const REOPENS = 'mall activity comes back';
 const DEFAULT_PIECES = 60;
 
 /**
- * Adds an activity from the seeds, by its index there. A new activity from the same seed follows when this one ends,
- * or, if this one is still to begin, when it begins.
+ * Adds an activity from the seeds, by its index there, and schedules the next one from the same seed. If the activity
+ * begins at once, the next one follows when it ends. If it begins later, the next one follows when it begins.
  */
 export function openActivity(seedIndex: number) {
   const seed = activities[seedIndex]!;
@@ -122,8 +122,8 @@ export function openActivity(seedIndex: number) {
   });
   const reopensIn = begins > 0 ? begins : ends;
   if (reopensIn > 0) scheduleJob(reopensIn * DAY, REOPENS, seedIndex);
-  Object.values(categories).forEach((discounts, categoryIndex) => {
-    for (const [name, yuanOff] of Object.entries(discounts)) {
+  Object.values(categories).forEach((yuanOffByGoods, categoryIndex) => {
+    for (const [name, yuanOff] of Object.entries(yuanOffByGoods)) {
       const { id: goods, onShelf } = goodsCalled(name);
       // The mall may have stopped selling these goods since the last time.
       if (!onShelf) continue;

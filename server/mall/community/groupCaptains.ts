@@ -59,13 +59,20 @@ table(
   () => {
     const neighbour = row<AccountRow>(`SELECT * FROM accounts WHERE name = '吴桂芳'`)!;
     const demoCaptains = [demo.resident, demo.owner].map((phone) => accountByPhone(phone)!);
-    const points: [captain: AccountRow, mobile: string, location: string, detail: string, place: Point][] = [
+    /** `place` is in blocks of the demo's town, east and south of its middle. */
+    const pickupPoints: [
+      captain: AccountRow,
+      mobile: string,
+      location: string,
+      detail: string,
+      place: Point,
+    ][] = [
       [demoCaptains[0]!, demo.resident, '滨江花园南门', '3号楼架空层', [0.5, 1.8]],
       [demoCaptains[1]!, demo.owner, '和平里小区东门', '5号楼门口的信报间', [-0.2, 0.6]],
       [neighbour, '13800130268', '金桂家园', '活动室进门右手', [1.5, 1.4]],
     ];
-    for (const [{ id: account, name }, mobile, location, detail, place] of points) {
-      const at = daysAgo(90);
+    for (const [{ id: account, name }, mobile, location, detail, place] of pickupPoints) {
+      const since = daysAgo(90);
       insert('mall_captains', {
         account,
         status: ACCEPTED,
@@ -75,8 +82,8 @@ table(
         location,
         detail,
         ...positionOf(place),
-        applied_at: at,
-        answered_at: at,
+        applied_at: since,
+        answered_at: since,
         known: 1,
       });
       openPoint(account);
@@ -194,10 +201,10 @@ export function captainsNear(from?: Position, most = 50) {
 /** A captain as pages show them. `is_allow_change` 0: the buyer can't choose another one. */
 export function shownCaptain(captain: Captain, from?: Position, is_allow_change: 0 | 1 = 1): Middleman {
   const { account, district_id, name, mobile, detail, location, applied_at } = captain;
-  const [province = '', city = province, district = city] = countyAt(regionTree(), district_id).map(
-    // The city level of a municipality has no name of its own.
-    (region, _at, [province]) => (isNameless(region) ? province! : region).name,
-  );
+  const regions = countyAt(regionTree(), district_id);
+  // The city level of a municipality has no name of its own: it gets that of the province.
+  const names = regions.map((region) => (isNameless(region) ? regions[0]! : region).name);
+  const [province = '', city = province, district = city] = names;
   return {
     id: account,
     user_id: account,

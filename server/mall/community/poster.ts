@@ -17,7 +17,7 @@ import {
 
 /**
  * The content of the poster by which a captain invites neighbours to an activity. `middleman_id` is the captain's
- * account, 0 for the user's own. `root` is the address of this server, for the QR code.
+ * account, or 0 if the user is the captain. `root` is the address of this server, for the QR code.
  */
 function posterFor({ activity_id, middleman_id }: Group, root: string, userId: number): ActivityPoster {
   const activity = findActivity(activity_id);

@@ -59,7 +59,10 @@ function whyNot(sold: Sold) {
   if (hasCartChanged) return '购物车有变动，请查看购物车或订单';
 }
 
-/** The state of an order as its page shows it; undefined for unpaid and cancelled ones, which have the usual text. */
+/**
+ * The state of an order as its page shows it; undefined for unpaid and cancelled ones, which have the usual text.
+ * `waits` is 1 until the goods have arrived at the captain's pickup point.
+ */
 function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
   if (!status || cancel_status) return;
   if (is_confirm) return '已提货';
@@ -133,6 +136,7 @@ join({
           activity: activity.title,
           is_open: statusOf(activity) === 1 ? 1 : 0,
           is_arrived: order.waits ? 0 : 1,
+          // Why the order was cancelled with its group; empty for all others.
           failed: groupOfOrder(order.id).dropped,
         },
         status_text: stateOf(order),

@@ -18,7 +18,7 @@ export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
   };
 }
 
-// The clerk chooses the store where they are working now.
+// The clerk chooses the store where they are working now. `mall_stands` has this store for each clerk.
 answer(chooseCounterStore, v.object({ store_id: id() }), ({ asked: { store_id }, user }) => {
   if (!storesServedBy(user).some((store) => store.id === store_id))
     throw new Refusal('您没有该门店的收款权限', 403);

@@ -58,7 +58,8 @@ export const distributorOf = (account: number) =>
   row<DistributorRow>('SELECT * FROM mall_distributors WHERE account = ?', account);
 
 /**
- * How users become distributors at present, and what they have to buy for it. `/local/share` below explains the codes.
+ * How users become distributors at present, and what they have to buy for it: they apply by a form ('2'), and have to
+ * buy certain goods (2). `/local/share` below changes these codes, and explains the others.
  */
 const rule = { share_condition: '2', share_goods_status: 2 };
 /** Whether the mall takes no distributors: then nobody can become one, and present ones earn nothing more. */
@@ -101,10 +102,10 @@ export function shareRates(account: number) {
 }
 
 // The user who has invited the buyer earns at their first rate. The user who has invited that user earns at their
-// second rate, and so on. Users who aren't distributors earn nothing, but still count as a level.
+// second rate, and so on. Users who aren't distributors earn nothing, but aren't skipped in this order.
 addEarningRule('share', ({ account }) =>
-  referrersOf(account).flatMap((referrer, level) => {
-    const rate = shareRates(referrer)[level];
+  referrersOf(account).flatMap((referrer, index) => {
+    const rate = shareRates(referrer)[index];
     return rate ? { account: referrer, rate } : [];
   }),
 );

@@ -6,7 +6,10 @@ import { settings } from '../../base/settings';
 import { id } from '../../base/shapes';
 import { addMaterial, articleUrl } from '@/resources/mall/goods/goods';
 
-/** The goods whose video was published, so that users can share a link to it, and when that was requested. */
+/**
+ * The videos of goods that were published, so that users can share a link to them. A published video is called an
+ * article; `at` is when its publication was requested.
+ */
 table(`CREATE TABLE mall_articles (
   id INTEGER PRIMARY KEY, goods INTEGER NOT NULL UNIQUE REFERENCES mall_goods, at INTEGER NOT NULL
 );`);

@@ -44,14 +44,14 @@ table(
     PRIMARY KEY (goods, store)
   );`,
   () => {
-    for (const { place, pictures, said, mch = 0, ...store } of stores) {
+    for (const { place, pictures, said: description, mch = 0, ...store } of stores) {
       const position = positionOf(place);
       insert('mall_stores', {
         address: addressAt(position),
         ...store,
         ...position,
         mch,
-        description: paragraphs(said),
+        description: paragraphs(description),
         pictures: JSON.stringify([1, 2].map((number) => `/images/mall/stores/${pictures}-${number}.png`)),
       });
     }
@@ -93,8 +93,8 @@ export function storesNear(from?: Position, mch?: number) {
 }
 
 /**
- * The stores where all of some goods of one shop can be picked up. Most goods can be at each store of their shop, some
- * only at certain ones.
+ * The stores where all of some goods of one shop can be picked up. Most goods can be picked up at each store of their
+ * shop, some only at certain ones.
  */
 export function storesWith(goods: Pick<GoodsRow, 'id' | 'mch'>[], from?: Position) {
   // Empty for goods that can be picked up at each store of their shop.

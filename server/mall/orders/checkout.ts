@@ -27,21 +27,25 @@ import {
   type PreviewShop,
 } from '@/resources/mall/orders/checkout';
 
-/** The name, pictures and options of a line's goods: what the checkout page shows, and the order stores. */
-const infoOf = ({ pick, attr, day, dayPrices, options = attr.attr_list }: Line & Cost) => ({
-  name: pick.name,
-  cover_pic: pick.cover_pic,
-  page_url: pick.page_url,
+/**
+ * The name, pictures and options of a line's goods: what the checkout page shows, and the order stores. `day` has the
+ * booked days, if the goods are booked by the day. `options` are usually those of the kind; some sales have their own.
+ */
+const infoOf = ({ pick: goods, attr: kind, day, dayPrices, options = kind.attr_list }: Line & Cost) => ({
+  name: goods.name,
+  cover_pic: goods.cover_pic,
+  page_url: goods.page_url,
   attr_list: options.map(({ attr_group_name, attr_name }) => ({ attr_group_name, attr_name })),
   goods_attr: {
-    id: attr.id,
-    pic_url: pictureOf(pick, attr),
+    id: kind.id,
+    pic_url: pictureOf(goods, kind),
     ...(day && { select_date: { day, data: dayPrices } }),
   },
 });
 
 /** What the checkout page shows: the price of the order, and how the goods can be delivered. */
 export function preview(user: AccountRow, form: OrderedForm, sale: string): OrderPreview {
+  // `city` tells whether a rider can deliver to the address: its `errorCode` is 0 if one can, or doesn't have to.
   const { parts, address = null, city, total } = priceOrder(user, form, sale);
   const shownLine = (line: Line & Cost, { way, showsForms }: ShopPart): PreviewLine => ({
     id: line.goods.id,
@@ -57,8 +61,10 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
     ...saleOf(line.sign).lineFields?.(line),
   });
   const mch_list = parts.map((part): PreviewShop => {
+    // `prepaid` are payments that were made before the order, such as a deposit.
     const { shop, lines, priced, prepaid, coupon, points, ways, way, store } = part;
     const original = sumOf(lines, (line) => line.original);
+    const memberDiscount = original - priced.cost;
     const goods_list = lines.map((line) => shownLine(line, part));
     return {
       form: part.showsForms ? shopFormFields(shop.mch_id) : undefined,
@@ -73,9 +79,10 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
         ? { store, store_ids: part.stores.map(({ id }) => id).join() }
         : { address: address ?? undefined }),
       coupon_text: coupon ? heldCouponText(coupon) : '',
+      // The points that the user can spend on this order: each is worth a cent.
       integral: { num: points, price: centsText(points) },
       total_goods_original_price: centsText(original),
-      member_deduction_price_count: centsText(original - priced.cost),
+      member_deduction_price_count: centsText(memberDiscount),
       full_reduce_price: centsText(priced.reduced),
       coupon_discount_price: centsText(priced.coupon),
       integral_deduction_price: centsText(priced.points),
@@ -125,12 +132,14 @@ function receiverOf(
     const { name, mobile, address: text, latitude = null, longitude = null, district_id: region } = address;
     return { store: null, name, mobile, address: text, latitude, longitude, region };
   }
+  // `region` is the county of the store where the order is picked up.
   const noAddress = { address: '', latitude: null, longitude: null, region: way ? COUNTY : null };
+  // Some sales have asked for the receiver before the checkout.
   const { name, mobile } = knownReceiver ?? {
     name: form.name ?? address?.name ?? '',
     mobile: form.mobile ?? address?.mobile ?? '',
   };
-  // Codes aren't delivered.
+  // Digital codes aren't delivered, so there is no `way`.
   if (!way) return { store: null, name, mobile, ...noAddress };
   // The user hasn't typed a name, so it comes from the address that the page has shown.
   if (!knownReceiver && !form.name) refuseChangedReceiver(form, address);
@@ -151,15 +160,17 @@ function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof 
   const { shop, form, sold, lines, priced, prepaid, way } = part;
   const sales = bySale(sold);
   const original = sumOf(lines, (line) => line.original);
+  const memberDiscount = original - priced.cost;
   /** All points that the order takes: for a discount, and those that sales ask for beside the money. */
   const integral = priced.points + sumOf(lines, (line) => line.integral);
   const order = insert('mall_orders', {
     account: user.id,
     mch: shop.mch_id,
+    // Empty if the lines are from several sales.
     sign: sales.length > 1 ? '' : sales[0]!.sale.sign,
     created_at: timeChange(Date.now()),
     original,
-    member: original - priced.cost,
+    member: memberDiscount,
     reduced: priced.reduced,
     coupon: priced.coupon,
     points: priced.points,
@@ -223,6 +234,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     // The page has shown the first day of delivery by the phone's clock, which may be slow.
     const days = firstDays(allLines.map((line) => saleOf(line.sign).lineFields?.(line) ?? {}));
     if (days && form.days && form.days !== days) throw new Refusal(`${FIRST_DAY}有变动，请确认后再提交`);
+    // Refuses wrong answers in the forms of the shops and their goods.
     for (const { shop, form: shopPart, lines, showsForms } of priced.parts) {
       if (!showsForms) continue;
       const fault =

@@ -55,6 +55,7 @@ export const dueOf = ({ id, total }: OrderRow) => total - paidFor(id);
  */
 function takesCash(id: number) {
   const { send_type, mch } = findOrder(id)!;
+  // Digital codes have no `send_type`: nobody hands them over, so nobody could take the cash.
   return send_type && !shopOf(mch).owner;
 }
 
@@ -137,7 +138,7 @@ export const salesOf = (order: number) => [...new Set(linesOf(order).map(({ sign
 export const saleForbids = (order: number, action: NonNullable<Sale['without']>[number]) =>
   salesOf(order).some(({ without }) => without?.includes(action));
 
-/** Whether an order was paid, or is to be paid in cash on delivery. Such an order may take effect later (`status`). */
+/** Whether an order is in effect (`status`), is paid, or is to be paid in cash on delivery or pickup (`pay_type` 2). */
 const isAccepted = ({ status, is_pay, pay_type }: OrderRow) => status || is_pay || pay_type === 2;
 
 // Refuses payments for orders that can't be paid any more.
@@ -180,8 +181,8 @@ onPaid(KIND, (payment) => {
     );
     for (const line of linesOf(id)) countSold(line, line.num);
     if (is_pay) emitOrderEvent('paid', id);
-    // Sales that start their orders later answer 'waits' or 'stays'. With 'stays' the order is in effect already
-    // (`status`), but can't be sent yet.
+    // Some sales start their orders later. They answer 'waits' if the order isn't in effect until then, and 'stays' if
+    // it is in effect now (`status` 1), but can't be sent yet.
     const delays = salesOf(id).flatMap((sale) => sale.paid?.(findOrder(id)!) ?? []);
     if (!delays.length) startOrder(id);
     else if (!delays.includes('waits')) run('UPDATE mall_orders SET status = 1 WHERE id = ?', id);
@@ -190,8 +191,9 @@ onPaid(KIND, (payment) => {
 
 /** Puts a paid order into effect once its sale allows it, such as when a group is full: now the shop can send it. */
 export function startOrder(id: number) {
-  const isWaiting = 'waits = 1 AND cancel_status <> 1';
-  if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${isWaiting}`, id).changes) return;
+  const isWaitingSql = 'waits = 1 AND cancel_status <> 1';
+  if (!run(`UPDATE mall_orders SET status = 1, waits = 0 WHERE id = ? AND ${isWaitingSql}`, id).changes)
+    return;
   // If the buyer has asked to cancel the order, the shop has to answer that first.
   if (!findOrder(id)!.cancel_status) emitOrderEvent('toSend', id);
 }
@@ -204,6 +206,7 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
   let left = cents;
   const isCancelled = cancel_status === 1;
   let keptFreight = isCancelled ? 0 : freight;
+  // `back` is what was refunded of a payment before, `rest` what can still be refunded.
   for (const { payment, rest } of rows<{ payment: number; rest: number }>(
     'SELECT payment, cents - back AS rest FROM mall_order_money WHERE order_id = ? ORDER BY payment DESC',
     order,
@@ -224,8 +227,8 @@ function returnMoney({ id: order, freight, cancel_status }: OrderRow, cents: num
 }
 
 /**
- * Refunds `cents` for some lines of an order through the channels by which they were paid, once for each `reference`.
- * `part` is the share of the lines that is refunded: 1 for all.
+ * Refunds `cents` for some lines of an order through the channels by which they were paid. `reference` identifies the
+ * refund: a payment is refunded only once for each. `part` is the share of the lines that is refunded: 1 for all.
  *
  * Takes back rewards that buying the lines has brought, in proportion to `part`. The value of rewards that the buyer
  * has spent is deducted from the refund. If the shop refunds by itself (`byShop`), gifts that the buyer gave to others
@@ -248,19 +251,21 @@ export function refundLines(
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that wasn't collected can't be refunded.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, deducted: 0 };
-  // The rewards that the buyer has already spent, in cents: `cards`, and all others (`spent`).
-  const spentRewards = takeBackRewards(order, lines, part, byShop);
-  const cards = spentRewards.cards + order.owes;
-  const spent = spentRewards.spent + cards;
-  const refunded = Math.max(0, cents - spent);
+  // The value of the rewards that the buyer has already spent, in cents: voucher cards (`cards`), and all others
+  // (`spent`). `owes` is the value of spent cards that an earlier refund was too small for.
+  const { cards, spent } = takeBackRewards(order, lines, part, byShop);
+  const spentCards = cards + order.owes;
+  const allSpent = spent + spentCards;
+  const refunded = Math.max(0, cents - allSpent);
   // If the refund is smaller than the spent rewards, the buyer's points are deducted, too: one for each cent.
-  const points = Math.min(Math.max(0, spent - cents), mallPoints.balance(order.account));
+  const points = Math.min(Math.max(0, allSpent - cents), mallPoints.balance(order.account));
   if (points) mallPoints.change(order.account, -points, '退款扣回购物赠送', causeOf(order.id));
-  const uncovered = Math.max(0, spent - cents - points);
+  const uncovered = Math.max(0, allSpent - cents - points);
   // What is still uncovered is deducted from the order's next refund, up to the value of the spent cards.
-  const owes = Math.min(uncovered, cards);
+  const owes = Math.min(uncovered, spentCards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
-  // The rest can't be collected: it is subtracted from the charge that is noted for spent coupons.
+  // The rest can't be collected. So it is subtracted from the charge that is noted for spent coupons: the buyer may get
+  // that charge back later, but not more than was collected.
   if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
   returnMoney(order, refunded, reference);
   return { refunded, cents: refunded + charged, deducted: cents - refunded };
@@ -297,6 +302,7 @@ answer(payResult, v.object({ payment_order_union_id: id() }), ({ asked, user }) 
     user_coupon_list: rewards.flatMap(({ coupons = [] }) => coupons).map(couponGiven),
     card_list: rewards.flatMap(({ cards = [] }) => cards).map(cardOffer),
     ...chancesWon(user.id, rewards),
+    // An invitation to become a distributor, if this payment has fulfilled the condition for it.
     ...invitationFor(user.id, payment.id),
     ...salePage(orders),
   };

@@ -25,7 +25,7 @@ function orderableIn(category: number, user?: AccountRow) {
 
 answerAll(quickIndex, ({ user }) => ({
   count: user ? piecesOf(user.id) : 0,
-  // The mall's categories of the first level, if they have such goods.
+  // The mall's categories of the first level in which the user can order something.
   cats_list: categoriesOwnedBy(0)
     .filter(({ id, parent }) => !parent && findGoods(`${orderableIn(id, user)} LIMIT 1`).length)
     .map(({ id, name }) => ({ id, name })),

@@ -39,13 +39,17 @@ function bestSelling(categories: string[], user?: AccountRow) {
   return shownGoods(findGoods(`${IN_STOCK_SQL} AND ${where} ORDER BY sold DESC, id LIMIT 6`), user);
 }
 
+/** The most goods of a sale that a part of a page shows. */
+const MAX_SALE_GOODS = 10;
+
 /** The goods of a sale, for a part of the page. */
 function saleModule(sign: Sign, user?: AccountRow) {
-  const content = moduleOf(sign, 10);
+  const content = moduleOf(sign, MAX_SALE_GOODS);
   if (!content) return { list: [] };
   const { goods, end, goodsFields: fieldsOf, times: headlineTimes } = content;
   const list = shownGoods(goods, user, sign).map((one, index): MallGoods => ({
     ...one,
+    // 0: shows the price of the sale, not the one for members.
     is_level: 0,
     end_prepayment_time: Math.ceil((end.getTime() - Date.now()) / 1000),
     ...fieldsOf?.(goods[index]!),
@@ -54,9 +58,9 @@ function saleModule(sign: Sign, user?: AccountRow) {
 }
 
 /**
- * The functions that fill parts of a page with data, by the type of part. In a template, these parts only have wishes:
- * `{ most: 3 }` stands for three stores. Fields of their look are passed on. Parts of all other types are shown as the
- * template has them.
+ * The functions that fill parts of a page with data, by the type of part. For these types, a template only says what to
+ * show, such as at most three stores (`{ most: 3 }`), and how it looks (`look`). The functions find the data, and pass
+ * the look on. Parts of all other types are shown as the template has them.
  */
 const fill: {
   [Kind in keyof WantedContent]: (wish: WantedContent[Kind], reader: Reader) => Modules[Kind] | undefined;

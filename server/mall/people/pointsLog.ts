@@ -9,10 +9,10 @@ import { pointsLog } from '@/resources/mall/people/pointsLog';
 answer(pointsLog, v.object({ type: id(), page: paging.page }), ({ asked: { type, page }, user }) => {
   const { list, pagination } = mallPageOf(mallPoints.changes(user.id, type === 2 ? 'out' : 'in'), { page });
   return {
-    list: list.map(({ id, reason, cents, at }) => ({
+    list: list.map(({ id, reason, cents: points, at }) => ({
       id,
       desc: reason,
-      integral: Math.abs(cents),
+      integral: Math.abs(points),
       created_at: at,
     })),
     pagination,

@@ -72,6 +72,7 @@ join({
     where: () => 'id IN (SELECT goods FROM mall_gift_cards WHERE onSale = 1)',
     shown: (found, user) => shownGoods(found, user, sign),
   },
+  // Buyers get their money back if the goods in a card are deleted and out of stock.
   deleted: refundDeletedCards,
   // A card is on no shelf. In lists such as the user's history it links to its own page.
   marks: () => (goods) =>
@@ -79,27 +80,33 @@ join({
   sale: {
     sign,
     pageOf,
+    // Cards can be bought although they are on no shelf.
     replaces: ['on the shelf'],
     // The only discounts are coupons for gift cards alone. The app knows these coupons as type 5.
     allowedDiscounts: { ...NO_DISCOUNTS, coupon: 'own' },
     coupons: { appoint_type: 5, content: '仅限礼品卡', page_url: LIST_PAGE },
     // Buying a card brings no rewards, as its points and balance can pay for further orders.
     rewards: 'nothing',
-    // An order with a code claims goods, and its coupons follow the rules of that sale (below).
+    // An order form with a `code` buys no card: it orders the goods of a redeemed code. Then the rules of that sale
+    // (below) decide which coupons apply.
     soldAs: ({ code }) => (code ? 'exchange_claim' : undefined),
     // Each order buys one card, which has one code.
     num: () => 1,
+    // A card is sold out (`left` 0) when the goods in it are.
     offer: (wanted) =>
       wanted.map(({ goods, usual }) => {
         const card = giftCardOf(goods.id);
         return card?.onSale ? { cents: usual, ...(!canBeSold(card) && { left: 0 }) } : undefined;
       }),
     whyNot: ({ lines }) => (lines.length > 1 ? '每次只能购买一张礼品卡' : undefined),
+    // Nothing is delivered, and the checkout shows no forms (`asks`).
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     whyNotPay: ({ id }) =>
       canBeSold(giftCardOf(linesOf(id)[0]!.goods)!) ? undefined : '礼品卡里的商品已售罄',
+    // Paying creates the code of the card. If the order is closed (`release`), the code expires.
     paid: ({ id, account }) => void addGiftCard(linesOf(id)[0]!.goods, account, id),
     release: (order) => void expireCode(order),
+    // Buyers can't cancel, return or review a card.
     without: ['callOff', 'returns', 'reviews'],
     orderFields({ id }) {
       const found = codeOfOrder(id);
@@ -124,6 +131,7 @@ join({
 sell('exchange_claim');
 
 answerAll(exchangeSetting, () => ({
+  // 1: pages show the rules, the page for codes links to the gift cards, and the gift cards link to the page for codes.
   is_rules: 1 as const,
   is_to_gift: 1 as const,
   is_to_exchange: 1 as const,

@@ -278,6 +278,7 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
     is_exchange: won ? 1 : isReached ? -1 : -2,
     people_number: people,
     reward_id: id,
+    // The range of a random amount of cash, in yuan; `max_number` is 0 if the amount is fixed.
     min_number: least / 100,
     max_number: most > least ? most / 100 : 0,
     ...(kind === 'coupon' && { coupon: { id: what } }),

@@ -75,8 +75,12 @@ function claimAt(user: AccountRow, takeId: number, at: number, step: string) {
   if (step === 'received') receiveOrder({ id, is_confirm: 0 });
 }
 
-/** Creates a gift with its giver's order and the users who have taken part. */
-function addGift({ from, words, goods, days, whole, people = 0, participants: takes, back, id }: GiftSeed) {
+/**
+ * Creates a gift with its giver's order and the users who have taken part. In a draw, the winners are drawn once
+ * `people` users take part. `steps` has each participant by name, with how far the delivery of their share is.
+ */
+function addGift(seed: GiftSeed) {
+  const { from: giver, words, goods, days, whole, people = 0, participants: steps, id } = seed;
   const paidAt = Date.now() - days * DAY;
   const isDraw = people > 0;
   const goods_list = Object.entries(goods).map(([name, num]) => {
@@ -92,17 +96,17 @@ function addGift({ from, words, goods, days, whole, people = 0, participants: ta
     // 0: one user gets everything. 1: each user gets one piece.
     open_type: whole ? 0 : 1,
   };
-  const order = payAt(submit(accountOf(from), orderFormOf({ list: [shopForm] }), 'gift'), paidAt);
+  const order = payAt(submit(accountOf(giver), orderFormOf({ list: [shopForm] }), 'gift'), paidAt);
   const randomId = giftOfOrder(order.id)!.id;
   const giftId = id ?? randomId;
-  // If the seed has a fixed id, the gift and its shares get it one after the other: foreign keys are checked after
-  // both.
+  // Some seeds have a fixed id. The shares and their gift change to it one after the other, so the database may only
+  // check the foreign keys at the end.
   run('PRAGMA defer_foreign_keys = ON');
   run('UPDATE mall_gift_shares SET gift = ? WHERE gift = ?', giftId, randomId);
   run('UPDATE mall_gifts SET id = ?, paid_at = ? WHERE order_id = ?', giftId, timeChange(paidAt), order.id);
   const gift = findGift(giftId)!;
 
-  const participants = Object.entries(takes).map(([name, step]) => {
+  const participants = Object.entries(steps).map(([name, step]) => {
     const user = accountOf(name);
     const takeId = newTake({ gift: gift.id, account: user.id, created_at: timeChange(paidAt) });
     return { user, step, takeId };
@@ -119,13 +123,14 @@ function addGift({ from, words, goods, days, whole, people = 0, participants: ta
   // 'got': the user hasn't ordered the delivery yet. Empty: they have only taken part in the draw.
   for (const { user, step, takeId } of participants)
     if (step && step !== 'got') claimAt(user, takeId, paidAt + DAY / 24, step);
-  if (back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
+  // The giver got the money for the remaining shares back.
+  if (seed.back) returnShares(gift, sharesOf(gift.id).filter(hasNoOwner));
   // The giver is notified of returned shares when the time for taking them is over.
   backdateNotices(order.id, Math.min(Date.now(), paidAt + settings.giftBack));
 }
 
-// Deletes the jobs (`due`) that the new gifts have scheduled for their deadlines. So the gifts stay as they are until a
-// user acts, also weeks later.
+// Adds all gifts, and then deletes the jobs (`due`) that these have scheduled for their deadlines. So the gifts stay as
+// they are until a user acts, also weeks later.
 table('', () => {
   const { last: lastJob } = row<{ last: number }>('SELECT coalesce(max(id), 0) AS last FROM due')!;
   gifts.forEach(addGift);

@@ -91,7 +91,8 @@ answerAll(materials, materialQuery, ({ asked: { tab, sort, page, size, id, goods
   const order = (tab !== 'dynamic' && sortOrders[sort]) || sortOrders[NEWEST];
   const { list, pagination } = mallPageOfRows<MaterialRow & { film: string | null }>(
     { page, size },
-    // `film` is the video on the page of the goods. `? = 0` takes the parameter if no id was sent.
+    // `film` is the video on the page of the goods. The query has one parameter in each case: without an id it is 0, so
+    // that `? = 0` is true.
     `SELECT mall_material.*, mall_goods.video AS film FROM mall_material LEFT JOIN mall_goods ON mall_goods.id = goods
      WHERE (goods IS NULL OR onShelf = 1)
        AND ${id ? 'mall_material.id = ?' : goods_id ? 'goods = ?' : `${ofTab} AND ? = 0`}
@@ -107,6 +108,7 @@ answerAll(materials, materialQuery, ({ asked: { tab, sort, page, size, id, goods
       format_time: whenText(one.at),
       share_text: one.text,
       goods_id: one.goods ?? 0,
+      // 1: users can share a link to the goods' video.
       is_video_number: one.film ? 1 : 0,
       material_video_url: one.video,
       material_cover_url: one.cover,

@@ -12,7 +12,7 @@ import type { AttrGroup } from '@/resources/mall/goods/goods';
 
 const PICTURES = '/images/mall';
 
-/** Adds all categories, first those of the mall, and then the goods that are sold from the first start. */
+/** Adds the categories of the mall, those of the merchants' shops, and the goods that are sold from the first start. */
 export function fillShelves() {
   addTree(0, { wide: `${PICTURES}/categories`, small: `${PICTURES}/cats` }, categories, adverts);
   for (const { mch, folder, categories, adverts } of shopShelves) {
@@ -62,8 +62,8 @@ function addTree(
 }
 
 /**
- * Adds goods to existing categories, and answers their ids. Some sales add goods of their own by this, after other
- * sales have chosen theirs.
+ * Adds goods to existing categories, and answers their ids. Sales with goods of their own, such as the points shop, use
+ * this, too.
  */
 export function addToShelves(shelf: Shelf) {
   return Object.entries(shelf).flatMap(([name, goods]) =>
@@ -112,6 +112,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     guarantee_pic: '',
     param_name: '商品参数',
     param_content: (seed.params ?? []).map(([label, value]) => ({ label, value })),
+    // Two notes on the delivery: a restriction, such as "冷冻食品，不走快递", and a further one.
     limit: seed.limit ?? '',
     express: seed.express ?? '',
   };
@@ -126,6 +127,7 @@ export function seedGoods(categories: number[], seed: GoodsSeed) {
     sold: seed.sold,
     negotiable: Number(seed.negotiable ?? 0),
     member: Number(Boolean(seed.member)),
+    // The price for holders of the paid card, in tenths of the usual one: "9.5".
     vip: seed.vip ?? '',
     shelved: Number(!seed.gone),
     least: seed.minQuantity ?? 0,

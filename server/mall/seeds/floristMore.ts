@@ -1,8 +1,8 @@
 import { shelfOf } from './goods';
 
 /**
- * More goods of the florist, a merchant in the mall, by the mall's categories; `own` names the categories of the
- * florist's shop. Prices are in yuan.
+ * More goods of the florist, a merchant in the mall, by the mall's categories. `shopCategories` are their categories in
+ * the florist's own shop. Prices are in yuan.
  */
 export const floristMore = shelfOf(
   // The fields that all of these goods have in common.

@@ -1,8 +1,8 @@
 import { shelfOf } from './goods';
 
 /**
- * Goods that the rice shop has added to its first ones (`pantry.ts`), by the mall's category. `own` is their category
- * in the shop itself.
+ * Goods that the rice shop has added to its first ones (`pantry.ts`), by the mall's category. `shopCategories` are
+ * their categories in the shop itself. Prices are in yuan.
  */
 export const pantryMore = shelfOf(
   { mch: 1, services: ['当周碾磨', '破损包赔'] },

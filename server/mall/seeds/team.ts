@@ -134,9 +134,9 @@ table('', () => {
   insert('mall_referrals', { account: tenant.id, referrer: resident.id, since: daysAgo(40) });
 
   const purchases: Purchase[] = [];
-  /** The members one level higher, who have brought those of the present level. */
+  /** The members of the team's level above, who have brought those of the present level. */
   let referrers = [resident.id];
-  for (const [level, people] of team.entries())
+  for (const [teamLevel, people] of team.entries())
     referrers = people.map(({ name, headerimg, joinedDaysAgo, orders, commission }, index) => {
       const since = daysAgo(joinedDaysAgo);
       const id = insert('accounts', { name, headerimg, registered: since });
@@ -144,7 +144,7 @@ table('', () => {
       const buyer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', id)!;
       if (distributors.includes(name)) addDistributor(buyer, 0, joinedDaysAgo - 5);
       // The sum of purchases that brings this commission: rates are in hundredths of a percent.
-      const spent = (commission * 10_000) / distributorRates[residentLevel]!.rates[level]!;
+      const spent = (commission * 10_000) / distributorRates[residentLevel]!.rates[teamLevel]!;
       for (let order = 0; order < orders; order++) {
         // Spreads the orders evenly over the time since the user has joined.
         const days = joinedDaysAgo * (1 - (order + 0.3) / orders);
