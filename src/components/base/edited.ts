@@ -48,6 +48,7 @@ export function useRecordForm<Data, Fields extends object>(
     changes: computed({
       get: () => Object.fromEntries(changed.value.map((name) => [name, form.value[name as keyof Fields]])),
       set: (changes) =>
+        // A restored draft waits for the record: its values then replace those of the record.
         whenAvailable(
           () => source.data,
           () => Object.assign(form.value, changes),
@@ -59,6 +60,7 @@ export function useRecordForm<Data, Fields extends object>(
     source,
     changed,
     async renew() {
+      // If the user leaves the page while the record is loading, the action that calls `renew` ends, and saves nothing.
       source.data = fillForm(await waitBeforeSending(page, read), changed.value);
       return source.data;
     },

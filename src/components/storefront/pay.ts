@@ -23,6 +23,7 @@ export async function payOrders(page: Page, provider: Provider, { orderIds: orde
   const call = provider === 'wxpay' ? orderForWeixin : orderForAlipay;
   // What the payment app needs to know about the payment.
   const paymentData = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
+  // `reportLater` gets the payment app's answer if that comes only after the user is back in this app.
   const result = await storefrontPayments.pay(page, { ...bill, orders }, (reportLater) =>
     phone.requestPayment(provider, paymentData, reportLater),
   );

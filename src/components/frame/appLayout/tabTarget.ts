@@ -1,8 +1,8 @@
 import type { MallNav } from '@/resources/mall/pages/config';
 
 /**
- * Codes for the ways in which the app can be opened (`gConfig.appScene`): in these, other apps add parameters to the
- * links that open it.
+ * A scene is a code for how the app was opened (`gConfig.appScene`). In these scenes another app has opened it by a
+ * link, and may have added parameters to that link.
  */
 const foreignScenes = [1001, 1045, 1046, 1058, 1067, 1084, 1091, 1119, 1120, 1121, 1048];
 /** The parameters that other apps add. */

@@ -12,8 +12,8 @@ interface CheckoutOptions {
 }
 
 /**
- * Opens the checkout page for these goods. `sale` is the name of their sale, by which the page finds its calls. Goods
- * that are booked by the day have calls of their own, named "form_order".
+ * Opens the checkout page for these goods. `sale` decides which of the mall's calls the page uses: it is the name of
+ * the goods' sale, or "form_order" for goods that are booked by the day.
  */
 export const openCheckout = (
   mch_list: SubmitMchEntry[],

@@ -18,9 +18,12 @@ export const STORE_PAGE = 'plugins/mch/shop/shop';
 export const pagesWithBar = new WeakSet<Page>();
 
 /**
- * The page through which the user has entered a store: of the store's pages directly below the current one, or the
- * current one itself, the lowest with a tab bar. Undefined if the user isn't in the store. After a reload the lower
- * pages aren't in the stack; the depth of the entrance is then read from the record of a page that is.
+ * The page through which the user has entered a store; undefined if the user isn't in the store. Starts at the current
+ * page, and goes down the page stack as long as the pages belong to the store. The lowest of these pages that shows the
+ * store's tab bar is the entrance.
+ *
+ * After a reload, the stack may lack the entrance. So each page with a tab bar stores the entrance's depth in its page
+ * record, as `entrance`.
  */
 export function entranceOf(mch_id: number | string): Pick<Page, 'depth'> | undefined {
   const pagesDownwards = stack.pages

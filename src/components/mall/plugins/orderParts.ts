@@ -2,13 +2,16 @@ import type { Component } from 'vue';
 
 const parts = import.meta.glob<{ default: Component }>(['./*/Order*.vue', '../community/Order*.vue']);
 
-/** Loads a sale's widget from its folder here, or that of the group buy from `community`. */
-const loadPart = async (sale: string, place: string) =>
-  (await (parts[`./${sale}/${place}.vue`] ?? parts[`../${sale}/${place}.vue`])?.())?.default;
+/**
+ * Loads a widget from the sale's folder beside this file. Only the neighbours' group buy has its folder elsewhere:
+ * `components/mall/community`. Undefined if the sale has no such widget.
+ */
+const loadPart = async (sale: string, widgetName: string) =>
+  (await (parts[`./${sale}/${widgetName}.vue`] ?? parts[`../${sale}/${widgetName}.vue`])?.())?.default;
 
 /**
- * The widget that replaces address, store and remark at the checkout, for sales that know them already. It gets the
- * shop with its prices, and what the user has chosen for it.
+ * The widget that replaces address, store and remark at the checkout, for sales that know them already. The widget gets
+ * the shop with its prices (`shop`), and the user's choices for this shop (`entry`).
  */
 export const orderPlace = (sale: string) => loadPart(sale, 'OrderPlace');
 

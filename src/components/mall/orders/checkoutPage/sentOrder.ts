@@ -70,6 +70,7 @@ export function useSentOrder(page: Page) {
      */
     async reportLostOrder() {
       const lostKey = unansweredKeys()[SCOPE];
+      // If this page has sent an order itself, `wasMadeBefore` checks that one.
       if (record().sent || !lostKey) return;
       const isMade = await checkBeforeResend(lostKey);
       forgetUnanswered(lostKey);

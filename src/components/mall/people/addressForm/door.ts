@@ -16,7 +16,7 @@ const digits = '\\da-z一二三四五六七八九十';
 
 /**
  * A street with a number: "和平路36号", "建国路88号院", "长寿路36弄". In "和平路3号楼" the number is that of a building in an
- * estate.
+ * estate. A 街道 is a district, and no street.
  */
 const street = new RegExp(`^(?:(?!${estateEndings})\\D)*(?:路|街|(?<!街)道) ?\\d[\\d-]* ?(?:号院?(?!楼)|弄)`);
 /** An estate at the start of a text. */
