@@ -5,7 +5,7 @@ export const PICTURE_MB = 10;
 export const VIDEO_MB = 50;
 export const SOUND_MB = 5;
 
-/** `id` is the order that the file belongs to, if any. */
+/** `file` is the address that the phone gave the file; `id` is the order that it belongs to, if any. */
 export interface FileUpload {
   file: string;
   id: number | string;
@@ -14,6 +14,7 @@ export interface FileUpload {
 /** Uploads a picture, a video or a sound to the mall, and answers its URL. */
 export const uploadFile = mall<FileUpload, { url: string }>('upload.file', {
   sends: 'file',
+  // A file alone changes no record: if the answer is lost, the user can simply upload it again.
   changes: false,
   gone: { url: UPLOAD_FAILED },
   megabytes: VIDEO_MB,

@@ -40,8 +40,9 @@ export interface Room {
 }
 
 /**
- * The id of a household's room, found among the `rooms` that the user may see. An owner or landlord (`host`) can have
- * several rooms. It is 0 if none of them belongs to the host: then only the server knows the room.
+ * The id of a household's room, found among the `rooms` that the user may see: the room of the owner or landlord
+ * (`host`) with the same unit and number, or else their last one. It is 0 if none belongs to the host: then only the
+ * server knows the room.
  */
 export function householdRoomId({ element, room }: Household, host: Member['id'] | undefined, rooms: Room[]) {
   const hostRooms = rooms.filter(({ userId }) => userId === host);
@@ -129,8 +130,8 @@ export const myRooms = own<{ userId: number | string }, { content: Room[] }>('/r
 export const leaveHousehold = own<{ id: number }>('/room', { method: 'DELETE', sends: 'form' });
 
 /**
- * Corrects unit and room of the room with this id. Some servers read the new values from the URL, so they are sent
- * there, too.
+ * Corrects unit and room of the room with this id. Some servers read the new values from the URL: a "+" sends a value
+ * both there and in the body.
  */
 export const changeRoom = own<House>('/room?userId=:userId+&id=:id+&element=:element+&room=:room+', {
   method: 'PUT',

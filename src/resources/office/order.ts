@@ -44,11 +44,11 @@ export interface OfficeOrder extends OrderInFull {
   is_show_express: 0 | 1;
   /** The courier company of the office's latest parcel; lists leave it empty. */
   last_express?: string;
-  /** The reason why the order can't be picked up at the counter yet, if only its day hasn't come. */
+  /** The message for an order that can be picked up at the counter, but only on a later day. */
   why_not?: string;
 }
 
-/** If only some lines were sent: those that weren't. A shop can cancel these alone. */
+/** The lines that weren't sent yet, if others were. The shop can cancel these lines alone. */
 export const remainingLines = (order: OfficeOrder) => (order.is_send ? [] : unsentLines(order));
 
 /** The delivery that the office has to handle next, for goods that are delivered several times. */
@@ -60,7 +60,7 @@ const canSend = ({ action_status: can }: OfficeOrder) =>
 
 /** An order's state as its office sees it. */
 function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
-  const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress } = order;
+  const { is_pay, pay_type, is_send, is_confirm, is_sale, cancel_status, detailExpress: parcels } = order;
   const delivery = currentDelivery(order);
   if (is_sale && !isClosed(order)) return ['已完成', 'done'];
   // The buyer has asked to cancel the order.
@@ -75,8 +75,8 @@ function stateOf(order: OfficeOrder): [text: string, tone: Tone] {
   }
   if (is_confirm) return ['已收货', 'done'];
   if (is_send) return ['待收货', 'moving'];
-  if (detailExpress.length) return ['部分发货', 'moving'];
-  // The order waits for the buyer or a sale, not for the office.
+  if (parcels.length) return ['部分发货', 'moving'];
+  // If the office can't send the order now, it waits for the buyer or for its sale: then a text says for what.
   return [canSend(order) ? '待发货' : notYetValidText(order) || order.status_text || '待发货', 'waiting'];
 }
 
@@ -97,7 +97,7 @@ export type OrderAction =
  * on the order's own page (`isDetail`).
  */
 export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[] {
-  const { action_status: can, cancel_status, send_type, detailExpress } = order;
+  const { action_status: can, cancel_status, send_type, detailExpress: parcels } = order;
   const { status: isValid, is_pay, pay_type, is_send, is_confirm, is_sale, clerk } = order;
   const delivery = currentDelivery(order);
   const isOpen = !isClosed(order) && !cancel_status;
@@ -107,12 +107,12 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
   const hasArrived = !isToCome?.(order);
   const canBePickedUp =
     isOpen && hasArrived && isValid && send_type === 1 && !order.is_recycle && (is_pay || pay_type === 2);
-  // Orders with a single delivery count as both.
+  // `isFirst`: no delivery was sent yet, `isLast`: the last one was sent. With a single delivery both are true.
   const isFirst = !delivery || (delivery.week_number === 1 && !delivery.is_send);
   const isLast = !delivery || (delivery.week_number === deliveriesOf(order)!.last && delivery.is_send);
   const isReceiptPending = isOpen && !is_confirm && !is_sale;
   // The rider comes from a delivery service (`send_type` 1 of the parcel), and not from the shop.
-  const isSentByService = send_type === 2 && detailExpress[0]?.send_type === 1;
+  const isSentByService = send_type === 2 && parcels[0]?.send_type === 1;
   const isDeliveryPending = isOpen && is_pay && delivery && !delivery.is_send;
   const isAvailable: Record<OrderAction, unknown> = {
     取消订单: can.is_coerce_cancel && isFirst && !isFinal,
@@ -123,19 +123,19 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     填写信息: isDetail && order.customization_status,
     顺延: isDetail && isDeliveryPending && !delivery.is_delay,
     取消顺延: isDetail && isDeliveryPending && delivery.is_delay,
-    修改价格: isOpen && !is_pay && !is_send && !detailExpress.length,
+    修改价格: isOpen && !is_pay && !is_send && !parcels.length,
     修改地址: can.is_edit_address && order.address && isFirst,
     // Between two deliveries the latest parcel belongs to the previous one.
     // A delivery service can't be changed any more, the shop's own rider can.
-    修改物流: isReceiptPending && detailExpress.length && !isSentByService && (!delivery || is_send),
-    查看物流: isReceiptPending && (delivery ? send_type !== 1 && !isFirst : detailExpress.length),
+    修改物流: isReceiptPending && parcels.length && !isSentByService && (!delivery || is_send),
+    查看物流: isReceiptPending && (delivery ? send_type !== 1 && !isFirst : parcels.length),
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
     发货: isOpen && (delivery ? delivery.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
     核销: canBePickedUp && !order.why_not && (delivery ? delivery.is_can_send : !clerk && !is_send),
   };
   const actions = (Object.keys(isAvailable) as OrderAction[]).filter((action) => isAvailable[action]);
-  // With cash on delivery the office confirms the receipt to record the payment: that is the next step.
+  // With cash on delivery the office confirms the receipt to record the payment: that is the next step, and comes last.
   const isNext = (action: OrderAction) => Number(action === '确认收货' && pay_type === 2 && !is_pay);
   return actions.sort((one, other) => isNext(one) - isNext(other));
 }
@@ -196,7 +196,10 @@ export const officeOrders = officeCall<OfficeSearch & { page: number }, { list: 
   'order_list',
   { method: 'GET' },
 );
-/** The office's refund requests: the search has the `status` 2. */
+/**
+ * The office's refund requests: the search has the `status` 2. The path is that of `officeOrders`, so `like` tells the
+ * type of the answer.
+ */
 export const officeRefunds = officeCall<OfficeSearch & { page: number }, { list: OfficeRefund[] }>(
   'order_list',
   { method: 'GET', like: 'office.refunds' },

@@ -2,6 +2,7 @@ import { points } from '../base/call';
 
 /** Goods of the older points shop. They are paid with points alone; the price in money is only shown crossed out. */
 export interface ShopGoods {
+  /** The id of the goods. */
   uuid: string;
   /** The name of the goods, a code for their type, such as "gw", and their picture. */
   shopname: string;
@@ -16,7 +17,7 @@ export interface ShopGoods {
   mallpays: ShopGoodsVariant[];
 }
 
-/** A variant of the goods: its specs, its price in points, the old one in yuan, and its stock (`kuchun`). */
+/** A variant of the goods: its id, its specs, its price in points, the old one in yuan, and its stock (`kuchun`). */
 export interface ShopGoodsVariant {
   uuid: string;
   specjson: { typename: string; typevalue: string }[];
@@ -25,7 +26,7 @@ export interface ShopGoodsVariant {
   kuchun: number;
 }
 
-/** Finds goods by a part of their name, skipping the first `start`, or the goods with this `uuid`. */
+/** Finds goods by a part of their name (`shopname`), skipping the first `start` ones; or the goods with this `uuid`. */
 export const findShopGoods = points<
   { start?: number; limit: number; shopname?: string; shoptype?: string; uuid?: string },
   ShopGoods[]

@@ -20,8 +20,8 @@ export const dayRules = (data: FieldSettings): DayRules => ({
 });
 
 /**
- * The first and the last day that can be chosen on `today`. With `is_now` 1 the first one depends on today: it is today
- * itself, or `after_day` days later. Otherwise it is `start_at`.
+ * The first and the last day that can be chosen on `today`. With `is_now` 1 the first one is today itself (`is_today`
+ * "today"), or `after_day` days later. Otherwise it is `start_at`. The last one is `end_at`.
  */
 export function selectableDays(data: FieldSettings, today: string) {
   const { is_now, is_today, after_day, start_at, end_at } = data;
@@ -39,7 +39,10 @@ export function selectableDays(data: FieldSettings, today: string) {
 export const areEnoughDays = ({ is_alone, has_kuatian }: DayRules, days: string[]) =>
   days.length > (is_alone ? 0 : has_kuatian);
 
-/** The value of a calendar field with these days chosen. Forms send it with the field's settings, in `s`. */
+/**
+ * The value of a calendar field with these days chosen, as forms send it. `fulldate` is a single day; `before` and
+ * `after` are the first and the last of several. `s` repeats settings of the field.
+ */
 export function calendarValue(data: FieldSettings, days: string[]): CalendarValue {
   const { key, is_alone, has_kuatian } = data;
   const s = { key, is_alone, has_kuatian } as CalendarValue['s'];

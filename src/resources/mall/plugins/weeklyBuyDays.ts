@@ -13,7 +13,7 @@ export interface Rhythm {
 const MONTHLY = 3;
 const SEVERAL_PER_MONTH = 6;
 
-// The buyer chooses the day of the first delivery. Below, `key` is that choice: for deliveries every week or two a
+// The buyer chooses the day of the first delivery, which is `chosenDay` below: for deliveries every week or two a
 // weekday (1 is Monday), for all others a day of the month.
 const isByWeekday = ({ week_type }: Pick<Rhythm, 'week_type'>) => week_type < MONTHLY;
 
@@ -34,25 +34,25 @@ function nextInMonth(days: number[], after: string) {
 }
 
 /** The date of the first delivery on the chosen day, at least two days after `today`. */
-export function firstDelivery(rhythm: Rhythm, key: number, today: string) {
+export function firstDelivery(rhythm: Rhythm, chosenDay: number, today: string) {
   const soonest = addDays(today, 2);
-  if (!isByWeekday(rhythm)) return nextInMonth([key], addDays(soonest, -1));
+  if (!isByWeekday(rhythm)) return nextInMonth([chosenDay], addDays(soonest, -1));
   const weekday = new Date(`${soonest}T12:00`).getDay();
-  return addDays(soonest, (key - weekday + 7) % 7);
+  return addDays(soonest, (chosenDay - weekday + 7) % 7);
 }
 
 /** The date of the delivery that follows the one on `day`. */
-export function deliveryAfter(rhythm: Rhythm, key: number, day: string) {
+export function deliveryAfter(rhythm: Rhythm, chosenDay: number, day: string) {
   const { week_type, month } = rhythm;
   // 1 and 2 are also the number of weeks between two deliveries.
   if (isByWeekday(rhythm)) return addDays(day, 7 * week_type);
-  return nextInMonth(week_type === MONTHLY ? [key] : month, day);
+  return nextInMonth(week_type === MONTHLY ? [chosenDay] : month, day);
 }
 
 /** The dates of `number` deliveries, of which the first is on `first`. */
-export function deliveryDays(rhythm: Rhythm, key: number, number: number, first: string) {
+export function deliveryDays(rhythm: Rhythm, chosenDay: number, number: number, first: string) {
   const days = [first];
-  while (days.length < number) days.push(deliveryAfter(rhythm, key, days.at(-1)!));
+  while (days.length < number) days.push(deliveryAfter(rhythm, chosenDay, days.at(-1)!));
   return days;
 }
 
