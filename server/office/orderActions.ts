@@ -39,6 +39,9 @@ function refuseClosed(order: OrderRow) {
 /** The messages for an officer who gives no reason. */
 const { 0: NO_REASON_TO_REFUSE, 2: NO_REASON_TO_CANCEL } = noReason;
 
+// `answerOffice` and `answerEither` answer calls of both offices, the mall's and the merchants'. They differ only in
+// the calls' addresses: with `answerOffice` each office has its own, with `answerEither` both use the same.
+
 const byId = { order_id: id() };
 /** Values of `status`: the office agrees to cancel an order as the buyer has asked, or refuses. */
 const AGREE = 1;

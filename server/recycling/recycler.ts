@@ -28,8 +28,8 @@ table(
 );
 
 onAccountsMerged((from, into) => {
-  // An account can have only one application, and a merge keeps that of `into`. It is deleted here if that of `from` is
-  // accepted, so that the user stays a recycler.
+  // An account can have only one application. If both accounts have one, the merge keeps the application of `into`. But
+  // if the user is a recycler by the application of `from`, that one has to stay: so the other is deleted first.
   if (recyclerOf({ id: from })) run('DELETE FROM recyclers WHERE account = ?', into);
 });
 

@@ -21,6 +21,7 @@ interface Item {
   kind: (typeof kinds)[number];
 }
 
+// In `kinds`, spaces separate the items, and "=" the names of one item: "报纸=旧报纸 书本=旧书".
 const items = kinds.flatMap((kind) =>
   kind.items.split(' ').map((names): Item => ({ names: names.split('='), kind })),
 );
@@ -46,8 +47,9 @@ function similarity(asked: string, name: string) {
   if (name.length > 1 && asked.endsWith(name)) return 0.6 + 0.25 * lengthRatio;
   if (name.length > 1 && asked.includes(name))
     return container.test(asked) && !container.test(name) ? 0 : 0.5 + 0.25 * lengthRatio;
-  const sharedLetters = [...short].filter((letter) => long.includes(letter)).length / long.length;
-  return sharedLetters >= 0.75 ? sharedLetters / 2 : 0;
+  const sharedLetters = [...short].filter((letter) => long.includes(letter));
+  const sharedRatio = sharedLetters.length / long.length;
+  return sharedRatio >= 0.75 ? sharedRatio / 2 : 0;
 }
 
 const MAX_RESULTS = 12;

@@ -226,7 +226,7 @@ const filter = v.object({
   typeId: maybe(id()),
   title: maybe(text()),
   payWay: maybe(oneOf(['', '1', '2'])),
-  // The order, see `orders`.
+  // How the list is sorted, see `sortSql`.
   likeName: maybe(oneOf(['', '1', '2', '-2', '3', '-3'])),
   choiceness: maybe(promotion),
   recommend: maybe(promotion),
@@ -240,7 +240,7 @@ const sold = 'trueSold + falseSold';
 /**
  * SQL: how a list is sorted, by `likeName`. 1: newest first, 2: by sales, 3: by price; with a minus the lowest first.
  */
-const orders: Record<string, string> = {
+const sortSql: Record<string, string> = {
   '': 'id',
   1: 'id DESC',
   2: `${sold} DESC, id`,
@@ -262,7 +262,7 @@ answerAll(pointGoods, filter, ({ asked }) => {
     payWay || typeId || title || chosenPromotions.includes('newUser') ? '1' : `payWay = '1'`,
     `(? = '' OR payWay = ?) AND instr(title, ?)`,
   ].join(' AND ');
-  const orderBy = `ORDER BY ${orders[likeName]}`;
+  const orderBy = `ORDER BY ${sortSql[likeName]}`;
   const { list, lastPage } = pageOfRows<{ id: number }>(
     asked,
     `SELECT id FROM goods WHERE onShelf = 1 AND ${where} ${orderBy}`,
@@ -343,7 +343,7 @@ ownServer.get('/local/qr/*', (c) => {
   return qrCodePng(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
 });
 
-/** Saves a poster that the app has drawn, and answers its path without the leading "/". */
+/** Saves a poster that the app has drawn, and answers its path without the leading "/", which the app adds. */
 answerAll(uploadPoster, v.object({ img: file }) as never, async ({ asked }) =>
   (await savePicture((asked as { img: File }).img)).slice(1),
 );

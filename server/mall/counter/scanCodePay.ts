@@ -6,7 +6,12 @@ import { shopOf } from '../goods/shops';
 import { storeOf } from '../goods/store';
 import type { OrderRow } from '../orderRecords';
 import { closeOrder } from '../orders/orderSteps';
-import { couponsOf, giveCoupon, couponDiscount as discountOf, couponForCheckout } from '../people/coupon';
+import {
+  couponsOf,
+  giveCoupon,
+  couponDiscount as discountIfValid,
+  couponForCheckout,
+} from '../people/coupon';
 import { join } from '../plugins';
 import { accountByPhone, demo } from '../../base/accountRecords';
 import { answer, answerAll, Refusal } from '../../base/answer';
@@ -85,17 +90,19 @@ function unpaidAndCoupons(account: number) {
     account,
     unpaid.map(({ id }) => id),
   );
-  // `discountOf` answers undefined for a coupon that can't be used yet.
-  const coupons = heldCoupons.filter((coupon) => coupon.sale === sign && discountOf(coupon, []));
+  // Leaves out coupons that aren't valid yet: for these `discountIfValid` answers undefined.
+  const coupons = heldCoupons.filter((coupon) => coupon.sale === sign && discountIfValid(coupon, []));
   return { unpaid, coupons };
 }
 
 answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
-  const discount = (coupon: ReturnType<typeof couponForCheckout>) =>
+  /** What a coupon takes off the amount that the customer has entered, in cents. */
+  const discountOf = (coupon: ReturnType<typeof couponForCheckout>) =>
     couponDiscount(coupon, parseAmount(asked.price));
   const { coupons } = unpaidAndCoupons(user.id);
   return {
-    coupon_list: coupons.map(couponForCheckout).sort((one, other) => discount(other) - discount(one)),
+    // The best coupon for this amount comes first.
+    coupon_list: coupons.map(couponForCheckout).sort((one, other) => discountOf(other) - discountOf(one)),
   };
 });
 
@@ -116,7 +123,7 @@ answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) =>
       const holdsCoupon = order.id === coupon?.used_for;
       if (isSamePayment || holdsCoupon) closeOrder(order.id);
     }
-    // No clerk takes part.
+    // No clerk takes part. The page opens the payment by its number (`no`).
     return { token: orderAtCounter(sign, user, { store, cents, clerk: null }, chosen).no };
   });
 });

@@ -68,8 +68,8 @@ table(
 );
 
 // When two accounts are merged, the better record of each kind is kept. The digits in '102' are the values of `status`
-// from the best to the worst: accepted, applied, refused. With the record as the agent of a region, the application for
-// a larger region is kept, too.
+// from the best to the worst: accepted, applied, refused. The application for a larger region ('up') belongs to the
+// record as the agent of a region: both are kept from the same account.
 onAccountsMerged((from, into) => {
   run(
     `DELETE FROM mall_agents AS mine WHERE account = ? AND earned_as <> 'up' AND EXISTS (
@@ -198,7 +198,10 @@ const review = simulatedStepForAll('mall agent answered', (id) => {
   notifyOfDecision(application.account, goal, reason, page);
 });
 
-/** The sums that a user has earned, in yuan; ledger.ts explains their stages. */
+/**
+ * The sums that a user has earned, in yuan. `pending`: the orders can still be refunded. `free`: can be paid out.
+ * `held`: the user has asked for the payout. `paid`: was paid out.
+ */
 export function bonusOf(role: EarningRole, account: number) {
   const { free, pending, held, paid } = earnedBy(role, account);
   return {

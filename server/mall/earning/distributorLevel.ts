@@ -28,7 +28,10 @@ const conditionsByLevel: Partial<Achievements>[] = [
 ];
 
 function achievementsOf(account: number): Achievements {
+  // Commission that can be paid out (`free`), whose payout the user has asked for (`held`), and that was paid out.
+  // Commission on orders that can still be refunded doesn't count.
   const { free, held, paid } = earnedBy('share', account);
+  // Only distributors have a `status` in this query: so `count(status)` is their number.
   const team = row<{ people: number; distributors: number }>(
     `SELECT count(*) AS people, count(status) AS distributors
      FROM ${REFERRED_SQL} AS below LEFT JOIN mall_distributors AS other ON other.account = below.account AND status = 1`,

@@ -26,6 +26,7 @@ function refusalFor(order: OrderRow) {
   // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
   const { isFinal, isSettled } = saleEntry(sign)?.orders ?? {};
   if (cancel_status || !status || isFinal || saleForbids(id, 'callOff')) return '该订单无法申请退款';
+  // These sales have a message of their own for buyers who are too late (`settled`).
   if (isSettled?.(orderShownToBuyer(order))) return saleOf(sign).settled!;
   const isPartlyDelivered = !is_send && deliveriesOf(id).some((delivery) => delivery.is_send);
   if (isPartlyDelivered) return '已开始按期送出。收到的有问题，请联系在线客服';
@@ -50,5 +51,7 @@ answer(
 
 answer(withdrawCancelRequest, v.object({ id: id() }), ({ asked, user }) => {
   const { id, cancel_status } = ownOrder(user, asked.id);
-  if (!endCancellation(id) && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
+  const hadRequest = endCancellation(id);
+  // Without a `cancel_status` the buyer has withdrawn the request before: repeating that isn't refused.
+  if (!hadRequest && cancel_status) throw new Refusal('商家已同意退款，无法撤销');
 });

@@ -33,12 +33,13 @@ export const orderForm = v.object({
   list: list(shopForm),
   /** The idempotency key. */
   key: maybe(text(100)),
-  /** What the page has shown; the order is refused if it has changed since. Also `receiver` and `days`. */
+  /** The price and the points that the page has shown: the order is refused if they have changed since. */
   total_price: maybe(text(20)),
   total_integral: maybe(text(20)),
   /** The person who picks the order up; if missing, it is the one of the address. */
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
+  /** The address and the first day of delivery that the page has shown, for the same reason. */
   receiver: maybe(text(500)),
   days: maybe(text(500)),
 });
@@ -93,7 +94,8 @@ export interface ShopPart {
 
 /**
  * The promotion for large orders (满减) that applies to these lines: that of their sale, or else the mall's. Goods of a
- * sale with its own promotion are never ordered together with others, so the first line's sale decides.
+ * sale with its own promotion are never ordered together with others, so the first line's sale decides. `holds` tells
+ * whether the promotion applies to the line at an index.
  */
 function reductionFor(sold: Sold): Reduction | undefined {
   const sales = sold.lines.map(({ sign }) => saleOf(sign));
@@ -121,11 +123,14 @@ export function priceWith(
 ) {
   const { lines } = sold;
   const goods = lines.map((line) => line.goods);
-  const counts = lines.map(({ sign }) => saleOf(sign).allowedDiscounts);
+  /** The discounts that the sale of each line allows. */
+  const allowed = lines.map(({ sign }) => saleOf(sign).allowedDiscounts);
   const discount = coupon && couponDiscount(coupon, goods);
   const salesAllowCoupon = lines.map(({ sign }, line) => {
-    const { coupon: rule } = counts[line]!;
-    return coupon?.sale === saleOfCoupons(sign) && (typeof rule === 'function' ? rule(coupon) : rule);
+    // Some sales take only coupons of their own, and these apply nowhere else.
+    if (coupon?.sale !== saleOfCoupons(sign)) return false;
+    const { coupon: rule } = allowed[line]!;
+    return typeof rule === 'function' ? rule(coupon) : rule;
   });
   return calculatePrice({
     costs: costs.map(({ cents }) => cents),
@@ -134,7 +139,7 @@ export function priceWith(
       ...discount,
       holds: (line) => Boolean(salesAllowCoupon[line]) && discount.holds(line),
     },
-    takesPoints: (line) => counts[line]!.points,
+    takesPoints: (line) => allowed[line]!.points,
     prepaid: sumOf(prepaidFor(sold), ({ cents }) => cents),
     ...pointsAndFreight,
   });
@@ -169,9 +174,10 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
     const { send_type } = form.list[index]!;
     return send_type && ways[index]!.includes(send_type) ? send_type : (ways[index]![0] ?? '');
   };
-  const byRider = sold.find((_, index) => wayOf(index) === 'city')?.lines[0]!.goods;
+  /** The first goods that a rider has to bring, if there are any. */
+  const goodsByRider = sold.find((_, index) => wayOf(index) === 'city')?.lines[0]!.goods;
   // Riders need an address with a position. The user chooses one for all shops; it comes with the first shop's entry.
-  const address = addressOf(user.id, (byRider && form.list[0]!.address_id) || form.address_id);
+  const address = addressOf(user.id, (goodsByRider && form.list[0]!.address_id) || form.address_id);
 
   const parts = sold.map((soldByShop, index): ShopPart => {
     const [entry, way, shopCosts] = [form.list[index]!, wayOf(index), costs[index]!];
@@ -208,7 +214,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   return {
     parts,
     address,
-    city: riderFault(byRider, address),
+    city: riderFault(goodsByRider, address),
     total: sumOf(parts, ({ due }) => due),
   };
 }
@@ -218,8 +224,8 @@ const WITHOUT_POSITION = 2;
 export const OUT_OF_RANGE = 3;
 
 /**
- * Why no rider can deliver to the address; the user can then choose another one. The `errorCode` is 0 if a rider can.
- * It is also 0 without `goods`, which are the first ones that a rider has to bring.
+ * Why no rider can deliver to the address; the user can then choose another one. The `errorCode` is 0 if a rider can,
+ * and also without `goods`: then no rider is needed.
  */
 function riderFault(goods: GoodsRow | undefined, address: ReturnType<typeof addressOf>) {
   if (!goods) return { errorCode: 0, error: '' };

@@ -43,13 +43,14 @@ export function storesFor(sold: Sold) {
 
 /** The freight in cents. If this user pays none while others would, `freeReason` says why: "会员卡免运费". */
 export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs: Cost[]) {
+  /** What the shop charges for this way: `freight`, which is waived for goods that cost `free` or more. */
   const rate = way && ways[way];
   const freeReason = freeDeliveryReason(
     sold.user,
     sold.lines.map(({ goods }) => goods),
   );
   let wouldOthersPay = false;
-  /** The mall's usual freight for goods that cost `cents`; `undiscounted` is their price without any discount. */
+  /** The shop's usual freight for goods that cost `cents`; `undiscounted` is their price without any discount. */
   function usual(cents: number, undiscounted = cents) {
     if (!rate || cents >= rate.free) return 0;
     if (freeReason) wouldOthersPay = true;

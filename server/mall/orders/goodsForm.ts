@@ -69,8 +69,9 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
   });
   const values = keepUploadedFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
+  // `keys` adds the key of its field to each entry, as `unique`. `stops` decides which of several faults the user is
+  // told: `first` is the position of that field.
   const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
-  // `first` is the position of the field whose fault the user is told.
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };
 }
@@ -116,6 +117,7 @@ export function answersOf(id: number, refuseOthers: (order: number) => unknown):
   const valueOf = ({ key, label }: FormulaPart) => {
     // This key stands for the price of the goods.
     if (key === 'price') return centsText(Number(goods_price) * num * 100);
+    // An entry has the key of its field in `unique`. Parts without a key are operators, with their sign as `label`.
     return key ? (entries.find(({ unique }) => unique === key)?.value as string | undefined) : label;
   };
   return {

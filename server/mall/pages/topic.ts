@@ -61,6 +61,7 @@ table(
     );
     for (const { tag, proportion = 0, pictures: files, wide, goods, text, first, ...topic } of seeds) {
       const pictures = picturesOf(files);
+      // Links and posters show the topic's first picture. If that is too `wide`, there is another one for them.
       insert('mall_topics', {
         ...topic,
         proportion,

@@ -23,7 +23,7 @@ import type { FormButton } from '@/resources/mall/pages/formPrice';
  * fee. A user who fills it in creates a submission. It is ordered like goods, and takes effect once it is paid.
  */
 
-/** The submission that an order form names by its `form_id`, if it is the buyer's own. */
+/** The submission that an order form names, if it is the buyer's own. `form_id` is the submission's id there. */
 const submissionIn = ({ entry, user }: Buyer) => {
   const found = findSubmission(Number(entry?.form_id));
   return found && found.account === user?.id ? found : undefined;
@@ -37,6 +37,7 @@ const formOf = (goods: number) =>
 
 /** The settings of a form's button, such as the time until which the form can be sent. */
 const buttonOf = (form: number) =>
+  // The page with the form doesn't matter here, so its id is 0.
   definitionOf(form, 0).list.find(({ id }) => id === 'button')!.data as FormButton;
 
 join({
@@ -62,6 +63,7 @@ join({
       const { time_status, time_at } = buttonOf(submission.form);
       const isOver = isOn(time_status) && timeOf(time_at) < Date.now();
       if (isOver) return '活动已结束';
+      // `counts` 1: the submission is paid.
       const wasOrdered = submission.counts || submission.order_id;
       if (wasOrdered) return '表单已提交，请到我的订单付款';
     },

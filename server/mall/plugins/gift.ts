@@ -68,8 +68,8 @@ const BLESSING = '一点心意，愿你今天开心！';
 const BIG_GIFT_PICTURE = '/images/mall/gift/box.png';
 
 /**
- * SQL condition for goods that can be gifts: the mall itself sends them by express, anybody can have them, and their
- * price doesn't depend on a form.
+ * SQL condition for goods that can be gifts: the mall itself sells them now and can send them by a courier company,
+ * everybody may buy them (`subsidised` 0), and they have a fixed price (`negotiable` 0) that doesn't depend on a form.
  */
 const giftGoodsSql = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negotiable = 0 AND subsidised = 0
   AND sellAt <= ${Date.now()} AND (ways IS NULL OR instr(ways, 'express')) AND ${withoutFormula}`;
@@ -122,6 +122,7 @@ join({
   list: { name: sign, where: giftGoodsSql },
   sale: {
     sign,
+    // All discounts apply, but the giver can't choose to pay in cash on delivery (`atDoor`).
     allowedDiscounts: { ...ALL_DISCOUNTS, atDoor: false },
     // `offer` limits the number of pieces itself.
     replaces: ['most'],
@@ -131,7 +132,7 @@ join({
       if (bless_music && !uploadedSoundPath(bless_music)) return '录音没有上传成功，请重新录制';
       return whyNotOpened(choice);
     },
-    // The receiver gives the address, and answers the goods' forms.
+    // The giver's checkout asks neither for an address nor for answers to the goods' forms: the receivers give both.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     reserve(sold, order_id) {
       const { bless_music, ...choice } = choicesOf(sold);
@@ -234,21 +235,32 @@ function linkedGift(gift_id: number) {
   return gift;
 }
 
+// The values of `is_over`: whether users can still take what a link offers.
+const CAN_BE_TAKEN = 0;
+/** Other users have all of it, or the winners are drawn; or this user has it already. */
+const TAKEN = 1;
+/** Nobody has taken it in time: the giver got the money back. */
+const RETURNED = 2;
+/** This user had it, and has passed it on. */
+const PASSED_ON = 3;
+
 /**
- * What a user finds behind a link. Without `turn_no` it is the gift itself, with the user's part in it (`mine`). With
- * `turn_no` it is a share that its owner passes on.
- *
- * `is_over` 0: it can be taken. 1: it is taken, or drawn. 2: it was returned. 3: this user has passed it on.
+ * What a user finds behind a link. A link without `turn_no` offers the gift itself. A link with `turn_no` offers one
+ * `share` of the gift, which its owner passes on to the first user who accepts it. `mine` is the user's own part in
+ * what the link offers, if there is one.
  */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
-  const passedOn = turn_no ? passedOnBy(turn_no, gift.id) : undefined;
-  const part = passedOn ?? (turn_no ? takenOverBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
+  /** The part of the owner who passes the share on; undefined once another user has accepted it. */
+  const offeredPart = turn_no ? passedOnBy(turn_no, gift.id) : undefined;
+  const part = offeredPart ?? (turn_no ? takenOverBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
   const mine = part?.account === user?.id ? part : undefined;
   const share = shareOf(part);
-  if (!share) return { mine, is_over: turn_no ? 1 : whyOver(gift) } as const;
+  // `whyOver` answers one of the codes above for the whole gift.
+  if (!share) return { mine, is_over: turn_no ? TAKEN : whyOver(gift) } as const;
+  if (share.gone) return { mine, share, is_over: RETURNED } as const;
   const hasPassedOn = mine && !shareHeldBy(mine);
-  const isTaken = flag(mine ?? !passedOn);
-  return { mine, share, is_over: share.gone ? 2 : hasPassedOn ? 3 : isTaken } as const;
+  if (hasPassedOn) return { mine, share, is_over: PASSED_ON } as const;
+  return { mine, share, is_over: mine || !offeredPart ? TAKEN : CAN_BE_TAKEN } as const;
 }
 
 /** The parameters of a shared link; `turn_no` is there if it is for a share that is passed on. */
@@ -272,7 +284,7 @@ answerAll(sharedGift, link, ({ asked: { gift_id, turn_no }, user, root }) => {
     is_over,
     refund_day: daysToTakePart(gift),
     // 1: other users can still take part by the same link.
-    is_share: flag(turn_no ? passedOnBy(turn_no, gift_id) && is_over !== 2 : !whyOver(gift)),
+    is_share: flag(turn_no ? passedOnBy(turn_no, gift_id) && is_over !== RETURNED : !whyOver(gift)),
     turn_no,
   };
 });

@@ -46,8 +46,8 @@ export function prizeSale<P extends Prize>(
     sign,
     ...giveaway,
     delivery: () => ({ freight: 0 }),
-    // The pieces are reserved already, so that an order takes none. If it is closed, `giveBack` returns them to the
-    // stock, and `release` reserves them again for the winner.
+    // The pieces were reserved when the prize was won, so the order takes none. If the order is closed, its pieces
+    // first return to the stock as usual. Then `release` below reserves them again for the winner.
     stock: { ...ordinaryStock, take() {} },
     num: (buyer) => prizeOf(buyer)?.num ?? 1,
     offer(wanted, buyer) {
@@ -60,8 +60,9 @@ export function prizeSale<P extends Prize>(
       const prize = prizeOf(sold);
       if (!prize) return '奖品不存在';
       if (prize.order_id) return '该奖品已领取，请在订单列表查看';
-      const [line] = sold.entry.goods_list as { num: number }[];
-      if (sold.lines.length > 1 || line!.num !== (prize.num ?? 1)) return '商品和奖品不一致';
+      // The number of pieces that the order form names: `sold.lines` already have that of the prize.
+      const [{ num }] = sold.entry.goods_list as [{ num: number }];
+      if (sold.lines.length > 1 || num !== (prize.num ?? 1)) return '商品和奖品不一致';
       return whyNot?.(prize);
     },
     reserve: (sold, order) =>

@@ -57,46 +57,48 @@ function termsOf(goods: number) {
 }
 
 /** Whether a kind at this price is in the sale. It isn't if a discount would make it free of charge. */
-const isIn = ({ type, wholesale_rules: steps }: Wholesale, usual: number) =>
-  !type || steps.every(({ discount }) => usual > centsOf(discount));
+const isInSale = ({ type, wholesale_rules: steps }: Wholesale, usual: number) => {
+  const isDiscountInYuan = type === 1;
+  return !isDiscountInYuan || steps.every(({ discount }) => usual > centsOf(discount));
+};
+
+const countPieces = (lines: Wanted[]) => sumOf(lines, ({ num }) => num);
 
 /**
- * The price of each line in cents, where the discount depends on the pieces of all lines. Each line costs the
- * difference between two running totals, so that the sum is exact whatever is rounded.
+ * The price of each line in cents. `priceOf` answers the price of one piece before the wholesale discount. The discount
+ * depends on the pieces of all lines. Each line costs the difference between two running totals, so that the sum is
+ * exact whatever is rounded.
  */
-function pricesOfLines(terms: Wholesale, lines: Wanted[], price: (line: Wanted) => number) {
-  const num = sumOf(lines, (line) => line.num);
-  const totalOfFirst = (count: number) => {
+function pricesOfLines(terms: Wholesale, lines: Wanted[], priceOf: (line: Wanted) => number) {
+  const allPieces = countPieces(lines);
+  /** The price of the first `count` lines. */
+  const runningTotal = (count: number) => {
     const first = lines.slice(0, count);
-    const cents = sumOf(first, (line) => price(line) * line.num);
-    return costInQuantity(
-      terms,
-      cents,
-      sumOf(first, (line) => line.num),
-      num,
-    );
+    const cents = sumOf(first, (line) => priceOf(line) * line.num);
+    return costInQuantity(terms, cents, countPieces(first), allPieces);
   };
-  return lines.map((_, at) => totalOfFirst(at + 1) - totalOfFirst(at));
+  return lines.map((_, index) => runningTotal(index + 1) - runningTotal(index));
 }
 
+/** The offers for some lines. The kinds of the same goods count together: the more pieces, the larger the discount. */
 function offer(wanted: Wanted[], { user }: Buyer) {
-  const { pays } = memberPricesOf(user);
+  const { pays: memberPriceOf } = memberPricesOf(user);
   const offers = new Map<Wanted, Offer>();
   for (const goods of new Set(wanted.map((one) => one.goods.id))) {
     const terms = termsOf(goods);
     if (!terms) continue;
-    const lines = wanted.filter((one) => one.goods.id === goods && isIn(terms, one.usual));
+    const lines = wanted.filter((one) => one.goods.id === goods && isInSale(terms, one.usual));
     const kinds = rows<{ stock: number; price: number }>(
       'SELECT stock, price FROM mall_attrs WHERE goods = ? AND gone IS NULL',
       goods,
     );
-    const stock = sumOf(kinds, (kind) => (isIn(terms, kind.price) ? kind.stock : 0));
+    const stock = sumOf(kinds, (kind) => (isInSale(terms, kind.price) ? kind.stock : 0));
     const cents = pricesOfLines(terms, lines, ({ usual }) => usual);
-    const member = pricesOfLines(terms, lines, ({ goods, usual }) => pays(goods, usual));
-    lines.forEach((line, at) =>
+    const member = pricesOfLines(terms, lines, ({ goods, usual }) => memberPriceOf(goods, usual));
+    lines.forEach((line, index) =>
       offers.set(line, {
-        cents: cents[at]!,
-        member: member[at]!,
+        cents: cents[index]!,
+        member: member[index]!,
         least: terms.rise_num,
         // With less stock than the smallest order the goods are sold out.
         ...(stock < terms.rise_num && { left: 0 }),
@@ -115,7 +117,8 @@ function atSmallestOrder<T extends { id: number }>(goods: T, ...prices: (keyof T
   });
   return { ...goods, ...Object.fromEntries(changed) };
 }
-const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
+/** SQL condition for the goods that are in the sale now. */
+const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_wholesale)');
 const shown = (found: GoodsWithStock[], user?: AccountRow) =>
   shownGoods(found, user, sign).map((goods) => atSmallestOrder(goods, 'price', 'level_price'));
 
@@ -123,7 +126,7 @@ join({
   deals: { name: '批发', picture: sign, page: '/plugins/wholesale/index/index', place: 210 },
   list: {
     name: sign,
-    where: () => onSale(),
+    where: () => onSaleSql(),
     shown,
   },
   sale: {
@@ -144,8 +147,8 @@ answerAll(wholesaleCategories, () => ({
 answerAll(wholesaleList, v.object({ cat_id: id(), ...paging }), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `${onSale()} AND ? IN (0, (SELECT category FROM mall_wholesale WHERE goods = mall_goods.id))
-     ORDER BY (SELECT place.id FROM mall_wholesale AS place WHERE goods = mall_goods.id)`,
+    `${onSaleSql()} AND ? IN (0, (SELECT category FROM mall_wholesale WHERE goods = mall_goods.id))
+     ORDER BY (SELECT mall_wholesale.id FROM mall_wholesale WHERE goods = mall_goods.id)`,
     asked.cat_id,
   );
   return {

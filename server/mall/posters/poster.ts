@@ -103,14 +103,14 @@ interface PosterTarget {
   opens?: CodeMeaning;
 }
 
-/** The look of posters that the user hasn't designed. */
+/** The look of posters that the user hasn't designed: the first style, one picture, and a gradient behind it. */
 const usualLook: PosterChoice = { color: posterColours[0]!, style: 1, typesetting: 1, type: 2 };
 
 /** The content of a poster for something other than goods, without its user and QR code. */
 type SharedContent = Pick<PosterInfo, 'says' | 'goods_name' | 'pics' | 'price' | 'note'> &
   Partial<Pick<PosterInfo, 'extra_mark'>>;
 
-/** The poster of something other than goods, with one or more pictures; its code opens `page`. */
+/** The poster of something other than goods. `typesetting` is the number of its pictures; its code opens `page`. */
 export function sharedPoster(
   root: string,
   user: AccountRow,
@@ -211,19 +211,21 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
   const { config, usual, designed } = posterCallsOf(name);
   const fields = { goods_id, sign: maybe(text()), ...Object.fromEntries(keys.map((key) => [key, id()])) };
   const ownInfo = (asked: { goods_id: number }, root: string, user: AccountRow) => {
-    const others = keys.map((key) => (asked as Record<string, number>)[key]!);
+    const furtherIds = keys.map((key) => (asked as Record<string, number>)[key]!);
     return posterInfo(
       asked.goods_id,
       root,
       user,
       sign,
-      others[0] ? find?.(asked.goods_id, ...others) : undefined,
+      furtherIds[0] ? find?.(asked.goods_id, ...furtherIds) : undefined,
     );
   };
   infoGetters.set(name, ownInfo);
   // The calls for ordinary goods (`name` is empty) can ask for the goods of a sale, too.
-  const infoFor = (asked: { goods_id: number; sign?: string }, root: string, user: AccountRow) =>
-    ((!name && infoGetters.get(asked.sign ?? '')) || ownInfo)(asked, root, user);
+  const infoFor = (asked: { goods_id: number; sign?: string }, root: string, user: AccountRow) => {
+    const infoOfAskedSale = name ? undefined : infoGetters.get(asked.sign ?? '');
+    return (infoOfAskedSale ?? ownInfo)(asked, root, user);
+  };
   answer(config, v.object(fields), ({ asked, user, root }) => {
     const info = infoFor(asked, root, user);
     const config = {

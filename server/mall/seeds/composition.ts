@@ -1,9 +1,11 @@
 import type { Composition } from '@/resources/mall/plugins/composition';
 
 /**
- * Bundles: goods that are cheaper together. Their type is 1 if all goods have to be bought, 2 if buyers add some of the
- * others to the first. `goods` has the beginnings of the names, and by how many yuan a piece is cheaper in the bundle:
- * more than the mall's promotion takes off single goods.
+ * Bundles (套餐): goods that are cheaper together.
+ *
+ * - `type` 1: buyers have to take all goods. 2: buyers take the first goods, and at least one of the others.
+ * - `goods`: the beginning of each name, and by how many yuan a piece is cheaper in the bundle. Choose these discounts
+ *   large enough: the mall's promotion for large orders (满减) doesn't apply to bundles.
  */
 export const bundles: [type: Composition['type'], name: string, goods: Record<string, number>][] = [
   [1, '从头暖到脚三件套', { 羊毛围巾手套礼盒: 19, 触屏针织手套: 7, 加厚毛圈袜: 8 }],

@@ -45,7 +45,7 @@ export const homeware: Shelf = {
       original: 320,
       sold: 72,
       unit: '把',
-      // Buyers have to take at least two chairs. Only a rider delivers them.
+      // Buyers have to take at least two chairs. Only riders deliver them; `express` is a note about the delivery.
       minQuantity: 2,
       ways: ['city'],
       express: '免费上门安装',

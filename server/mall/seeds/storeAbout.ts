@@ -2,12 +2,13 @@ import type { AboutLook } from '@/resources/mall/pages/merchant';
 
 /** The usual look of the page about a merchant's shop; sizes are in `rpx`. */
 const defaultLook: AboutLook = {
-  // The background: the picture `bg_pic` with `has_bg` 1, else a colour.
+  // The background: a colour, and with `has_bg` 1 the picture `bg_pic` on it, if there is one.
   bg_color: '#ffe6c0',
   has_bg: 0,
   bg_pic: '',
-  bg_style: 'top', // a short arch at the top; 'all': the whole page
-  basic_style: 1, // 2: always a short arch
+  // 'top': the background is a short arch at the top. 'all': it fills the whole page, but only with `has_bg` 1.
+  bg_style: 'top',
+  basic_style: 1, // with 2 the background is an arch, whatever `bg_style` says
   shop_logo_size: 144,
   shop_logo_radius: 32,
   // The card with the texts about the shop.
@@ -27,7 +28,7 @@ const defaultLook: AboutLook = {
 /** What each merchant has changed, by the shop's id. */
 const looks: Record<number, Partial<AboutLook>> = {
   1: { has_bg: 1, bg_pic: '/images/mall/shops/grain-arch.png', shop_logo_radius: 72 },
-  // Without `has_bg` the colour would only fill the arch.
+  // This shop has a colour without a picture. `has_bg` is needed all the same, so that the colour fills the whole page.
   2: { bg_color: '#ffe3ec', bg_style: 'all', has_bg: 1 },
   3: { has_bg: 1, bg_pic: '/images/mall/shops/orchard-arch.png' },
 };

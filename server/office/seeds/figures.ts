@@ -31,13 +31,16 @@ table('', () => {
     const hoursToday = new Date().getHours() + 0.5;
     // Adds the oldest orders first: one to three on each past day, and nine today.
     for (let daysAgo = DAYS - 1; daysAgo >= 0; daysAgo--) {
-      const orders = daysAgo ? 1 + (daysAgo % 3) : 9;
-      // The orders of today are spread over the hours that have passed, those of other days over ten hours at most.
+      const orderCount = daysAgo ? 1 + (daysAgo % 3) : 9;
+      // The orders of each day are spread over the hours before the present time of day, so that none falls on the day
+      // before. On past days these are ten hours at most.
       const hours = daysAgo ? Math.min(hoursToday, 10) : hoursToday;
-      for (let order = 0; order < orders; order++) {
-        const days = daysAgo + ((0.9 - order / 10) * hours) / 24;
+      for (let index = 0; index < orderCount; index++) {
+        const hoursBefore = (0.9 - index / 10) * hours;
+        /** The age of the order in days. */
+        const days = daysAgo + hoursBefore / 24;
         // This number differs from order to order, which varies the buyers and the goods.
-        const variation = daysAgo * 31 + order * 7;
+        const variation = daysAgo * 31 + index * 7;
         const buyer = buyers[variation % buyers.length]!;
         addPastOrder({ buyer, days, stage: stageAfter(days) }, goods[(variation * 5) % goods.length]!);
       }
