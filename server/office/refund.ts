@@ -86,7 +86,9 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
     detail,
     select_date: { day: bookedText(detail[0]!.goods_info!.goods_attr.select_date) },
     detailExpress: parcelsForRefund(refund.id).map((parcel) => ({
+      // Without order lines: the parcels of a refund application don't list their content.
       ...shownParcel(parcel, []),
+      // 1: the buyer has sent the goods back in this parcel. 0: it has the replacement.
       is_back: parcel.back,
     })),
   };
@@ -95,8 +97,9 @@ export function shownToOffice(refund: RefundRow): OfficeRefund {
 const PAGE_SIZE = 10;
 
 /**
- * SQL conditions for the list's tabs, by the request's `num`: 0 is to be answered, for 1 the buyer has to act, for 2
- * the office. Any other `num` shows all applications.
+ * SQL conditions for the list's tabs, by the request's `num`. 0: applications that the office has to approve or refuse.
+ * 1: approved ones for which the buyer has to act. 2: approved ones for which the office has to act. Any other `num`
+ * shows all applications.
  */
 const tabFilters: Record<string, string> = {
   0: `mall_refunds.status = ${PENDING}`,
@@ -253,12 +256,13 @@ answerOffice(handleRefund, stepForm, ({ asked, user }) =>
 );
 
 /**
- * The office confirms that it has the returned goods. In an exchange the buyer gets the replacement at the same time.
- * Only if the order was sent by post, the office enters the replacement's parcel later, in `handleRefund`.
+ * The office confirms that it has the returned goods. In an exchange the buyer gets the replacement at the same time,
+ * unless the order was sent by post: then the office sends the replacement by `handleRefund`.
  */
 answerOffice(receiveReturn, v.object({ refund_order_id: id() }), ({ asked, user }) => {
   const { id, type, order_id, is_send } = refundFor(user, asked.refund_order_id);
   const isByPost = orderFor(user, order_id).send_type === 'express';
+  // Sending the replacement also confirms that the returned parcel has arrived.
   if (type === EXCHANGE && isByPost && is_send) throw new Refusal('请发出换货商品');
   refuseUnlessDone(type === EXCHANGE && !isByPost ? exchangePiece(id) : receive(id));
   return '已确认收货';

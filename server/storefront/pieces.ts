@@ -31,8 +31,11 @@ export function takePieces(skuIdMap: Record<string, number>): SkuPieces[] {
     if (!found) throw new Refusal('商品已下架，请重新选择');
     const sql = 'UPDATE skus SET count = count - ? WHERE id = ? AND count >= ?';
     const isInStock = run(sql, num, found.id, num).changes > 0;
-    if (!isInStock)
-      throw new Refusal(`${[found.title.split(' ')[0], ...valuesOf(found.properties)].join(' ')} 库存不足`);
+    if (!isInStock) {
+      // A title is the name of the goods, a space, and a description.
+      const name = found.title.split(' ')[0];
+      throw new Refusal(`${[name, ...valuesOf(found.properties)].join(' ')} 库存不足`);
+    }
     return { ...found, num, share: 0, price: currentPrice({ id: found.goods, payWay: found.payWay }, found) };
   });
   const [first] = pieces;

@@ -41,13 +41,17 @@ join({
     )!.num,
 });
 
+/** The groups of options from which users choose; groups with only one option are left out. */
+const groupsToChoose = ({ attr_groups }: GoodsToPick) =>
+  attr_groups.filter(({ attr_list }) => attr_list.length > 1);
+
 /**
  * The variants of goods, as this shop sends them: `specjson` has the values of the specs, `pay_integral` the price in
  * points, `money` what the goods are worth in yuan, and `kuchun` the stock.
  */
-const variantsOf = ({ attr, attr_groups, original_price }: GoodsToPick): ShopGoodsVariant[] => {
-  // Groups with only one value offer no choice.
-  const groups = attr_groups.filter(({ attr_list }) => attr_list.length > 1);
+const variantsOf = (goods: GoodsToPick): ShopGoodsVariant[] => {
+  const { attr, original_price } = goods;
+  const groups = groupsToChoose(goods);
   return attr.map(({ id, attr_list, integral = 0, stock }) => ({
     uuid: String(id),
     specjson: attr_list
@@ -71,12 +75,10 @@ const shownShopGoods = (id: number, goods: GoodsToPick): ShopGoods => ({
   jifen: goods.integral ?? 0,
   money: Number(goods.original_price),
   mallpays: variantsOf(goods),
-  specifcations: goods.attr_groups
-    .filter(({ attr_list }) => attr_list.length > 1)
-    .map(({ attr_group_name, attr_list }) => ({
-      typename: attr_group_name,
-      typevalues: attr_list.map(({ attr_name }) => ({ typevalue: attr_name })),
-    })),
+  specifcations: groupsToChoose(goods).map(({ attr_group_name, attr_list }) => ({
+    typename: attr_group_name,
+    typevalues: attr_list.map(({ attr_name }) => ({ typevalue: attr_name })),
+  })),
 });
 
 const filter = v.object({
@@ -88,6 +90,9 @@ const filter = v.object({
 
 /**
  * Finds goods by their id (`uuid`) or by a part of their name; skips the first `start`, and answers `limit` of them.
+ *
+ * `pointsGoodsIn` reads the goods from the mall's points shop. The function `pick` of each loads its variants, with
+ * the prices and limits for the user.
  */
 answerAll(findShopGoods, filter, ({ asked: { uuid, shopname, start, limit }, user }) =>
   pointsGoodsIn(

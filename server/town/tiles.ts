@@ -44,7 +44,9 @@ export interface NamedPlace {
  * A tile of the map, as SVG. `column` and `row` count the tiles at this zoom from the north-west corner of the world
  * map. Streets and labels just outside the tile are drawn as well, so that neighbouring tiles fit together.
  *
- * Points are in blocks of the town's grid, until `toPixels` converts them.
+ * Points are in blocks of the town's grid, until `toPixels` converts them. Streets lie a little beside the lines of
+ * this grid: `streetAt` answers the position of the street on a line. `chance` answers a random number from 0 to 1,
+ * always the same for the same arguments, so that all tiles show the same town.
  */
 export function drawTile(zoom: number, column: number, row: number, places: NamedPlace[]) {
   // `onMap` and `fromMap` use the pixels of zoom 16.
@@ -90,9 +92,9 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   const houses: string[] = [];
   /** The width of one park or estate in blocks; far away only large ones are drawn. */
   const plot = 2 ** Math.max(0, 13 - zoom);
-  for (const i of visibleLines(0, plot))
-    for (const j of visibleLines(1, plot)) {
-      const [east, south] = [i * plot, j * plot];
+  for (const eastIndex of visibleLines(0, plot))
+    for (const southIndex of visibleLines(1, plot)) {
+      const [east, south] = [eastIndex * plot, southIndex * plot];
       const landmark = places.find(({ at }) => Math.floor(at[0]) === east && Math.floor(at[1]) === south);
       const hasGreenBanks = plot === 1 && isRiver(south);
       if (hasGreenBanks) parks.push(block(east, south, 1));
@@ -106,16 +108,23 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   function estate(east: number, south: number) {
     const [left, top] = [streetAt(east), streetAt(south)];
     const [width, height] = [streetAt(east + 1) - left, streetAt(south + 1) - top];
+    // The last argument of `chance` only makes its results differ.
     const columns = 2 + Math.floor(chance(east, south, 5) * 2);
     const rows = 3 + Math.floor(chance(east, south, 6) * 2);
     return range(0, columns * rows - 1).flatMap((number) => {
       if (chance(east, south, number, 8) < 0.15) return [];
-      /** A point of this house's plot; `x` and `y` go from 0 to 1. */
-      const at = (x: number, y: number): Point => [
+      /** A point of this house's plot; `x` and `y` go from 0 to 1. Around all plots, 13 % of the block stay free. */
+      const plotPoint = (x: number, y: number): Point => [
         left + width * (0.13 + (0.74 * ((number % columns) + x)) / columns),
         top + height * (0.13 + (0.74 * (Math.floor(number / columns) + y)) / rows),
       ];
-      return `${line(at(0.08, 0.2), at(0.92, 0.2), at(0.92, 0.72), at(0.08, 0.72))}Z`;
+      const houseCorners = [
+        plotPoint(0.08, 0.2),
+        plotPoint(0.92, 0.2),
+        plotPoint(0.92, 0.72),
+        plotPoint(0.08, 0.72),
+      ];
+      return `${line(...houseCorners)}Z`;
     });
   }
 

@@ -127,12 +127,14 @@ function cardForClerk(user: AccountRow, held: HeldCard): ClerkCard {
 }
 
 function refuseNonClerks(user: AccountRow) {
+  // Without a store (null), `refuseUnlessClerk` would refuse clerks as well.
   if (!isClerk(user)) refuseUnlessClerk(user, null);
 }
 
 /** The card with this number at the counter; refuses users who aren't clerks. */
 function cardAtCounter(user: AccountRow, number: number) {
   refuseNonClerks(user);
+  // The first parameter is that of `HELD_CARDS_SQL`: a card's `status` depends on the present time.
   const held = row<HeldCard>(`SELECT * FROM ${HELD_CARDS_SQL} WHERE at_counter = ?`, now(), number);
   if (!held) throw new Refusal('卡券不存在', 404);
   return held;
@@ -228,6 +230,7 @@ function seed() {
       run('INSERT INTO mall_card_stores SELECT ?, id FROM mall_stores WHERE name = ?', Number(card), store);
 
   const stores = rows<Store>('SELECT id, mch FROM mall_stores WHERE captain IS NULL ORDER BY id');
+  // Some cards of the demo resident have fewer uses than at first: adds the missing uses, at the first store.
   run(
     `INSERT INTO mall_card_uses (held, number, store, clerk, at)
      SELECT id, all_uses - uses, ?, ?, since FROM ${HELD_CARDS_SQL} WHERE uses < all_uses`,
@@ -248,7 +251,8 @@ function seed() {
       for (const days of [undefined, 3, 0]) {
         const card = kinds[givenCards % kinds.length]!;
         const held = giveCard(holders[givenCards++ % holders.length]!.id, card);
-        // The card was given out four days ago, and so before its uses.
+        // Moves the card's whole period back by four days, so that it was given out before its uses: the begin is
+        // calculated from `until`.
         run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
         if (days === undefined) continue;
         const at = daysAgo(days);

@@ -36,8 +36,8 @@ export interface GoodsRow {
   type: GoodsType;
   name: string;
   /**
-   * The first name of the goods, by which the mall's sales and pages find them even if their shop renames them; empty
-   * for most.
+   * The original name of the goods. The mall's sales and pages find them by it, even if their shop has renamed them.
+   * Empty for most goods.
    */
   called: string;
   unit: string;
@@ -68,7 +68,7 @@ export interface GoodsRow {
   /** The fewest and the most pieces that a user can buy; 0 for no limit. */
   least: number;
   most: number;
-  /** 1: subsidised for residents, so that partners can't buy the goods. */
+  /** 1: subsidised for residents. Users who sell for the mall (partners) can't buy the goods. */
   subsidised: 0 | 1;
   /** The option groups as JSON. */
   groups: string;
@@ -176,10 +176,10 @@ export function goodsOf(id: number) {
   return goods;
 }
 
-/** The id of the goods whose first name (`called`) begins with this text; undefined if there are none. */
+/** The id of the goods whose original name (`called`) begins with this text; undefined if there are none. */
 export const idCalled = (beginning: string) =>
   row<{ id: number }>('SELECT id FROM mall_goods WHERE instr(called, ?) = 1 ORDER BY id', beginning)?.id;
-/** The goods whose first name begins with this text. */
+/** The goods whose original name begins with this text. */
 export const goodsCalled = (beginning: string) => goodsOf(idCalled(beginning)!);
 
 /** The sale in which goods are shown or bought. */
@@ -187,20 +187,21 @@ export interface SaleContext {
   sign: string;
   /** The sale's own data on the line of a cart or an order, such as an hour. */
   own?: SaleData;
-  /** The sale's own fields of the order. */
+  /** The fields that the sale's page sends with an order. */
   entry?: Record<string, unknown>;
   /** The id of a kind that the user already has in a cart or as a prize: it is included even if it was deleted. */
   kind?: number;
 }
 const withoutSale: SaleContext = { sign: '' };
 
-/** All kinds of some goods, each with the price of a piece for this user in the sale. */
+/** All kinds of some goods, each with the price of a piece in the sale, and its member price there (`member`). */
 function kindsOf(
   goods: GoodsRow[],
   user: AccountRow | undefined,
   { sign, own = {}, entry, kind }: SaleContext,
 ) {
-  const [sale, { pays }] = [saleOf(sign), memberPricesOf(user)];
+  const sale = saleOf(sign);
+  const { pays: memberPriceOf } = memberPricesOf(user);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return rows<AttrRow>(
     `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) AND (gone IS NULL OR id = ?)
@@ -218,7 +219,7 @@ function kindsOf(
       ...attr,
       offer,
       price,
-      member: sale.allowedDiscounts.member ? (offer?.member ?? pays(goodsOfKind, price)) : price,
+      member: sale.allowedDiscounts.member ? (offer?.member ?? memberPriceOf(goodsOfKind, price)) : price,
       // A kind without an offer isn't in the sale.
       stock: offer ? Math.min(stock, offer.left ?? UNLIMITED_STOCK) : 0,
     };
@@ -240,7 +241,7 @@ export function offeredIn(sign: string, where: string, context: Omit<SaleContext
 const UNLIMITED_STOCK = 9999;
 
 /** The fields of goods that don't cost less with the paid member card. */
-const noCard = { discount: '', is_vip_card_user: 0 } as const;
+const noCardDiscount = { discount: '', is_vip_card_user: 0 } as const;
 
 /** Fields that only matter when a user chooses a kind, and that lists leave out. */
 type NotInLists<Goods> = Goods extends GoodsToPick ? never : 'is_finish_sell' | 'limit_buy' | 'goods_num';
@@ -266,8 +267,10 @@ function shownWith(
   { sign, entry }: SaleContext,
   kinds: ReturnType<typeof kindsOf>,
 ) {
-  const [{ isMember, pays }, isPartnerOfMall, sale] = [memberPricesOf(user), isPartner(user), saleOf(sign)];
-  const { allowedDiscounts: counts } = sale;
+  const { isMember, pays: memberPriceOf } = memberPricesOf(user);
+  const isPartnerOfMall = isPartner(user);
+  const sale = saleOf(sign);
+  const { allowedDiscounts } = sale;
   /** The fields that plugins add to goods in lists. */
   const pluginFieldsOf = marksFor(user);
   return found.map((goods): CompleteGoods<MallGoods> => {
@@ -289,15 +292,16 @@ function shownWith(
       video_url: goods.video,
       ...(lowest?.offer!.integral && { integral: lowest.offer!.integral }),
       price: centsText(price),
+      // The price that is struck through: in a sale, the usual one.
       original_price: centsText(sign ? cheapest : goods.original),
       is_negotiable: goods.negotiable,
-      is_level: goods.member && isMember && counts.member ? 1 : 0,
-      level_price: centsText(lowest?.offer!.member ?? pays(goods, price)),
+      is_level: goods.member && isMember && allowedDiscounts.member ? 1 : 0,
+      level_price: centsText(lowest?.offer!.member ?? memberPriceOf(goods, price)),
       buy_goods_auth: !(goods.subsidised && isPartnerOfMall),
-      vip_card_appoint: noCard,
+      vip_card_appoint: noCardDiscount,
       ...pluginFieldsOf(goods),
       ...sale.marks?.(goods),
-      ...(!counts.card && { vip_card_appoint: noCard }),
+      ...(!allowedDiscounts.card && { vip_card_appoint: noCardDiscount }),
     };
   });
 }
@@ -306,8 +310,8 @@ function shownWith(
 function chosenIn(groups: AttrGroup[], { options, gone }: Pick<AttrRow, 'options' | 'gone'>) {
   if (gone) return JSON.parse(gone) as GoodsAttr['attr_list'];
   const chosen = JSON.parse(options) as number[];
-  return groups.map(({ attr_group_id, attr_group_name, attr_list }, at) => {
-    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === chosen[at])!;
+  return groups.map(({ attr_group_id, attr_group_name, attr_list }, index) => {
+    const { attr_id, attr_name } = attr_list.find((option) => option.attr_id === chosen[index])!;
     return { attr_group_id, attr_group_name, attr_id, attr_name };
   });
 }
@@ -334,8 +338,8 @@ export function goodsToPick(
   context = withoutSale,
 ): CompleteGoods<GoodsToPick> {
   const { isMember } = memberPricesOf(user);
-  // `counts`: the discounts that apply in the sale. `replaces`: the usual conditions for buying that don't.
-  const { allowedDiscounts: counts, replaces = [] } = saleOf(context.sign);
+  // `replaces`: the usual conditions for buying goods that don't apply in the sale.
+  const { allowedDiscounts, replaces = [] } = saleOf(context.sign);
   const groups = JSON.parse(goods.groups) as AttrGroup[];
   const form = bookingFormOf(goods);
   const allKinds = kindsOf([goods], user, context);
@@ -386,7 +390,7 @@ export function goodsToPick(
     price_member_min,
     price_member_max,
     // 1: this user pays the member price. 2: only others do.
-    level_show: goods.member && counts.member ? (isMember ? 1 : 2) : 0,
+    level_show: goods.member && allowedDiscounts.member ? (isMember ? 1 : 2) : 0,
     min_number: Math.max(1, least ?? (replaces.includes('least') ? 1 : goods.least)),
     limit_buy: {
       status: most ? 1 : 0,

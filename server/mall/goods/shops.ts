@@ -167,6 +167,7 @@ local(
       const { name, cat_style, is_goods_audit, shut: isShut } = shopOf(mch_id);
       return { id: mch_id, name, shut: isShut, cat_style, is_goods_audit };
     }),
+  // The answer is only this record, without the usual fields around it, such as a status.
   { bare: true },
 );
 

@@ -23,6 +23,7 @@ import {
 interface PostRow {
   id: number;
   mch: number;
+  /** The name and the colour of its tag. */
   tag: string;
   colour: string;
   title: string;
@@ -62,7 +63,9 @@ export function seedPosts() {
       Object.entries(tags).map(([name, colour]) => [name, insert('mall_shop_tags', { mch, name, colour })]),
     );
     // The seeds have the newest post first; here it is added last.
+    // `more` are parts of the article that follow its text.
     for (const { tag, pictures: files, goods, text, more = [], ...post } of posts.toReversed()) {
+      // The pictures' common name, and their number.
       const [name, count] = files ?? ['', 0];
       const pictures = Array.from(
         { length: count },
@@ -113,17 +116,18 @@ function shownPosts(found: PostRow[], user?: AccountRow) {
       read_number,
       tag: { name, extra_attributes: { color } },
       pic_url: picturesOf(post).map((pic_url) => ({ pic_url })),
+      // With the price that this user pays.
       goods_list: findByIds(goodsIds[index]!).map(atOwnPrice),
     };
   });
 }
 
-const ofStore = { mch_id: id() };
-const ofPost = v.object({ ...ofStore, id: id() });
+const shopField = { mch_id: id() };
+const postForm = v.object({ ...shopField, id: id() });
 
 answerAll(
   shopPosts,
-  v.object({ ...ofStore, ...paging, keyword: text(), tag_id: id() }),
+  v.object({ ...shopField, ...paging, keyword: text(), tag_id: id() }),
   ({ asked: { mch_id, page, size, keyword, tag_id }, user }) => {
     shopToVisit(mch_id, user);
     const found = findPosts(
@@ -139,7 +143,7 @@ answerAll(
   },
 );
 
-answerAll(shopPostTags, v.object(ofStore), ({ asked: { mch_id } }) => {
+answerAll(shopPostTags, v.object(shopField), ({ asked: { mch_id } }) => {
   shopToVisit(mch_id);
   return {
     list: rows<{ id: number; name: string }>(
@@ -155,7 +159,7 @@ const pageOf = ({ id, mch: mch_id }: PostRow, user?: AccountRow) => ({
   data: { id, mch_id, ...(user && { user_id: user.id }) },
 });
 
-answerAll(shopPost, ofPost, ({ asked, user, root }) => {
+answerAll(shopPost, postForm, ({ asked, user, root }) => {
   const { id } = postOf(asked, user);
   // The reader is counted first, so the post is read again below.
   if (user) run('INSERT OR IGNORE INTO mall_shop_post_readers VALUES (?, ?)', id, user.id);
@@ -183,7 +187,7 @@ const covers = (found: Pick<GoodsRow, 'cover'>[]) => found.map(({ cover }) => co
 const bestSellingCovers = (mch: number) =>
   covers(findGoods('onShelf = 1 AND mch = ? ORDER BY sold DESC LIMIT 4', mch));
 
-answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
+answer(storePoster, v.object(shopField), ({ asked: { mch_id }, user, root }) => {
   const { name: goods_name } = shopToVisit(mch_id);
   const pics = bestSellingCovers(mch_id);
   // On this poster, texts about the shop stand in the places for the goods' name and price.
@@ -196,13 +200,12 @@ answer(storePoster, v.object(ofStore), ({ asked: { mch_id }, user, root }) => {
   );
 });
 
-answer(postPoster, ofPost, ({ asked, user, root }) => {
+answer(postPoster, postForm, ({ asked, user, root }) => {
   const post = postOf(asked);
   const ownPictures = picturesOf(post);
   const linkedGoods = findGoods('id IN (SELECT value FROM json_each(?))', post.goods);
-  // The number of pictures on the poster, by how many the post itself has; covers of goods fill the places left.
-  // Without a picture the poster shows four goods. A single one fills the upper half, above two goods. Two stand side
-  // by side.
+  // The number of pictures on the poster: 4 for a post without pictures, 3 for one with a single picture, 2 for two,
+  // and 4 for more. If the post has fewer pictures than that, covers of goods follow them.
   const wanted = [4, 3, 2][ownPictures.length] ?? 4;
   const pics = [...new Set([...ownPictures, ...covers(linkedGoods), ...bestSellingCovers(post.mch)])].slice(
     0,

@@ -53,6 +53,7 @@ export function giveMemberDays(account: number, days: number, cause = '') {
 
 // When the account `from` becomes part of `into`, what is left of its periods is added after those of `into`.
 onAccountsMerged((from, into) => {
+  // If `into` has no periods, those of `from` only change their account, which happens automatically.
   if (!memberCardOf(into)) return;
   for (const { id, begins, until } of memberTerms(from)) {
     const msLeft = timeOf(until) - Math.max(timeOf(begins), Date.now());

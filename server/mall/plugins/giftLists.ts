@@ -44,7 +44,7 @@ import {
  * The lists and details of a user's gifts: those that they have sent, and those that they have taken part in.
  *
  * A gift is divided into shares. A `TakeRow` is a user's part in a gift; it has a share once the user has got one, and
- * calls name its id `user_order_id`.
+ * calls name its id `user_order_id`. The user claims the share by ordering its delivery: that is the `claimOrder`.
  */
 
 /** A condition as the app expects it: 1 for yes, 0 for no. */
@@ -131,11 +131,12 @@ function stateOf(take: TakeRow, gift: GiftRow): State {
 /** The state of a whole gift, as its giver reads it. */
 export function stateOfSent(gift: GiftRow, order: OrderRow): State {
   const shares = sharesOf(gift.id);
+  const hasDraw = gift.type !== 'direct_open';
   if (shares.every(({ gone }) => gone)) return [5, '已退款'];
-  if (gift.type !== 'direct_open' && !gift.drawn) return [6, '待开奖'];
+  if (hasDraw && !gift.drawn) return [6, '待开奖'];
   if (shares.some(hasNoOwner)) return [1, '待领取'];
   if (order.is_sale) return [7, '已完成'];
-  return [2, gift.type === 'direct_open' ? '已领取' : '已开奖'];
+  return [2, hasDraw ? '已开奖' : '已领取'];
 }
 
 function shownSent(gift: GiftRow): SentGift {
@@ -180,16 +181,16 @@ function shownTaken(take: TakeRow, root: string): TakenGift {
 
 const pageForm = v.object(paging);
 /**
- * A page of a user's gifts or parts in gifts. `fromSql` selects the records, as `mine`; `dateColumn` is the column by
- * which the latest come first.
+ * A page of a user's gifts or parts in gifts, the latest first. `fromSql` selects the records under the alias `mine`;
+ * `sortColumn` is an id that is higher for later records.
  */
 function pageOfMine<Found, Shown>(
-  [fromSql, dateColumn]: [fromSql: string, dateColumn: string],
+  [fromSql, sortColumn]: [fromSql: string, sortColumn: string],
   account: number,
   asked: PageAsked,
   show: (found: Found) => Shown,
 ) {
-  const sql = `SELECT mine.* ${fromSql} ORDER BY ${dateColumn} DESC`;
+  const sql = `SELECT mine.* ${fromSql} ORDER BY ${sortColumn} DESC`;
   const { list, pagination } = mallPageOfRows<Found>(asked, sql, account);
   return { list: list.map(show), pagination };
 }
@@ -217,6 +218,7 @@ for (const [call, fromSql] of [
  */
 function stateOfShare(gift: GiftRow, { take, gone }: ShareRow): State {
   if (gone) return [5, '已退款'];
+  // 'direct_open': the first users to come get the shares, without a draw.
   if (!take) return gift.type === 'direct_open' ? [1, '待领取'] : [6, '待开奖'];
   const [state, text] = stateOf(findTake(take)!, gift);
   return [state, state === 1 ? '待填写地址' : state === 7 ? '已收到' : text];

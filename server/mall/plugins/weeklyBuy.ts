@@ -158,13 +158,13 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const terms = termsOf(goods.id);
   if (!terms || isOver(terms)) return;
   const { stock } = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', attr)!;
-  const { pays } = memberPricesOf(user);
+  const { pays: memberPriceOf } = memberPricesOf(user);
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
   /** The offer for some pieces, over all periods together, at a price per piece. */
   const offerAt = (price: number, pieces: number) => ({
     cents: price * pieces,
-    member: pays(goods, price) * pieces,
+    member: memberPriceOf(goods, price) * pieces,
     ends,
     limit: limitOf(goods, user),
   });
@@ -179,7 +179,7 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   if (price !== undefined)
     return {
       ...offerAt(price, num * group!.number),
-      times: group!.number,
+      times: group!.number, // deliveries
       left: Math.floor(stock / group!.number),
     };
 }
@@ -206,6 +206,7 @@ function planFor({ lines: [line] }: Pick<Sold, 'lines'>): DeliveryPlan {
     week_key: chosenIn(line!).week_key,
     extra: {
       weekly_buy: {
+        // Each postponed period is replaced by another one, and then only `week_number` grows.
         week_number: number,
         origin_week_number: number,
         freight_type: terms.freight_type,
@@ -236,7 +237,9 @@ join({
     sign,
     pageOf: (goods) => `/plugins/weekly_buy/goods/goods?goods_id=${goods}`,
     own: v.object({ week_key: maybe(whole('请选择配送日期', 1, 31)), group_id: maybe(id()) }),
+    // Without the discount of the paid card, the mall's promotion for large orders, and payment on delivery.
     allowedDiscounts: { ...ALL_DISCOUNTS, card: false, reduction: false, atDoor: false },
+    // The usual maximum of pieces for each user doesn't apply: see `limitOf`.
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
@@ -283,6 +286,7 @@ join({
     }),
     periods: {
       shown: shownPeriod,
+      // `true`: the shop postpones the period, which it can do for longer than the buyer.
       delay: (order, number, operate) => delay(order, number, operate, true),
       stop: stopDeliveries,
     },
@@ -342,7 +346,7 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   const rhythm = rhythmOf(terms);
   const goods = goodsPageOf(goods_id, user, { sign });
   const { shipping } = goods.goods_marketing;
-  const { pays } = memberPricesOf(user);
+  const { pays: memberPriceOf } = memberPricesOf(user);
   const { member } = goodsOf(goods_id);
   return {
     goods: {
@@ -352,6 +356,7 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
       express: '',
       goods_marketing: {
         ...goods.goods_marketing,
+        // "满59元包邮" becomes "每期满59元包邮" if each period costs freight.
         shipping: terms.freight_type ? shipping : shipping.replace('满', '每期满'),
       },
       plugin: {
@@ -369,7 +374,11 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
         number: group.number,
         attr: goods.attr.map((attr) => {
           const price = priceIn(group, attr.id)!;
-          return { ...attr, price: centsText(price), price_member: centsText(pays({ member }, price)) };
+          return {
+            ...attr,
+            price: centsText(price),
+            price_member: centsText(memberPriceOf({ member }, price)),
+          };
         }),
       })),
     },
@@ -407,8 +416,9 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
   const kind = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= number)!;
   const firstDeliveryOf = ({ week_key }: WeeklyBuyDay, orderedAgo: number) =>
     firstDelivery(rhythm, week_key, addDays(today(), -orderedAgo));
-  // The buyer has chosen the day of the week or month that yesterday was, so that a period was delivered yesterday. The
-  // first delivery is at least two days after an order: one of three days ago can have had it yesterday.
+  // The latest period should have been delivered yesterday. So the buyer has chosen the delivery day with which an
+  // order of three days ago would have had its first delivery yesterday: a first delivery is at least two days after
+  // its order.
   const chosen = daysToChoose(rhythm).find((day) => firstDeliveryOf(day, 3) === addDays(today(), -1))!;
   const { week_key, least_time } = chosen;
   const line = { id: goods.id, goods_attr_id: kind.id, num: 1, group_id: group.id, week_key };
@@ -416,6 +426,7 @@ function addPastOrder({ goods: name, number, sent, ordered, off }: (typeof order
     list: [{ mch_id: goods.mch, send_type: 'express', goods_list: [line] }],
   });
   const payment = submit(user, form, sign);
+  // The payment has the ids of its orders: here there is only one.
   const [order] = JSON.parse(payment.reference) as [number];
   alipayOrder(payment);
   completePayment(payment, 'alipay');

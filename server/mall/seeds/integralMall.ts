@@ -1,8 +1,8 @@
 import type { GoodsSeed } from './goods';
 
 /**
- * Goods that the mall adds for its points shop (积分商城), by category. They are sold for money, too. Pictures with a
- * folder in their name aren't among those of other goods, but in `/images`.
+ * Goods that the mall adds for its points shop (积分商城), by category. They are sold for money, too. Most pictures are
+ * files in `/images/mall/goods`; one with a folder in its name, such as `goods/plant`, is in that folder of `/images`.
  */
 export const pointsShopGoods: Record<string, GoodsSeed[]> = {
   绿植: [
@@ -259,7 +259,7 @@ export const pointsGoodsSeeds: PointsSeed[] = [
   seed('农家土蜂蜜', '零食茶饮', 1000, 15),
   seed('手扎高粱扫帚', '居家日用', 260),
   seed('粗陶茶壶', '厨房好物', 800, 9.9),
-  // Subsidised for residents: partners of the mall can buy it neither for money nor for points.
+  // Subsidised for residents: users who sell for the mall (its partners) can't buy it, not even for points.
   seed('竹浆卷纸', '居家日用', 420),
   seed('双层便当盒', '厨房好物', 200, 29),
   seed('每日坚果大罐装', '零食茶饮', 980, 9.9),

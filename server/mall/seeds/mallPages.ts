@@ -63,7 +63,10 @@ const banner = (title: string, file: string, link?: Link) =>
 /** An area of a picture with a link of its own; its position is in percent. */
 const hotspot = (place: Place, link?: Link) =>
   link && { ...place, link: { open_type: link.open_type, value: link.url } };
-/** One to four pictures that form a block; `style` is their arrangement, the usual one for their number. */
+/**
+ * The data of a part 'rubik': one to four pictures that form a block. `style` is their arrangement, the usual one for
+ * their number.
+ */
 function cube(...tiles: ReturnType<typeof tile>[]) {
   const list = existing(...tiles);
   return { style: list.length, list };
@@ -97,7 +100,7 @@ const popular = [
   '冬日暖物',
 ];
 
-/** The ids of pages: their indexes in `templates`. The pages of the forms follow `FORMS`. */
+/** The ids of pages: their indexes in `templates`. `FORMS` leads to all forms; the page of each form follows it. */
 const [SEASON, DEALS, HOTPOT, GUIDE, FORMS] = [1, 2, 3, 4, 5];
 
 /** A page for each form that users can fill in. */
@@ -129,7 +132,7 @@ export const templates = ({ theme, category }: Context): Template[] => {
     const id = category(name);
     return id ? linkTo(`/pages/${page}?cat_id=${id}`) : undefined;
   };
-  const goodsOf = (name: string) => categoryLink('goods/list', name);
+  const goodsLink = (name: string) => categoryLink('goods/list', name);
   /** An icon of a menu; without a link it opens the category that it is named after. */
   const menuEntry = (name: string, file: string, link = categoryLink('cats/cats', name)) =>
     link && { name, icon_url: picture(`to-${file}`), link_url: link.url, open_type: link.open_type };
@@ -151,7 +154,7 @@ export const templates = ({ theme, category }: Context): Template[] => {
               banners: existing(
                 banner('邻里年货节', `festival-${theme}`, linkToPage(SEASON)),
                 banner('今晚吃暖锅', 'banner-hotpot', linkToPage(HOTPOT)),
-                banner('清晨到店的水果', 'banner-morning', goodsOf('水果生鲜')),
+                banner('清晨到店的水果', 'banner-morning', goodsLink('水果生鲜')),
               ),
             },
           },
@@ -197,8 +200,8 @@ export const templates = ({ theme, category }: Context): Template[] => {
             id: 'rubik',
             data: cube(
               tile('邻里服务台', 'cube-forms', linkToPage(FORMS)),
-              tile('冬日暖物', 'cube-winter', goodsOf('冬日暖物')),
-              tile('年宵花', 'year-flowers', goodsOf('绿植花艺')),
+              tile('冬日暖物', 'cube-winter', goodsLink('冬日暖物')),
+              tile('年宵花', 'year-flowers', goodsLink('绿植花艺')),
               tile('新邻居指南', 'cube-guide', linkToPage(GUIDE)),
             ),
           },
@@ -222,15 +225,15 @@ export const templates = ({ theme, category }: Context): Template[] => {
           { id: 'background', data: { backgroundPicUrl: picture(`season-${theme}`), position: 2 } },
           {
             id: 'popup-ad',
-            data: { list: existing(tile('年货', 'popup-gift', goodsOf('年货'))) },
+            data: { list: existing(tile('年货', 'popup-gift', goodsLink('年货'))) },
           },
           {
             id: 'rubik',
             data: cube(
-              tile('送长辈', 'year-parents', goodsOf('果篮')),
-              tile('摆上桌', 'year-table', goodsOf('坚果糖果')),
-              tile('添新绿', 'year-flowers', goodsOf('年宵花')),
-              tile('穿新衣', 'year-clothes', goodsOf('冬日暖物')),
+              tile('送长辈', 'year-parents', goodsLink('果篮')),
+              tile('摆上桌', 'year-table', goodsLink('坚果糖果')),
+              tile('添新绿', 'year-flowers', goodsLink('年宵花')),
+              tile('穿新衣', 'year-clothes', goodsLink('冬日暖物')),
             ),
           },
           { id: 'coupon', data: { style: 1, receiveTip: '领取' } }, // 1: directly on the page
@@ -282,10 +285,10 @@ export const templates = ({ theme, category }: Context): Template[] => {
             id: 'rubik',
             data: {
               height: 480,
-              ...cube(tile('点一点，看看锅里有什么', 'hotpot-table', goodsOf('汤锅'))),
+              ...cube(tile('点一点，看看锅里有什么', 'hotpot-table', goodsLink('汤锅'))),
               hotspot: existing(
-                hotspot({ left: 4, top: 60, width: 26, height: 38 }, goodsOf('新鲜蔬菜')),
-                hotspot({ left: 70, top: 52, width: 26, height: 34 }, goodsOf('鱼虾')),
+                hotspot({ left: 4, top: 60, width: 26, height: 38 }, goodsLink('新鲜蔬菜')),
+                hotspot({ left: 70, top: 52, width: 26, height: 34 }, goodsLink('鱼虾')),
               ),
             },
           },

@@ -2,8 +2,9 @@ import { LAUNDRY } from './cards';
 import type { Shelf } from './goods';
 
 /**
- * The mall's winter clothes and toys at the first start, by category. `more` and `soldOut` count the combinations of
- * options: the first colour in every size or style, then the second colour, and so on.
+ * The mall's winter clothes and toys at the first start, by category. Each combination of options is a kind of the
+ * goods. The kinds begin with the first colour in every size or style, then the second colour follows, and so on.
+ * `surcharges` has a number for each kind, `soldOut` the indexes of the kinds that are sold out.
  */
 export const winter: Shelf = {
   围巾: [

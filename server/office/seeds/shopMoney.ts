@@ -11,6 +11,9 @@ import { daysAgo } from '../../base/days';
 import type { CashStatus, PayWay } from '@/resources/mall/earning/cashOut';
 import type { Earning } from '@/resources/mall/earning/earning';
 
+// Demo data for the offices' pages about money: the earlier orders and payouts of the demo merchant's shop, and payouts
+// that the mall's operator can approve.
+
 /** The demo merchant's shop, which sells fruit. */
 const DEMO_SHOP = 3;
 
@@ -85,7 +88,7 @@ table('', () =>
     const mobile = `138000000${41 + index}`;
     const headerimg = `/images/avatars/${avatar}.png`;
     const id = insert('accounts', { name, phone: mobile, password: demoPassword(), headerimg });
-    // The simulated office leaves the users in this table to people.
+    // The simulated office doesn't handle the requests of users in this table, so a person can do it.
     insert('mall_served', { account: id });
     // A merchant's role contains the id of the shop: "mch 9".
     const earnedAs = role === 'mch' ? (`mch ${addClosedShop(id)}` as const) : role;
