@@ -26,6 +26,13 @@ import { DAY, MINUTE } from '@/resources/base/time';
  * Payments, and how users learn whether their money has arrived. Only the seller's server knows this: the money can
  * arrive late, and the app may have been reloaded while the user was in the payment app. So each attempt to pay is
  * stored on the phone, and the server is asked about it until the user has read the result.
+ *
+ * These fields of an attempt tell what is known about it:
+ *
+ * - `said`: the payment app's answer, "yes", "no" or "unsure".
+ * - `paid`: the seller's server has received the money.
+ * - `told`: the user has read that the result isn't known yet.
+ * - `agreed`: the user was asked about this attempt, and wants to pay once more all the same.
  */
 
 /**
@@ -63,7 +70,7 @@ async function checkAttempt({ key }: PaymentAttempt): Promise<PaymentResult> {
     if (result === 'unpaid' || Date.now() - attempt.at > DAY) attempts.forget(key);
     return result;
   }
-  // `paid` may be the id of the server's record.
+  // `paid` may be the id of the server's record, which then can't belong to any other attempt.
   markPaid(attempt, typeof paid === 'string' ? [paid] : []);
   return 'paid';
 }

@@ -54,7 +54,7 @@ export async function addToGroupCart(
   // Asks visitors to log in.
   await getInfo();
   const ticket = await ask(addToActivityCart, { activity_id, goods_id, goods_attr_id, num });
-  // `retry` is 1 until the server has processed the ticket.
+  // `retry` is 1 until the server has processed the ticket; after that the answer may be empty.
   const isDone = await poll(
     async () => Object(await askByTicket(addedToActivityCart, ticket)).retry !== 1,
     MAX_POLLS,

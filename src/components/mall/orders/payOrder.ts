@@ -20,7 +20,7 @@ const openOrders = (page: Page, tab: string) =>
   replacePage(page, 'pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** Opens the list of unpaid orders in place of `page`. */
 export const openUnpaid = (page: Page) => openOrders(page, '待付款');
-/** Opens the list of all orders in place of `page`, or a sale's own list of orders: `list` is the address of that. */
+/** Opens the list of all orders in place of `page`, or the page `list` with a sale's own orders. */
 export const openOrdersOf = (page: Page, list?: string) =>
   list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
@@ -55,7 +55,8 @@ export async function requestPayment(
     await pay(page, id, options);
     return true;
   } catch (reason) {
-    // The user has left the page or logged out: nothing more to show. (`toRecharge` has the same text.)
+    // `ABANDONED`: the user has left the page or logged out, and there is nothing more to show. Only `toRecharge`, which
+    // has the same text, means that the user wants to recharge the balance first.
     if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
     await onUnpaid?.(Object(reason) as Unpaid);
@@ -144,10 +145,11 @@ export async function payOrder(
     return toUnpaid();
   }
   // From now on the order is in the user's list of orders. `named` tells that to the checkout page (`sentOrder.ts`), so
-  // that it never sends the order again.
+  // that it never sends the order again. `true`: the record is stored at once, in case the app crashes.
   keepRecord(page, { named: submitted.token }, true);
   let result = resultPageOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...prepared });
+  // The mall wants the list of orders to open right after the payment, without a page for the result.
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
   const paid = await requestPayment(page, id, toUnpaid, { orderFor: findUnpaidOrders, result }).catch(
     (reason) => (reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason)),

@@ -17,6 +17,7 @@ export async function loadMallPage(page_id: number, quiet = false): Promise<DiyP
   if (page.type === 'diy') return page.home_pages;
 
   // Pages of another type only name their parts, all of which are lists of shops ("mch"): load the data of each part.
+  // Here "mall" is the home, and "diy" any other page.
   const type = page_id ? 'diy' : 'mall';
   const loadModule = async ({ key }: { key: 'mch' }, index: number): Promise<DiyItem> => {
     // This call needs a position: 0 and 0 stand for an unknown one.
