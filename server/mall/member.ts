@@ -96,7 +96,7 @@ export const raiseLevel = (account: number, level: number) =>
   );
 
 /**
- * The user's member prices: `pays` answers that of some goods, from their usual price in cents. For users without a
+ * The user's member prices: `memberPriceOf` answers that of some goods, from their usual price in cents. For users without a
  * level it is the price of the first level: pages show it to them, but they only pay it once they are members
  * (`isMember`).
  */
@@ -105,7 +105,7 @@ export function memberPricesOf(user?: AccountRow) {
   const priceLevel = memberLevels[Math.max(level, 1) - 1]!;
   return {
     isMember: level > 0,
-    pays: ({ member }: Pick<GoodsRow, 'member'>, cents: number) =>
+    memberPriceOf: ({ member }: Pick<GoodsRow, 'member'>, cents: number) =>
       member ? memberPrice(cents, priceLevel) : cents,
   };
 }

@@ -16,7 +16,7 @@ export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, mid
  * Condition in SQL for goods that a captain has switched off for their group. The query needs mall_activity_goods under
  * the alias `offered`.
  */
-export const isSwitchedOff = (captain: number) => `EXISTS (
+export const switchedOffSql = (captain: number) => `EXISTS (
   SELECT 1 FROM mall_activity_off AS off
   WHERE off.activity = offered.activity AND off.goods = offered.goods AND off.captain = ${captain}
 )`;
@@ -30,7 +30,7 @@ export const offeredTo = (captain: number) => `mall_activity_goods AS offered
   WHERE onShelf = 1 AND EXISTS (
     SELECT 1 FROM mall_activity_kinds AS kind JOIN mall_attrs ON mall_attrs.id = attr
     WHERE kind.activity = offered.activity AND mall_attrs.goods = offered.goods AND gone IS NULL
-  ) AND NOT ${isSwitchedOff(captain)}`;
+  ) AND NOT ${switchedOffSql(captain)}`;
 
 export const isOfferedTo = (captain: number, activity: number, goods: number) =>
   Boolean(

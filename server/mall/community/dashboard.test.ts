@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import './dashboard';
 import './poster';
-import { openPoint } from './groupCaptains';
+import { openPickupPoint } from './groupCaptains';
 import { fillShelves, newBuyer, ours, rice, type MallBuyer } from '../../../tests/mallBuyer';
 import { person } from '../../../tests/person';
 import { linesOf } from '../orderRecords';
@@ -37,7 +37,7 @@ function newCaptain() {
     applied_at: at,
     answered_at: at,
   });
-  openPoint(me.id);
+  openPickupPoint(me.id);
   return me;
 }
 

@@ -8,7 +8,7 @@ import {
   statusOf,
   type ActivityRow,
 } from './activities';
-import { isSwitchedOff } from './activityGoods';
+import { switchedOffSql } from './activityGoods';
 import { ownCaptain } from './groupCaptains';
 import { sumOf } from '../orderRecords';
 import { NOT_RETURNED_SQL } from '../refundRecords';
@@ -116,7 +116,7 @@ export const goodsInGroup = (activity: number, captain: number) =>
      )
      SELECT mall_goods.id, name, cover AS cover_pic, unit, rate, count(*) AS kindCount, min(kind.price) AS minPrice,
        max(kind.price) AS maxPrice, sum(pieces) AS stock, coalesce(ordered.num, 0) AS bought,
-       NOT ${isSwitchedOff(captain)} AS switch
+       NOT ${switchedOffSql(captain)} AS switch
      FROM mall_activity_goods AS offered JOIN mall_goods ON mall_goods.id = offered.goods
        JOIN mall_attrs ON mall_attrs.goods = mall_goods.id AND mall_attrs.gone IS NULL
        JOIN mall_activity_kinds AS kind ON attr = mall_attrs.id AND kind.activity = offered.activity

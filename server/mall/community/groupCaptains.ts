@@ -86,7 +86,7 @@ table(
         answered_at: since,
         known: 1,
       });
-      openPoint(account);
+      openPickupPoint(account);
     }
   },
 );
@@ -116,7 +116,7 @@ const reviewLater = simulatedStepForAll('community captain', (account) => {
     timeChange(Date.now()),
     account,
   );
-  if (!reason) openPoint(account);
+  if (!reason) openPickupPoint(account);
   notifyOfDecision(account, '成为团长', reason, '/plugins/community/apply/apply');
 });
 
@@ -143,7 +143,7 @@ onAccountsMerged((from, into) => {
 });
 
 /** Creates the pickup point of a new captain, at the place that they have named in their application. */
-export function openPoint(account: number) {
+export function openPickupPoint(account: number) {
   const { name, mobile, location, detail, longitude, latitude } = row<CaptainRow>(
     'SELECT * FROM mall_captains WHERE account = ?',
     account,

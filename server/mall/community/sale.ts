@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { GROUP_OPEN, findActivity, groupIn, statusOf, whyNotNow } from './activities';
-import { isSwitchedOff } from './activityGoods';
+import { switchedOffSql } from './activityGoods';
 import { captainOf } from './groupCaptains';
 import { isInActivityCart, takeFromActivityCart } from './cart';
 import { groupOfOrder, groupMeetsMinimum } from './course';
@@ -37,7 +37,7 @@ function kindIn(activity: number, attr: number, captain = 0) {
   return row<{ price: number; pieces: number }>(
     `SELECT kinds.price, pieces FROM mall_activity_kinds AS kinds JOIN mall_attrs ON mall_attrs.id = attr
        JOIN mall_activity_goods AS offered ON offered.activity = kinds.activity AND offered.goods = mall_attrs.goods
-     WHERE kinds.activity = ? AND attr = ? AND NOT ${isSwitchedOff(captain)}`,
+     WHERE kinds.activity = ? AND attr = ? AND NOT ${switchedOffSql(captain)}`,
     activity,
     attr,
   );

@@ -201,7 +201,7 @@ function kindsOf(
   { sign, own = {}, entry, kind }: SaleContext,
 ) {
   const sale = saleOf(sign);
-  const { pays: memberPriceOf } = memberPricesOf(user);
+  const { memberPriceOf } = memberPricesOf(user);
   const byId = new Map(goods.map((one) => [one.id, one]));
   return rows<AttrRow>(
     `SELECT * FROM mall_attrs WHERE goods IN (SELECT value FROM json_each(?)) AND (gone IS NULL OR id = ?)
@@ -267,7 +267,7 @@ function shownWith(
   { sign, entry }: SaleContext,
   kinds: ReturnType<typeof kindsOf>,
 ) {
-  const { isMember, pays: memberPriceOf } = memberPricesOf(user);
+  const { isMember, memberPriceOf } = memberPricesOf(user);
   const isPartnerOfMall = isPartner(user);
   const sale = saleOf(sign);
   const { allowedDiscounts } = sale;

@@ -276,7 +276,7 @@ export interface Cost {
 /** The cost of each line with all its pieces: the sale's price, or else the one that the goods page shows this user. */
 export function costsOf(sold: Sold) {
   const { user } = sold;
-  const { pays } = memberPricesOf(user);
+  const { memberPriceOf: pays } = memberPricesOf(user);
   const costs = new Map<Line, Cost>();
   for (const { sale, sold: soldInSale } of bySale(sold)) {
     const offers = offersFor(soldInSale);

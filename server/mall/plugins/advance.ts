@@ -118,7 +118,7 @@ function ownPreorder({ user, entry }: Buyer) {
  */
 function priceWithDeposit(order: PreorderRow, goods: GoodsRow, user: AccountRow, num: number) {
   const { price, deposit, swell } = order;
-  const { isMember, pays } = memberPricesOf(user);
+  const { isMember, memberPriceOf: pays } = memberPricesOf(user);
   const total = (fullPrice: number) => Math.max(deposit, fullPrice - (swell - deposit)) * num;
   return {
     cents: total(price),

@@ -158,7 +158,7 @@ function offerFor({ goods, attr, num, own }: Wanted, { user }: Buyer): Offer | u
   const terms = termsOf(goods.id);
   if (!terms || isOver(terms)) return;
   const { stock } = row<{ stock: number }>('SELECT stock FROM mall_attrs WHERE id = ?', attr)!;
-  const { pays: memberPriceOf } = memberPricesOf(user);
+  const { memberPriceOf } = memberPricesOf(user);
   const ends = terms.ends ? new Date(terms.ends) : undefined;
   const groups = groupsOf(goods.id);
   /** The offer for some pieces, over all periods together, at a price per piece. */
@@ -346,7 +346,7 @@ answerAll(weeklyDetail, v.object({ goods_id: id() }), ({ asked: { goods_id }, us
   const rhythm = rhythmOf(terms);
   const goods = goodsPageOf(goods_id, user, { sign });
   const { shipping } = goods.goods_marketing;
-  const { pays: memberPriceOf } = memberPricesOf(user);
+  const { memberPriceOf } = memberPricesOf(user);
   const { member } = goodsOf(goods_id);
   return {
     goods: {

@@ -82,7 +82,7 @@ function pricesOfLines(terms: Wholesale, lines: Wanted[], priceOf: (line: Wanted
 
 /** The offers for some lines. The kinds of the same goods count together: the more pieces, the larger the discount. */
 function offer(wanted: Wanted[], { user }: Buyer) {
-  const { pays: memberPriceOf } = memberPricesOf(user);
+  const { memberPriceOf } = memberPricesOf(user);
   const offers = new Map<Wanted, Offer>();
   for (const goods of new Set(wanted.map((one) => one.goods.id))) {
     const terms = termsOf(goods);

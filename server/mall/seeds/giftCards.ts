@@ -38,7 +38,7 @@ export const giftCardSeeds: GiftCardSeed[] = [
     price: 139,
     sold: 214,
     detail: `一张卡，一顿热乎乎的团圆饭。
-把卡发给家人或者老朋友，他们收货地址由他们自己填，您不用操心。`,
+把卡发给家人或者老朋友，收货地址由他们自己填，您不用操心。`,
     holds: [
       ['goods', 1, '双耳搪瓷汤锅'],
       ['integral', 200],

@@ -10,7 +10,7 @@ const madeToOrder = {
 const packaged = { services: ['破损包赔'] };
 
 /**
- * Goods that the fruit shop has added to its first ones (`orchard.ts`), by the mall's category. `own` is their category
+ * Goods that the fruit shop has added to its first ones (`orchard.ts`), by the mall's category. `shopCategories` is their category
  * in the shop itself.
  */
 export const orchardMore = shelfOf(

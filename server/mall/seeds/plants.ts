@@ -6,7 +6,7 @@ const mch = 2;
 const services = ['不新鲜包退'];
 
 /**
- * Plants and flowers at the first start, by the mall's category. The florist sells the goods with `mch`; `own` is their
+ * Plants and flowers at the first start, by the mall's category. The florist sells the goods with `mch`; `shopCategories` is their
  * category there. The mall sells all others.
  */
 export const plants: Shelf = {

@@ -18,7 +18,7 @@ const REFUSED = 3;
  */
 table('', () => {
   const [, waiting, refused] = addToShelves({
-    // The goods by their category in the mall; `own` are their categories in the shop.
+    // The goods by their category in the mall; `shopCategories` are their categories in the shop.
     柑橘苹果: [
       {
         ...common,

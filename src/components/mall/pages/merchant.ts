@@ -52,7 +52,7 @@ export function enterStore(page: Page, mch_id: number | string, url = STORE_PAGE
  * Loads a merchant's store for a page. The page doesn't wait for the phone's position: the distance is added later.
  * With `closesOnRefusal`, the page closes with a message if the mall refuses the store.
  */
-export function useMerchant(id: string, { leaves: closesOnRefusal = false } = {}) {
+export function useMerchant(id: string, { closesOnRefusal = false } = {}) {
   const { userLocal } = store;
   const page = usePage();
   const merchant = useData(() => {

@@ -39,7 +39,7 @@ export function useGame(game: Game) {
     }),
     show: () => void (play.shown = true),
     /** Closes the result, so that the user can draw again. */
-    end: () => void Object.assign(play, { drawn: undefined, shown: false }),
+    closeResult: () => void Object.assign(play, { drawn: undefined, shown: false }),
   });
   return play;
 }
