@@ -68,7 +68,8 @@ type Handler = (asked: Parameters, token: string | undefined, root: string, shar
 
 const MB = 1024 * 1024;
 /**
- * The largest body of a call with a file, unless the call sets its own limit (`megabytes`), and of a call without one.
+ * The largest body of a request. `file`: for calls that send a file, unless the call sets its own limit (`megabytes`).
+ * `text`: for all other calls.
  */
 const maxBytes = { file: 12 * MB, text: MB / 4 };
 const tooLarge = () => {
@@ -143,6 +144,7 @@ mallServer.all(
     const shopToken = c.req.header('Mch-Access-Token');
     const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
     const sharerHeader = c.req.header('X-User-Id');
+    // The sharer's account may have been merged into another one since.
     const sharer = sharerHeader && remainingAccountId(sharerHeader);
     const user = sharer && userByToken(token);
     if (user) followSharedLink(user, sharer);
@@ -263,10 +265,13 @@ function validate<Read>(
   throw new Refusal(issue.message);
 }
 
-/** Registers a call: finds the user, validates the parameters, and then runs the handler. */
+/**
+ * Registers a call: finds the user, validates the parameters, and then runs the handler. `checkedShape` is the schema
+ * of the parameters that `authenticate` reads.
+ */
 function serve<User>(
   authenticate: Authenticate<User>,
-  checked: v.GenericSchema,
+  checkedShape: v.GenericSchema,
   call: Call<never, unknown>,
   [shape, handle]: [
     v.GenericSchema<unknown, unknown>,
@@ -275,7 +280,7 @@ function serve<User>(
 ) {
   register(call, (parameters, token = '', root, sharer) => {
     const user = authenticate(token, parameters);
-    validate(call, checked, parameters);
+    validate(call, checkedShape, parameters);
     const asked = validate(call, shape, parameters) as never;
     const run = () => handle({ asked, user, token, root, sharer: Number(sharer) || 0 });
     return call.once ? doOnce((user as AccountRow | undefined)?.id ?? null, parameters, run) : run();

@@ -81,6 +81,7 @@ answerOffice(officeGoods, search, ({ asked: { status, keyword, page, size }, use
     ...limitAndOffset({ page, size }),
   );
   return {
+    // 1: the mall has to approve the shop's goods before they are sold.
     is_goods_audit: shopOf(mch).is_goods_audit,
     list: found.map(({ id, name, cheapest, stock, cover: cover_pic, ...goods }): OfficeGoods => ({
       id,
@@ -348,7 +349,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
     pic_url: pictures.map((pic_url) => ({ pic_url })),
     detail: form.detail,
   };
-  const record = {
+  const savedColumns = {
     name: form.name,
     unit: form.unit || '件',
     cover: pictures[0]!,
@@ -359,15 +360,18 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
     // Null stands for all delivery methods of the shop, also those that it offers later.
     ...(isDelivered && { ways: ways.length < waysAt(mch).length ? ways.join() : null }),
   };
-  if (goods) update('mall_goods', { ...record, edition: goods.edition + 1 }, 'id = ?', goods.id);
+  if (goods) update('mall_goods', { ...savedColumns, edition: goods.edition + 1 }, 'id = ?', goods.id);
   // New goods are for sale at once, unless the mall has to approve them first.
   const savedId =
-    goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...record });
+    goods?.id ?? insert('mall_goods', { mch, shelved: 1 - shopOf(mch).is_goods_audit, ...savedColumns });
   saveKinds(savedId, form, groupsBefore);
   setCategories(savedId, { mall: form.cats, own: form.mch_cats }, mch);
 }
 
-/** The same address loads and saves the form: without `form` a request loads it. The `id` 0 stands for new goods. */
+/**
+ * The same address loads and saves the form: without `form` a request loads it. The `id` 0 stands for new goods. The
+ * form may be sent as JSON text, which `record` parses.
+ */
 const loadOrSave = v.object({ id: id(), form: v.optional(record(sentForm)) });
 answerOffice(
   saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
@@ -376,7 +380,10 @@ answerOffice(
     form ? transaction(() => save(user, id ? ownGoods(user, id) : undefined, form)) : formFor(user, id),
 );
 
-/** Puts goods on sale (`shelved` 1) or takes them off, and stores the state of the mall's approval. */
+/**
+ * Puts goods on sale (`shelved` 1) or takes them off, and stores the state of the mall's approval. The column `onShelf`
+ * follows from `shelved`; it is 0 as well while the mall has closed the shop.
+ */
 const setSaleAndApproval = (id: number, shelved: 0 | 1, approval: GoodsRow['approval']) =>
   run('UPDATE mall_goods SET shelved = ?, approval = ? WHERE id = ?', shelved, approval, id);
 
@@ -404,6 +411,7 @@ export const requestApproval = simulatedStepForAll('goods applied for', (id) => 
   else setSaleAndApproval(id, 0, REFUSED);
 });
 
+// Only merchants' offices send this call: the mall's own goods need no approval.
 answerShop(applyForGoods, v.object({ id: id() }), ({ asked, user }) => {
   const { id, onShelf, approval } = ownGoods(user, asked.id);
   if (onShelf) throw new Refusal('商品已上架');

@@ -12,7 +12,7 @@ import { splitAddress, joinAddress } from '@/resources/account/address';
 import { countyAt, regionText } from '@/resources/base/region';
 import { changeReceiver, receiver } from '@/resources/office/sending';
 
-/** An order of the officer's office, by the order number that users read. */
+/** An order of the officer's office, by the order number that users read. Refuses all other numbers. */
 function orderByNo(user: Officer, no: string) {
   const found = row<{ id: number }>('SELECT id FROM mall_orders WHERE no = ?', no);
   return orderFor(user, found?.id ?? 0);
@@ -62,18 +62,19 @@ answerOffice(changeReceiver, form, ({ asked: { name, mobile, district_id, detail
     const order = orderByNo(user, asked.order_no);
     if (!stepsFor(order).is_edit_address) throw new Refusal('商品已发货或订单已关闭，无法修改地址');
     const isByRider = order.send_type === 'city';
-    const place = isByRider ? readPosition(asked) : undefined;
-    if (isByRider && !(place && inRange(place))) throw new Refusal('收货地址不在配送范围内，请重新选择');
-    const { address } = withRegion(district_id, place ? asked.location : detail);
+    const position = isByRider ? readPosition(asked) : undefined;
+    if (isByRider && !(position && inRange(position)))
+      throw new Refusal('收货地址不在配送范围内，请重新选择');
+    const { address } = withRegion(district_id, position ? asked.location : detail);
     run(
       `UPDATE mall_orders SET name = ?, mobile = ?, address = ?, region = ?, latitude = ?, longitude = ?
        WHERE id = ?`,
       name,
       mobile,
-      place ? joinAddress(address, detail) : address,
+      position ? joinAddress(address, detail) : address,
       district_id,
-      place?.latitude ?? null,
-      place?.longitude ?? null,
+      position?.latitude ?? null,
+      position?.longitude ?? null,
       order.id,
     );
   }),

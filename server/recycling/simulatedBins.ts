@@ -21,7 +21,10 @@ export const bins = new Map([
   ['bin-4', '金桂家园 地库入口'],
 ]);
 
-/** The code of a kind of waste in the records of drops, by its code at the bins: these number the kinds differently. */
+/**
+ * Bins and records of drops number the kinds of waste differently: `recordCodes[code]` is the code in the records, by
+ * the code at the bins.
+ */
 const recordCodes = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
 
 // The number of all drops at each bin since the first start.

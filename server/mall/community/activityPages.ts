@@ -51,12 +51,12 @@ function groupFor(
   { middleman_id, bind, longitude, latitude }: v.InferOutput<v.ObjectSchema<typeof groupFields, undefined>>,
   user?: AccountRow,
 ) {
-  const from = longitude && latitude ? { longitude, latitude } : undefined;
+  const position = longitude && latitude ? { longitude, latitude } : undefined;
   const usesBind = !user && !captainOf(middleman_id);
   const chosen = usesBind ? captainOf(bind) : undefined;
   const { captain, shown } = chosen
-    ? { captain: chosen, shown: shownCaptain(chosen, from) }
-    : captainFor({ middleman_id, from }, user);
+    ? { captain: chosen, shown: shownCaptain(chosen, position) }
+    : captainFor({ middleman_id, from: position }, user);
   const captainFields: GroupTold = {
     middleman: shown,
     setting: { middleman: '团长' },
@@ -70,13 +70,14 @@ function groupFor(
  * SQL that lists the activities' ids, with its parameters in `values`.
  */
 function goodsIn(captain: number, maxPictures: number, activityIdsSql: string, ...values: number[]) {
-  const from = `${offeredTo(captain)} AND offered.activity IN (${activityIdsSql})`;
+  // `offeredTo` is SQL for a table and the conditions for its rows: more conditions can follow.
+  const offeredGoodsSql = `${offeredTo(captain)} AND offered.activity IN (${activityIdsSql})`;
   const { count } = row<{ count: number }>(
-    `SELECT count(DISTINCT offered.goods) AS count FROM ${from}`,
+    `SELECT count(DISTINCT offered.goods) AS count FROM ${offeredGoodsSql}`,
     ...values,
   )!;
   const covers = rows<{ cover_pic: string }>(
-    `SELECT cover AS cover_pic FROM ${from} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
+    `SELECT cover AS cover_pic FROM ${offeredGoodsSql} GROUP BY offered.goods ORDER BY min(offered.rowid) LIMIT ?`,
     ...values,
     maxPictures,
   );
@@ -85,7 +86,7 @@ function goodsIn(captain: number, maxPictures: number, activityIdsSql: string, .
 
 /**
  * The condition and order in SQL for activities that haven't ended: running ones come first, then those that end first.
- * Its two parameters are both the current time.
+ * Its two parameters are both the current time. `down` is 1 if the mall has withdrawn the activity.
  */
 const OPEN_SQL = 'down = 0 AND ends > ? ORDER BY starts > ?, ends, id';
 
@@ -112,9 +113,10 @@ const MAX_AVATARS = 10;
 /** The pictures of the latest buyers in a group, and when each of them has last ordered. */
 const latestBuyersIn = (activity: number, captain: number) =>
   rows<{ avatar: string; at: string }>(
-    `SELECT coalesce(headerimg, '') AS avatar, max(mall_orders.created_at) AS at
-     FROM accounts JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS mall_orders
-       ON accounts.id = mall_orders.account
+    `SELECT coalesce(headerimg, '') AS avatar, max(group_orders.created_at) AS at
+     FROM accounts
+       JOIN (SELECT mall_orders.account, created_at FROM ${ordersInGroup(activity, captain)}) AS group_orders
+       ON accounts.id = group_orders.account
      GROUP BY accounts.id ORDER BY at DESC LIMIT ?`,
     MAX_AVATARS,
   );
@@ -238,7 +240,7 @@ answerAll(
 
 // The poster's link names the captain, so that its readers order in the same group.
 drawPosters('community', {
-  // A poster that is requested without an activity shows the goods at their ordinary price.
+  // If the call has no `activity_id`, `find` isn't called, and the poster shows the goods at their ordinary price.
   sign: '',
   keys: ['activity_id', 'middleman_id'],
   find(goods_id, activity_id = 0, middleman_id = 0) {

@@ -126,6 +126,7 @@ export function arrive(activity: number) {
       notify(captain, 'system', `${notice}<a href="/plugins/community/index/index?status=2">去通知</a>`);
       continue;
     }
+    // The captain can't log in: the simulated office does the captain's work.
     notifyLater(activity);
     pickUpLater(activity, timeChange(Date.now() + PICKED_UP_AFTER_MS));
   }
@@ -175,6 +176,7 @@ export const notifyBuyers = (activity: number, captain: number) =>
       activity,
       captain,
     )) {
+      // In the list, `is_user` 1 is for the user's own orders, and `status` 3 for those that wait for pickup.
       const page =
         count > 1
           ? '/plugins/community/order/order?is_user=1&status=3'
@@ -203,6 +205,7 @@ local(
       if (status === 3) run('UPDATE mall_activities SET down = 1 WHERE id = ?', id);
       cancelJob(ENDS, id);
       endActivity(id);
+      // As this activity has ended early, the next one opens early, too.
       reopenSoon(id);
       return statusOf(findActivity(id));
     }),

@@ -77,6 +77,7 @@ function beginPeriod(type: PeriodRow['type'], since: number) {
 
 /** Adds a finished order to the running period. */
 function countOrder(order: OrderRow) {
+  // `isClosed`: the mall takes no distributors at present. Then shareholders, who are distributors, earn nothing.
   const cents = isClosed() ? 0 : bonusBaseOf(order);
   if (cents)
     run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
@@ -95,6 +96,7 @@ const closePeriod = (end: number, nextType = runningPeriod().type) =>
       const countOnLevel = holders.filter((holder) => holder.level === level).length;
       const bonus = Math.floor((cents * SHAREHOLDER_RATE) / 100 / countOnLevel);
       insert('mall_period_shares', { period: id, account, level, rate: SHAREHOLDER_RATE, cents: bonus });
+      // 'free': the user can have the money paid out.
       if (bonus) earnedPurse('stock', 'free').change(account, bonus, '股东分红', `period ${id}`, endTime);
     }
     beginPeriod(nextType, end);

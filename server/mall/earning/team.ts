@@ -34,6 +34,8 @@ table('CREATE INDEX mall_orders_unpaid ON mall_orders (account) WHERE is_pay = 0
 
 /** A user's earnings as a distributor. */
 export function brokerageOf(account: number): Required<Brokerage> {
+  // `pending`: the orders can still be refunded. `free`: the user can ask for a payout. `held`: the user has asked for
+  // it. `paid`: it was paid out.
   const { pending, free, held, paid } = earnedBy('share', account);
   const { spent } = row<{ spent: number }>(
     `SELECT coalesce(sum(spent), 0) AS spent FROM ${commissionsAs('share')}`,
@@ -71,9 +73,11 @@ interface SharedOrder extends OrderRow {
   level: 1 | 2 | 3 | null;
 }
 
+/** The orders on which a user has earned commission, as `CommissionRow`s; the parameter is the user. */
 const EARNED_ORDERS = `SELECT order_id, is_free, cents, spent FROM ${commissionsAs('share')}`;
-// Unpaid orders of the team that would bring at least a cent. The parameters are the user, their rates by level as
-// JSON, and the sales that bring no commission. Rates are in hundredths of a percent: so 10000 is a cent.
+// Unpaid orders of the user's team (`REFERRED_SQL`) that would bring at least a cent. The parameters are the user,
+// their rates by level as JSON, and the sales that bring no commission. Rates are in hundredths of a percent: so 10000
+// is a cent.
 const UNPAID_ORDERS = `SELECT mall_orders.id AS order_id, 0 AS is_free, NULL AS cents, 0 AS spent
   FROM ${REFERRED_SQL} AS below JOIN mall_orders ON mall_orders.account = below.account
   WHERE is_pay = 0 AND cancel_status <> 1 AND mch = 0 AND EXISTS (

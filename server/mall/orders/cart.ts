@@ -165,7 +165,7 @@ function shownLines(user: AccountRow, found: CartRow[]) {
   const lines = found.map(({ id, goods, attr, num, sign, own }) =>
     lineOf(user, goodsOf(goods), attr, { num, cart: id, sign, own: JSON.parse(own), picks }),
   );
-  // There is no order yet whose fields (`entry`) could matter.
+  // The lines as if they were ordered now. `entry` has the fields of the order form, which isn't filled in yet.
   const sold = { user, lines, entry: {} };
   const costs = costsOf(sold);
   /** Why a line can't be ordered. */
@@ -173,11 +173,12 @@ function shownLines(user: AccountRow, found: CartRow[]) {
   /** When the sale of a line begins or ends. */
   const saleChanges = new Map<Line, Date | undefined>();
   for (const { sale, sold: soldInSale } of bySale(sold)) {
-    // The limits are checked as if a single piece was ordered: the page itself checks the number of selected pieces.
-    const lineReasons = whyNotLines(
-      { ...soldInSale, lines: soldInSale.lines.map((line) => ({ ...line, num: 1 })) },
-      (goods) => soldInSale.lines.find((line) => line.goods.id === goods)!.pick.min_number,
-    );
+    // The page itself checks the number of selected pieces. Here a line only gets a reason if no number can be ordered:
+    // so the stock is checked for one piece, and the user's limits for the fewest pieces that an order can have.
+    const singlePieces = soldInSale.lines.map((line) => ({ ...line, num: 1 }));
+    const fewestPieces = (goods: number) =>
+      soldInSale.lines.find((line) => line.goods.id === goods)!.pick.min_number;
+    const lineReasons = whyNotLines({ ...soldInSale, lines: singlePieces }, fewestPieces);
     const offers = offersFor(soldInSale);
     soldInSale.lines.forEach((line, index) => {
       const offer = offers?.[index];
@@ -210,6 +211,7 @@ function shownLines(user: AccountRow, found: CartRow[]) {
       stock: maxQuantity(pick, attr.stock),
       // The price of one piece, if it is bought without the others in the cart.
       alone: priceOf(pick, attr),
+      // The sale's own fields, such as the tag on its goods.
       ...saleOf(sign).marks?.(goods),
       min_number: pick.min_number,
       send_types: waysOf(goods),

@@ -34,7 +34,10 @@ import type { GoodsAttr, GoodsToPick } from '@/resources/mall/goods/goods';
 import type { MallOrder, SaleOfOrder } from '@/resources/mall/orders/order';
 import { calculatePrice } from '@/resources/mall/orders/pricing';
 
-/** The stages in which demo orders can be, and the fields of the order in each. */
+/**
+ * The stages in which demo orders can be, and the fields of the order in each. `status` 1: the order is in effect, as
+ * it is paid, or will be paid in cash.
+ */
 const stages = {
   unpaid: {},
   /** Cancelled before it was paid. */
@@ -132,7 +135,7 @@ const ordersOfResident: OrderSeed[] = [
           express_no: '',
           city_name: '吴嘉树',
           city_mobile: '13900008812',
-          // The simulated ride takes an hour, and began 20 minutes ago.
+          // The simulated ride takes 20 times its `pace`, which is an hour here, and began 20 minutes ago.
           sent: Date.now() - DAY / 72,
           pace: DAY / 480,
         },
@@ -292,6 +295,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   const isPaidByCode = sign === 'exchange_claim';
   const priced = calculatePrice({
     costs: lines.map(({ cost }) => (isPaidByCode ? 0 : cost)),
+    // The coupon takes `coupon` cents off, without a minimum price (`from`), and applies to all lines.
     ...(coupon && { coupon: { from: 0, cut: coupon, holds: () => true } }),
     points,
     freight,
@@ -309,6 +313,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     ...stage,
     received_at: stage.is_confirm ? timeChange(orderedAt + Math.min(3, seed.days / 2) * DAY) : '',
     pay_type: { huodao: 2, balance: 3, alipay: 1, wxpay: 1 }[road],
+    // All in cents: the price without discounts, then the discounts, the freight, and what the buyer pays.
     original: priced.cost,
     member: 0,
     reduced: 0,
@@ -316,6 +321,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     points: priced.points,
     freight,
     total: priced.total,
+    // All points that the order took: one for each cent of the discount, and those that the sale asks for.
     integral: priced.points + integral,
     send_type: way,
     name,
@@ -334,6 +340,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   });
   if (coupon) {
     const kind = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
+    // The coupon has been valid for nine days.
     const validInDays = -9;
     useCoupon(giveCoupon(account, kind.id, validInDays), order);
   }
@@ -355,6 +362,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
         name: pick.name,
         cover_pic: pick.cover_pic,
         attr_list: attr.attr_list,
+        // Goods that had their sale's own price link to the page of that sale.
         page_url: seed.prices ? pageIn(sign, goods.id, goods.mch) : pick.page_url,
         goods_attr: {
           id: attr.id,
@@ -381,6 +389,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
       roads: [road],
       reference: JSON.stringify([order]),
     });
+    // Makes the payment known to the simulated Alipay, which can only refund known ones.
     if (road === 'alipay') alipayOrder(payment);
     if (road === 'balance') {
       mallMoney.change(account, -priced.total, payment.title, payment.no, timeChange(orderedAt));
@@ -395,6 +404,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     }
     run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', road, orderedAt, payment.id);
     run('UPDATE mall_orders SET payment = ? WHERE id = ?', payment.id, order);
+    // Refunds of the order are paid back through the payments in this table.
     insert('mall_order_money', { order_id: order, payment: payment.id, cents: priced.total });
   }
   for (const [lineIndexes, parcel] of seed.parcels ?? [])
@@ -424,6 +434,7 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
     goods_status: '',
     remark: '',
     pic_list: '[]',
+    // The cents that the buyer has asked for, and those that the office has approved: none for an exchange.
     ...(refund.type === EXCHANGE ? { asked: 0, price: 0 } : { asked: price, price }),
     refunded: refund.is_refund ? price : 0,
     pieces: refund.is_refund && refund.type === RETURN ? num : 0,
@@ -437,7 +448,7 @@ function addRefund(order_id: number, line: number, refund: Partial<RefundRow>) {
       ...travel,
       express: refund.express!,
       express_no: refund.express_no,
-      back: 1,
+      back: 1, // from the buyer to the shop
       received: refund.is_confirm ? Date.now() - DAY / 4 : null,
     });
   if (refund.merchant_express_no)

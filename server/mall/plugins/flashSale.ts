@@ -91,16 +91,17 @@ join({
   /** Tells on the ordinary page of some goods that they are cheaper in the flash sale, now or soon. */
   goodsPage(goods) {
     const { id } = goods;
-    const next = rounds.nextOf(id);
-    if (!next) return {};
+    // Today's round if it has the goods, else tomorrow's; undefined if neither has them.
+    const round = rounds.nextOf(id);
+    if (!round) return {};
     // If the hourly sale sells the goods for less now, their page names that sale.
     const cheapest = cheapestNow(goods);
     const other = cheapest?.sign === sign ? undefined : cheapest;
-    const { start, end } = other ?? next;
+    const { start, end } = other ?? round;
     const isComing = start > Date.now();
     const discount: Discount = other
       ? { discount_type: 2, min_discount: moneyText(Number(other.original_price) - Number(other.price)) }
-      : discountOf(next, id);
+      : discountOf(round, id);
     return {
       plugin_extra: {
         flash_sale: {

@@ -24,7 +24,13 @@ import { claimText, type GiftChoice } from '@/resources/mall/plugins/gift';
  *   the server was off are handled when it starts.
  */
 
-/** A gift. `GiftChoice` has the way in which it is opened. */
+/**
+ * A gift. `type` is the way in which it is opened:
+ *
+ * - 'direct_open': each user who takes part gets a share at once, until none is left.
+ * - 'time_open': the winners are drawn at `open_time`.
+ * - 'num_open': the winners are drawn once `open_num` users take part.
+ */
 export interface GiftRow extends Required<GiftChoice> {
   /** A random number: anybody who knows it can take part. */
   id: number;
@@ -229,6 +235,7 @@ export function giveShare(share: ShareRow, take: number, time?: number) {
 function notifyWinner(gift: GiftRow, share: ShareRow, take: number) {
   const won = nameOf(piecesOf(gift, share).map(({ line }) => orderedGoods(line)));
   const notice = noticeHtml`恭喜您，抽中了邻居送的“${won}”，请在${claimText(claimUntil(take)!)}，过期会退回。`;
+  // The page expects the id of the user's part in `gift_id`. `status` 1: the user has won the gift.
   const page = `/plugins/gift/detail/detail?gift_id=${take}&status=1`;
   notify(findTake(take)!.account, 'system', `${notice}<a href="${page}">填写地址</a>`);
 }
@@ -278,8 +285,8 @@ export function whyOver({ id, type, drawn, open_time }: GiftRow): 0 | 1 | 2 {
   const shares = sharesOf(id);
   const wasReturned = ({ take, gone }: ShareRow) => !take && gone;
   if (shares.every(wasReturned)) return 2;
-  if (type !== 'direct_open' && (drawn || (type === 'time_open' && timeOf(open_time) <= Date.now())))
-    return 1;
+  const isDrawTime = type === 'time_open' && timeOf(open_time) <= Date.now();
+  if (type !== 'direct_open' && (drawn || isDrawTime)) return 1;
   if (shares.some(hasNoOwner)) return 0;
   return shares.some(wasReturned) ? 2 : 1;
 }

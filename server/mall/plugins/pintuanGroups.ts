@@ -217,6 +217,7 @@ export function takeSeat(order: number) {
   const group = groupOf(order)!;
   if (!group.status) openGroup(group);
   const lacksBuyers = seatsIn(group).length < group.people;
+  // The buyer may have another unpaid order for this group, and can't join it twice.
   if (lacksBuyers) closeLateOrders(group.id);
   else endGroup(group, FULL);
   return lacksBuyers;

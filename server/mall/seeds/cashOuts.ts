@@ -55,12 +55,12 @@ export function addPastCashOut(
 table('', () => {
   const { id, name, phone } = accountByPhone(demo.resident)!;
   const person = { id, name, mobile: phone! };
-  // Both accounts are captains of group buys.
+  // Both accounts are captains of group buys, and have earned money there that can be cashed out ('free').
   for (const captain of [id, accountByPhone(demo.owner)!.id])
     earnedPurse('community', 'free').change(captain, 186_40, '以前的团购');
   for (const role of ['share', 'bonus', 'region', 'stock', 'community'] as const)
     for (const [index, [days, percent, way, status]] of pastCashOuts.entries()) {
-      // The most that a user can cash out is 500 yuan per day.
+      // Stays below the 500 yuan that a user can cash out per day.
       const cents = Math.min(400_00, Math.floor((earnedBy(role, id).free * percent) / 100));
       if (cents) addPastCashOut(role, person, { days: days + index / 24, cents, way, status });
     }

@@ -10,8 +10,8 @@ const madeToOrder = {
 const packaged = { services: ['破损包赔'] };
 
 /**
- * Goods that the fruit shop has added to its first ones (`orchard.ts`), by the mall's category. `shopCategories` is their category
- * in the shop itself.
+ * Goods that the fruit shop (`mch` 3) has added to its first ones (`orchard.ts`), by the mall's category.
+ * `shopCategories` are their categories in the shop itself.
  */
 export const orchardMore = shelfOf(
   { mch: 3, services: ['坏果包赔'] },

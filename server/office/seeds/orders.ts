@@ -10,7 +10,8 @@ import { insert, table } from '../../base/database';
 import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /**
- * Buyers whose orders the simulated office leaves to people: name, phone number, door, and the number of the picture.
+ * Buyers whose orders the simulated office doesn't handle, so that developers can do it in the app's office screens:
+ * name, phone number, door, and the number of the picture.
  */
 const neighbours = [
   ['周建国', '13800132290', '5号楼1单元302室', 6],
@@ -95,7 +96,8 @@ const fruitShopAddress = JSON.stringify({
 
 /**
  * An order for each of the refund requests above, with one of `goods` in turn. `picture` belongs to the first request.
- * `returnAddress` is where buyers send the goods once the office has approved their request.
+ * `returnAddress` is where buyers send the goods once the office has approved their request; if empty, to the usual
+ * address of the shop.
  */
 const ordersWithRefund = (goods: string[], picture: string, returnAddress: string) =>
   refundRequests().map(([way, refund], index): SeedWithoutAge => ({
@@ -115,7 +117,7 @@ const ordersWithRefund = (goods: string[], picture: string, returnAddress: strin
 table('', () => {
   const buyers = neighbours.map(([name, mobile, door, avatar]): SeedBuyer => {
     const account = insert('accounts', { name, headerimg: `/images/avatars/${avatar}.png` });
-    // The simulated office leaves the users in this table to people.
+    // The simulated office doesn't handle the orders of users in this table.
     insert('mall_served', { account });
     return { account, name, mobile, door };
   });
