@@ -63,8 +63,8 @@ export interface OrderRow {
   /** The number of points that the order took: those for a discount (`points`), and those asked beside the money. */
   integral: number;
   /**
-   * Cents to deduct from the order's next refund: the value of cards that came with the order and are used up, if the
-   * last refund was too small for it.
+   * Cents to deduct from the order's next refund. They are the value of cards that came with the order and that the
+   * buyer has used, as far as the last refund was too small to cover it.
    */
   owes: number;
   /** 'express': by a courier company, 'city': by a rider, 'offline': picked up at a store; empty for codes. */

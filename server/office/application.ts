@@ -58,8 +58,8 @@ table(
 );
 
 /**
- * An account has only one application. When the account `from` is merged into the account `into`, that of `into` stays,
- * unless it was refused and the other one wasn't.
+ * An account can have only one application. When the account `from` is merged into the account `into`, the application
+ * of `into` is kept. But if only that one was refused, it is deleted here, and the application of `from` is kept.
  */
 onAccountsMerged((from, into) =>
   run(
@@ -128,7 +128,9 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
     const cover_url = '/images/mall/shops/new.png';
     const jsonColumns = {
       opening: { hours: [], closed_until: '' },
+      // The ways of delivery, with their freight.
       ways: newShop.ways,
+      // How the shop presents itself to buyers.
       face: { ...noFace, cover_url, description: scope, service_mobile, wechat },
     };
     const mch = insert('mall_shops', {
@@ -136,6 +138,7 @@ export const admitMerchant = (id: number, transfer_rate = USUAL_RATE) =>
       owner: account,
       password,
       transfer_rate,
+      // Empty: the layout of the category page depends on the shop's categories.
       cat_style: '',
       ...Object.fromEntries(Object.entries(jsonColumns).map(([key, value]) => [key, JSON.stringify(value)])),
     });

@@ -99,12 +99,13 @@ export function shownToOffice(order: OrderRow, last_express = ''): OfficeOrder {
     action_status: { ...stepsFor(order), is_show_comment: 0 },
     nickname: row<{ name: string }>('SELECT name FROM accounts WHERE id = ?', account)!.name,
     clerk: clerk ? { id: clerk, name: clerk_name } : null,
-    // 0: the order can be handed over at the counter.
+    // 1 would keep clerks from handing the order over at the counter.
     is_recycle: 0,
+    // 1: the price includes freight, and pages show how much.
     is_show_express: freight ? 1 : 0,
     have_refund: row('SELECT 1 FROM mall_refunds WHERE order_id = ?', id) ? 1 : 0,
     total_goods_price: centsText(total - freight),
-    // The reason why the order can't be handed over today; empty if it can't be handed over at all.
+    // Why an order that is ready for pickup can't be handed over today: "2026-12-30起可以使用". Empty for all others.
     why_not: whyNotHandOver(order) ? '' : (whyNotToday(id) ?? ''),
   };
 }
@@ -164,15 +165,15 @@ const PAGE_SIZE = 10;
 /** A page of an office's orders. They aren't counted, as that would take longer than reading the page. */
 function ordersFor(
   { mch }: Officer,
-  { num, keyword, date_start, date_end, page }: v.InferOutput<typeof search>,
+  { num: filter, keyword, date_start, date_end, page }: v.InferOutput<typeof search>,
 ) {
   // The names of goods are inside of JSON: searching its text first saves parsing most of it.
   const jsonKeyword = JSON.stringify(keyword).slice(1, -1);
   // Among the orders to be sent, those that the buyer asks to cancel come first, then those that can be sent today.
-  const urgentFirst = num === TO_SEND ? `cancel_status DESC, ${canSendTodaySql()} DESC,` : '';
+  const urgentFirst = filter === TO_SEND ? `cancel_status DESC, ${canSendTodaySql()} DESC,` : '';
   // `date_end` names a minute, such as "2026-12-24 23:59": orders of all its seconds match.
   const found = rows<OrderRow>(
-    `SELECT * FROM mall_orders WHERE ${OF_OFFICE_SQL} AND ${stateFilters[num]}
+    `SELECT * FROM mall_orders WHERE ${OF_OFFICE_SQL} AND ${stateFilters[filter]}
        AND created_at >= ? AND created_at <= ? || ':59'
        AND (? = '' OR instr(no, ?) OR instr(name, ?) OR EXISTS (
          SELECT 1 FROM mall_order_lines WHERE order_id = mall_orders.id
@@ -193,15 +194,17 @@ function ordersFor(
 }
 
 const search = v.object({
+  /** 1: orders. 2: refund requests, for which the app uses the same call. */
   status: whole('没有这类订单', 1, 2),
+  /** The id of the chosen filter. */
   num: oneOf(Object.keys(stateFilters), '没有这类订单'),
   keyword: text(50),
   date_start: text(16),
   date_end: text(16),
   page: paging.page,
 });
-/** The `status` with which the app asks for refund requests: they come from the same address as the orders. */
 const REFUND_REQUESTS = 2;
+// `as never`: the call is declared with the answer for orders, and refund requests have other fields.
 answerOffice(officeOrders, search, ({ asked, user }) =>
   asked.status === REFUND_REQUESTS ? (refundsFor(user, asked) as never) : ordersFor(user, asked),
 );

@@ -43,6 +43,7 @@ import {
 } from '@/resources/storefront/afterSales';
 import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
 
+// `returning`: the buyer has to send the goods back. `returned`: they have done so.
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
 
 /** The `type` of an application if the buyer sends the goods back; with '1' the buyer only asks for the money. */
@@ -236,6 +237,7 @@ function payBack(application: ApplicationRow, at?: string) {
   const order = findOrder(line.orderId)!;
   const { account, payment, batch } = order;
   if (isForPoints(order))
+    // `returnedFor` is the text in the user's log of points.
     points.change(account, paidFor(line), returnedFor(nameOf(line)), String(line.orderId), at);
   else refund(payment!, paidFor(line), `line ${lineId}`);
   if (type === WITH_RETURN || wasUnsent(application)) {
@@ -243,8 +245,10 @@ function payBack(application: ApplicationRow, at?: string) {
     run('UPDATE goods SET trueSold = max(0, trueSold - ?) WHERE id = ?', line.goodsNum, line.goodsId);
   }
   if (!wasUnsent(application)) return;
-  // Unsent goods can't be commented on: the line is marked as commented, so that the order can still be done.
+  // An order is done once all its lines have comments. Goods that were never sent can't get any, so their line is
+  // marked as commented.
   run('UPDATE order_lines SET commented = 1 WHERE id = ?', lineId);
+  // The coupon is for all orders that were submitted together (`batch`), and comes back once none of them is left.
   returnCouponAfterLast(batch);
 }
 

@@ -210,8 +210,8 @@ function seed() {
   for (const { goods, stage, days, coupon = 0, remark = '' } of orderSeeds) {
     const orderedAt = Date.now() - days * 24 * HOUR;
     const createTime = timeChange(orderedAt);
-    // The first SKU of the goods with enough stock. Some goods for points have the same name as goods for money: these
-    // have the lower ids, and so are found first.
+    // The first SKU of the goods with enough stock. If goods for money and goods for points have the same name, those
+    // for money are found, as they have the lower ids.
     const skus = Object.entries(goods).map(([name, num]) => [
       row<{ id: number }>(
         `SELECT skus.id FROM skus JOIN goods ON goods.id = goods
@@ -221,13 +221,14 @@ function seed() {
       num,
     ]);
     const pieces = takePieces(Object.fromEntries(skus));
-    // Past orders have the usual price, even if a seckill is running now.
+    // Past orders have the usual price (`activity`), even if a seckill is running now.
     for (const piece of pieces) piece.price = piece.activity;
     applyDiscount(coupon * 100, pieces);
     const order = addOrder({ account, remark, batch: randomUUID(), createTime }, address, pieces);
     if (stage === closed) linesOf(order.id).forEach(returnPieces);
     else if (stage !== unpaid) addPastPayment(order, orderedAt);
-    // The parcel left two hours after the order, and came a day later.
+    // The parcel left two hours after the order, and came a day later. The times of its stops are counted in units of
+    // two hours, too.
     const waybill = stage >= shipped ? sendParcel(orderedAt + 2 * HOUR, 2 * HOUR) : null;
     if (stage > shipped) receiveParcel(waybill!, orderedAt + 26 * HOUR);
     run('UPDATE orders SET stage = ?, waybill = ? WHERE id = ?', stage, waybill, order.id);
@@ -239,6 +240,7 @@ function seed() {
 function addPastPayment(order: OrderRow, at: number) {
   if (isForPoints(order)) return void takePoints(order, order.createTime);
   const payment = openOrderPayment([order]);
+  // Stores the bill at the simulated provider: without it the payment couldn't be refunded.
   wxpayOrder(payment);
   // `road` is the payment channel.
   run('UPDATE payments SET road = ?, paid_at = ? WHERE id = ?', 'wxpay', at, payment.id);

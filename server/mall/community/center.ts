@@ -74,6 +74,7 @@ answerAll(communitySetting, ({ user }) => settingFor(user));
 function applicationFor(account: number): CaptainApplication | null {
   const stored = applicationOf(account);
   if (!stored) return null;
+  // The page needs neither the account nor `known`, which marks the captains of the demo data.
   const {
     account: _account,
     known: _known,

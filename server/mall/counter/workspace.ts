@@ -80,7 +80,8 @@ const sorting = ['cancel_status = 1, created_at DESC', 'received_at DESC'] as co
 // `type` 0: orders to hand over. 1: orders that were handed over.
 const search = v.object({ type: whole('没有这类订单', 0, 1), keyword: text(50), ...paging });
 
-// `status` 1: paid, or to be paid in cash. 'offline': picked up at a store.
+// `status` 1: paid, or to be paid in cash. 'offline': picked up at a store. The list's `type` is also the value that
+// `is_send` must have.
 answer(clerkOrders, search, ({ asked: { type, keyword, page, size }, user }) => {
   const { list, pagination } = mallPageOfRows<OrderRow>(
     { page, size },
@@ -107,9 +108,10 @@ function figuresSince(day: string, stores: string, clerk: number | null): Counte
     // Without a clerk, the simulated office has handed over the order.
     orders: total('count(*)', `mall_handovers WHERE ${where} AND clerk IS NOT NULL`),
     cards: total('sum(number)', `mall_card_uses WHERE ${where}`),
+    // `mall_taken` has the orders that were paid at a counter. Refunds are deducted (`SPENT_SQL`), except from cash
+    // (`pay_type` 2): that stays in the till, as refunds go to the buyer's balance.
     money: centsText(
       total(
-        // Cash that was paid stays in the till, as refunds go to the buyer's balance.
         `sum(iif(pay_type = 2, total, ${SPENT_SQL}))`,
         `mall_orders WHERE (cancel_status <> 1 OR pay_type = 2)
          AND id IN (SELECT order_id FROM mall_taken WHERE ${where})`,

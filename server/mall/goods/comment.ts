@@ -79,6 +79,7 @@ export function commentOn(goodsList: GoodsWithStock[]) {
     [...specific, ...general].forEach((seed, n) => {
       const { said, stars = 5, photos = 0, answer = null } = typeof seed === 'string' ? { said: seed } : seed;
       const { attr_list } = attr[(goods.id + n) % attr.length]!;
+      // Goods without a choice have a single option, which is called "默认".
       const options = attr_list.map(({ attr_name }) => attr_name).filter((option) => option !== '默认');
       insert('mall_comments', {
         goods: goods.id,

@@ -126,8 +126,8 @@ export const changeParcel = (id: number, parcel: number, changes: Partial<NewPar
 
 /** If the buyer of an order for pickup has named an address, changes it to an order that is sent there. */
 function sendInsteadOfPickup(id: number) {
-  const isForPickup = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${ACTIVE_SQL}`;
-  if (updateIf(id, `send_type = 'express', store = NULL`, isForPickup)) emitOrderEvent('toSend', id);
+  const unsentPickupSql = `send_type = 'offline' AND address <> '' AND is_send = 0 AND ${ACTIVE_SQL}`;
+  if (updateIf(id, `send_type = 'express', store = NULL`, unsentPickupSql)) emitOrderEvent('toSend', id);
 }
 
 /**
@@ -147,11 +147,13 @@ export const sendLines = (id: number, lines: number[], parcel: NewParcel) =>
     if (delivery && !parcelsOfDelivery(delivery.id).length) {
       const sentAt = parcel.sent ?? Date.now();
       receiveEarlierDeliveries(delivery, sentAt);
+      // `null`: the parcels of the order itself, not those of a refund application.
       receiveParcels(id, null, sentAt);
     }
+    // `markDelivery` answers whether all deliveries of the order are marked now.
     const isOrderComplete = isAllSent && (!delivery || markDelivery(delivery, 'is_send'));
-    const isToSend = `is_send = 0 AND send_type IN ('express', 'city') AND ${ACTIVE_SQL}`;
-    if (!updateIf(id, 'is_send = ?', isToSend, Number(isOrderComplete)))
+    const toSendSql = `is_send = 0 AND send_type IN ('express', 'city') AND ${ACTIVE_SQL}`;
+    if (!updateIf(id, 'is_send = ?', toSendSql, Number(isOrderComplete)))
       throw new Refusal('该订单现在无法发货');
     const added = findParcel(addParcel(id, linesInParcel, { delivery: delivery?.id, ...parcel }))!;
     if (isOrderComplete) completeSending(id, added);
@@ -186,8 +188,9 @@ export const confirmCounterPayment = (id: number, clerk: number | null = null) =
  */
 export const confirmCashOnDelivery = (id: number) =>
   transaction(() => {
-    const isOwed = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
-    if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', isOwed, now())) return;
+    const owedCashSql = 'is_pay = 0 AND pay_type = 2 AND is_send = 1 AND cancel_status <> 1';
+    if (!updateIf(id, 'is_pay = 1, received_at = iif(is_confirm, ?, received_at)', owedCashSql, now()))
+      return;
     scheduleJob(settings.afterSales, findOrder(id)!.is_confirm ? FINISH_JOB : RECEIVE_JOB, id);
     emitOrderEvent('paid', id);
   });
@@ -210,17 +213,18 @@ export const handOver = (id: number, by?: HandedBy) =>
     if (order.send_type && whyNotHandOver(order)) return false;
     // Clerks confirm the buyer's cash in a step before this one; the simulated office does so here.
     if (isToPayAtCounter(order) && (by || !confirmCounterPayment(id))) return false;
-    const isToHandOver = `is_send = 0 AND send_type IN ('offline', '') AND ${ACTIVE_SQL}`;
+    const toHandOverSql = `is_send = 0 AND send_type IN ('offline', '') AND ${ACTIVE_SQL}`;
     const delivery = nextDelivery(id);
     if (delivery) {
       // This changes nothing: it only checks the condition.
-      if (!updateIf(id, 'is_send = 0', isToHandOver)) return false;
+      if (!updateIf(id, 'is_send = 0', toHandOverSql)) return false;
       noteHandover(order, delivery.number, by);
       markDelivery(delivery, 'is_send');
       const isLast = markDelivery(delivery, 'is_confirm');
       if (!isLast) return true;
     }
-    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', isToHandOver, now())) return false;
+    if (!updateIf(id, 'is_send = 1, is_confirm = 1, received_at = ?', toHandOverSql, now())) return false;
+    // 0: not a single delivery, but the whole order.
     if (!delivery) noteHandover(order, 0, by);
     emitOrderEvent('sent', id);
     completeReceipt(id);
@@ -233,8 +237,8 @@ onOrder('toSend', ({ id, send_type }) => void (send_type || handOver(id)));
 export const receiveOrder = ({ id, is_confirm }: Pick<OrderRow, 'id' | 'is_confirm'>) =>
   transaction(() => {
     if (is_confirm) return;
-    const isToReceive = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
-    if (!updateIf(id, 'is_confirm = 1, received_at = ?', isToReceive, now()))
+    const toReceiveSql = 'is_send = 1 AND is_confirm = 0 AND cancel_status <> 1';
+    if (!updateIf(id, 'is_confirm = 1, received_at = ?', toReceiveSql, now()))
       throw new Refusal('该订单还未发货，无法确认收货');
     for (const delivery of deliveriesOf(id)) markDelivery(delivery, 'is_confirm');
     receiveParcels(id);
@@ -491,9 +495,9 @@ export const changePrice = (id: number, { goods, freight }: { goods: number; fre
     const goodsBefore = sumOf(lines, ({ paid }) => paid);
     const newDiscount = discountByShop + goodsBefore - goods;
     const newTotal = goods + freight;
-    const isUnpaid = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
+    const unpaidSql = `((${UNPAID_SQL}) OR (${UNSENT_CASH_SQL}))`;
     const changes = 'back = ?, freight = ?, total = ?';
-    if (parcelsOfOrder(id).length || !updateIf(id, changes, isUnpaid, newDiscount, freight, newTotal))
+    if (parcelsOfOrder(id).length || !updateIf(id, changes, unpaidSql, newDiscount, freight, newTotal))
       throw new Refusal('该订单已支付或已关闭，无法改价');
     if (newTotal < paidFor(id)) throw new Refusal('价格不能低于已支付的金额');
     // The new price is split over the lines in proportion to their old ones, or if these were 0 to their usual ones.

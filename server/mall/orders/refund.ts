@@ -71,6 +71,12 @@ import {
   type RefundType,
 } from '@/resources/mall/orders/refund';
 
+// Buyers apply for a refund, a return or an exchange of a line, and the shop's office handles the application.
+//
+// Fields of an application (`RefundRow`): `is_send` is 1 once the buyer has sent the goods back, or if nothing has to
+// be sent. `is_confirm` is 1 once the shop has the goods; in an exchange, once it has also given the buyer another
+// piece. The buyer has `asked` for an amount, the office has approved the `price`, and `refunded` was paid back.
+
 /** The latest application for a line, as pages show it. Those that the buyer has withdrawn are left out. */
 export const lastRefundOf = (line: number) =>
   row<RefundRow>(
@@ -131,8 +137,8 @@ function returnHint({ order_id }: RefundRow) {
 }
 
 /**
- * Whether the office has received goods to be exchanged before the buyer has entered the number of their parcel. Such
- * an application is marked as sent back by `receiveReturn`.
+ * Whether the shop has received the goods of an exchange, and now has to send another piece. Only known if the office
+ * has noted the receipt (`receiveReturn`) before the buyer has entered a waybill number.
  */
 export const isAwaitingExchange = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
   type === EXCHANGE && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
@@ -329,7 +335,7 @@ const isFirst = ({ line, id }: RefundRow) =>
   !row('SELECT 1 FROM mall_refunds WHERE line = ? AND id < ?', line, id);
 
 /** Closes an application without refund or exchange, if it meets a condition in SQL; answers whether it did. */
-function closeUnpaid(
+function closeWithoutRefund(
   id: number,
   condition: string,
   status: typeof REFUSED | typeof CLOSED,
@@ -337,6 +343,7 @@ function closeUnpaid(
 ) {
   if (!updateIf(id, condition, { status, ended: 1, merchant_remark })) return false;
   const refund = findRefund(id)!;
+  // All conditions but `PENDING_SQL` are for approved applications.
   const wasReturnApproved = refund.type !== REFUND_ONLY && condition !== PENDING_SQL;
   // The first application for a line halts the after-sales period. Later ones don't: else an order could be kept open
   // for ever.
@@ -350,7 +357,7 @@ function closeUnpaid(
 answer(withdrawRefund, byId, ({ asked: { id }, user }) =>
   transaction(() => {
     const refund = ownRefund(user, id);
-    if (canWithdraw(refund) && closeUnpaid(id, PENDING_SQL, CLOSED)) return;
+    if (canWithdraw(refund) && closeWithoutRefund(id, PENDING_SQL, CLOSED)) return;
     // The application may be withdrawn already, by a request whose answer was lost: a repeated one isn't refused.
     if (refund.status !== CLOSED) throw new Refusal('商家已处理，无法撤销');
   }),
@@ -375,6 +382,7 @@ answer(sendBack, returnParcel, ({ asked: { id, express, express_no }, user }) =>
       if (storedNumber === express_no) return;
       throw new Refusal('该申请现在不能填写快递单号');
     }
+    // `back`: the parcel goes to the shop.
     addParcel(order_id, [], { refund: id, express, express_no, back: 1 });
     emitOrderEvent('refund', order_id, id);
   }),
@@ -421,7 +429,7 @@ function notifyOfApproval(refund: RefundRow) {
 
 /** Closes an application, and tells the buyer why, and until when they can apply again. */
 function closeAndNotify(id: number, condition: string, status: typeof REFUSED | typeof CLOSED, why: string) {
-  if (!closeUnpaid(id, condition, status, why)) return false;
+  if (!closeWithoutRefund(id, condition, status, why)) return false;
   const refund = findRefund(id)!;
   const deadline = applyDeadlineOf(refund.order_id);
   const applyAgainHint = deadline && `。${deadline}前可以再次申请`;
@@ -452,10 +460,11 @@ const SENT_BACK_SQL = `status = ${APPROVED} AND is_send = 1 AND is_confirm = 0`;
 export const receiveReturn = (id: number) =>
   transaction(() => {
     const { order_id } = findRefund(id)!;
-    const isToReturn = `type = ${RETURN} AND status = ${APPROVED} AND is_confirm = 0`;
-    const isToExchange = `type = ${EXCHANGE} AND ${TO_SEND_BACK_SQL}`;
+    const returnToReceiveSql = `type = ${RETURN} AND status = ${APPROVED} AND is_confirm = 0`;
+    const exchangeToReceiveSql = `type = ${EXCHANGE} AND ${TO_SEND_BACK_SQL}`;
     const hasChanged =
-      updateIf(id, isToReturn, { is_send: 1, is_confirm: 1 }) || updateIf(id, isToExchange, { is_send: 1 });
+      updateIf(id, returnToReceiveSql, { is_send: 1, is_confirm: 1 }) ||
+      updateIf(id, exchangeToReceiveSql, { is_send: 1 });
     if (!hasChanged) return false;
     receiveParcels(order_id, id);
     emitOrderEvent('refund', order_id, id);
@@ -482,12 +491,12 @@ export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
 /** Refunds `price` cents for an approved application, after the office has received any goods to be returned. */
 export const payRefund = (id: number, price = findRefund(id)!.price, merchant_remark = '') =>
   transaction(() => {
-    const isToPay = `status = ${APPROVED} AND (
+    const toPaySql = `status = ${APPROVED} AND (
       type = ${REFUND_ONLY} OR (type = ${RETURN} AND is_confirm = 1)
     )`;
     // An earlier remark stays if there is no new one.
     const remark = merchant_remark && { merchant_remark };
-    if (!updateIf(id, isToPay, { is_refund: 1, ended: 1, price, ...remark })) return false;
+    if (!updateIf(id, toPaySql, { is_refund: 1, ended: 1, price, ...remark })) return false;
     const refund = findRefund(id)!;
     returnMoney(refund, findOrder(refund.order_id)!);
     finishInTime(refund.order_id);

@@ -28,7 +28,7 @@ export function goodsPageOf(
 ): CompleteGoods<GoodsDetail> {
   const { sign } = within;
   const goods = goodsOf(id);
-  // Goods without a goods page exist only for orders, such as the paid member card. They have pages of their own.
+  // Some goods have no goods page, such as the paid member card: they are ordered on a page of their plugin.
   if (goods.page === '{}') throw new Refusal('商品不存在', 404);
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');

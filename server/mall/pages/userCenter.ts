@@ -26,7 +26,7 @@ local(
 );
 
 /** An entry that opens a page; `picture` is the name of its icon's file. */
-const navigate = (name: string, picture: string, link_url: string) => ({
+const linkTo = (name: string, picture: string, link_url: string) => ({
   name,
   icon_url: `/images/mall/menu/${picture}.png`,
   link_url,
@@ -43,11 +43,11 @@ const orderBar = (user?: AccountRow) => [
     ['待发货', 'unsent'],
     ['待收货', 'sent'],
   ].map(([name, picture], index) => ({
-    ...navigate(name!, picture!, `${ORDER_LIST}?status=${index + 1}`),
+    ...linkTo(name!, picture!, `${ORDER_LIST}?status=${index + 1}`),
     num: (user && countOrders(index + 1, user.id)) || undefined,
   })),
-  navigate('已完成', 'done', `${ORDER_LIST}?status=4`),
-  navigate('售后', 'refund', '/pages/order/refund/index'),
+  linkTo('已完成', 'done', `${ORDER_LIST}?status=4`),
+  linkTo('售后', 'refund', '/pages/order/refund/index'),
 ];
 
 // The menu's entries that belong to no sale; `place` sorts them.
@@ -79,7 +79,7 @@ const blocks = (user?: AccountRow): CenterItem[] => [
   {
     id: 'rubik',
     data: {
-      style: 1,
+      style: 1, // a single picture
       height: 190,
       list: [
         {

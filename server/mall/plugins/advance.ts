@@ -108,17 +108,17 @@ function limitFor({ id, most }: GoodsRow, user?: AccountRow) {
 
 /** The pre-order whose rest is being ordered, if it is the buyer's own. */
 function ownPreorder({ user, entry }: Buyer) {
-  const order = findPreorder(Number(entry?.advance_order_id) || 0);
-  return order?.account === user?.id ? order : undefined;
+  const preorder = findPreorder(Number(entry?.advance_order_id) || 0);
+  return preorder?.account === user?.id ? preorder : undefined;
 }
 
 /**
  * The full price of pre-ordered pieces, deposit included. A deposit takes `swell` off the price, which can be more than
  * was paid for it. Member prices change only the rest.
  */
-function priceWithDeposit(order: PreorderRow, goods: GoodsRow, user: AccountRow, num: number) {
-  const { price, deposit, swell } = order;
-  const { isMember, memberPriceOf: pays } = memberPricesOf(user);
+function priceWithDeposit(preorder: PreorderRow, goods: GoodsRow, user: AccountRow, num: number) {
+  const { price, deposit, swell } = preorder;
+  const { isMember, pays } = memberPricesOf(user);
   const total = (fullPrice: number) => Math.max(deposit, fullPrice - (swell - deposit)) * num;
   return {
     cents: total(price),
@@ -137,8 +137,8 @@ function priceWithDeposit(order: PreorderRow, goods: GoodsRow, user: AccountRow,
  */
 function offerFor({ goods, attr, num }: Wanted, { user, entry }: Buyer): Offer | undefined {
   if (entry) {
-    const order = ownPreorder({ user, entry });
-    return order?.attr === attr ? priceWithDeposit(order, goods, user!, num) : undefined;
+    const preorder = ownPreorder({ user, entry });
+    return preorder?.attr === attr ? priceWithDeposit(preorder, goods, user!, num) : undefined;
   }
   const [terms, round] = [termsOf(attr), latestRoundOf(goods.id)];
   if (!terms || !round) return;
@@ -158,13 +158,14 @@ const whyNoRestIn: Partial<Record<AdvanceState, string>> = {
 
 /** Why the rest of a pre-order can't be ordered, as a message; undefined if it can. */
 function whyNoRest(sold: Sold) {
-  const order = ownPreorder(sold);
-  if (!order) return '预售订单不存在';
-  if (order.status !== REST_DUE) return whyNoRestIn[order.status];
-  if (isLate(order)) return whyNoRestIn[FORFEITED];
-  if (order.order_id) return '尾款订单已提交，请在订单列表付款';
+  const preorder = ownPreorder(sold);
+  if (!preorder) return '预售订单不存在';
+  if (preorder.status !== REST_DUE) return whyNoRestIn[preorder.status];
+  if (isLate(preorder)) return whyNoRestIn[FORFEITED];
+  if (preorder.order_id) return '尾款订单已提交，请在订单列表付款';
   const [line, ...others] = sold.lines;
-  if (others.length || line!.attr.id !== order.attr || line!.num !== order.num) return '商品和预售订单不一致';
+  if (others.length || line!.attr.id !== preorder.attr || line!.num !== preorder.num)
+    return '商品和预售订单不一致';
 }
 
 /** The pre-order whose rest is paid with this order. */
@@ -180,8 +181,8 @@ join({
     sign,
     pageOf: (goods) => `/plugins/advance/detail/detail?id=${goods}`,
     allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
-    // Pre-sales begin before the goods' own start of sale. The rest can be paid even if the goods have left the shelf
-    // since.
+    // Usual conditions that don't apply: pre-sales begin before the goods' own start of sale, and have their own limit
+    // of pieces (`limitFor`). The rest can be paid even if the goods have left the shelf since.
     replaces: ['on the shelf', 'start of sale', 'most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot: whyNoRest,
@@ -231,9 +232,10 @@ join({
       // With cash on delivery the buyer had no deadline so far: they get a day to order again, also if they have
       // refused the parcel at the door.
       const isPaidInCash = pay_type === 2;
-      const current = isPaidInCash
-        ? extendDeadline(preorder, byShop ? created_at : cancel_asked_at)
-        : preorder;
+      // Only buyers who have placed the order, or asked to cancel it, before the usual deadline get that day.
+      const lastActionAt = byShop ? created_at : cancel_asked_at;
+      const current = isPaidInCash ? extendDeadline(preorder, lastActionAt) : preorder;
+      // `missedAt` dates the notice about the lost deposit. With cash on delivery it is lost now, else at the deadline.
       if (isLate(current)) endPreorder(current, { missedAt: isPaidInCash ? Date.now() : undefined });
       else if (isPaidInCash) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
@@ -279,9 +281,9 @@ const createDepositPayment = ({ id, account, deposit, num }: PreorderRow) =>
   newPayment({ account, kind: DEPOSIT, title: '预售定金', amount: deposit * num, reference: String(id) });
 
 addPaymentCheck(DEPOSIT, ({ reference }) => {
-  const order = findPreorder(Number(reference))!;
-  const { status } = order;
-  const round = findRound(order.round)!;
+  const preorder = findPreorder(Number(reference))!;
+  const { status } = preorder;
+  const round = findRound(preorder.round)!;
   if (status === CLOSED || (status === DEPOSIT_DUE && !isOpen(round))) throw new Refusal('预售订单已关闭');
   if (status !== DEPOSIT_DUE) throw new Refusal('定金已支付');
   const { shut, name } = shopOf(goodsOf(round.goods).mch);
@@ -295,7 +297,7 @@ onPaid(DEPOSIT, ({ id, reference }) => {
 /** Creates a pre-order and reserves its pieces. It is closed if the deposit isn't paid in time. */
 function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: number, at = Date.now()) {
   takePieces(attr.id, num);
-  const order = insert('mall_advance_orders', {
+  const preorderId = insert('mall_advance_orders', {
     account: user.id,
     round: round.id,
     attr: attr.id,
@@ -305,8 +307,8 @@ function addPreorder(user: AccountRow, round: Round, attr: GoodsAttr, num: numbe
     status: DEPOSIT_DUE,
     created_at: timeChange(at),
   });
-  closeLater(at + settings.orderClose - Date.now(), order);
-  return findPreorder(order)!;
+  closeLater(at + settings.orderClose - Date.now(), preorderId);
+  return findPreorder(preorderId)!;
 }
 
 /** Checks and creates a pre-order; `kind` 0 stands for the only kind of the goods. */
@@ -344,11 +346,11 @@ answer(depositPayment, v.object({ token: text() }), ({ asked: { token }, user })
 });
 
 answer(payDeposit, v.object({ id: id() }), ({ asked, user }) => {
-  const order = findPreorder(asked.id);
-  if (order?.account !== user.id) throw new Refusal('预售订单不存在', 404);
-  if (order.status !== DEPOSIT_DUE)
-    throw new Refusal(order.status === CLOSED ? whyNoRestIn[CLOSED]! : '定金已支付');
-  return { id: createDepositPayment(order).id };
+  const preorder = findPreorder(asked.id);
+  if (preorder?.account !== user.id) throw new Refusal('预售订单不存在', 404);
+  if (preorder.status !== DEPOSIT_DUE)
+    throw new Refusal(preorder.status === CLOSED ? whyNoRestIn[CLOSED]! : '定金已支付');
+  return { id: createDepositPayment(preorder).id };
 });
 
 const goodsNamed = (name: string) => findGoods('instr(name, ?) = 1', name)[0]!;
@@ -383,16 +385,22 @@ function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance
   const round = latestRoundOf(goods.id)!;
   const at = Date.now() - days * DAY;
   const attr = goodsToPick(goods, user, { sign }).attr.find(({ stock }) => stock >= num)!;
-  const order = addPreorder(user, round, attr, num, at);
+  const preorder = addPreorder(user, round, attr, num, at);
   if (!paid) return;
-  const deposit = createDepositPayment(order);
+  const deposit = createDepositPayment(preorder);
+  // Stores the bill at the simulated provider: without it the payment couldn't be refunded.
   alipayOrder(deposit);
   run(`UPDATE payments SET road = 'alipay', paid_at = ? WHERE id = ?`, at, deposit.id);
   const status = isOpen(round) ? DEPOSIT_PAID : REST_DUE;
-  run('UPDATE mall_advance_orders SET payment = ?, status = ? WHERE id = ?', deposit.id, status, order.id);
+  run('UPDATE mall_advance_orders SET payment = ?, status = ? WHERE id = ?', deposit.id, status, preorder.id);
   if (paid === 'deposit') return;
   const line = { id: goods.id, goods_attr_id: attr.id, num };
-  const entry = { mch_id: goods.mch, send_type: 'offline', goods_list: [line], advance_order_id: order.id };
+  const entry = {
+    mch_id: goods.mch,
+    send_type: 'offline',
+    goods_list: [line],
+    advance_order_id: preorder.id,
+  };
   const contact = { name: user.name, mobile: user.phone };
   const rest = submit(user, orderFormOf({ list: [entry], ...contact }), sign);
   alipayOrder(rest);
@@ -400,7 +408,7 @@ function addPastOrder({ goods: name, num, days, paid }: (typeof orderedInAdvance
   run(
     'UPDATE mall_orders SET created_at = ? WHERE id = ?',
     timeChange(round.ends + DAY),
-    findPreorder(order.id)!.order_id,
+    findPreorder(preorder.id)!.order_id,
   );
 }
 
@@ -463,6 +471,7 @@ answerAll(advanceDetail, v.object({ id: id() }), ({ asked, user }) => {
         };
       }),
       is_finish_sell: !goodsOf(asked.id).onShelf,
+      // `pay_limit`: for how many days after the round the rest can be paid; -1: no limit.
       advanceGoods: { id: round.id, end_prepayment_at: timeChange(round.ends), pay_limit: round.pay_limit },
       end_prepayment_time: Math.ceil((round.ends - Date.now()) / 1000),
       template_message: ['advance-rest'],
@@ -482,9 +491,9 @@ answerAll(advanceBanner, () => ({
  * The cents that the buyer has to pay after the deposit. Before the order for the rest exists (`restOrder`), they are
  * without coupons and freight.
  */
-function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, restOrder?: OrderRow) {
-  const paid = order.deposit * order.num;
-  const total = restOrder ? restOrder.total : priceWithDeposit(order, goods, user, order.num).member;
+function restToPay(preorder: PreorderRow, goods: GoodsRow, user: AccountRow, restOrder?: OrderRow) {
+  const paid = preorder.deposit * preorder.num;
+  const total = restOrder ? restOrder.total : priceWithDeposit(preorder, goods, user, preorder.num).member;
   return total - paid;
 }
 
@@ -492,26 +501,29 @@ function restToPay(order: PreorderRow, goods: GoodsRow, user: AccountRow, restOr
  * Seconds until the next deadline or date of a pre-order, by its status: until the deposit is due, until the rest can
  * be paid, or until the rest is due. 0 if there is none.
  */
-function secondsLeft(order: PreorderRow, round: Round) {
+function secondsLeft(preorder: PreorderRow, round: Round) {
   const deadlines: Partial<Record<AdvanceState, number>> = {
-    [DEPOSIT_DUE]: Math.min(timeOf(order.created_at) + settings.orderClose, round.ends),
+    [DEPOSIT_DUE]: Math.min(timeOf(preorder.created_at) + settings.orderClose, round.ends),
     [DEPOSIT_PAID]: round.ends,
-    [REST_DUE]: restDeadline(order),
+    [REST_DUE]: restDeadline(preorder),
   };
-  const left = (deadlines[order.status] ?? 0) - Date.now();
+  const left = (deadlines[preorder.status] ?? 0) - Date.now();
   return left > 0 && left < Infinity ? Math.ceil(left / 1000) : 0;
 }
 
 /** A pre-order in the buyer's list; `shown_status` is its `CURRENT_STATUS`. */
-function shownOrder(order: PreorderRow & { shown_status: AdvanceState }, user: AccountRow): AdvanceOrder {
-  const { id, no, num, attr, price, deposit, swell, kind } = order;
-  const round = findRound(order.round)!;
+function shownPreorder(
+  preorder: PreorderRow & { shown_status: AdvanceState },
+  user: AccountRow,
+): AdvanceOrder {
+  const { id, no, num, attr, price, deposit, swell, kind } = preorder;
+  const round = findRound(preorder.round)!;
   const goods = goodsOf(round.goods);
-  const restOrder = order.order_id ? findOrder(order.order_id) : undefined;
+  const restOrder = preorder.order_id ? findOrder(preorder.order_id) : undefined;
   return {
     id,
     advance_no: no,
-    status_num: order.shown_status,
+    status_num: preorder.shown_status,
     goods_id: goods.id,
     attr_name: kind,
     goods_num: num,
@@ -520,12 +532,12 @@ function shownOrder(order: PreorderRow & { shown_status: AdvanceState }, user: A
     goodsAttr: { id: attr, price: centsText(price) },
     deposit: centsText(deposit * num),
     swell_deposit: centsText(swell * num),
-    is_pay: order.payment ? 1 : 0,
-    tail_money: centsText(restToPay(order, goods, user, restOrder)),
+    is_pay: preorder.payment ? 1 : 0,
+    tail_money: centsText(restToPay(preorder, goods, user, restOrder)),
     end_prepayment_at: timeChange(round.ends),
     pay_limit: round.pay_limit,
     // Cash on delivery (`pay_type` 2) has no deadline.
-    rest_time: restOrder?.pay_type === 2 ? 0 : secondsLeft(order, round),
+    rest_time: restOrder?.pay_type === 2 ? 0 : secondsLeft(preorder, round),
     order_id: restOrder?.id ?? 0,
     pay_type: restOrder?.pay_type ?? 1,
   };
@@ -534,7 +546,7 @@ function shownOrder(order: PreorderRow & { shown_status: AdvanceState }, user: A
 /** The filter of the buyer's pre-orders; `status_num` 0 stands for all. */
 const orderFilter = v.object({ status_num: maybe(id()), keyword: maybe(text(50)), ...paging });
 answer(advanceOrders, orderFilter, ({ asked: { status_num, keyword, page, size }, user }) => {
-  const { list, pagination } = mallPageOfRows<Parameters<typeof shownOrder>[0]>(
+  const { list, pagination } = mallPageOfRows<Parameters<typeof shownPreorder>[0]>(
     { page, size },
     `SELECT ordered.*, ${CURRENT_STATUS} AS shown_status FROM mall_advance_orders AS ordered
        JOIN mall_advance_rounds AS round ON round.id = ordered.round JOIN mall_goods ON mall_goods.id = goods
@@ -545,7 +557,7 @@ answer(advanceOrders, orderFilter, ({ asked: { status_num, keyword, page, size }
     keyword,
     keyword,
   );
-  return { list: list.map((order) => shownOrder(order, user)), pagination };
+  return { list: list.map((preorder) => shownPreorder(preorder, user)), pagination };
 });
 
 // The order for the rest reads like any order of the mall.

@@ -95,7 +95,7 @@ interface BargainRow extends Pick<Terms, 'goods' | 'attr' | 'floor' | 'people'> 
   /** The order by which the user has bought the piece; null until then. */
   order_id: number | null;
   order_no: string | null;
-  /** 1: the order isn't paid yet. */
+  /** 1: the order still has to be paid online. Orders with cash on delivery have 0. */
   unpaid: 0 | 1;
   /** 1: the order is closed. */
   closed: 0 | 1;
@@ -440,6 +440,7 @@ answerAll(
       cover_pic: pictureOf(pick, kind) || pick.cover_pic,
       app_share_pic: pick.cover_pic,
       goods_name: pick.name,
+      // `optionNames` is empty for the only option of goods without a choice: that one is left out.
       select_attr_group: kind.attr_list
         .filter((option) => optionNames({ attr_list: [option] }))
         .map(({ attr_id, attr_group_name, attr_name }) => ({ id: attr_id, attr_group_name, attr_name })),
@@ -589,8 +590,9 @@ table('', () => {
     'SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY id',
   ).map(({ id }) => id);
   const now = Date.now();
-  // Bargains that the demo resident has begun `days` ago and five hours, with `cuts` by the resident and neighbours.
-  // The newest comes first, so each next one begins a bit earlier (`index`).
+  // Bargains that the demo resident has begun `days` days and five hours ago. The first of the `cuts` is by the
+  // resident, the others are by neighbours. Lists show the newest bargain first, so `index` makes each one a bit older
+  // than the one before.
   for (const [index, { goods, cuts, days }] of begunBargains.entries()) {
     const terms = termsOf(goodsNamed(goods))!;
     const began = now - days * DAY - 5 * HOUR - index;

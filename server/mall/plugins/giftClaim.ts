@@ -16,7 +16,8 @@ import { claimGift, claimPreview } from '@/resources/mall/plugins/gift';
  * The orders by which receivers have their part of a gift delivered. The giver has paid for the goods, and their pieces
  * are reserved: the receiver only pays the freight.
  *
- * In an order form, `user_order_id` is the id of the receiver's part in the gift, a `TakeRow` of giftShares.ts.
+ * A gift is divided into shares. Each user who takes part has a record (`take`), which names the share that they got.
+ * In an order form, `user_order_id` is the id of the receiver's `take`.
  */
 const CLAIM = 'gift_claim';
 /** The value of the goods, which decides on the freight. */
@@ -26,11 +27,14 @@ addSale(
   {
     sign: 'gift',
     ...giveaway,
+    // The goods are free for orders that name the receiver's `take`. All others aren't in this sale.
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
     stock: reservedStock,
+    // The usual freight for goods of this value, though the receiver doesn't pay for them.
     delivery: (sold) => ({ freight: (usualFreight) => usualFreight(usualPrice(sold)) }),
     reserve: ({ entry }, order) => void markClaimed(Number(entry.user_order_id), order),
     release: releaseClaim,
+    // The shop can't cancel these orders.
     without: ['closeByShop'],
   },
   CLAIM,

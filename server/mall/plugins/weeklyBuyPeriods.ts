@@ -299,7 +299,8 @@ export const stopDeliveries = (id: number) =>
     // Without any delivery so far, the whole order is closed and refunded.
     if (!sent) return closeByShop(id, remark, why);
 
-    // The order is reduced to the periods that were sent, and to their share of all sums.
+    // The order is reduced to the periods that were sent, and to their share of all sums. The price of the other
+    // periods is added to `back`, the amount that the shop has taken off the order.
     const line = linesOf(id)[0]!;
     const unsentShare = (value: number) => value - Math.round((value * sent) / all);
     const [unsentPaid, unsentFreight] = [unsentShare(line.paid), unsentShare(freight)];
@@ -361,13 +362,13 @@ onJob(MISSED, (orderId) => {
   if (order.cancel_status) return;
   // Buyers pick up when they like, and the simulated office catches up by itself.
   const canBeMissed = order.send_type !== 'offline' && !isSimulated(order.account, officeOf(order.mch));
-  // The servers may have been off for several periods.
-  for (
-    let next = nextDelivery(order.id);
-    canBeMissed && next && next.day < today();
-    next = nextDelivery(order.id)
-  )
+  let next = nextDelivery(order.id);
+  // Several periods can be missed at once if the servers were off.
+  while (canBeMissed && next && next.day < today()) {
+    // 4: the shop has missed the day.
     postpone(order, next, 4);
+    next = nextDelivery(order.id);
+  }
   checkLater(order.id);
 });
 onOrder('toSend', (order) => void (order.sign === sign && checkLater(order.id)));

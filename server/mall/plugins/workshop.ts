@@ -27,6 +27,7 @@ if (settings.widgets) {
   join({
     sale: {
       sign,
+      // The usual limit of pieces for each buyer doesn't apply.
       replaces: ['most'],
       allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false },
       whyNot(sold) {

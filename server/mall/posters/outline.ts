@@ -19,7 +19,7 @@ const figureFont = await openFont('@fontsource/barlow/files/barlow-latin-600-nor
 /** The font for all other text comes in a hundred files, each with some of the letters. */
 const folder = '@fontsource-variable/noto-sans-sc/files';
 const fonts: Font[] = [];
-// Loads the files one by one, as each is unpacked into the memory of the last one. In between the server can answer
+// Loads the files one after the other, as `decompress` overwrites its last result. In between the server can answer
 // other requests.
 for (const file of readdirSync(join(modules, folder))) {
   fonts.push(await openFont(join(folder, file)));
@@ -29,7 +29,7 @@ for (const file of readdirSync(join(modules, folder))) {
 /** The height of a letter, in the units in which all these fonts measure. */
 const EM = 1000;
 
-/** The file that has a letter; undefined if none has it. */
+/** The font file that has a letter; undefined if none has it. */
 export const fontOf = (letter: string) => fonts.find((font) => font.nominalGlyph(letter.codePointAt(0)!));
 
 const graphemes = new Intl.Segmenter('zh');
@@ -55,9 +55,9 @@ function emojiOf(character: string) {
 }
 
 /**
- * A line of text as outlines, and its width: as text, it would look different on machines with other fonts. Emoji are
- * drawn as pictures, once `prepareFor` has loaded them. Characters without a font are left out. With `inFigures`,
- * digits are drawn as in prices.
+ * Draws a line of text as outlines, and answers them as SVG (`body`) with their width. Outlines look the same on all
+ * machines, while text depends on the installed fonts. Emoji are drawn as pictures, once `prepareFor` has loaded them.
+ * Characters without a font are left out. With `inFigures`, digits are drawn as in prices.
  */
 export function outline(text: string, size: number, weight: number, inFigures = false) {
   let width = 0;
@@ -66,7 +66,8 @@ export function outline(text: string, size: number, weight: number, inFigures = 
     const picture = isEmoji.test(character) && emojiOf(character);
     if (picture) {
       width += EM;
-      // The pictures are 32 units high and begin at the top, while fonts measure upwards from the baseline.
+      // The pictures are 32 units high and measured downwards, while fonts measure upwards from the baseline. So the
+      // picture is flipped, and its top is placed 0.86 of a letter's height above the baseline.
       return `<g transform="translate(${left} ${EM * 0.86}) scale(${EM / 32} ${-EM / 32})">${picture}</g>`;
     }
     const code = character.codePointAt(0)!;

@@ -4,8 +4,8 @@ import type { Shelf } from './goods';
 const mch = 1;
 
 /**
- * Rice, oil and other food at the first start, by the mall's category. The rice shop sells the goods with `mch`; `shopCategories`
- * is their category there. The mall sells all others.
+ * Rice, oil and other food at the first start, by the mall's category. The rice shop sells the goods with `mch`, and
+ * has them in its own `shopCategories`. The mall sells all others.
  */
 export const pantry: Shelf = {
   大米: [
