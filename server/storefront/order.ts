@@ -48,6 +48,7 @@ import {
   type PointOrderLine,
 } from '@/resources/storefront/order';
 
+// The `stage` of an order is one of these. So is its `orderState`, unless all its goods are in a refund, or refunded.
 const { unpaid, paid, shipped, received, done, closed } = orderStates;
 
 const quantity = whole('商品数量有误', 1, 9999);
@@ -159,6 +160,7 @@ function dropInvalidCoupon(batch: string) {
   if (isCouponStillValid(batch, priceWithoutCoupon) || isAnyPaid) return;
   for (const { id } of remaining) {
     run('UPDATE orders SET payAble = payAble + coupon, coupon = 0 WHERE id = ?', id);
+    // `share` is the part of the discount that a line has got.
     run('UPDATE order_lines SET share = 0 WHERE orderId = ?', id);
   }
   returnCoupon(batch);

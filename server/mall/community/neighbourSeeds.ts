@@ -19,7 +19,11 @@ import { HOUR } from '@/resources/base/time';
 
 /** Fills the captains' groups with orders of simulated neighbours, whenever an activity opens. */
 
-type Seed = (typeof activities)[number];
+/**
+ * The seed of an activity. `condition` is what each captain's group needs: `num` buyers (NEEDS_BUYERS) or `num` pieces
+ * (NEEDS_PIECES). `lacks` is how many of these are still missing after the simulated neighbours have ordered.
+ */
+type ActivitySeed = (typeof activities)[number];
 
 /** The number of buyers in groups without a minimum. */
 const USUAL_BUYERS = 2;
@@ -47,7 +51,7 @@ const kindsIn = (activity: number) =>
  * If the captain is the demo resident, two other demo accounts (`demoBuyers`) order as well. They don't in the activity
  * that lacks two buyers, so that they can complete the group by hand.
  */
-function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: Seed) {
+function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: ActivitySeed) {
   const target = condition ? num - lacks : USUAL_BUYERS;
   const hasDemoBuyers = captain.mobile === demo.resident && !(condition === NEEDS_BUYERS && lacks === 2);
   const demoBuyers = hasDemoBuyers
@@ -66,7 +70,7 @@ function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0,
 }
 
 /** Neighbours order in the groups of the seeds' captains, up to the number that the activity's seed says. */
-function fillGroups(activity: ActivityRow, seed: Seed) {
+function fillGroups(activity: ActivityRow, seed: ActivitySeed) {
   const { id, starts, ends } = activity;
   const now = Date.now();
   if (starts > now) return;
@@ -89,6 +93,7 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
       };
       const payment = submit(user, orderFormOf({ list: [shopForm] }), 'community');
       if (!paidAt) return;
+      // Tells the simulated Alipay of the bill, which it needs for refunds.
       alipayOrder(payment);
       completePayment(payment, 'alipay');
       run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(paidAt), ordersOf(payment)[0]!.id);
@@ -106,6 +111,7 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
   if (!isOver) return;
   run('UPDATE mall_activities SET ends = ? WHERE id = ?', ends, id);
   endActivity(id);
+  // The goods have arrived at the captains' pickup points.
   withoutNotices(() => arrive(id));
   // Buyers with two orders have picked up the first.
   for (const { order, clerk } of rows<{ order: number; clerk: number }>(
@@ -118,7 +124,7 @@ function fillGroups(activity: ActivityRow, seed: Seed) {
 
 // At the first start, the activities are opened before there are any captains. So their groups are filled here, after
 // the seeds of all tables above.
-const waiting: [ActivityRow, Seed][] = [];
+const waiting: [ActivityRow, ActivitySeed][] = [];
 onOpened((activity, seed) => {
   if (seedCaptains().length) fillGroups(activity, seed);
   else waiting.push([activity, seed]);

@@ -75,6 +75,7 @@ export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
     isOnlyMoney: true,
     rewards: 'nothing',
     without: ['returns', 'reviews'],
+    // Payments take nothing out of a stock.
     stock: reservedStock,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
     replaces: ['on the shelf', 'opening hours'],
@@ -84,11 +85,13 @@ export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
       if (!payment) return wanted.map(() => undefined);
       // Orders show the store in place of a kind of goods.
       const options = [{ attr_group_name: '门店', attr_name: storeOf(payment.store)!.name }];
+      // `agreed`: without it, the price would be limited to the usual price of the goods, which is 0.
       return wanted.map(() => ({ cents: payment.cents, agreed: true, left: 1, options }));
     },
     // Nothing is delivered, and the checkout asks for nothing.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
     orderData: (sold) => ({ taken: paymentFrom(sold) }),
+    // Pages show nothing of what `orderData` has stored.
     orderFields: () => ({}),
     paid(order) {
       const { store, clerk } = counterPaymentOf(order);

@@ -34,6 +34,7 @@ import { REGION_RATE } from '@/resources/mall/earning/rates';
 // their official codes are the first 2, 4, 6 and 9 digits of the same number.
 addEarningRule('region', ({ region }) => {
   const regionsAround = [2, 4, 6, 9].map((digits) => Number(String(region ?? 0).slice(0, digits)));
+  // The agents of regions whose column `region` has one of these codes.
   return earningAgents('region', 'region', regionsAround).map(({ account }) => ({
     account,
     // From percent to hundredths of a percent.
@@ -66,13 +67,14 @@ answerAll(regionSetting, ({ user }) => ({
 answerAll(regionStatus, ({ user }) => {
   const account = user?.id ?? 0;
   const application = applicationOf('region', account);
-  // The application for a larger region.
+  // 'up': the application of a region's agent for the next larger region.
   const upgrade = applicationOf('up', account);
   const next = application && largerRegion(application.region);
   const nextName = next?.name ?? '';
   const hasAgent = next && isTaken({ region: Number(next.code), account });
   return {
     region: {
+      // Pages show the name of the agent's region where other roles have a level.
       ...standingOf('region', user, () => nameOf(application!.region)),
       region: application ? nameOf(application.region) : '',
       ...(hasAgent

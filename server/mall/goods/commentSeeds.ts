@@ -40,7 +40,10 @@ export const goodsComments: Record<string, SeedComment[]> = {
   ],
 };
 
-/** Comments on goods of a category without further ones below it. Goods of other categories have none. */
+/**
+ * Comments on all other goods, by the name of their category. Goods of categories that aren't listed here get no
+ * comments at all.
+ */
 export const categoryComments: Record<string, SeedComment[]> = {
   柑橘苹果: [
     { said: '孩子一天吃三个，汁水多得要垫张纸。', photos: 1 },
@@ -366,7 +369,7 @@ export const categoryComments: Record<string, SeedComment[]> = {
   ],
 };
 
-/** Comments that fit all goods. */
+/** Further comments, which fit all goods. */
 export const commonComments: SeedComment[] = [
   '第二次买了，这次是替对门的阿姨带的。',
   { said: '和图片上一样，挑不出毛病。', photos: 1 },
@@ -383,7 +386,7 @@ export const commonComments: SeedComment[] = [
   { said: '我觉得一般，家里人喜欢，那就给四星吧。', stars: 4 },
 ];
 
-/** Comments that fit goods sent as a parcel. */
+/** Further comments, which fit goods sent as a parcel. */
 export const parcelComments: SeedComment[] = [
   '包装结实，一点没磕着。',
   { said: '东西没问题，比说的晚到了半天。', stars: 3, answer: '前几天大雪封路，谢谢您一直等着。' },

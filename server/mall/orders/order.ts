@@ -54,6 +54,8 @@ import { causes, type CancelRequest } from '@/resources/mall/orders/refund';
 
 /** The state of an order in words. `isBooked`: its goods are booked by the day. `isPartlySent`: a parcel was sent. */
 function statusText(order: OrderRow, isBooked: boolean, isPartlySent: boolean) {
+  // `status` 1: the order is in effect, as it is paid, or will be paid in cash. In some sales a paid order only takes
+  // effect later, for example once a group is full.
   const { status, is_pay, is_send, is_confirm, cancel_status, send_type } = order;
   if (isOrderClosed(order)) return '已关闭';
   const isCancellationRequested = cancel_status === 2;
@@ -113,6 +115,7 @@ const saleFieldsOf = (order: OrderRow): OrderFields =>
 /** Cents that the buyer gets back by cancelling the order; for a cancelled one, the cents refunded. */
 function refundOnCancel({ id, is_pay, cancel_status, total }: OrderRow, lines: LineRow[]) {
   if (!is_pay) return 0;
+  // `gone_paid`: the cents already refunded for single pieces.
   return cancel_status === 1 ? refundedFor(id) : total - sumOf(lines, ({ gone_paid }) => gone_paid);
 }
 
@@ -165,6 +168,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
     integral_deduction_price: centsText(order.points),
     coupon_discount_price: centsText(order.coupon),
     full_reduce_price: centsText(order.reduced),
+    // The shop's own change of the price.
     back_price: centsText(order.back),
     total_pay_price: centsText(order.is_pay ? order.total : dueOf(order)),
     rest_auto_cancel_time: Math.max(
@@ -180,6 +184,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
     delivery_config: { explain: '' },
     remark: order.remark,
     platform: shopOf(mch).name,
+    // `customization_status` 1: the buyer has filled in a form of the goods, which the button `btn_name` shows.
     btn_name: '查看填写的信息',
     customization_status: isBooked && lines.some(({ form_id }) => form_id) ? 1 : 0,
     type_data: { ecard: codesOf(id) },

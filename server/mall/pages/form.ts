@@ -232,6 +232,7 @@ function chosenOption(
 ) {
   if (!isOn(button.is_pay)) return { choice: 0, pieces: 1, cents: 0 };
   if (button.pay_status === 'much' && !optionOf(button, choice)) throw new Refusal('请选择');
+  // The app sends the number of pieces as the value of the form's button, `{ num }`, which isn't checked yet.
   const num = isOn(button.has_stock) ? Number(Object(buttonValue).num) : 1;
   if (!Number.isInteger(num) || num < 1 || num > 9999) throw new Refusal('数量有误');
   if (num > stockOf(button, choice)) throw new Refusal('库存不足');
@@ -319,7 +320,9 @@ answer(
 /** Refuses a wrong SMS code before the form is checked, so that each wrong guess is counted. */
 function checkCodes(answers: Pick<FormEntry, 'key' | 'value'>[]) {
   for (const { key, value } of answers) {
-    const { mobile, check } = Object(key === 'phone' && value) as Partial<PhoneValue>;
+    if (key !== 'phone') continue;
+    // The value isn't checked yet: `Object` makes a missing one an empty record.
+    const { mobile, check } = Object(value) as Partial<PhoneValue>;
     const keepCode = true;
     const wrong = mobile && consumeSmsCode(smsCodeKey(String(mobile)), String(check), keepCode);
     if (wrong) throw new Refusal(wrong);
@@ -346,6 +349,7 @@ function checkAnswers(
   items: FormItem[],
   answers: Pick<FormEntry, 'key' | 'label' | 'value'>[],
 ) {
+  // `[]`: no rules by which an answer hides other fields. Only the forms of goods have such rules.
   const { values, hidden } = evaluateForm(items, [], keepUploadedFiles(items, valuesFrom(items, answers)));
   const { entries, faults, first } = checkForm(items, values, { hidden });
   if (first !== undefined) throw new Refusal(faults.get(first)!);
@@ -374,7 +378,7 @@ export const findSubmission = (id: number) =>
 const causeOf = ({ id }: SubmissionRow) => `submission ${id}`;
 
 /** Whether the user has already got the reward of a free form: it is only given once. */
-const hasRewardBefore = ({ form, cents }: SubmissionRow, account: number) =>
+const hasGotReward = ({ form, cents }: SubmissionRow, account: number) =>
   !cents &&
   row(
     'SELECT 1 FROM mall_submissions WHERE form = ? AND account = ? AND cents = 0 AND rewarded = 1',
@@ -388,7 +392,7 @@ onAccountsMerged((from, into) => {
     'SELECT * FROM mall_submissions WHERE account = ? AND rewarded = 1',
     from,
   )) {
-    if (!hasRewardBefore(sent, into)) continue;
+    if (!hasGotReward(sent, into)) continue;
     undoReward(into, causeOf(sent));
     run('UPDATE mall_submissions SET rewarded = 0 WHERE id = ?', sent.id);
   }
@@ -407,7 +411,7 @@ export function confirmSubmission(id: number) {
   const { reward } = forms[submission.form]!;
   if (
     reward &&
-    !hasRewardBefore(submission, submission.account) &&
+    !hasGotReward(submission, submission.account) &&
     payReward(submission.account, causeOf(submission), '表单赠送', reward)
   )
     run('UPDATE mall_submissions SET rewarded = 1 WHERE id = ?', id);
@@ -428,7 +432,7 @@ const rewardOf = (submission: SubmissionRow) => (submission.rewarded ? rewardFor
 
 /** The amount paid in yuan, after coupons and points. */
 const paidFor = ({ cents, counts, order_id }: SubmissionRow) =>
-  centsText(counts && order_id ? findOrder(order_id)!.total : counts ? cents : 0);
+  centsText(counts ? (order_id ? findOrder(order_id)!.total : cents) : 0);
 
 const levelName = (wanted = 0) => memberLevels.find(({ level }) => level === wanted)?.name ?? '';
 

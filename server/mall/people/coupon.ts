@@ -147,9 +147,9 @@ export function giveCoupon(
 const discountKept = (order: number) => sumKept(order, ({ coupon }) => coupon);
 
 /**
- * Is called when a purchase is refunded (`cause`), and only `paid` cents of it are left. Takes back each coupon that
- * came with it, if the coupon is worth that much or more. Answers the cents that these coupons took off other orders:
- * the user is charged for them.
+ * Is called when a purchase (`cause`) is refunded, all of it or a part; `paid` are the cents that the shop keeps. Takes
+ * back each coupon that the purchase has brought, if the coupon is worth `paid` or more. Answers the discount that the
+ * user has got by these coupons on other orders, in cents: the user is charged for it.
  *
  * A coupon of type "2" is worth what it takes off. One of type "1" is worth its limit (`most`); without a limit, the
  * price from which on it applies (`least`).
@@ -170,8 +170,9 @@ export const takeBackCoupons = (cause: string, paid: number) =>
   );
 
 /**
- * Corrects the charge for coupons that were taken back: `cents` of it couldn't be collected. `cause` is an order
- * ("order 12"), and the coupons came with its goods ("order 12 goods 3").
+ * Is called if `cents` of the charge for coupons that were taken back couldn't be collected. Subtracts them from the
+ * stored charge, so that the user never gets more of it back than was collected. `cause` is the refunded order
+ * ("order 12"); the coupons' own cause also names the goods that brought them ("order 12 goods 3").
  */
 export const reduceCharge = (cause: string, cents: number) =>
   run(`UPDATE mall_coupons_taken SET charged = max(0, charged - ?) WHERE cause LIKE ? || ' %'`, cents, cause);
@@ -245,7 +246,7 @@ const levelName = (wanted: number) => memberLevels.find(({ level }) => level ===
 /**
  * What a coupon is for. 1: a category. 2: single goods. 3: all goods. 4 and 5: one sale, which sets the number itself.
  */
-const appoint_type = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
+const appointTypeOf = ({ category, goods, sale }: Pick<CouponRow, 'category' | 'goods' | 'sale'>) =>
   sale ? saleOf(sale).coupons!.appoint_type : goods ? 2 : category ? 1 : 3;
 
 function couponOf(id: number) {
@@ -283,7 +284,7 @@ export function couponRecord(id: number, user?: AccountRow): CouponRecord {
     expire_day: days,
     begin_time: '',
     end_time: '',
-    appoint_type: appoint_type(coupon),
+    appoint_type: appointTypeOf(coupon),
     page_url: saleOf(coupon.sale).coupons?.page_url ?? `/pages/goods/list?coupon_id=${id}`,
     cat: namesIn('mall_categories', category),
     goods: namesIn('mall_goods', goods),
@@ -385,7 +386,7 @@ export const couponForCheckout = (held: HeldCoupon): UsableCoupon => ({
   start_time: held.since,
   end_time: held.until,
   level_name: levelName(held.level),
-  coupon_data: { name: held.name, appoint_type: appoint_type(held) },
+  coupon_data: { name: held.name, appoint_type: appointTypeOf(held) },
 });
 
 /** The discount in short: "满79减10" */
@@ -410,7 +411,7 @@ export function couponGiven(id: number): PayResult['user_coupon_list'][number] {
     ...offText(coupon),
     min_price: centsText(coupon.least),
     discount_limit: limitText(coupon),
-    appoint_type: appoint_type(coupon),
+    appoint_type: appointTypeOf(coupon),
   };
 }
 

@@ -59,8 +59,8 @@ import {
 const sign = 'fission';
 
 /**
- * The friends who have taken part by a user's link, with their first reward. After a merge of two accounts a user can
- * be their own inviter; that doesn't count.
+ * The friends who have taken part by a user's link, with their first reward: that for inviting 0 `people`. After a
+ * merge of two accounts a user can be their own inviter; that doesn't count.
  */
 const friendsOf = (activity: number, account: number) =>
   rows<AccountRow & WonReward & PrizeRow>(
@@ -99,11 +99,17 @@ const rules = numbered(
   '活动结束后不能再领取新的奖励；已经领到的现金和商品，请在领取记录里写明的期限前兑换。',
 );
 
+/** The reward for taking part, as the page shows it: users needn't invite anybody to get it. */
+function shownFirstReward(first: PrizeRow, account?: number) {
+  const isReached = true;
+  return shownReward(first, isReached, account);
+}
+
 /** An activity as a user sees it; `inviterId` is that of the link by which they have come. */
 function shownActivity(activity: Activity, inviterId: number, user?: AccountRow) {
   const [first, ...others] = prizesOf(activity.id) as [PrizeRow, ...PrizeRow[]];
   const friends = user ? friendsOf(activity.id, user.id) : [];
-  const first_rewards = shownReward(first, true, user?.id);
+  const first_rewards = shownFirstReward(first, user?.id);
   const participant = user && participantIn(activity.id, user.id);
   const inviter = participant ? participant.inviter : inviterId;
   return {
@@ -232,6 +238,7 @@ const handOver = simulatedStep(
       if (!isAvailable(won)) return;
       reservePiece(won);
     }
+    // `aside` 0: the piece isn't reserved any more, as the winner has it now.
     run('UPDATE fission_won SET done = 1, aside = 0 WHERE id = ?', id);
   },
 );
@@ -244,7 +251,7 @@ answer(contactReport, ({ user }) => {
 answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) => {
   const activity = findActivity(asked.activity_id);
   if (!activity) throw new Refusal('活动不存在', 404);
-  const first = shownReward(prizesOf(activity.id)[0]!, true);
+  const first = shownFirstReward(prizesOf(activity.id)[0]!);
   const shared = {
     says: '送你一个红包',
     goods_name: activity.name,
@@ -291,7 +298,7 @@ join({
       // If the goods were sold out when the reward was won, no piece is reserved yet.
       reservePiece(wonGoods(sold.entry)!);
       prizes.reserve!(sold, order);
-      // From now on the piece belongs to the order.
+      // From now on the piece belongs to the order, and isn't reserved (`aside`) for the reward any more.
       run('UPDATE fission_won SET aside = 0 WHERE order_id = ?', order);
     },
     release(order) {

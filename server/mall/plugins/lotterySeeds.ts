@@ -26,19 +26,20 @@ import { DAY } from '@/resources/base/time';
 /** Demo data: creates past draws, in some of which the demo resident has won, and begins the current ones. */
 
 /**
- * Creates a daily draw that has ended `days` days ago, which the demo resident has won or lost. There are two prizes:
- * to win, the resident and one neighbour are the only participants while the winners are drawn. To lose, the resident
- * enters after that.
+ * Creates the draw of the day `daysAgo` days ago, which the demo resident has won or lost. There are two prizes: to
+ * win, the resident and one neighbour are the only participants while the winners are drawn. To lose, the resident
+ * enters after the winners were drawn.
  */
-function addPastDraw(days: number, wins: boolean) {
+function addPastDraw(daysAgo: number, wins: boolean) {
   const resident = accountByPhone(demo.resident)!.id;
   const [dailySeries] = series;
   const { points, stock } = dailySeries!;
-  const place = PAST_DRAWS - days;
+  // The number of the draw in its series, from 0. `days` is the length of its draws, which identifies the series.
+  const place = PAST_DRAWS - daysAgo;
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
   takePieces(attr, stock);
-  const starts = midnight(Date.now() - days * DAY, 0);
+  const starts = midnight(Date.now() - daysAgo * DAY, 0);
   const id = insert('lotteries', {
     goods,
     attr,
@@ -65,7 +66,7 @@ function addPastDraw(days: number, wins: boolean) {
 const neighbour = () => row<{ id: number }>('SELECT id FROM accounts WHERE name = ?', '周桂兰')!.id;
 
 /** Orders what the demo resident has won in a draw, and hands it over at the store. */
-function pickUpPrize(lottery: number, at: number) {
+function pickUpPrize(lottery: number, orderedAt: number) {
   const user = accountByPhone(demo.resident)!;
   const { id, attr } = entryIn(lottery, user.id)!;
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
@@ -76,13 +77,14 @@ function pickUpPrize(lottery: number, at: number) {
   completePayment(payment, 'balance');
   const [order] = ordersOf(payment);
   handOver(order!.id);
-  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(at), order!.id);
+  run('UPDATE mall_orders SET created_at = ? WHERE id = ?', timeChange(orderedAt), order!.id);
 }
 
 table('', () => {
-  for (let days = PAST_DRAWS; days > 0; days--) {
-    const id = addPastDraw(days, Object.values(wonBefore).includes(days));
-    if (days === wonBefore.ordered) pickUpPrize(id, Date.now() - (days - 1) * DAY);
+  // `wonBefore` tells how many days ago the resident has won. Only the prize of one draw, `ordered`, was picked up.
+  for (let daysAgo = PAST_DRAWS; daysAgo > 0; daysAgo--) {
+    const id = addPastDraw(daysAgo, Object.values(wonBefore).includes(daysAgo));
+    if (daysAgo === wonBefore.ordered) pickUpPrize(id, Date.now() - (daysAgo - 1) * DAY);
   }
   // The first running draw of each series. `place` is that of the draw before: only the daily series has past ones.
   for (const { days } of series)

@@ -140,7 +140,10 @@ const linesOf = (account: number) =>
 /** The id of the line in the sale's cart from which an order line comes. */
 const cartLineOf = ({ own }: Sold['lines'][number]) => Number(own.line);
 
-/** Checks that the ordered pieces are in the buyer's cart for the running activity, and make whole sets. */
+/**
+ * Checks that the ordered pieces are in the buyer's cart for the running activity, and make whole sets. `entry` has the
+ * fields that the sale's page has sent with the order.
+ */
 function whyNot({ user, lines, entry }: Sold) {
   const activity = running();
   if (!activity || Number(entry.pick_activity_id) !== activity.id) return '活动已结束';
@@ -255,11 +258,11 @@ answerAll(pickGoods, v.object({ id: id() }), ({ asked, user }) => {
 });
 
 /** The goods and the kind of a cart line, as its owner can buy them now. */
-function kindIn(user: AccountRow, { goods, attr }: Pick<CartRow, 'goods' | 'attr'>) {
-  const pick = goodsToPick(goodsOf(goods), user, { sign, kind: attr });
-  const kind = pick.attr.find(({ id }) => id === attr);
+function kindIn(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr'>) {
+  const goods = goodsToPick(goodsOf(line.goods), user, { sign, kind: line.attr });
+  const kind = goods.attr.find(({ id }) => id === line.attr);
   if (!kind) throw new Refusal('请先选规格');
-  return { pick, kind };
+  return { goods, kind };
 }
 
 /** The cart; lines that can't be bought any more come last. */
@@ -268,10 +271,10 @@ answerAll(pickCart, ({ user }) => {
   const lines = user ? linesOf(user.id) : [];
   const shown = lines.map((line): PickLine => {
     const { id, goods: goods_id, attr: attr_id, num, activity: pick_activity_id } = line;
-    const { pick, kind } = kindIn(user!, line);
+    const { goods, kind } = kindIn(user!, line);
     const isOver = pick_activity_id !== activity?.id || !isIn(activity, goods_id);
     const forCart = true;
-    const reason = kind.stock ? whyNotGoods(pick, kind, 1, forCart) : kind.gone ? '该规格已下架' : '已售罄';
+    const reason = kind.stock ? whyNotGoods(goods, kind, 1, forCart) : kind.gone ? '该规格已下架' : '已售罄';
     return {
       id,
       goods_id,
@@ -279,10 +282,10 @@ answerAll(pickCart, ({ user }) => {
       num,
       pick_activity_id,
       attrs: { id: kind.id, attr: kind.attr_list, price: kind.price, stock: kind.stock },
-      name: pick.name,
-      page_url: pick.page_url,
-      unit: pick.unit,
-      cover_pic: pictureOf(pick, kind) || pick.cover_pic,
+      name: goods.name,
+      page_url: goods.page_url,
+      unit: goods.unit,
+      cover_pic: pictureOf(goods, kind) || goods.cover_pic,
       invalid: isOver ? '活动已结束' : (reason ?? ''),
     };
   });
@@ -298,10 +301,10 @@ answerAll(pickCart, ({ user }) => {
 
 /** Refuses more pieces of a kind than this user can buy. */
 function checkPieces(user: AccountRow, line: Pick<CartRow, 'goods' | 'attr' | 'num'>) {
-  const { pick, kind } = kindIn(user, line);
+  const { goods, kind } = kindIn(user, line);
   const forCart = true;
-  const reason = whyNotGoods(pick, kind, line.num, forCart);
-  if (reason) throw new Refusal(`${pick.name}：${reason}`);
+  const reason = whyNotGoods(goods, kind, line.num, forCart);
+  if (reason) throw new Refusal(`${goods.name}：${reason}`);
 }
 
 const addForm = v.object({ goods_id: id(), attr: id(), num: pieces, pick_activity_id: id() });

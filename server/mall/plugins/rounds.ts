@@ -1,5 +1,11 @@
 import * as v from 'valibot';
-import { findGoods, goodsOf, pageOfGoods, shownGoods, type GoodsWithStock } from '../goods/goods';
+import {
+  findGoods,
+  goodsOf as goodsById,
+  pageOfGoods,
+  shownGoods,
+  type GoodsWithStock,
+} from '../goods/goods';
 import { goodsPageOf } from '../pages/goodsPage';
 import { changeCart } from '../orders/cart';
 import { soldInSale } from '../refundRecords';
@@ -44,30 +50,31 @@ export const shelfForRounds = () =>
 
 /**
  * Adds goods to a round of the programme. Some pieces of each count as sold from the start: nearly all of the third
- * goods, and all of the fifth, so that pages have examples of both.
+ * goods, and all of the fifth, so that pages have examples of both. `terms` answers the terms for a kind, by its index
+ * among the goods' kinds.
  */
 export const planRound = (
   sign: string,
   turn: number,
   goodsOfRound: GoodsWithStock[],
-  terms: (goods: GoodsWithStock, kind: number) => object = () => ({}),
+  terms: (goods: GoodsWithStock, kindIndex: number) => object = () => ({}),
 ) =>
   goodsOfRound.forEach((goods, index) =>
     rows<{ id: number; stock: number }>(
       'SELECT id, stock FROM mall_attrs WHERE goods = ? AND gone IS NULL ORDER BY stock = 0, id',
       goods.id,
-    ).forEach(({ id, stock }, kind) => {
-      const gone = kind ? (goods.id + kind) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);
+    ).forEach(({ id, stock }, kindIndex) => {
+      const gone = kindIndex ? (goods.id + kindIndex) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);
       // The pieces that can still be bought: of the third goods two, of the fifth none, of all others 8 or more.
-      const leftOfThird = kind ? 0 : 2;
+      const leftOfThird = kindIndex ? 0 : 2;
       const left =
-        [undefined, undefined, leftOfThird, undefined, 0][index] ?? 8 + ((index * 5 + kind * 3) % 12);
+        [undefined, undefined, leftOfThird, undefined, 0][index] ?? 8 + ((index * 5 + kindIndex * 3) % 12);
       insert('mall_rounds', {
         sign,
         turn,
         goods: goods.id,
         attr: id,
-        terms: JSON.stringify(terms(goods, kind)),
+        terms: JSON.stringify(terms(goods, kindIndex)),
         pieces: gone + Math.min(stock, left),
         gone,
         most: goods.most || 5,
@@ -171,6 +178,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
   const sale: Sale = {
     sign,
     allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
+    // The limit for one buyer is that of the round, not the usual one of the goods.
     replaces: ['most'],
     // Goods that are bought directly, not from the cart, are sold in the current round, whatever the page has sent.
     own: v.pipe(
@@ -221,7 +229,7 @@ export function inRounds({ sign, turns, at, price }: RoundRules) {
 
     /** The page of some goods in the current round, or in their next one. */
     pageOf(id: number, user?: AccountRow): Page {
-      const { stock, onShelf } = goodsOf(id);
+      const { stock, onShelf } = goodsById(id);
       const round = onShelf ? nextOf(id) : undefined;
       const detail = goodsPageOf(id, user, { sign, ...(round && { own: ownOf(round) }) });
       // Outside of the sale the page shows the shop's stock, so that the goods don't look sold out.

@@ -18,7 +18,7 @@ interface Presale {
   kinds: Kind[];
 }
 
-/** The first seven pre-sales each end on another night of the week, and are repeated after that. */
+/** The first seven pre-sales are repeated every week, each ending on another day: so one of them ends every night. */
 export const presales: Presale[] = [
   { goods: '年货礼篮', ends: 0, days: 7, pay_limit: 7, kinds: [[0, 10, 30]] },
   {

@@ -7,7 +7,7 @@ import type { SendType } from '@/resources/mall/orders/checkout';
 export interface GoodsSeed {
   name: string;
   subtitle?: string;
-  /** Files in `/images/mall/goods`, or in a folder of their own; the first is the cover. */
+  /** Files in `/images/mall/goods`, or with another folder: "mall/cards/tea". The first is the cover. */
   pictures: string[];
   /** The name of a video in the same folder. */
   video?: string;
@@ -33,18 +33,18 @@ export interface GoodsSeed {
   member?: true;
   /** The price for holders of the paid member card, in tenths of the usual one: "9.5". */
   vip?: string;
-  /** The price has to be asked for. */
+  /** There is no fixed price: buyers ask the shop for it. */
   negotiable?: 1;
   /** Marked as new. */
   isNew?: true;
-  /** Not sold any more. */
+  /** Taken off the shop's shelf. */
   gone?: true;
   /** Seconds from the first start until the sale of the goods begins. */
   sellIn?: number;
   /** The fewest and the most pieces that a user can buy; no limit if missing. */
   minQuantity?: number;
   maxQuantity?: number;
-  /** Partners can't buy the goods. */
+  /** 1: subsidised for residents. Users who sell for the mall (partners) can't buy the goods. */
   subsidised?: 1;
   /** The id of the merchant's shop; if missing, the mall itself sells the goods. */
   mch?: number;
@@ -56,7 +56,7 @@ export interface GoodsSeed {
   form?: Omit<FormGoods, 'calendar_start' | 'calendar_end'>;
   /** Short promises on the page of the goods, such as "7天无理由退货". */
   services?: string[];
-  /** A further promise, shown beside them. */
+  /** A further promise, shown beside `services`. */
   guarantee?: string;
   /** The rows of the table with the goods' properties. */
   params?: [label: string, value: string][];

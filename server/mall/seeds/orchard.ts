@@ -4,7 +4,7 @@ import type { Shelf } from './goods';
 const mch = 3;
 const services = ['坏果包赔'];
 
-/** The first goods of the fruit shop, by the mall's category. `shopCategories` is their category in the shop itself. */
+/** The first goods of the fruit shop, by the mall's category; `shopCategories` are those in the shop itself. */
 export const orchard: Shelf = {
   柑橘苹果: [
     {

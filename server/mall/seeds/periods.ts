@@ -1,4 +1,5 @@
-// The past orders, and the rules by which captains of teams and agents of regions earn on them.
+// `team` adds past orders, for which the shareholders get their bonus below. Captains of teams and agents of regions
+// earn on the same orders, so the rules for them are loaded here, too.
 import './team';
 import '../earning/teamCaptains';
 import '../earning/regions';
