@@ -27,15 +27,17 @@ const banners: Record<number, Banner[]> = {
   1: homeLinks
     .map((link, index) => ({ imgUrl: `/images/banners/home-${index + 1}.png`, ...link }))
     .concat(pointsGoodsBanner),
-  // The storefront's home, the heading of its page of brands, and its page for new neighbours.
+  // The storefront's home.
   3: slides('shop-1', 'shop-2', 'shop-3'),
+  // The storefront's page of brands: the picture in its heading. Below that it shows the banners of place 5.
   6: slides('brands'),
+  // The storefront's page for new neighbours.
   7: slides('welcome'),
-  // A home of recycling, and the storefront's page of brands.
+  // The older start page of recycling, and the storefront's page of brands.
   5: slides('partner-1', 'partner-2'),
   // The list of activities.
   8: slides('activity-1', 'activity-2', 'activity-3'),
-  // The other home of recycling.
+  // The newer start page of recycling.
   9: slides('partner-1', 'partner-2', 'partner-3'),
 };
 

@@ -27,10 +27,10 @@ export const notifyMall = mall<Signed>('payment.notify');
 
 /** The two servers that sell something: their names on a bill, and how the provider notifies them of a payment. */
 const sellers = {
-  own: { name: appName, notify: (notice: RequestInit) => ownServer.request(notifyOwn.path, notice) },
+  own: { name: appName, notify: (request: RequestInit) => ownServer.request(notifyOwn.path, request) },
   mall: {
     name: '邻里商城',
-    notify: (notice: RequestInit) => mallServer.request(`/web/index.php?r=${notifyMall.path}`, notice),
+    notify: (request: RequestInit) => mallServer.request(`/web/index.php?r=${notifyMall.path}`, request),
   },
 };
 

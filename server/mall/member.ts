@@ -5,6 +5,8 @@ import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../base
 import { insert, row, run, table } from '../base/database';
 import { levelFor, MEMBER_LEVELS, memberPrice, type MemberLevel } from '@/resources/mall/people/member';
 
+// The levels and special rights of the mall's users. Members pay less for goods with a member price.
+
 const rules =
   '等级按已完成的商城订单计算：过了售后期，实付金额计入消费，达到要求就自动升级；还可以申请售后的订单暂不计入。退款的金额会扣除，等级可能随之下降。充值等活动赠送的等级一直有效。';
 
@@ -30,6 +32,7 @@ export const memberLevels = MEMBER_LEVELS.map(([name, pictureName, discount, mon
     level,
     name,
     discount: String(discount),
+    // What a user has to spend to reach the level.
     money: money.toFixed(2),
     rules,
     pic_url: picture(pictureName),
@@ -70,7 +73,8 @@ onAccountsMerged((from, into) =>
   ),
 );
 
-// The list of goods with a member price: `pages/goods/list?sign=member`.
+// The list of goods with a member price: `pages/goods/list?sign=member`. Goods without a fixed price (`negotiable`) are
+// left out.
 join({
   list: { name: 'member', where: () => 'member = 1 AND negotiable = 0' },
 });
@@ -96,9 +100,9 @@ export const raiseLevel = (account: number, level: number) =>
   );
 
 /**
- * The user's member prices: `memberPriceOf` answers that of some goods, from their usual price in cents. For users without a
- * level it is the price of the first level: pages show it to them, but they only pay it once they are members
- * (`isMember`).
+ * A user's member prices: `pays` calculates the member price of some goods from their usual price, both in cents. Users
+ * without a level get the prices of the first level: pages show these to them, but they only pay them once they are
+ * members (`isMember`).
  */
 export function memberPricesOf(user?: AccountRow) {
   const level = levelOf(user);

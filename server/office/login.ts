@@ -125,6 +125,7 @@ const officerFor =
   (includesShut: boolean) =>
   (token = '', parameters: unknown): Officer => {
     const officer = ownerOf(token, includesShut);
+    // `office` tells the app that the login to the office has ended, not the user's own.
     if (!officer) throw new Refusal('店铺登录已失效，请重新登录', 403, { office: 'closed' });
     const { mch_id } = Object(parameters) as { mch_id?: unknown };
     if (mch_id !== undefined && Number(mch_id) !== officer.mch) throw new Refusal('无权查看其他店铺', 403);
@@ -141,7 +142,7 @@ function adminOfficer(token: string | undefined): Officer {
 
 const shopOfficer = officerFor(false);
 
-/** Answers a call of a merchant's office. The token identifies the shop. */
+/** Answers a call of a merchant's office. The token identifies the shop; the request has to name it, too (`mch_id`). */
 export const answerShop = answerFor(shopOfficer, 'mch_id');
 
 /**

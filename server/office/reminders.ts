@@ -51,7 +51,8 @@ function notifierOf(kind: string, compose: Compose) {
     console.log(`SMS to ${phone}: ${name}${message.text}。还能收${smsCreditsOf(mch)}条提醒。`);
   });
   return (mch: number, id: number) => {
-    if (smsCreditsOf(mch)) scheduleJob(0, kind, id);
+    const delay = 0;
+    if (smsCreditsOf(mch)) scheduleJob(delay, kind, id);
   };
 }
 

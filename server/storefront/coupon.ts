@@ -35,9 +35,9 @@ interface CouponRow {
   department: number;
 }
 
-// `coupons` has those that users can take, `coupons_taken` those that they have taken: until when each is valid
-// (`overTime`), and for which orders it was used (`usedFor`, null until then). These are a batch: all orders that were
-// submitted together.
+// `coupons` has those that users can take, `coupons_taken` those that they have taken. A taken coupon is valid until
+// `overTime`. `usedFor` is the batch of orders for which it was used, and null until then; orders that are submitted
+// together are a batch.
 table(
   `CREATE TABLE coupons (
     id INTEGER PRIMARY KEY, shop INTEGER NOT NULL, withAmount INTEGER NOT NULL, usedAmount INTEGER NOT NULL,
@@ -247,7 +247,10 @@ export function redeemCoupon(
 export const returnCoupon = (usedFor: string) =>
   run('UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?', usedFor);
 
-/** Returns the coupon of a batch once each of its orders is closed, or was refunded before it was sent. */
+/**
+ * Returns the coupon of a batch once each of its orders is closed, or was refunded before it was sent. The `stage` of
+ * an order is its progress without regard to refunds.
+ */
 export const returnCouponAfterLast = (usedFor: string) =>
   run(
     `UPDATE coupons_taken SET usedFor = NULL WHERE usedFor = ?1 AND NOT EXISTS (

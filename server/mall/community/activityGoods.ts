@@ -3,6 +3,9 @@ import type { ActivityRow } from './activities';
 import type { AccountRow } from '../../base/accountRecords';
 import { row } from '../../base/database';
 
+// The goods of activities. An activity is a group buy of neighbours: the mall sells certain goods for some days, and
+// each captain runs the activity with a group of their own.
+
 /**
  * Has goods looked up with the prices and the stock that they have in an activity. `middleman_id` is the account of the
  * captain whose group buys them; with 0, goods that a captain has switched off are included.

@@ -95,7 +95,10 @@ answerAll(shareStatusNow, ({ user }) => {
   };
 });
 
-/** Why a user with this status can't apply; empty if they can. */
+/**
+ * Why a user with this status can't apply, whatever they have bought; empty if the status allows it. The purchases are
+ * checked separately.
+ */
 const whyNotApply: Record<ShareStatus, string> = {
   [shareStatus.waiting]: '您的申请正在审核中，请耐心等待',
   [shareStatus.distributor]: '您已经是分销商了',
@@ -124,6 +127,7 @@ answer(
     let checkedAnswers = '[]';
     if (asksForm(setting)) {
       if (!answers?.length) throw new Refusal(FORM_MISSING);
+      // `keepUploadedFiles` removes links to files that weren't uploaded here.
       const checked = checkForm(
         setting.form,
         keepUploadedFiles(setting.form, valuesFrom(setting.form, answers)),

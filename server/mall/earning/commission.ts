@@ -60,7 +60,10 @@ const rules = new Map<EarningRole, Rule>();
  */
 export const addEarningRule = (role: EarningRole, rule: Rule) => void rules.set(role, rule);
 
-/** Cents that a user earns on some lines, or on the only one from which they earn (`onlyLine`). */
+/**
+ * Cents that a user earns on some lines, or on the only one from which they earn (`onlyLine`). `paid` has the cents
+ * that were paid for a line and not refunded.
+ */
 const commissionOn = (
   lines: { line: LineRow; paid: number }[],
   { rate, line: onlyLine }: Omit<Earner, 'account'>,
@@ -100,7 +103,9 @@ onOrder('paid', (order) => {
   adjustCommissions(order, '商城订单');
 });
 
-/** Cents of an order that count towards bonuses on the sales of a whole period: all that brings commission. */
+/**
+ * Cents of an order that count towards bonuses on the sales of a whole period: 100% of all that brings commission.
+ */
 export const bonusBaseOf = ({ id, mch }: OrderRow) =>
   mch ? 0 : commissionOn(keptLines(id), { rate: 10_000 });
 
@@ -115,7 +120,7 @@ function adjustCommissions(order: OrderRow, why: string) {
   const { id, freight } = order;
   const lines = keptLines(id);
   // A closed order has no lines left: then the freight was refunded, too.
-  const spent = lines.length && sumOf(lines, ({ paid }) => paid, freight);
+  const spent = lines.length ? freight + sumOf(lines, ({ paid }) => paid) : 0;
   run('UPDATE mall_commissions SET spent = ? WHERE order_id = ?', spent, id);
   for (const earner of unsettledCommissions(id)) {
     const { id: commission, earned_as, account, rate, cents } = earner;

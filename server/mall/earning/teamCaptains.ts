@@ -22,10 +22,12 @@ import {
 import { shareStatus } from '@/resources/mall/earning/distributor';
 import { teamCaptainRates as levels } from '@/resources/mall/earning/rates';
 
-// Captains of teams ('bonus'): distributors who also earn on all orders of their team, the users whom they have invited
-// and those whom these have invited. They have nothing to do with the captains of group buys.
+// Captains of teams ('bonus'): distributors who also earn on all orders of their team. The team are the users whom they
+// have invited, those whom these have invited, and one level more. The captains of group buys are other people.
 
-/** The level of a captain: the highest one for which the team has enough distributors (`condition`). */
+/**
+ * The level of a captain: the highest one for which the team (`REFERRED_SQL`) has enough distributors (`condition`).
+ */
 function levelOf(account: number) {
   const { count } = row<{ count: number }>(
     `SELECT count(*) AS count FROM ${REFERRED_SQL} AS below
@@ -36,7 +38,8 @@ function levelOf(account: number) {
   return levels.findLast(({ condition }) => count >= condition)!;
 }
 
-// The captains above a buyer earn on the order, up to three levels.
+// An order brings money to captains above the buyer. `referrersOf` has the user who invited the buyer, the one who
+// invited that user, and one more; `earningAgents` selects the captains among these accounts.
 addEarningRule('bonus', ({ account }) =>
   earningAgents('bonus', 'account', referrersOf(account)).map((captain) => ({
     account: captain.account,
@@ -80,8 +83,9 @@ answer(
   v.object({ keyword: text(50), order: oneOf(byBonus), ...paging }),
   ({ asked: { keyword, order, page, size }, user }) => {
     requireDistributor(user.id);
-    // The members sorted by what the captain has earned on their orders.
-    const direction = order === byBonus[0] ? 'DESC' : '';
+    // The members are sorted by what the captain has earned on their orders.
+    const [highestFirst] = byBonus;
+    const direction = order === highestFirst ? 'DESC' : '';
     const { list, pagination } = mallPageOfRows<{
       id: number;
       nickname: string;
@@ -119,7 +123,11 @@ interface EarnedOrderRow {
   goods_paid: number;
 }
 
-// `status` 0: all orders. 1: those that aren't completed. 2: completed ones.
+/**
+ * The values of `is_sale` for each `status` that the app asks for. 0: all orders. 1: those that aren't completed. 2:
+ * completed ones.
+ */
+const isSaleByStatus = ['0, 1', '0', '1'];
 answer(
   teamOrders,
   v.object({ keyword: text(50), status: whole('没有这类订单', 0, 2), ...paging }),
@@ -128,7 +136,7 @@ answer(
       { page, size },
       `SELECT orders.id, no, is_sale, cents, goods_paid, ${USER_COLUMNS}
        FROM ${EARNED_ORDERS} AS orders JOIN accounts ON accounts.id = orders.account
-       WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${['0, 1', '0', '1'][status]})
+       WHERE (instr(accounts.name, ?) OR instr(no, ?)) AND is_sale IN (${isSaleByStatus[status]})
        ORDER BY created_at DESC, orders.id DESC`,
       user.id,
       keyword,

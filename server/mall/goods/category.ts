@@ -42,7 +42,7 @@ const treeOf = (mch: number) => childrenOf(categoriesOwnedBy(mch), null);
 
 answerAll(categoryList, v.object({ cat_id: id(), select_cat_id: id() }), ({ asked }) => {
   const list = treeOf(0);
-  // The page opens at the top category that contains the one asked for, or else at the first.
+  // The page opens at a top category: the one that contains `select_cat_id`, or else `cat_id`, or else the first one.
   const topCategoryAbove = (id: number) => pathTo(list, id).slice(0, 1);
   const [opened = list[0]] = [asked.select_cat_id, asked.cat_id].flatMap(topCategoryAbove);
   if (opened) opened.active = true;
@@ -73,7 +73,8 @@ answerAll(
   },
 );
 
-// The layout that the shop has chosen, or else the one that suits its categories.
+// The layout that a merchant's shop has chosen, or else the one that suits its categories. `shopToVisit` refuses closed
+// shops.
 answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked: { mch_id } }) => ({
   setting: { cat_style: shopToVisit(mch_id).cat_style || layoutFor(treeOf(mch_id)) },
 }));

@@ -16,7 +16,10 @@ import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resource
 
 // What a buyer can choose from at the checkout: coupons, and stores for pickup; and the area in which riders deliver.
 
-/** `form_data` is one shop's part of the order form. `is_cant_use_list` 1 asks for the coupons that can't be used. */
+/**
+ * `form_data` is one shop's part of the order form, as a record or as JSON text. `is_cant_use_list` 1 asks for the
+ * coupons that can't be used.
+ */
 const couponQuery = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
 type CouponQuery = v.InferOutput<typeof couponQuery>;
 /**
@@ -31,7 +34,9 @@ const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: Co
     coupon,
     discount: priceWith(sold, costs, coupon).coupon,
   }));
-  const found = coupons.filter(({ discount }) => discount > 0 !== Boolean(is_cant_use_list));
+  const found = is_cant_use_list
+    ? coupons.filter(({ discount }) => discount <= 0)
+    : coupons.filter(({ discount }) => discount > 0);
   return {
     list: found
       .sort((one, other) => other.discount - one.discount)
@@ -39,8 +44,9 @@ const couponsFor = (user: AccountRow, { form_data: entry, is_cant_use_list }: Co
   };
 };
 answer(usableCoupons, couponQuery, ({ asked, user }) => {
+  // The sale whose rules apply: merchants' goods, for example, are ordered as "mch", and sold as ordinary goods.
   const sign = signFor(asked.sign);
-  // In some sales, another sale's rules decide on the coupons (`soldAs`).
+  // In some sales, the rules of yet another sale decide on the coupons (`soldAs`).
   return couponsFor(user, asked, saleOf(sign).soldAs?.(asked.form_data) ?? sign);
 });
 /** Answers a sale's own call for the usable coupons; most sales use the common one. */

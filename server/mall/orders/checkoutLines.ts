@@ -21,6 +21,9 @@ import {
 import { isMemberPrice, whyCannotBuy, type GoodsAttr, type GoodsToPick } from '@/resources/mall/goods/goods';
 import { discountEachOrAll } from '@/resources/mall/orders/pricing';
 
+// Reads the lines of an order form, refuses lines that the user can't buy, and calculates their prices. Most functions
+// take a `Sold`: lines from one shop, their buyer, and the fields of that shop's part of the form (`entry`).
+
 /** A line of an order that isn't placed yet: some pieces of one kind, with the data of the goods from the records. */
 export interface Line {
   goods: GoodsRow;
@@ -134,6 +137,7 @@ export function lineOf(
 ): Line {
   const cacheKey = JSON.stringify([goods.id, lineFields.sign, lineFields.own]);
   const findKind = () => picks.get(cacheKey)?.attr.find(({ id }) => id === kind);
+  // The cached goods may lack this kind: `goodsToPick` includes one that isn't for sale any more only by its id.
   if (!findKind()) picks.set(cacheKey, goodsToPick(goods, user, { ...lineFields, entry, kind }));
   const [pick, attr] = [picks.get(cacheKey)!, findKind()];
   if (!attr) throw new Refusal('请先选规格');
@@ -166,20 +170,20 @@ export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
     if (goods.mch !== mch_id) throw new Refusal('商品不存在', 404);
     // Only the ordinary checkout takes goods from the mall's cart. Some sales have a cart of their own.
     const cart = sale ? 0 : cart_id;
-    const inCart = row<{ sign: string; own: string }>(
+    const cartLine = row<{ sign: string; own: string }>(
       'SELECT sign, own FROM mall_cart WHERE id = ? AND account = ? AND attr = ?',
       cart,
       user.id,
       goods_attr_id,
     );
-    if (cart && !inCart) throw new Refusal('购物车有变动，请查看购物车或订单');
-    const inSale = inCart
-      ? { sign: inCart.sign, own: JSON.parse(inCart.own) as SaleData }
+    if (cart && !cartLine) throw new Refusal('购物车有变动，请查看购物车或订单');
+    const saleFields = cartLine
+      ? { sign: cartLine.sign, own: JSON.parse(cartLine.own) as SaleData }
       : { sign: sale, own: ownOf(sale, entryLine) };
     // Some sales decide the number of pieces themselves.
-    const num = saleOf(inSale.sign).num?.({ user, entry }) ?? entryLine.num;
+    const num = saleOf(saleFields.sign).num?.({ user, entry }) ?? entryLine.num;
     const line = lineOf(user, goods, goods_attr_id, {
-      ...inSale,
+      ...saleFields,
       num,
       cart,
       form_id,
@@ -239,10 +243,10 @@ export function whyNotLines(sold: Sold, piecesOf: (goods: number) => number) {
     if (offer?.begins) return `${minuteText(timeChange(offer.begins))}开始`;
     if (!attr.stock) return '已售罄';
     if (pick.sell_time) return '该商品尚未开售';
-    // The stock limits the pieces of one kind. The user's limits count the pieces of all kinds, so these are checked
-    // without the stock, unless that is too small.
-    const stock = num <= attr.stock ? Infinity : 0;
-    return whyCannotBuy(pick, { stock }, piecesOf(goods.id));
+    // `whyCannotBuy` compares one number with the stock and with the user's limits. The limits count the pieces of all
+    // kinds, so it gets that number. The stock is only for this kind, so it is compared here.
+    const isInStock = num <= attr.stock;
+    return whyCannotBuy(pick, { stock: isInStock ? Infinity : 0 }, piecesOf(goods.id));
   });
 }
 

@@ -148,8 +148,8 @@ export const receiveParcels = (order: number, refund: number | null = null, at =
 /** The courier company's branch in the buyer's district. */
 const localBranch = `${DISTRICT}网点`;
 /**
- * The stations of the simulated journey to the buyer, and below of that back to the shop. Each begins with the time of
- * its arrival, counted in `pace`s since the parcel was sent.
+ * The stations of the simulated journey to the buyer; `stationsToShop` has those of a return. Each station begins with
+ * the time at which the parcel reaches it, counted in `pace`s since the parcel was sent.
  */
 const stationsToBuyer = (address: string): RouteStop[] => [
   [0, '待揽收', '商家已发货，等待快递员上门取件'],
@@ -191,6 +191,7 @@ function traceOf(parcel: ParcelRow): Trace {
   const stations = parcel.back
     ? stationsToShop
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
+  // The 0 isn't used: the parcel arrives at the time of its receipt.
   const arrival: RouteStop = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
   const list = reachedStations(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
   return {
@@ -236,6 +237,7 @@ export const shopPlace = ({ mch }: OrderRow) => {
 // Where the rider of a parcel is now. The simulated rider moves in a straight line from the shop to the buyer.
 answer(riderTrack, v.object({ express_id: id() }), ({ asked, user }) => {
   const parcel = findParcel(asked.express_id);
+  // Refuses orders that this user may not see, and the order 0, which doesn't exist.
   const order = orderToRead(user, parcel?.order_id ?? 0);
   const { sent, pace, received, send_type, express, city_name, city_mobile } = parcel!;
   const [firstLine, ...otherLines] = linesOf(order.id).filter(({ id }) => lineIdsIn(parcel!.id).includes(id));

@@ -44,8 +44,8 @@ table('', () => {
 });
 
 /**
- * The latest purchases of goods that others can buy as well, one line of each order. Bookings, forms, donations and
- * presents are private, so they are left out.
+ * The latest purchases of goods that others can buy as well: one line of each order that is paid, or will be paid in
+ * cash (`status` 1). Bookings, forms, donations and presents are private, so they are left out.
  */
 answerAll(recentPurchases, () =>
   rows<{ name: string; avatar: string; at: string; goods: string }>(

@@ -32,7 +32,7 @@ const officeIdOf = (order: number) => officeOf(findOrder(order)!.mch);
 /**
  * Declares a step that the simulated office takes for an order; `step` is its name as a scheduled job. Answers the
  * function that schedules the step: `sendOrder(id, day)` has the order sent after the office's usual delay, and not
- * before `day`.
+ * before `day`. If developers have taken over the office for this buyer or shop, the step is left to them.
  */
 const orderStep = (step: string, take: (id: number) => void) =>
   simulatedStep(step, buyerOf, take, officeIdOf);
@@ -85,8 +85,8 @@ export const sendNext = (id: number, parcel: NewParcel = {}) =>
       );
 
 /**
- * Sends an order, in two parcels if it has several lines. If the order has several deliveries, sends each on its day,
- * or later if the servers were off then.
+ * Sends an order, in two parcels if it has several lines. If the order has several deliveries, sends each on its day.
+ * If the servers were off then, sends it later, with the date of that day.
  */
 const sendOrder = orderStep('mall order leaves', (id) => {
   // The order is closed, or the buyer has asked to cancel it.

@@ -11,6 +11,7 @@ import { giftThemes } from '@/resources/mall/plugins/gift';
 import { mallStatus } from '@/resources/mall/pages/shop';
 
 // The settings of the mall's operator, which the app loads at its start. Commands at `/local/…` change some of them.
+// These answer only the new value (`bare`), without the code and message that surround other answers.
 
 /** The mall's themes. Of each: its key in the app, the main colour, and the second colour. */
 const themes = {
@@ -177,7 +178,7 @@ answerAll(mallConfig, () => ({
     stock: { condition: '/images/mall/share/condition.png' },
     vip_card: {
       ...Object.fromEntries(
-        [1, 2, 3, 4].map((at) => [`icon${at}`, `/images/mall/member-card/icon${at}.png`]),
+        [1, 2, 3, 4].map((number) => [`icon${number}`, `/images/mall/member-card/icon${number}.png`]),
       ),
       image_share: '/images/mall/member-card/cover.png',
     },
@@ -231,9 +232,9 @@ answerAll(mallStatus, v.object({ mch_id_list: maybe(list(id())) }), ({ asked: { 
     shops()
       // The mall itself is always included.
       .filter(({ mch_id, shut }) => !mch_id || (ids.includes(mch_id) && !shut))
-      // The app recognises the mall itself by this name.
       .map(({ mch_id, name, is_open, auto_open_text }) => ({
         mch_id,
+        // The app recognises the mall itself by the name "商城".
         name: mch_id ? name : '商城',
         is_open,
         auto_open_text,

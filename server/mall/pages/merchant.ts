@@ -34,9 +34,8 @@ table('', () => {
   );
 });
 
-/** Refuses goods that don't belong to the shop `mch`, and all goods of a closed shop. */
+/** Refuses goods that don't belong to the shop `mch`, and all goods of a closed shop (`shopToVisit`). */
 function checkGoods(goods: number, mch: number) {
-  // Refuses closed shops.
   shopToVisit(mch);
   if (goodsOf(goods).mch !== mch) throw new Refusal('商品不存在', 404);
 }
@@ -62,7 +61,7 @@ answerAll(merchantDetail, v.object({ id: id(), latitude: text(), longitude: text
     shop,
     user,
   );
-  // The shop's first place of business.
+  // The shop's address and contacts, with the pictures of its first store.
   const store = { ...profile, pic_url: storesNear(undefined, shop.mch_id)[0]?.pic_url ?? [] };
   // How customers reach the shop: 1 by a chat on the web, 2 by phone, 0 not at all.
   const service_type: MerchantSetting['service_type'] = web_service_url ? 1 : service_mobile ? 2 : 0;
@@ -114,6 +113,7 @@ answerAll(merchantAbout, v.object({ mch_id: id() }), ({ asked, user }) => {
 sell('mch', '');
 drawPosters('mch', {
   sign: '',
+  // The calls also have the shop's id, which `find` gets as `mch`.
   keys: ['mch_id'],
   find(goods, mch = 0) {
     checkGoods(goods, mch);

@@ -60,6 +60,7 @@ export function searchGoods(asked: v.InferOutput<typeof goodsFilter>) {
   return pageOfGoods(asked, `${where} ORDER BY ${orderBy(asked)}`, ...words);
 }
 
+// Unlike in other searches, the category is required; 0 stands for all.
 answerAll(goodsList, v.object({ ...goodsFilter.entries, cat_id: id() }), ({ asked, user }) => {
   const { list, pagination } = searchGoods(asked);
   return { list: (listRenderer(asked.sign) ?? shownGoods)(list, user), pagination };
@@ -71,6 +72,7 @@ answerAll(hotGoods, () => ({
     sort: index + 1,
     cover_pic: cover,
     title: name,
+    // The goods' page outside of sales.
     url: pageIn('', id, mch),
   })),
 }));

@@ -109,23 +109,23 @@ export function withRegion(district_id: number, detail: string) {
 function saveAddress(
   account: number,
   id: number,
-  { name, mobile, district_id, detail, ...entry }: AddressInput,
+  { name, mobile, district_id, detail, ...place }: AddressInput,
 ) {
-  const isFromMap = entry.type === 1;
-  const place = isFromMap ? readPosition({ ...entry }) : undefined;
-  const location = (place && entry.location) || '';
-  if (isFromMap && !location) throw new Refusal('请在地图上选择定位地址');
-  const { address, ...codes } = withRegion(district_id, place ? location : detail);
+  const isFromMap = place.type === 1;
+  const position = isFromMap ? readPosition({ ...place }) : undefined;
+  const location = (isFromMap && place.location) || '';
+  if (isFromMap && !(position && location)) throw new Refusal('请在地图上选择定位地址');
+  const { address, ...codes } = withRegion(district_id, isFromMap ? location : detail);
   const record = {
     name,
     mobile,
     ...codes,
     detail,
     location,
-    type: place ? 1 : 0,
-    address: place ? joinAddress(address, detail) : address,
-    latitude: place?.latitude ?? null,
-    longitude: place?.longitude ?? null,
+    type: isFromMap ? 1 : 0,
+    address: isFromMap ? joinAddress(address, detail) : address,
+    latitude: position?.latitude ?? null,
+    longitude: position?.longitude ?? null,
   };
   if (!id) {
     const is_default = Number(!addressesOf(account).length);
@@ -174,6 +174,7 @@ export const addressForm = {
   type: unread,
   longitude: unread,
   latitude: unread,
+  // Derived from `district_id`.
   province_id: unread,
   city_id: unread,
   location: unread,
@@ -185,8 +186,6 @@ const form = v.object({
   location: text(),
   latitude: text(40),
   longitude: text(40),
-  province_id: unread,
-  city_id: unread,
 });
 answer(saveShippingAddress, form, ({ asked: { id, ...entry }, user }) => ({
   id: saveAddress(user.id, id && ownAddress(user.id, id).id, entry),

@@ -84,6 +84,7 @@ table(
         days,
         worth: worth * 100,
         description,
+        // An `own` card can't be given away.
         sendable: Number(!own),
         count,
       });
@@ -140,12 +141,12 @@ const findCards = (where: string, ...values: (number | string)[]) =>
 const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
 
 /**
- * Is called when a purchase (`cause`) is refunded, and only `paid` cents of it are left. Takes back each card that came
- * with the purchase, if the card is worth that much or more. Answers the cents to be charged to the buyer (`owner`) for
- * the uses that are spent.
+ * Takes back the cards that came with a purchase (`cause`), after all or some of it was refunded. The buyer (`owner`)
+ * only keeps cards that are worth less than what is still paid for the purchase, `paid` cents. Answers the cents to be
+ * charged to the buyer for uses that are already spent.
  *
- * If the buyer has given a valid card to another user, it stays there (`stays`). The buyer is charged for all its uses,
- * unless the shop refunds by itself (`byShop`).
+ * If the buyer has given a valid card to another user, that user keeps it (`stays`). The buyer is charged for all its
+ * uses, unless the shop refunds by itself (`byShop`).
  */
 export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(
@@ -161,8 +162,10 @@ export const takeBackCards = (cause: string, owner: number, paid: number, byShop
       paid,
     ),
     ({ id, stays, uses, left, worth }) => {
-      // A card that stays loses its cause, so that it isn't charged again; any other becomes invalid.
-      run(`UPDATE mall_cards_held SET ${stays ? 'cause' : 'until'} = '' WHERE id = ?`, id);
+      // A card that stays loses its `cause`, so that it isn't charged again. Any other becomes invalid: its `until` is
+      // empty.
+      const columnToClear = stays ? 'cause' : 'until';
+      run(`UPDATE mall_cards_held SET ${columnToClear} = '' WHERE id = ?`, id);
       if (stays && byShop) return 0;
       return (stays ? uses : uses - left) * worth;
     },

@@ -133,10 +133,11 @@ const couponId = () => row<{ id: number }>('SELECT id FROM mall_coupons WHERE na
 
 /** Divides a packet: everybody in it gets a coupon worth their share, in cents. */
 function payShares(packet: number, shares: number[]) {
-  peopleOf(packet).forEach(({ account }, at) => {
-    const cents = shares[at]!;
+  const daysUntilValid = 0;
+  peopleOf(packet).forEach(({ account }, index) => {
+    const cents = shares[index]!;
     run('UPDATE mall_packet_people SET share = ? WHERE packet = ? AND account = ?', cents, packet, account);
-    giveCoupon(account, couponId(), 0, causeOf(packet), cents);
+    giveCoupon(account, couponId(), daysUntilValid, causeOf(packet), cents);
   });
   run('UPDATE mall_packets SET divided = ? WHERE id = ?', dateText(new Date()), packet);
 }
@@ -208,12 +209,13 @@ answerAll(packetConfig, packetQuery, ({ asked: { user_activity_id }, user }) => 
       `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
     ),
   };
-  // By a link: an open packet first invites the user to join. A packet that they have joined, or that has ended, is
-  // shown at once.
-  const isShown = user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
+  // By a link: an open packet first invites the user to join. A packet that they have joined is shown at once, and so
+  // is one that isn't open any more (`statusOf` isn't 0).
+  const isShownAtOnce =
+    user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
   // Without a link: the user's open packet, or else one whose result they haven't seen.
   const shownId = user_activity_id
-    ? isShown && user_activity_id
+    ? isShownAtOnce && user_activity_id
     : user && (openPacketOf(user) ?? unseenResultFor(user));
   return { config, ...(shownId && { user_activity_id: shownId }) };
 });

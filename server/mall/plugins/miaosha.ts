@@ -38,6 +38,7 @@ table('', () => {
     const takeTurns = (goods: typeof shelf, cycle: number) =>
       goods.filter((_, index) => index % cycle === hour % cycle);
     const [first, ...more] = takeTurns(ordinaryGoods, 5);
+    // The page lists them in this order.
     planRound(sign, hour, [
       first!,
       ...takeTurns(withMemberPrice, 3),

@@ -66,7 +66,8 @@ import { groupOrders, groupTabs } from '@/resources/mall/plugins/pintuanOrders';
 
 /**
  * Group buying (拼团): goods cost less if enough buyers order them together in a group, else all get their money back.
- * pintuanGroups.ts has the groups.
+ * pintuanGroups.ts has the groups. The `status` of a group is 0 until its first order is paid, then `OPEN`, and finally
+ * `FULL` or `FAILED`.
  */
 const sign = 'pintuan';
 
@@ -85,7 +86,8 @@ function offerFor({ goods, attr, num }: Wanted, { user }: Buyer): Offer | undefi
   const kind = row<{ price: number }>('SELECT price FROM mall_group_kinds WHERE attr = ?', attr);
   if (!kind) return;
   const { starts } = timesOf(termsOf(goods.id)!);
-  const bought = user ? sumOf([...soldInSale(sign, {}, goods.id, user.id).values()], Number) : 0;
+  const noSaleData = {};
+  const bought = user ? sumOf([...soldInSale(sign, noSaleData, goods.id, user.id).values()], Number) : 0;
   return {
     cents: kind.price * num,
     limit: { most: goods.most, rest: Math.max(0, goods.most - bought) },
@@ -134,11 +136,13 @@ join({
   sale: {
     sign,
     pageOf: (goods) => `/plugins/pt/goods/goods?goods_id=${goods}`,
+    // `reduction` is the promotion for large orders, `atDoor` cash on delivery.
     allowedDiscounts: { ...ALL_DISCOUNTS, member: false, card: false, reduction: false, atDoor: false },
     // `offer` limits the number of pieces itself.
     replaces: ['most'],
     offer: (wanted, buyer) => wanted.map((one) => offerFor(one, buyer)),
     whyNot,
+    // An order asks for a seat in a group, takes it once it is paid (`paid`), and leaves it if it is closed.
     reserve({ user, lines, entry }, order) {
       requestSeat({ id: order, account: user.id }, lines[0]!.goods.id, groupIdIn({ entry }));
     },

@@ -22,7 +22,10 @@ const draw = (tag: string, attributes: Record<string, string | number>, inside: 
     .map(([name, value]) => `${name}="${value}"`)
     .join(' ')}>${inside.join('')}</${tag}>`;
 
-/** Draws a line of text as outlines. So text that users have typed can't add elements to the picture. */
+/**
+ * Draws a line of text as outlines. So text that users have typed can't add elements to the picture. With `figures`,
+ * digits look as in prices.
+ */
 function write({ x, y, colour, words, figures, struck, centred }: Line) {
   let width = 0;
   const parts = words.map(({ text, size, bold }) => {
@@ -45,7 +48,10 @@ export async function drawPoster(drawing: PosterDrawing) {
   drawing<unknown>({
     draw: () => undefined,
     write: ({ words }) => texts.push(...words.map(({ text }) => text)),
-    picture: (path) => pictures.set(path, '') && path,
+    picture(path) {
+      pictures.set(path, '');
+      return path;
+    },
   });
   await Promise.all([...pictures.keys()].map(async (path) => pictures.set(path, await contentOf(path))));
   await prepareFor(texts.join(''));

@@ -14,7 +14,7 @@ export interface FormSeed {
   cover?: string;
   /** The fields of the form; the last one is its button. Days are counted from the time of the request. */
   list: FormItem[];
-  /** The reward for sending the form; for a free form, once for each user. */
+  /** The reward for sending the form. For a free form, each user gets it only once. */
   reward?: Reward;
   /** The text of the page that follows the sent form, and the page to which that leads. */
   said: string;
@@ -260,7 +260,7 @@ export const forms: Record<number, FormSeed> = {
         field('menu', '送到哪个门店', {
           type: 'store',
           is_required: 0,
-          type_data: { store: stores.map(({ name }, at) => ({ label: name, value: at + 1 })) },
+          type_data: { store: stores.map(({ name }, index) => ({ label: name, value: index + 1 })) },
         }),
         field('uimage', '家具照片', { type: 'ordinary', min_num: 1, max_num: 6 }),
         field('uvideo', '楼道视频', { min_num: 0, max_num: 1, is_required: 0 }),

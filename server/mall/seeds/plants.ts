@@ -6,8 +6,8 @@ const mch = 2;
 const services = ['不新鲜包退'];
 
 /**
- * Plants and flowers at the first start, by the mall's category. The florist sells the goods with `mch`; `shopCategories` is their
- * category there. The mall sells all others.
+ * Plants and flowers at the first start, by the mall's category. The florist sells the goods with `mch`;
+ * `shopCategories` are their categories there. The mall sells all others.
  */
 export const plants: Shelf = {
   绿植: [

@@ -14,7 +14,10 @@ import type { DiyItem } from '@/resources/mall/pages/template';
 interface StorePage {
   /** The tab bar of all pages of the shop. */
   bar: StoreBar;
-  /** The parts, from the shop's goods (`shelves`) and its name and contacts (`face`). */
+  /**
+   * The parts of the page. `face` has the shop's name and contacts, `shelves` finds its goods: `best(10)` the ten
+   * best-selling ones, `sorted('店长推荐')` goods by category, after the best-selling ones under this title.
+   */
   parts(shelves: Shelves, face: StoreProfile): DiyItem[];
 }
 
@@ -29,12 +32,14 @@ const pageOf = (shop: number, icon: BarIcon) => `${barPages[icon].url}?mch_id=${
 const usualHead: StoreHead = {
   box_placed_style: 1, // the box overlaps the band; 2: it is in the band or below it, 3: a card of its own
   box_access_style: 'around', // the logo is beside the name; 'down': above it
+  // The distances of the logo from the upper and the left edge of the box, and from the texts.
   basic_top: 28,
   basic_left: 32,
   basic_center: 24,
   logo_size: 120,
   title_size: 38,
   title_color: '#222227',
+  // The text below the name: where the shop is.
   place_size: 26,
   place_color: '#6b7080',
   box_radius: 40,
@@ -90,6 +95,7 @@ export const storePages: Record<number, StorePage | undefined> = {
       ...(wechat
         ? [
             {
+              // The QR code of the shop's chat. The app shows only `title` and `wechat`.
               id: 'customer' as const,
               data: {
                 select_style: 2,

@@ -1,8 +1,8 @@
 import type { Shelf } from './goods';
 
 /**
- * Goods for clubs, schools and offices, by category. The mall sells them wholesale (below), and from `least` pieces on
- * at the usual price.
+ * Goods for clubs, schools and offices, by category. The mall sells them wholesale (below), and from `minQuantity`
+ * pieces on at the usual price.
  */
 export const forGroups: Shelf = {
   T恤运动衫: [
