@@ -79,10 +79,11 @@ export function hoursFault(list: OpenRange[]) {
   if (hours.length > MOST_RANGES) return `最多设置${MOST_RANGES}个时间段`;
   if (hours.some(([, until]) => until > '24:00:00')) return '结束时间最晚为24:00';
   if (!hours.flat().every(isTime)) return '请选择时间段';
-  // A range that doesn't end after its start; three messages explain the possible reasons.
-  const [from, until] = hours.find(([from, until]) => from >= until) ?? [];
-  if (until === '00:00:00') return '营业到零点，结束时间请选24:00';
-  if (from !== until) return '营业到第二天的，请分成两个时间段';
-  if (from) return '结束时间必须晚于起始时间';
+  const wrongRange = hours.find(([from, until]) => from >= until);
+  if (wrongRange) {
+    const [from, until] = wrongRange;
+    if (until === '00:00:00') return '营业到零点，结束时间请选24:00';
+    return from === until ? '结束时间必须晚于起始时间' : '营业到第二天的，请分成两个时间段';
+  }
   if (hours.some(([from], index) => index && from < hours[index - 1]![1])) return '营业时间段不能重叠';
 }

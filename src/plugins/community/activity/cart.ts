@@ -33,6 +33,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
 
   const save = useAction(async () => {
     try {
+      // This loop also sends the changes that the user makes while it runs.
       for (const [id, num] of unsent) {
         unsent.delete(id);
         await ask(editActivityCart, { id, num });
@@ -56,6 +57,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
     lines,
     /** The lines whose goods can still be bought. */
     validLines: computed(() => lines.value.filter(({ is_exist }) => is_exist)),
+    /** The price of the cart, with the discounts for orders above certain amounts (`full_price`). */
     sums: computed(() => cartSums(lines.value, group().activity.full_price)),
     update,
     reload: cart.reload,

@@ -8,7 +8,10 @@ function colorRgba(color: string, opacity: number) {
   return `rgba(${red}, ${green}, ${blue}, ${opacity})`;
 }
 
-/** The theme's colours as CSS values. `_s` stands for the second colour; `_o`, `_p`, `_l` and `_q` are translucent. */
+/**
+ * The theme's colours as CSS values. `_s` stands for the second colour; `_o`, `_p`, `_l` and `_q` are translucent, and
+ * `border_m` only colours the upper edge.
+ */
 export interface Theme {
   /** "a" is the default theme. */
   key: string;
@@ -63,10 +66,14 @@ export const defaultTheme = themeOf('a', '#ff4544', '#f39800');
 
 /** An entry of the mall's own tab bar. */
 export interface MallNav {
+  /** The position in the bar, which the app adds. */
   id?: number;
+  /** The page that the entry opens. */
   url: string;
   pagePath?: string;
+  /** How the page opens: "redirect" replaces the current page, "navigate" opens on top of it. */
   open_type: string;
+  /** The picture and the colour of the text, also for the entry of the current page (`active_…`). */
   icon: string;
   active_icon: string;
   text: string;
@@ -74,11 +81,14 @@ export interface MallNav {
   active_color: string;
 }
 
-/** The mall's own tab bar; its entries are in `navs`. */
+/** The mall's own tab bar. The `top_…` colours are those of the bar with the page's title. */
 export interface MallNavbar {
+  /** Not used: the entries are in `navs`. */
   nav?: MallNav[];
   navs?: MallNav[];
+  /** "1": the tab bar floats above the page. */
   nav_style?: string;
+  /** Draws a line above the tab bar. */
   shadow?: boolean;
   top_background_color?: string;
   top_text_color?: string;
@@ -93,11 +103,12 @@ type Settings = Record<string, unknown>;
 /** A setting that is on with 1 or "1". */
 export type Switch = number | string;
 
-/** A round button. Its kind decides which of the other fields are set, such as `number` for a phone call. */
+/** A round button, which is a link. */
 interface NavButton {
   /** 1: the button is shown. */
   opened: Switch;
   picUrl: string;
+  /** What the link opens. It decides which of the fields below are set: "tel" (a phone call) has a `number`. */
   open_type?: string;
   link_url?: string;
   params?: string;
@@ -111,17 +122,23 @@ interface NavButton {
 
 /** The round buttons at the edge of pages about goods. */
 export interface QuickNavigation {
+  /** 1: the mall has these buttons. */
   navSwitch: Switch;
   /** 1: the buttons can be folded. */
   navStyle: Switch;
+  /** The pictures of the tab that unfolds the buttons (`opened…`) and folds them again (`closed…`). */
   openedPicUrl: string;
   closedPicUrl: string;
   home?: NavButton;
   customerService?: NavButton;
   tel?: NavButton;
+  /** The mall's chat on the web. */
   web?: NavButton;
+  /** A mini program of another app. */
   mApp?: NavButton;
+  /** The way to the shop, on a map. */
   mapNav?: NavButton;
+  /** Any link of the operator. */
   customize?: NavButton;
 }
 
@@ -171,10 +188,12 @@ export interface MallSetting {
   contact_type?: 'contact' | 'contact_web';
   contact_tel?: string;
   web_service_url?: string;
+  /** Another service chat, which the app opens by its `id`. */
   new_customer?: { url: string; enterprise_id: string; id: number };
   /** The text and the link on goods that the user isn't allowed to buy. */
   buy_goods_auth_text?: string;
   buy_goods_auth_link?: { open_type: string; new_link_url: string; params?: string };
+  /** The mall's account in a chat app: there users ask to reset a forgotten payment password. */
   current_customer_service?: { name: string; qrcode_url: string };
   quick_navigation?: QuickNavigation;
 }
@@ -194,7 +213,10 @@ export interface Copyright {
 // eslint-disable-next-line @typescript-eslint/no-empty-object-type
 export interface SaleSettings {}
 
-/** The configuration of the mall: its look and its settings. */
+/**
+ * The configuration of the mall: its look and its settings. The app doesn't use `auth_page`, `user_center`, `theme`,
+ * `windowHeight`, `negotiable_text` and `permissions`.
+ */
 export interface MallConfig {
   auth_page: { pic_url: string };
   /** An empty record until it is loaded. */
