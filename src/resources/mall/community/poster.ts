@@ -77,6 +77,8 @@ const frameLayouts: Record<number, FrameLayout> = {
 };
 
 const CELL_GAP = 16;
+/** The middle of the drawing. */
+const CENTRE_X = 375;
 
 /** Draws the poster of a captain's group; `frame` is the picture of the chosen style, empty until it is loaded. */
 export const activityDrawing =
@@ -84,6 +86,10 @@ export const activityDrawing =
   (brush, id = 'poster') =>
     drawActivity(poster, choice, frame, brush, id);
 
+/**
+ * `brush` has the functions that draw: the app and the server each have their own. `id` makes the ids in the drawing
+ * unique in the document.
+ */
 function drawActivity<Shape>(
   { config, info, middleman, activity }: ActivityPoster,
   choice: ActivityPosterChoice,
@@ -158,7 +164,7 @@ function drawActivity<Shape>(
     hasOwnBackground ? image(config.image_bg, posterArea) : box(posterArea, choice.color),
     ...(frame ? [image(frame, posterArea)] : []),
     write({
-      x: 375,
+      x: CENTRE_X,
       y: title,
       colour: white ? '#FFFFFF' : ink,
       centred: true,
@@ -166,7 +172,7 @@ function drawActivity<Shape>(
     }),
     writeText(
       [thresholdOf(activity), endText(activity)].filter(Boolean).join('，'),
-      375,
+      CENTRE_X,
       title + 50,
       28,
       white ? '#FFFFFF' : ink3,

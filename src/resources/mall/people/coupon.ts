@@ -165,13 +165,17 @@ export const couponList = mall<
 
 /** A coupon that another user has shared. */
 export interface GivenCoupon extends CouponRecord {
-  /** The background before the user has taken the coupon, and after that. */
+  /** The background until the user has taken the coupon. */
   coupon_bg: string;
+  /** The background after that. */
   receive_coupon_bg: string;
   /** The stamp on a coupon that has been taken. */
   img_finish_receiving: string;
 }
-/** Loads a coupon that the user with `user_id` has shared. */
+/**
+ * Loads a coupon that the user with `user_id` has shared; `receiveCoupon` then takes it. This call is declared like
+ * those that take coupons: if no answer comes, the request may still have been processed.
+ */
 export const givenCoupon = mall<Asked & { user_id: number }, GivenCoupon>('coupon.give', {
   ...taking,
   gone: '优惠券不存在',

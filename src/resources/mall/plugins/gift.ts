@@ -39,19 +39,20 @@ const withGift = ({ gift_id }: Record<string, unknown>) => ({ pay_data: JSON.str
 export const gift: SaleEntry = {
   tag: '社交送礼',
   receiverPaysFreight: true,
-  // Only marks the address: the page with the goods' video doesn't read it.
+  // Marks the address of the page with the goods' video as shared. The page itself doesn't read `is_share`.
   video: () => ({ is_share: 1 }),
   calls: { payment: 'gift.pay_data' },
   afterPaying: {
     paid: (payment) => ['plugins/gift/share/share', withGift(payment)],
     unpaid: (payment) => ['plugins/gift/index/index', withGift(payment)],
-    // A gift only appears in the list of gifts once it is paid.
-    // `status` 0: the list of all orders.
+    // The app can't tell whether the gift is paid: the list of gifts only has paid ones, so the list of all orders
+    // (`status` 0) opens.
     unsure: () => ['pages/order/index/index', { status: 0 }],
   },
   orders: {
+    // Paid orders can't be cancelled.
     isFinal: true,
-    // The receiver has an order of their own. `gift_id` is only set in the giver's order.
+    // Nothing is sent to the giver, whose order has a `gift_id`: each receiver has an order of their own.
     isNothingSent: (order) => isWithoutDelivery(order) || Boolean(order.plugin_data.gift_id),
     // `status` 0: the page shows the gift to its giver.
     buttons: ({ plugin_data: { gift_id } = {}, is_pay }) =>
@@ -194,7 +195,10 @@ export function pictureOf(line: SomeLine) {
   const { goods_attr, pic_url } = infoOf(line) ?? {};
   return line.cover_pic || goods_attr?.pic_url || pic_url || (line.goods?.goodsWarehouse.cover_pic ?? '');
 }
-/** The options of a line: "颜色：粉白" */
+/**
+ * The options of a line: "颜色：粉白". If goods have only one variant, nothing was chosen: `optionNames` is then empty,
+ * and the option is left out.
+ */
 export const optionsOf = (line: SomeLine) =>
   infoOf(line)
     ?.attr_list?.filter((option) => optionNames({ attr_list: [option] }))
@@ -276,7 +280,10 @@ export const sharedGift = mall<Shared, SharedGift>('gift.gift', { gone: '礼物�
  */
 export const joinGift = mall<Shared, { id: number }>('gift.join');
 
-/** Whether the user has received goods, directly or in a draw. */
+/**
+ * Whether the user has received goods, directly or in a draw. For gifts without a draw, some servers also send `status`
+ * 2: other users were faster.
+ */
 export const hasReceived = ({ status, list: { type } }: SharedGift) =>
   type === 'direct_open' ? status === 1 : Boolean(status);
 /** Whether the user has received goods, and neither returned them (2) nor passed them on (3). */
@@ -305,15 +312,15 @@ interface ReceivedTexts {
 }
 
 /**
- * The texts after taking part. `entry` is the page's parameter: with "0", as after accepting passed-on goods, the texts
- * only name the gift.
+ * The texts after taking part. `pageStatus` is the parameter `status` of the page: with "0", as after accepting
+ * passed-on goods, the texts only name the gift.
  */
-export function receivedTexts(shared: SharedGift, entry: string): ReceivedTexts {
+export function receivedTexts(shared: SharedGift, pageStatus: string): ReceivedTexts {
   const { type, open_num, open_time } = shared.list;
   if (shared.is_over === 2) return { big: '礼物已退回', small: '', status: '已退回' };
   if (shared.is_over === 3) return { big: '礼物已转赠', small: '', status: '已转赠' };
   const drawText = type === 'time_open' ? openingText(open_time) : '';
-  if (entry === '0') return { big: shared.win_goods_name, small: drawText, status: '' };
+  if (pageStatus === '0') return { big: shared.win_goods_name, small: drawText, status: '' };
   if (type === 'direct_open')
     return hasReceived(shared)
       ? { big: '礼物领取成功', small: '', status: '已领取' }
@@ -404,8 +411,8 @@ export const wonGifts = listOf<TakenGift>('gift.my_win');
 export const joinedGifts = listOf<TakenGift>('gift.my_join');
 
 /**
- * One receiver's part of a gift, as the giver sees it: the receiver and the state, but not the address. Without a
- * `detail` it is a line of the gift itself.
+ * One receiver's part of a gift, as the giver sees it: the receiver and the state, but not the address. Its goods are
+ * in `detail`. Some servers don't tell the receivers: they send the lines of the gift in place of these parts.
  */
 export interface GiftShare extends Partial<GiftLine> {
   /** Missing until someone has got it. */
@@ -469,6 +476,7 @@ interface ClaimForm<Entry> extends Omit<OrderForm, 'name' | 'mobile' | 'list'> {
 }
 /** The distance of the delivery, which isn't measured. */
 type Unmeasured = { distance: 0 };
+/** Each line has the answers to the form of its goods, or null if there is no form. */
 type Answered = { goods_list: Required<Pick<SubmitGoodsItem, 'form_data'>>[] };
 
 export const claimPreview = mall<{ form_data: ClaimForm<Unmeasured> }, OrderPreview>('gift.preview');

@@ -37,7 +37,7 @@ export interface WeeklyBuyGroup {
   group_id: number;
   title: string;
   number: number;
-  /** The variants of the goods in the same order, with their own ids and the price per delivery. */
+  /** The variants in the order of the goods' own `attr`, with other ids, and with the price per delivery. */
   attr: Omit<GoodsAttr, 'stock'>[];
 }
 
@@ -48,7 +48,7 @@ export interface WeeklyDetail extends GoodsDetail {
     list: WeeklyBuyDay[];
     /** "每周一次" */
     type: string;
-    /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days in `type_list`. */
+    /** 1: weekly, 2: every two weeks, 3: monthly, 6: on the days of the month in `type_list`. */
     week_type: number;
     type_list: number[];
     /** The mall's word for a delivery; may be empty. */
@@ -100,12 +100,16 @@ export const subtotal = (
   num: number,
 ) => moneyText(kind ? (centsOf(priceOf(goods, kind)) * number * num) / 100 : 0);
 
+/** The `week_type` of goods that come on several days of each month. */
+const SEVERAL_PER_MONTH = 6;
+
 /**
- * Whether the name of the rhythm (`type`) tells all delivery days. It does for weekly, two-weekly and monthly
- * deliveries (`week_type` 1 to 3); with many days per month it only tells their number: "每月8次".
+ * Whether the name of the rhythm (`type`) tells enough about the delivery days. With six or more days per month it
+ * doesn't, as it only tells their number: "每月8次". All other rhythms count as fully named.
  */
 export const namesAllDays = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
-  Boolean(week_type) && (week_type < 6 || (week_type === 6 && type_list.length < 6));
+  Boolean(week_type) &&
+  (week_type < SEVERAL_PER_MONTH || (week_type === SEVERAL_PER_MONTH && type_list.length < 6));
 
 export const weeklyIndex = mall<
   { page: number; size?: number },
@@ -130,7 +134,7 @@ export const delayPeriod = mall<PeriodAsked & { operate: 'delay' | 'cancel' }>('
 
 /** Whether the order is open: the buyer can still receive and postpone its deliveries. */
 const isOpen = ({ order }: PeriodInFull) =>
-  // `new_status` above 1: the order is closed.
+  // `new_status` above 1: the order is closed. `waits`: it isn't paid, or the buyer has asked to cancel it.
   order.new_status <= 1 && !order.waits && !order.is_confirm && !order.is_sale;
 
 /** Whether the buyer can confirm the receipt of this delivery. */
@@ -143,6 +147,8 @@ export const isToCome = (period: PeriodInFull) => !period.is_send && isOpen(peri
 export function periodText({ order, is_send, is_confirm, is_delay }: PeriodInFull) {
   if (order.is_sale) return '已完成';
   if (order.new_status > 1) return '已关闭';
+  // A postponed delivery isn't sent: another one at the end of the order replaces it. Its text says so only once the
+  // buyer has received all others (`order.is_confirm`).
   if (!is_send) return is_delay && order.is_confirm ? '已顺延' : '待发货';
   return is_confirm ? '已收货' : '待收货';
 }
