@@ -118,11 +118,11 @@ function ownPreorder({ user, entry }: Buyer) {
  */
 function priceWithDeposit(preorder: PreorderRow, goods: GoodsRow, user: AccountRow, num: number) {
   const { price, deposit, swell } = preorder;
-  const { isMember, pays } = memberPricesOf(user);
+  const { isMember, memberPriceOf } = memberPricesOf(user);
   const total = (fullPrice: number) => Math.max(deposit, fullPrice - (swell - deposit)) * num;
   return {
     cents: total(price),
-    member: total(isMember ? pays(goods, price) : price),
+    member: total(isMember ? memberPriceOf(goods, price) : price),
     // The pieces were reserved with the deposit: no limit applies to them any more (0).
     limit: { most: 0, rest: 0 },
     least: 1,
