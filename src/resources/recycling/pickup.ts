@@ -208,13 +208,13 @@ export const pickupSlots = () =>
 export const PICKUP_PHOTOS = 3;
 export const REMARK_LENGTH = 40;
 
-/** How far ahead a pickup can be booked. */
+/** How far ahead the server accepts a booking. The app itself only offers three days (`bookableDays`). */
 export const MAX_BOOKING_AHEAD = 31 * DAY;
 
 /** The weight bands of the local server; the app loads them by `weightBands`. */
 export const WEIGHTS = ['1-5kg', '5-10kg', '10-20kg', '20-30kg', '30-50kg', '50kg以上'];
 
-/** The days that can be booked, each with the slots that are still to come. */
+/** Today and the next two days, each with the slots that are still to come; days without slots are left out. */
 export function bookableDays(slots: TimeSlot[], now = new Date()) {
   const clock = now.toTimeString().slice(0, 5);
   return ['今天', '明天', '后天']

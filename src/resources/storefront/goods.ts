@@ -138,7 +138,7 @@ export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGo
   gone: '该商品已下架',
 });
 
-/** Categories of goods on the storefront's home: `other` is 1 for the shortcuts, 2 for the tabs. */
+/** Categories of goods (`propertyId` 1) on the storefront's home: `other` is 1 for the shortcuts, 2 for the tabs. */
 export const homeTypes = own<{ propertyId: 1; other: 1 | 2 }, TypeRecord[]>('/type/getIndex');
 
 /** A slide on the page "发现好货"; `content` is the name of the goods. */

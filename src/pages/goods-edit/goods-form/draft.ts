@@ -17,23 +17,30 @@ import {
   type GoodsForm,
 } from '@/resources/office/goods';
 
-/** A form that was sent, but whose answer never came. With the same idempotency key the server saves it only once. */
+/** A form that was sent, with its idempotency key: sent again with the same key, it is still saved only once. */
 interface Submission {
   key: string;
   form: GoodsForm;
 }
 const copyOf = (form: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(form));
 
-/** Loads and saves the goods that an office edits. Unsaved input is stored on the phone until it is saved. */
+/**
+ * Loads and saves the goods that an office edits; `id` is 0 for new goods. Unsaved input is stored on the phone until
+ * it is saved.
+ */
 export function useDraft(mch_id: number, id: number) {
   const storageKey = `goodsForm ${mch_id} ${id}`;
   /** The last submission, if its answer is missing. */
   let unanswered = (getStorageSync(`${storageKey} sent`) || undefined) as Submission | undefined;
-  /** Stores a submission before it is sent; without one, the stored one is done with. */
-  function storeUnanswered(submission?: Submission) {
+  /** Stores a submission before it is sent, as its answer may get lost. */
+  function storeUnanswered(submission: Submission) {
     unanswered = submission;
-    if (submission) setStorageSync(`${storageKey} sent`, submission);
-    else removeStorageSync(`${storageKey} sent`);
+    setStorageSync(`${storageKey} sent`, submission);
+  }
+  /** Called once it is known whether the server has saved the submission. */
+  function forgetUnanswered() {
+    unanswered = undefined;
+    removeStorageSync(`${storageKey} sent`);
   }
 
   /** Unsaved input from an earlier visit: restored, or outdated as the goods have been changed elsewhere since. */
@@ -44,7 +51,7 @@ export function useDraft(mch_id: number, id: number) {
     const current = completeForm(await askOffice(mch_id, goodsToEdit, { id }));
     /** The stored input. */
     let typed = (getStorageSync(storageKey) || undefined) as GoodsForm | undefined;
-    if (saved) storeUnanswered();
+    if (saved) forgetUnanswered();
     if (saved && typed) {
       if (isSameForm(typed, saved)) {
         typed = undefined;
@@ -84,7 +91,8 @@ export function useDraft(mch_id: number, id: number) {
 
     /** Saves the form, but only once, even if the answer to an earlier attempt was lost. */
     async save() {
-      // New goods must not be created twice: ask whether the server has the earlier attempt.
+      // New goods must not be created twice. If the server can't tell whether it has saved the earlier attempt, this
+      // asks the user whether to go on.
       if (unanswered && !id) await checkBeforeResend(unanswered.key);
       if (unanswered && !isSameForm(unanswered.form, form.value)) {
         // The input has changed since the unanswered attempt: load what the server has saved of that attempt.
@@ -100,10 +108,10 @@ export function useDraft(mch_id: number, id: number) {
       try {
         await askOffice(mch_id, saveGoods, { id, form: formToSend(submission.form), key: submission.key });
       } catch (error) {
-        if (isSurelyUnprocessed(error, Boolean(isResend))) storeUnanswered();
+        if (isSurelyUnprocessed(error, Boolean(isResend))) forgetUnanswered();
         throw error;
       }
-      storeUnanswered();
+      forgetUnanswered();
       removeStorageSync(storageKey);
     },
   };

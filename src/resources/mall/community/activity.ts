@@ -1,6 +1,6 @@
 /** A captain: a resident at whose place the neighbours pick up the goods of their group buy. */
 export interface Middleman {
-  /** 0 for users who are no captain, or if there is none. */
+  /** 0: the user isn't a captain, or there is no captain to order from (`NO_CAPTAIN`). */
   id: number;
   /** The captain's user id, which calls and links send as `middleman_id`. */
   user_id: number;

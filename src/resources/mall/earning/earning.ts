@@ -7,7 +7,7 @@ export type EarningRole = 'share' | 'bonus' | 'region' | 'stock' | 'community';
 /** One of these roles, or the owner of a shop: "mch 3" has the shop's id, as each shop has its own earnings. */
 export type Earning = EarningRole | `mch ${number}`;
 
-/** The names of the earners and of their earnings, in the order of the mall's office. */
+/** The names of the earners and of their earnings, in the order in which the mall's office lists them. */
 export const earners = {
   share: ['分销商', '分销佣金'],
   mch: ['入驻商', '店铺收入'],

@@ -9,7 +9,10 @@ export interface Place {
   height?: number | string;
 }
 
-/** The size of each picture by the cube's style, in a grid of twelve columns and two rows. */
+/**
+ * The arrangement of the pictures for each style of a cube, 1 to 8. It lists how many columns and rows each picture
+ * covers in a grid of twelve columns and two rows.
+ */
 const layouts: Record<number, [columns: number, rows: number][]> = {
   1: [[12, 2]],
   2: Array(2).fill([6, 2]),
@@ -35,15 +38,15 @@ const layouts: Record<number, [columns: number, rows: number][]> = {
     [4, 1],
   ],
 };
-/** The default height by style, if it isn't 360. */
+/** The default height by style, in layout units, if it isn't 360. */
 const heights: Record<number, number> = { 1: 286, 2: 170, 5: 216, 6: 156 };
 
 /** The default height of a cube. */
 export const defaultHeight = (style: number) => heights[style] ?? 360;
 
 /** The cells for the pictures of a cube; for unknown styles a layout with enough cells. */
-export const cellsFor = (style: number, pictures: number) =>
-  layouts[style] ?? Object.values(layouts).find(({ length }) => length >= pictures) ?? layouts[8]!;
+export const cellsFor = (style: number, pictureCount: number) =>
+  layouts[style] ?? Object.values(layouts).find(({ length }) => length >= pictureCount) ?? layouts[8]!;
 
 const sizeOf = (side: number | string = 0) => parseFloat(String(side)) || 0;
 
@@ -65,6 +68,7 @@ export function positionStyles(places: Place[], cubeHeight: number) {
   });
 }
 
+/** In the other styles the operator can give each picture a position of its own. */
 const STYLES_WITH_FIXED_GRID = [1, 2, 3, 4];
 /** Whether the pictures are shown at their own positions, and not in the grid of the style. */
 export const haveOwnPositions = (style: number, pictures: Place[]) =>

@@ -72,7 +72,7 @@ test('the user is told one of several errors, and all are marked', () => {
       [choice, []],
     ]),
   ).toBe('请填写说明');
-  // After an error with `goesOn` the next one is told.
+  // After a minor error the next one is told.
   expect(
     told([
       [choice, []],

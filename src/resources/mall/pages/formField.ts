@@ -226,7 +226,7 @@ export const isFileField = (id: string) => isPictures(id) || id === 'uvideo';
 interface Fault {
   text: string;
   /** The error is less important: if a later field has an error, too, the user is told the later one first. */
-  goesOn?: boolean;
+  isMinor?: boolean;
 }
 
 /** The number of chosen options or uploaded files. */
@@ -265,7 +265,7 @@ function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
     return { text: `${['input', 'text', 'phone', 'number-in'].includes(id) ? '请填写' : '请选择'}${title}` };
   if (id === 'menu' && data.type === 'date') {
     const date = value as MenuValue;
-    return date.alone_at || hasBothDates(date) ? undefined : { text: incomplete, goesOn: true };
+    return date.alone_at || hasBothDates(date) ? undefined : { text: incomplete, isMinor: true };
   }
   if (id === 'calendar') {
     const { fulldate, before, after } = value as CalendarValue;
@@ -274,8 +274,8 @@ function missing({ id, data }: FormItem, value: unknown): Fault | undefined {
   const sides = documentSides({ id, data });
   if (sides) return count(value) < sides ? { text: incomplete } : undefined;
   if ((isPictures(id) || id === 'uvideo') && !count(value)) return { text: `请选择${title}` };
-  if (id === 'select' && !count(value)) return { text: `请选择${title}`, goesOn: true };
-  if (id === 'input' && !(value as TextValue).text.trim()) return { text: `请填写${title}`, goesOn: true };
+  if (id === 'select' && !count(value)) return { text: `请选择${title}`, isMinor: true };
+  if (id === 'input' && !(value as TextValue).text.trim()) return { text: `请填写${title}`, isMinor: true };
 }
 
 /** Checks a number field; an empty one is valid. */
@@ -307,8 +307,8 @@ export interface Checked {
  * Collects and checks the values of a form.
  *
  * - `hidden`: the keys of fields that are left out
- * - `stops`: which of several errors the user is told first: with `true` the first one without `goesOn`, with `false`
- *   the last one
+ * - `stops`: which of several errors the user is told first. With `true`, it is the first one that isn't minor; if all
+ *   are minor, the last one. With `false`, it is always the last one.
  * - `keys`: adds the fields' keys to the entries
  */
 export function checkForm(
@@ -334,12 +334,12 @@ export function checkForm(
     if (!fault) return;
     faults.set(index, fault.text);
     if (!isFirstFound) first = index;
-    isFirstFound ||= stops && !fault.goesOn;
+    isFirstFound ||= stops && !fault.isMinor;
   });
   return { entries, faults, first };
 }
 
-// Values from a request can have any type: these two only keep texts.
+// Values from a request can have any type: the next two functions only keep texts.
 const textFrom = (sent: unknown) =>
   typeof sent === 'string' || typeof sent === 'number' ? String(sent) : '';
 const textsFrom = (sent: unknown) => (Array.isArray(sent) ? sent.map(textFrom) : []);

@@ -46,13 +46,14 @@ export const usualCenter = (
   {
     id: 'account',
     data: {
-      // A row on a card.
+      // A row on a card, with the user's points, balance, coupons and cards.
       mode: 2,
       integral: 1,
       balance: 1,
       coupon: 1,
       card: 1,
       recharge_setting: { status: 1 },
+      // The page that opens from the points.
       integer_page_url: '/pages/user-center/integral-detail/integral-detail',
     },
   },

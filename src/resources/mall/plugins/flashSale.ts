@@ -4,8 +4,9 @@ import type { GoodsDetail, MallGoods, MallPage } from '../goods/goods';
 import type { SaleEntry, SaleMarks } from '../sale';
 
 declare module '../sale' {
+  /** Fields of the sale's goods in lists. */
   interface SaleMarks {
-    /** 1: `min_discount` is the price in tenths of the usual one, 2: it is the discount in yuan. */
+    /** 1: `min_discount` is the price in tenths of the usual one ("8" is 80 %), 2: it is the discount in yuan. */
     discount_type: 1 | 2;
     min_discount: string;
   }
@@ -70,7 +71,7 @@ export const bestDiscount = ([first, ...others]: Discount[]) =>
     return isHigher === (discount.discount_type === 2) ? discount : best;
   }, first!);
 
-/** The price in the flash sale, in cents, from the usual one. */
+/** Applies the discount to the usual price `cents`; the result is in cents, too. */
 export const flashPrice = ({ discount_type, min_discount }: Discount, cents: number) =>
   discount_type === 1
     ? Math.round((cents * Number(min_discount)) / 10)
@@ -129,8 +130,11 @@ export const addToFlashCart = mall<{ flash_sale_goods_id: number; attr_id: numbe
 /** Flash sales: goods that are cheaper for a day. */
 export const flashSale: SaleEntry = {
   tag: '限时抢购',
+  // The poster is drawn by the call for ordinary goods.
   calls: { poster: 'poster.goods' },
   listText: discountText,
+  // Lists show how much of the goods is sold.
   showsSold: true,
+  // The part of the operator's pages with flash sales: its title, its text without goods, and the page with all goods.
   strip: { title: '限时抢购', none: '暂无抢购活动', more: '/plugins/flash_sale/index/index' },
 };

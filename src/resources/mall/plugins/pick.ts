@@ -5,6 +5,7 @@ import type { SaleEntry } from '../sale';
 import { DAY } from '../../base/time';
 
 declare module '../sale' {
+  /** Fields of the sale's goods in lists. */
   interface SaleMarks {
     /** `rule_num` pieces cost `rule_price` together. */
     rule_price: string;

@@ -5,12 +5,14 @@ import type { PageLink } from '../orders/order';
 import type { SaleEntry } from '../sale';
 
 declare module '../sale' {
+  /** Fields of the sale's goods in lists. */
   interface SaleMarks {
     /** The number of buyers in a group. */
     people_num: number;
   }
 }
 declare module '../orders/order' {
+  /** Fields of the sale's orders. */
   interface SaleOfOrder {
     /** The id of the order's group; 0 until the group is started. */
     pintuan_group_id?: number;
@@ -68,9 +70,9 @@ export interface OpenGroup {
 
 /** A group, as its page shows it to the user. */
 export interface Group {
-  /** The id of the goods. */
+  /** The id of the goods for users who join this group. */
   goods_id: number;
-  /** The id of the goods, under which a user starts a new group. */
+  /** The id of the goods for users who start a new group; it can be the same. */
   one_goods_id: number;
   goods_name: string;
   goods_cover_pic: string;
@@ -97,7 +99,7 @@ export interface Group {
 export interface GroupGoods extends GoodsDetail {
   /** The number of buyers in a group. */
   people_num: number;
-  /** The start of the sale; empty if it hasn't started yet. */
+  /** The time at which the sale has started; empty before that. */
   start_time: string;
   /** The end of the sale; empty if there is none. */
   end_time: string;

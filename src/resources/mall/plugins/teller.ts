@@ -4,5 +4,8 @@ import type { SaleEntry } from '../sale';
 const atCounter: SaleEntry['orders'] = { shownForms: 'none', isNothingSent: () => true };
 
 /** Payments at a shop's counter: with the customer's pay code (`teller`), or with the shop's code (`scanCodePay`). */
-export const teller: SaleEntry = { orders: { ...atCounter, onlyTotal: true } };
+export const teller: SaleEntry = {
+  // The clerk enters the amount, and no discounts apply: the total is all there is to show.
+  orders: { ...atCounter, onlyTotal: true },
+};
 export const scanCodePay: SaleEntry = { orders: atCounter };

@@ -61,8 +61,10 @@ interface Goods {
 
 /**
  * The calls for posters of goods: `usual` draws the standard poster, `designed` one in a chosen design, and `config`
- * has the designs to choose from. Posters of a sale show its price, and lead to its page. "mch" is for merchants'
- * goods.
+ * has the designs to choose from. Posters of a sale show its price, and lead to its page.
+ *
+ * `sale` is the sign of the sale, "mch" for goods of a merchant, or empty for the mall's own goods. The paths of the
+ * calls differ, but not the form of their answers: so they share a name in `like`.
  */
 export const posterCallsOf = (sale = '') => {
   const { calls = {} } = saleEntry(sale) ?? {};

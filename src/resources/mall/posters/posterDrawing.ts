@@ -5,7 +5,7 @@ import { wrapText } from '../../base/lines';
 /** The functions that draw a poster's parts: the app and the server each have their own. */
 export interface Brush<Shape> {
   /** Creates an SVG element. */
-  draw: (tag: string, look: Record<string, string | number>, inside?: Shape[]) => Shape;
+  draw: (tag: string, attributes: Record<string, string | number>, children?: Shape[]) => Shape;
   /** Draws a line of text; `y` is its baseline. */
   write: (line: Line) => Shape;
   /** The URL of a picture. */
@@ -140,7 +140,8 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   }
 
   const avatar = (x: number, y: number, size: number) => parts.avatar(info.avatar, x, y, size);
-  const nickname = (room: number, size: number) => wrapText(info.nickname, fitsInto(room, size), 1)[0]!;
+  const nickname = (maxWidth: number, size: number) =>
+    wrapText(info.nickname, fitsInto(maxWidth, size), 1)[0]!;
 
   /** The user who shares the poster, in one line: "林晓梅 推荐给你". */
   const sharer = [
@@ -156,28 +157,31 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     }),
   ];
   /** The user who shares the poster, in two lines. */
-  const sharerBelow = (x: number, y: number, room: number) => [
+  const sharerBelow = (x: number, y: number, maxWidth: number) => [
     ...avatar(x, y, 80),
     write({
       x: x + 100,
       y: y + 34,
       colour: INK,
-      words: [{ text: nickname(room, 32), size: 32, bold: true }],
+      words: [{ text: nickname(maxWidth, 32), size: 32, bold: true }],
     }),
     write({ x: x + 100, y: y + 74, colour: INK_3, words: [{ text: phrase, size: 28 }] }),
   ];
 
-  const nameLines = (room: number, size: number) =>
-    wrapText(info.goods_name, fitsInto(room, size)).filter(Boolean);
-  const name = (x: number, y: number, room: number, size = 42, colour = INK) =>
-    nameLines(room, size).map((text, at) =>
-      write({ x, y: y + at * size * 1.36, colour, words: [{ text, size, bold: true }] }),
+  /** The distance between two lines of the name, as a multiple of the font size. */
+  const LINE_HEIGHT = 1.36;
+  const nameLines = (maxWidth: number, size: number) =>
+    wrapText(info.goods_name, fitsInto(maxWidth, size)).filter(Boolean);
+  const name = (x: number, y: number, maxWidth: number, size = 42, colour = INK) =>
+    nameLines(maxWidth, size).map((text, index) =>
+      write({ x, y: y + index * size * LINE_HEIGHT, colour, words: [{ text, size, bold: true }] }),
     );
 
   /** The price. A price range is printed smaller, to fit. A text in place of a price uses the normal font. */
-  function price(x: number, y: number, room: number) {
+  function price(x: number, y: number, maxWidth: number) {
     const isNumber = /\d/.test(info.price);
-    const size = isNumber ? Math.min(68, room / widthOf(info.price, 0.86)) : 52;
+    // Signs such as "¥" are smaller than the digits: so a price is narrower than other texts, by a factor of 0.86.
+    const size = isNumber ? Math.min(68, maxWidth / widthOf(info.price, 0.86)) : 52;
     const words = info.price
       .split(/(\d[\d.]*)/)
       .filter(Boolean)
@@ -258,6 +262,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
     ]),
     // `type` 2: the background is a gradient.
     ...(choice.type === 2 ? [box(posterArea, `url(#${fade})`)] : []),
+    // `as 1`: `style` is declared as any number, and the functions of all four styles have the same type.
     ...styles[choice.style as 1](),
   ]);
 }
