@@ -80,5 +80,5 @@ export function daysToChoose(rhythm: Rhythm) {
 /** The rhythm in words: "每周一次", "每月5、20日" */
 export function rhythmText({ week_type, month }: Rhythm) {
   if (week_type !== SEVERAL_PER_MONTH) return { 1: '每周一次', 2: '每两周一次', 3: '每月一次' }[week_type];
-  return month.length > 3 ? `每月${month.length}次` : `每月${month.join('、')}日`;
+  return month.length > 5 ? `每月${month.length}次` : `每月${month.join('、')}日`;
 }
