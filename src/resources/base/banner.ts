@@ -4,7 +4,7 @@ import { own } from './call';
 export interface Banner {
   /** Relative to the own server's root, or a whole address. */
   imgUrl: string;
-  /** Passed on to the page that the banner opens. */
+  /** Another picture: the recycling tab passes it on to the page that a banner opens. */
   img?: string;
   /** The link's target; `linkType` tells its kind: 0 a web address, 1 goods, 2 an activity. */
   link: string;

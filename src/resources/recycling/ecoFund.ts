@@ -23,7 +23,7 @@ export interface Withdrawal {
   withdrawState: string;
 }
 
-/** A paid pickup; `time` is the day of payment. */
+/** A paid pickup; `time` is the time of payment: "2026-12-24 18:30:00" */
 export interface PickupRecord {
   kilo: number;
   money: number;

@@ -4,7 +4,10 @@ import type { Tone } from '../base/status';
 import { own, type Found, type PageAsked } from '../base/call';
 import type { GoodsCoupon } from './coupon';
 
-/** The `shopId` of the shop next door, whose orders are listed apart. */
+/**
+ * The storefront has two shops: the estate's own, and "the shop next door", whose orders are listed apart. This is the
+ * `shopId` of the second one.
+ */
 export const NEXT_DOOR = -1;
 
 /** The seller's name, as the buyer sees it. */
@@ -119,6 +122,7 @@ export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
 /** Whether the shop hasn't sent the goods yet: then a refund needs no return. */
 export const isUnsent = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState === orderStates.paid;
 
+/** An order of the storefront, paid with money or with points. */
 export interface PointOrder {
   id: number;
   /** One of `orderStates`. */

@@ -10,7 +10,7 @@ export function waysToEarn(
   shareInfo: ShareTold,
 ) {
   const bonus = bonus_setting?.list;
-  /** Fills in the form of a user who applies for the role. */
+  /** Fills in the form of a user who applies as a shareholder or agent. That for captains starts empty. */
   const query = { name: shareInfo.share?.name, mobile: shareInfo.share?.mobile };
   return [
     { key: 'bonus', defaultName: '团队分红', isOffered: bonus?.is_bonus, entrance: bonus, query: {} },
@@ -31,6 +31,7 @@ export function waysToEarn(
   ]
     .filter(({ isOffered }) => isOn(isOffered))
     .map(({ key, defaultName, entrance, query }) => ({
+      // `entry_bonus` is the mall's own name for the role.
       name: entrance?.form?.entry_bonus || defaultName,
       picture: `/pages/share/image/img-${key}-price.png`,
       all_bonus: entrance?.all_bonus,

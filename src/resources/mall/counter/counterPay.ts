@@ -50,8 +50,8 @@ export interface PayCode {
   left?: number;
 }
 /**
- * The time until a pay code expires. If the server doesn't tell it, the phone's clock decides, but leaves a new code at
- * least a minute: the next code would make it invalid while the clerk scans it.
+ * The time until a pay code expires, in milliseconds. If the server doesn't send `left`, the phone's clock decides. As
+ * that may be fast, the code stays for at least a minute: the next code would make it invalid while the clerk scans it.
  */
 export const payCodeTimeLeft = ({ left, expiry_date }: PayCode) =>
   left ?? Math.max(MINUTE, expiry_date * 1000 - Date.now());
@@ -129,7 +129,8 @@ export const payCounter = mall<
 
 /**
  * The QR code for a counter, with which customers pay there. With an empty `price` the customer enters the amount. The
- * code is missing until the clerk has chosen the store, whose name is `name`.
+ * code is missing until the clerk has chosen the store, whose name is `name`. `is_clerk_enter` 1: a clerk asks for the
+ * code, 0: the mall's office.
  */
 export const shopCode = mall<
   { price: string; is_clerk_enter: 0 | 1 },

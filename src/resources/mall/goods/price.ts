@@ -10,7 +10,7 @@ export const withoutCents = (yuan: string | number) => String(Number(yuan));
 export const yuanText = (price?: string | number | null) =>
   /^\p{L}/u.test(moneyText(price)) ? moneyText(price) : `¥${moneyText(price)}`;
 
-/** The fields of goods that decide the text of their price. */
+/** The fields of goods that decide the text of their price, with those that a sale adds (`Marked`). */
 type Priced = Pick<MallGoods, 'price' | 'is_negotiable' | 'sign'> & Marked;
 
 /** The price text of sales that are free of charge. */
@@ -26,6 +26,7 @@ export const priceOnRequestText = (ownText?: string) => ownText || '价格面议
 export function priceContent(goods: Priced, textOnRequest?: string) {
   if (goods.is_negotiable === 1) return priceOnRequestText(textOnRequest);
   const priceInSale = saleEntry(goods.sign)?.price?.(goods);
+  // Some lists have the price in `goods`.
   const price = goods.price || goods.goods?.price;
   if (!priceInSale) return yuanText(price);
   return Number(price) > 0 && priceInSale !== FREE ? `${priceInSale}+${moneyText(price!)}元` : priceInSale;

@@ -58,8 +58,8 @@ export interface OrderShopForm extends SubmitMchEntry {
   remark: string;
   order_form: FormEntry[];
   /**
-   * Only set for the first shop: an address on the map, which holds for the whole order if a rider delivers a part of
-   * it.
+   * The `address_id` of the whole order again; 0 until the user has chosen one. If a rider delivers a part of the
+   * order, the server uses the address that the first shop's entry names.
    */
   address_id: number;
 }

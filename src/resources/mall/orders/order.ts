@@ -18,7 +18,8 @@ interface Booked {
 }
 
 /**
- * The goods of an order's line, as they were when it was ordered. Fields that some servers leave out are in the line.
+ * The goods of an order's line, as they were when it was ordered. Some servers send `attr_list` and `num`
+ * only in the `OrderLine`.
  */
 export interface OrderedGoods {
   name?: string;
@@ -60,14 +61,15 @@ export interface OrderLine {
 export interface Parcel {
   id: number;
   /**
-   * 1: sent with a company whose tracking shows where it is, 2: in another way, which `express_content` describes. For
-   * deliveries in town, 2 is a rider of the shop.
+   * For parcels, 1: sent by a company with tracking, 2: in another way, which `express_content` describes. For
+   * deliveries by a rider, 1: the rider of a delivery company, which tells the position, 2: the shop's own rider.
    */
   send_type: 1 | 2;
   express: string;
   express_no: string;
   /** The sender's customer number at the company, if it is needed. */
   customer_name: string;
+  /** The app doesn't use this field. It only sends it back when an office changes the parcel. */
   code: string;
   /** The shop's remark; in a merchant's office it comes in the second field. */
   merchant_remark: string;
@@ -124,6 +126,7 @@ export interface MallOrder extends Booked {
   action_status: { is_show_comment: 0 | 1 };
   /** The sale that it belongs to; empty for ordinary goods. */
   sign: string;
+  /** "scan_code_pay": no goods, but a payment at a counter. */
   goods_type: GoodsType | 'scan_code_pay';
   plugin_data: SaleOfOrder;
   /** The price of the goods; for offices it may come in the second field. */
@@ -143,6 +146,7 @@ export interface MallOrder extends Booked {
   mobile: string;
   address: string;
   store?: Pick<StoreRecord, 'id' | 'name' | 'address' | 'mobile' | 'latitude' | 'longitude'>;
+  /** The rider's name and phone number. */
   city_name: string;
   city_mobile: string;
   /** A note about the delivery by riders. */
@@ -228,7 +232,8 @@ export function orderLook(order: MallOrder): { text: string; tone: Tone } {
   if (isClosed(order))
     return { text: saleEntry(order.sign)?.orders?.closed?.(order) || '已关闭', tone: 'ended' };
   if (!status) return { text: notYetValidText(order), tone: 'waiting' };
-  // With several deliveries one is enough, except for pickups: between these the order waits for the buyer.
+  // An order with several deliveries counts as sent from the first one on. Not so if the buyer picks them up: between
+  // two pickups, the order waits for the buyer.
   const isSent = order.is_send || (send_type !== PICKUP && deliveriesOf(order)?.sent);
   return {
     text: status_text,
@@ -312,13 +317,14 @@ export function trackingPage({
 }
 
 /**
- * Whether an order can be cancelled or returned as a whole: of several deliveries either none has arrived, or all are
- * sent.
+ * Whether an order can be cancelled or returned as a whole. With several deliveries this is only possible before the
+ * first one has arrived, and once all are sent.
  */
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 
 /** Whether the whole order can be cancelled for a refund: nothing was sent yet, and its sale allows it. */
 export function canCancelForRefund(order: MallOrder) {
+  // In some sales orders can never be cancelled (`isFinal`), in others only up to a certain time (`isSettled`).
   const { isFinal, isSettled } = saleEntry(order.sign)?.orders ?? {};
   const isCancelled = order.cancel_status === 1;
   return (
