@@ -84,8 +84,8 @@ const hashToken = (token: string) => createHash('sha256').update(token).digest('
  * The app exchanges the own server's token for one of the mall (`exchangedToken`). The new session then belongs to the
  * same login, and ends with it.
  *
- * Expired sessions keep their rows: a merchant's office that was opened from a login stays open until those are
- * deleted.
+ * The rows of expired sessions aren't deleted: a merchant's office that was opened from a login stays open as long as
+ * that login has rows.
  */
 export function newSession(account: number, exchangedToken?: string) {
   const token = randomBytes(24).toString('hex');

@@ -51,8 +51,8 @@ export interface Offer {
   /** The number of pieces that the sale has left of this kind; it can be lower than the stock. */
   left?: number;
   /**
-   * The most pieces of these goods that a user can buy in the sale, and how many this user still can. Such a sale
-   * replaces 'most'.
+   * The most pieces of these goods that a user can buy in the sale, and how many this user still can. The sale also has
+   * to name 'most' in `replaces`, so that the shop's own limit doesn't apply.
    */
   limit?: { most: number; rest: number };
   /** The fewest pieces, of all kinds together, that a buyer has to order. */

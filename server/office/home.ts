@@ -87,7 +87,7 @@ function home({ user: { mch }, root }: RequestContext<Officer>) {
 answerAdmin(officeHome.mall, home);
 answerOwner(officeHome.shop, home);
 
-/** Adds one text message to those that the shop can still get. */
+/** Lets the shop get one more text message about a new order: the merchant has just agreed to it in the app. */
 answerShop(addReminder, ({ user: { mch } }) => {
   addSmsCredits(mch);
   return { form_id_count: smsCreditsOf(mch) };

@@ -118,7 +118,7 @@ answerOwner(
     money: price,
     type,
     use_qrcode: text(1), // "1": the payee is given as a picture of a QR code
-    type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })),
+    type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })), // may come as JSON text
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {
     const { nickname: name, account: mobile, ...payee } = type_data;

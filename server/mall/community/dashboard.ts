@@ -47,7 +47,7 @@ function shownToCaptain(activity: ActivityRow, captain: number): CaptainActivity
   return {
     ...shown,
     status_name,
-    is_remind: groupIn(activity.id, captain).reminded,
+    is_remind: groupIn(activity.id, captain).reminded, // 1: the buyers were told that their goods have arrived
     statusText: status_name === '已结束' ? endedText : status_name,
     goods_count: covers.length,
     communityGoods_4: covers.slice(0, 4),
@@ -136,15 +136,15 @@ answer(captainActivity, v.object(byId), ({ asked, user }) => {
       ({ unit, rate, kindCount, minPrice, maxPrice, stock, bought, ...goods }): CaptainGoods => {
         const profitOn = (cents: number) => centsText(Math.floor((cents * rate) / 10_000));
         const [minProfit, maxProfit] = [profitOn(minPrice), profitOn(maxPrice)];
-        const hasRange = kindCount > 1 && minProfit !== maxProfit;
+        const hasProfitRange = kindCount > 1 && minProfit !== maxProfit;
         return {
           ...goods,
           goods_stock: stock,
           goodsWarehouse: { unit },
           sales: `已售${bought}${unit}`,
           min_price: centsText(minPrice),
-          use_attr: hasRange ? 1 : 0,
-          profit_price: hasRange ? { min_price: minProfit, max_price: maxProfit } : minProfit,
+          use_attr: hasProfitRange ? 1 : 0,
+          profit_price: hasProfitRange ? { min_price: minProfit, max_price: maxProfit } : minProfit,
         };
       },
     ),

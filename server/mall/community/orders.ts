@@ -12,7 +12,10 @@ import { groupOrders, ordersToPickUp } from '@/resources/mall/community/orders';
 
 // The lists of orders in the neighbours' group buy: for buyers, for captains, and of those that a captain hands over.
 
-/** SQL conditions for the tabs of the order lists, by the `status` that calls send. */
+/**
+ * SQL conditions for the tabs of the order lists, by the `status` that calls send. The column `status` is something
+ * else: it is 1 once the order is paid, or will be paid in cash.
+ */
 const statusSql: Record<number, string> = {
   // All.
   0: 'TRUE',
@@ -80,4 +83,5 @@ answer(ordersToPickUp, v.object({ status: id(), keyword: text(20), ...paging }),
   return pageOf(where, [account, keyword, keyword], page);
 });
 
+// The captain tells the buyers that the goods of an activity (`id`) can be picked up.
 answer(remind, v.object({ id: id() }), ({ asked, user }) => notifyBuyers(asked.id, ownCaptain(user).account));

@@ -46,6 +46,7 @@ answer(shopCode, codeRequest, ({ asked: { price, is_clerk_enter }, user, root })
   if (!stores.length) throw new Refusal('您没有收款权限', 403);
   const fault = price && sumFault(price);
   if (fault) throw new Refusal(fault);
+  // `place` has the store where the clerk takes payments now, and the stores that the clerk can choose from.
   const place = placeOf(stores);
   const { store } = place;
   // A clerk of several stores has to choose one first.

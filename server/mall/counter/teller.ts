@@ -42,7 +42,7 @@ interface CodeRow {
   account: number;
   /** Until when the code is valid. */
   until: number;
-  /** Once a clerk has scanned the code: until when it is reserved, so that the clerk can enter the amount. Else 0. */
+  /** Until when the code is reserved, so that a clerk who has scanned it can enter the amount; 0 before the scan. */
   held: number;
   /** The order that was paid with the code; null until then. */
   order_id: number | null;
@@ -59,7 +59,7 @@ table(
 
 const findCode = (code: string) => row<CodeRow>('SELECT * FROM mall_pay_codes WHERE code = ?', code);
 
-// After a new password, codes shown on other phones are invalid.
+// After a new password, codes shown on other phones are invalid, and clerks who have scanned them can't use them.
 onNewPassword((account) =>
   run(
     'UPDATE mall_pay_codes SET until = ?1, held = ?1 WHERE account = ?2 AND order_id IS NULL AND until > ?1',
@@ -83,12 +83,16 @@ const shownCode = (root: string, { code, until }: Pick<CodeRow, 'code' | 'until'
 answer(payCode, ({ user, root }) =>
   transaction(() => {
     const now = Date.now();
-    const unused = 'account = ? AND order_id IS NULL';
-    const reserved = row<CodeRow>(`SELECT * FROM mall_pay_codes WHERE ${unused} AND held > ?`, user.id, now);
+    const unusedSql = 'account = ? AND order_id IS NULL';
+    const reserved = row<CodeRow>(
+      `SELECT * FROM mall_pay_codes WHERE ${unusedSql} AND held > ?`,
+      user.id,
+      now,
+    );
     if (reserved) return shownCode(root, reserved);
-    run(`DELETE FROM mall_pay_codes WHERE ${unused} AND until <= ?`, user.id, now);
-    // The old code is only marked as expired: a clerk who has just scanned it is told so.
-    run(`UPDATE mall_pay_codes SET until = ? WHERE ${unused}`, now, user.id);
+    run(`DELETE FROM mall_pay_codes WHERE ${unusedSql} AND until <= ?`, user.id, now);
+    // The code that was valid until now is kept as expired: a clerk who still scans it is told that it has expired.
+    run(`UPDATE mall_pay_codes SET until = ? WHERE ${unusedSql}`, now, user.id);
     let code: string;
     do code = String(randomInt(10 ** 11, 10 ** 12));
     while (findCode(code));
@@ -167,6 +171,7 @@ answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
     reservedUntil,
     code.code,
   );
+  // `place` has the store where the clerk takes payments now, and the stores that the clerk can choose from.
   return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken: alreadyPaid };
 });
 

@@ -228,7 +228,8 @@ onNewPassword((account) => {
   dropPayees(account);
 });
 
-const review = simulatedStep('review cash', accountOf, (id) => {
+// The steps that the simulated office takes by itself: it reviews cash-outs, and pays them.
+const reviewLater = simulatedStep('review cash', accountOf, (id) => {
   const { status, way, payee } = findCash(id);
   // A person may have decided meanwhile.
   if (status !== TO_REVIEW) return;
@@ -272,7 +273,7 @@ export function submitCash(
   const missing = payeeFault(type, enteredPayee, byCode);
   if (missing) throw new Refusal(missing);
   const payee = { ...EMPTY_PAYEE, ...payeeFor(type, enteredPayee, byCode) };
-  transaction(() => review(holdCash(role, account, price, type, payee)));
+  transaction(() => reviewLater(holdCash(role, account, price, type, payee)));
   return CASH_SENT;
 }
 
@@ -293,14 +294,14 @@ export function shownCash({
   asked_at,
   reason,
 }: CashRow): CashRecord {
-  // Agents of regions and shareholders. Their pages expect the key of the way ('bank'), all others its name.
-  const isAgent = earned_as === 'region' || earned_as === 'stock';
-  const refusedText = isAgent || earned_as === 'community' ? '已驳回' : '无效';
+  // The pages of region agents and shareholders expect the key of the way ('bank'), all others its name.
+  const isAgentOrShareholder = earned_as === 'region' || earned_as === 'stock';
+  const refusedText = isAgentOrShareholder || earned_as === 'community' ? '已驳回' : '无效';
   return {
     id,
     status,
     status_text: statusTexts[status] ?? refusedText,
-    pay_type: isAgent ? way : payWays[way],
+    pay_type: isAgentOrShareholder ? way : payWays[way],
     extra: JSON.parse(payee) as Payee,
     cash: { price: centsText(cents), service_charge: centsText(fee), actual_price: centsText(cents - fee) },
     time: { created_at: asked_at },

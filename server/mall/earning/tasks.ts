@@ -9,9 +9,10 @@ import type { ShareTask } from '@/resources/mall/earning/distributor';
 // Purchases by which users become distributors, who invite other users and earn commission on what these buy.
 
 /**
- * Condition in SQL for the goods of which users have to buy one, if the mall asks for certain goods. They aren't cheap:
- * a small first purchase would already invite the user to become a distributor, and hide the rewards on the payment's
- * result page.
+ * Condition in SQL for certain goods: if the mall asks for them, users have to buy one of them to become distributors.
+ *
+ * None of them is cheap. Otherwise many users would fulfil the condition by a small first purchase. The invitation to
+ * become a distributor would then cover the rewards on the page with the payment's result.
  */
 export const REQUIRED_GOODS_SQL = `onShelf = 1 AND (${['茉莉花茶', '小榨花生油', '三合钢菜刀', '水洗棉四件套']
   .map((name) => `name LIKE '${name}%'`)
@@ -41,6 +42,7 @@ interface Purchase {
   counts: 0 | 1;
 }
 
+// Money is given back without an application for a refund (`gone_paid`), or by one (`mall_refunds`).
 export const purchasesOf = (account: number) =>
   rows<Purchase>(
     `SELECT payment, sum(${SPENT_SQL}) AS cents, max(EXISTS (

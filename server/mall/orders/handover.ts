@@ -16,7 +16,7 @@ interface HandoverRow {
   order_id: number;
   /** The number of the delivery, if the order has several; else 0. */
   number: number;
-  /** The store; null for codes, which need no counter. */
+  /** The store; null if the goods are only codes, which the buyer gets in the app right after the payment. */
   store: number | null;
   /** Null if the simulated office has handed the order over. */
   clerk: number | null;
@@ -68,6 +68,7 @@ export function whyNotHandOver({ status, waits, send_type, is_send, cancel_statu
   if (is_send) return '订单已核销';
   // The buyer asks to cancel the order.
   if (cancel_status) return '订单正在退款';
+  // With `waits` 1 the order is paid, even if its `status` is still 0: its sale has to start it first.
   if (!status && !waits) return '订单还没有付款';
   if (waits) return '商品还没有备好，暂时不能提货';
 }
@@ -80,7 +81,7 @@ export function whyNotToday(order: number, number = nextDelivery(order)?.number)
   const next = nextDelivery(order);
   if (!next) {
     const [firstDay] = linesOf(order).flatMap(
-      // The text begins with the first booked day: "2026-12-24 至 2026-12-27".
+      // The text begins with the first booked day: "2026-12-24 至 2026-12-27". It is empty for goods without a booking.
       (line) => bookedText(orderedGoods(line).goods_attr.select_date).slice(0, '2026-12-24'.length) || [],
     );
     return firstDay && firstDay > dateText(new Date()) ? `${firstDay}起可以使用` : undefined;

@@ -21,7 +21,7 @@ export function storeProfileOf({ mch_id, name, face, opening }: Shop, user?: Acc
     mch_id,
     name,
     ...face,
-    place: face.place || address,
+    place: face.place || address, // the everyday name of the location
     address,
     latitude,
     longitude,
@@ -35,8 +35,8 @@ export function storeProfileOf({ mch_id, name, face, opening }: Shop, user?: Acc
 export interface Shelves {
   /** The best-selling goods, at most `most`. */
   best(most: number): Pick<GoodsModule, 'list'>;
-  /** The best-selling goods of all categories, under the title `best`, followed by those of each category. */
-  sorted(best: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
+  /** The best-selling goods of all categories, under the title `bestTitle`, followed by those of each category. */
+  sorted(bestTitle: string): Pick<GoodsModule, 'list' | 'showCat' | 'catList'>;
 }
 
 function shelvesOf(shop: number, user?: AccountRow): Shelves {
@@ -47,14 +47,14 @@ function shelvesOf(shop: number, user?: AccountRow): Shelves {
     );
   return {
     best: (most) => ({ list: bestOf('TRUE', most) }),
-    sorted(best) {
+    sorted(bestTitle) {
       // The shop's categories of the first level become tabs, if they have goods.
       const list = bestOf('TRUE', 10);
       const catList = categoriesOwnedBy(shop)
         .filter(({ parent }) => parent === null)
         .map(({ id, name }) => ({ menuName: name, goodsList: bestOf(inCategoriesSql(id), 10) }))
         .filter(({ goodsList }) => goodsList.length);
-      return { list, showCat: true, catList: [{ menuName: best, goodsList: list }, ...catList] };
+      return { list, showCat: true, catList: [{ menuName: bestTitle, goodsList: list }, ...catList] };
     },
   };
 }
@@ -64,8 +64,8 @@ const designOf = (shop: number) => storePages[shop] ?? firstPage;
 
 answerAll(storePage, v.object({ mch_id: id() }), ({ asked, user }) => {
   const shop = shopToVisit(asked.mch_id, user);
-  const mch = storeProfileOf(shop, user);
-  return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), mch), mch };
+  const profile = storeProfileOf(shop, user);
+  return { data: designOf(shop.mch_id).parts(shelvesOf(shop.mch_id, user), profile), mch: profile };
 });
 
 answerAll(storeBar, v.object({ mch_id: id() }), ({ asked }) => ({

@@ -61,6 +61,7 @@ export const payReward = (account: number, cause: string, why: string, reward: R
     insert('mall_rewards', { cause, account, reward: JSON.stringify(reward) });
     if (integral) mallPoints.change(account, integral, why, cause);
     if (balance) mallMoney.change(account, balance, why, cause);
+    // 0: the coupons are valid at once, not only after some days.
     for (const coupon of coupons) giveCoupon(account, coupon, 0, cause);
     for (const card of cards) giveCard(account, card, cause);
     if (level) raiseLevel(account, level);
@@ -70,8 +71,8 @@ export const payReward = (account: number, cause: string, why: string, reward: R
   });
 
 /**
- * Takes back a reward that a user got twice, because two accounts with it became one; only as far as the user still has
- * it.
+ * Takes back a reward that a user has twice, because two accounts that both had it were merged. Takes only what the
+ * user hasn't spent yet.
  */
 export function undoReward(account: number, cause: string) {
   const { integral = 0, balance = 0 } = rewardFor(cause);
@@ -79,7 +80,9 @@ export function undoReward(account: number, cause: string) {
     const available = Math.min(gift, purse.balance(account));
     if (available) purse.change(account, -available, '重复赠送扣回', cause);
   }
+  // An empty `until` makes the coupons invalid.
   run(`UPDATE mall_coupons_taken SET until = '' WHERE cause = ? AND used_for IS NULL`, cause);
+  // 0: as if the whole purchase was refunded. Then all its cards are taken back.
   takeBackCards(cause, ownerOf(cause), 0);
   dropUnusedChances(cause);
 }
@@ -139,7 +142,7 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
-  // In thousandths, like `transfer_rate`, the mall's share.
+  // In thousandths, like `transfer_rate`, the mall's share. If nothing was paid, there is nothing to divide by.
   const rateForRecharge = paid && (RECHARGE_BONUS * total) / (total - freight);
   return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
 }
@@ -152,10 +155,10 @@ onOrder('paid', (order) => {
   const lines = linesOf(id).filter((line) => (line.cost || line.integral) && isRewarded(line));
   const gifts = lines.map((line) => {
     const { integral = 0, balance = 0 } = awardOf(line.goods);
-    const most = maxRewardFor(line, order, shop);
+    const maxReward = maxRewardFor(line, order, shop);
     // A point of the mall is worth a cent.
-    const gift_points = Math.min(integral * line.num, most);
-    const gift_balance = Math.min(balance * line.num, most - gift_points);
+    const gift_points = Math.min(integral * line.num, maxReward);
+    const gift_balance = Math.min(balance * line.num, maxReward - gift_points);
     run(
       'UPDATE mall_order_lines SET gift_points = ?, gift_balance = ? WHERE id = ?',
       gift_points,
@@ -200,14 +203,14 @@ export function takeBackRewards(
   byShop: boolean,
 ) {
   const [shop, notRefunded] = [shopOf(mch), keptLines(id)];
-  const total = sumOf(notRefunded, ({ paid }) => paid, freight);
+  const total = freight + sumOf(notRefunded, ({ paid }) => paid);
   const takenBack = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
     const share = lines.some((one) => one.id === line) ? part : 0;
     // The shop keeps the freight. With fewer goods paid, the largest possible reward of each is lower.
     const paid = notRefunded.find((one) => one.line.id === line)?.paid ?? 0;
-    const most = maxRewardFor({ paid }, { total, freight }, shop);
-    const keptPoints = Math.min(gift_points - Math.round(gift_points * share), most);
-    const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), most - keptPoints);
+    const maxReward = maxRewardFor({ paid }, { total, freight }, shop);
+    const keptPoints = Math.min(gift_points - Math.round(gift_points * share), maxReward);
+    const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), maxReward - keptPoints);
     const [points, balance] = [gift_points - keptPoints, gift_balance - keptBalance];
     run(
       'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
@@ -232,15 +235,12 @@ export function takeBackRewards(
       cards: takeBackCards(cause, ownerOf(cause), paid, byShop),
     };
   });
-  const spent = sumOf(
-    [...gifts],
-    ([purse, gift]) => {
-      const available = Math.min(gift, purse.balance(account));
-      if (available) purse.change(account, -available, '退款扣回购物赠送', causeOf(id));
-      // A point is worth a cent.
-      return gift - available;
-    },
-    sumOf(onceRewards, ({ coupons }) => coupons),
-  );
-  return { spent, cards: sumOf(onceRewards, ({ cards }) => cards) };
+  const spentMoneyAndPoints = sumOf([...gifts], ([purse, gift]) => {
+    const available = Math.min(gift, purse.balance(account));
+    if (available) purse.change(account, -available, '退款扣回购物赠送', causeOf(id));
+    // A point is worth a cent.
+    return gift - available;
+  });
+  const spentCoupons = sumOf(onceRewards, ({ coupons }) => coupons);
+  return { spent: spentMoneyAndPoints + spentCoupons, cards: sumOf(onceRewards, ({ cards }) => cards) };
 }

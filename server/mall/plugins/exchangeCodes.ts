@@ -244,6 +244,7 @@ export function refundDeletedCards() {
     'SELECT * FROM mall_codes WHERE order_id IS NOT NULL AND goods IS NOT NULL AND account IS NULL AND until > ?',
     timeChange(Date.now()),
   ))
+    // The second text follows the name of the card in the notice to its buyer.
     if (!hasRewards(code, rewardsOf(code), (reward) => isInStock(reward) || !isDeleted(reward)))
       closeByShop(code.order_id!, '礼品卡里的商品已下架，款项已退回', '里的商品已下架');
 }
@@ -444,7 +445,7 @@ function seed() {
       name,
       off: off * 100,
       least: least * 100,
-      each: 1,
+      each: 1, // the number of these coupons that a user can take
       rule: '每单限用一张，只能用来购买礼品卡。',
       sale: 'exchange',
     });

@@ -70,7 +70,8 @@ join({
   },
   sale: {
     ...prizes,
-    // Pages can show the goods of any draw: they have no `entry`, the fields of an order. Only winners can order them.
+    // Without an `entry`, the fields of an order, a page only shows the goods: it shows one piece, free of charge. With
+    // an `entry` the user orders them, which only winners can.
     offer: (wanted, buyer) =>
       buyer.entry ? prizes.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
     // The running draw of the goods, or else the latest one.
@@ -353,6 +354,7 @@ local('/local/lottery', operatorRequest, ({ id, goods, seconds, in: delay, stock
   );
   if (!attr) throw new Refusal('没有这件商品');
   const starts = Date.now() + delay * 1000;
-  const times = { starts, ends: starts + (seconds || 60) * 1000, days: 0, place: 0 };
-  return { id: createDraw({ ...times, attr: attr.id, stock: stock || 1, points }) };
+  const ends = starts + (seconds || 60) * 1000;
+  const inNoSeries = { days: 0, place: 0 };
+  return { id: createDraw({ starts, ends, ...inNoSeries, attr: attr.id, stock: stock || 1, points }) };
 });

@@ -195,7 +195,10 @@ function beginDraw(id: number) {
 }
 onJob(DRAW_BEGINS, (id) => beginDraw(Number(id)));
 
-/** The midnight after `days` days, of which the day of `from` is the first; 0: the midnight before `from`. */
+/**
+ * The midnight that ends a period of `days` days; the first of them is the day of the time `from`. With 0 days, it is
+ * the midnight at which that day has begun.
+ */
 export const midnight = (from: number, days: number) => new Date(from).setHours(24 * days, 0, 0, 0);
 
 const seriesOf = ({ days }: Pick<DrawRow, 'days'>) => series.find((one) => one.days === days)!;
@@ -207,7 +210,10 @@ export function createNextDraw({ days, place }: Pick<DrawRow, 'days' | 'place'>,
   return createDraw({ ...terms, attr: prizeAt(terms) });
 }
 
-/** The kind of goods to win in the draw at this place of a series. Prizes take turns; sold-out ones are skipped. */
+/**
+ * The kind of goods to win in the draw at this place of a series. Prizes take turns; sold-out ones are skipped. If all
+ * are sold out, it answers one of them, and `beginDraw` closes the draw.
+ */
 export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
   const { prizes } = seriesOf({ days });
   const first = place % prizes.length;
@@ -224,6 +230,7 @@ export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
 export function neighboursEnter({ id, days, place }: Pick<DrawRow, 'id' | 'days' | 'place'>) {
   const { neighbours, friends = 0 } = seriesOf({ days });
   const resident = accountByPhone(demo.resident)!.id;
+  // The calculation with ids only mixes the neighbours, in another order for each draw.
   const people = rows<{ id: number }>(
     `SELECT id FROM accounts WHERE phone IS NULL AND headerimg IS NOT NULL ORDER BY (id * 7 + ?) % 29, id LIMIT ?`,
     place * 5,

@@ -111,6 +111,7 @@ function drawPlace(game: Game) {
 /** Records a prize for its winner; for goods it reserves a piece. */
 function recordPrize(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   const goods = goodsIn(prize);
+  // The first kind that is in stock.
   const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
   if (attr) takePieces(attr, 1);
   const won = { account, game, name: prize.name, type: typeOf(prize), attr, at: timeChange(at) };
@@ -192,7 +193,7 @@ local(
     presetPlaces.set(`${phone} ${game}`, place);
     return gamePrizes[game][place];
   },
-  { bare: true },
+  { bare: true }, // answers the prize alone, without an envelope
 );
 /** The place that the user draws: the preset one, if there is one, else a random one. */
 function nextPlace({ phone }: AccountRow, game: Game) {
@@ -244,6 +245,7 @@ for (const game of games) {
   });
   sell(game);
 }
+// The answers of the two calls differ: for `scratch` the app expects the list itself.
 answer(prizesWon.pond, prizesPage, ({ asked, user }) => ({ list: prizesOf(user.id, 'pond', asked) }));
 answer(prizesWon.scratch, prizesPage, ({ asked, user }) => prizesOf(user.id, 'scratch', asked));
 

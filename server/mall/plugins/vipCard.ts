@@ -128,7 +128,8 @@ const kindOf = (attr: number) => kinds().find((kind) => kind.attr === attr);
  *
  * - open: the discount applies to some categories.
  * - all: it applies to all of the mall's own goods.
- * - closed, forbidden: the card can't be bought or used. The app has a text for each.
+ * - closed, forbidden: all calls about the card are refused, each state with its own message. Holders of the card keep
+ *   their discount.
  */
 const states = ['open', 'all', 'closed', 'forbidden'] as const;
 let state: (typeof states)[number] = 'open';
@@ -184,7 +185,7 @@ join({
   sale: {
     sign,
     pageOf: () => PAGE,
-    // No list shows the card, and it can be bought all the same.
+    // Ordinary goods can only be bought while they are on the shelf. The card never is, so that no list shows it.
     replaces: ['on the shelf'],
     allowedDiscounts: NO_DISCOUNTS,
     // The card makes later purchases cheaper: buying it brings commission, and nothing else.
@@ -242,6 +243,7 @@ answerAll(cardSetting, () => {
     agreement_title: `${NAME}使用说明`,
     agreement_content: agreement,
     form: {
+      // A list of pages: all icons are on the first one.
       vip_icon_list: [
         icons.map((name, index) => ({ name, img: `statics/img/app/vip_card/icon${index + 1}.png` })),
       ],
@@ -317,12 +319,12 @@ answerAll(heldCard, ({ user }) => {
 });
 
 /** The goods that cost less with the card, best-selling first; in SQL. */
-const COVERED = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
+const COVERED_GOODS_SQL = `vip <> '' AND onShelf = 1 ORDER BY sold DESC, id`;
 
 answerAll(cardRight, ({ user }) => {
   refuseClosed();
   // If the card covers all goods, the page shows those of `recommendedWithCard` instead.
-  const goods = state === 'all' ? [] : shownGoods(findGoods(COVERED), user);
+  const goods = state === 'all' ? [] : shownGoods(findGoods(COVERED_GOODS_SQL), user);
   return {
     right: { image_type_info_detail: { ...coveredCategories(), goods }, is_free_delivery: 1 as const },
   };
@@ -330,15 +332,15 @@ answerAll(cardRight, ({ user }) => {
 
 answerAll(coveredGoods, v.object(paging), ({ asked, user }) => {
   refuseClosed();
-  const { list, pagination } = pageOfGoods(asked, COVERED);
+  const { list, pagination } = pageOfGoods(asked, COVERED_GOODS_SQL);
   return { list: shownGoods(list, user), pagination };
 });
 
 // Best-selling goods of the mall, for a card that covers all goods.
 answerAll(recommendedWithCard, ({ user }) => {
   refuseClosed();
-  const liked = findGoods(`mch = 0 AND type = 'goods' AND onShelf = 1 ORDER BY sold DESC, id LIMIT 20`);
-  return { list: shownGoods(liked, user) };
+  const bestSellers = findGoods(`mch = 0 AND type = 'goods' AND onShelf = 1 ORDER BY sold DESC, id LIMIT 20`);
+  return { list: shownGoods(bestSellers, user) };
 });
 
 answer(memberCardPoster, ({ user, root }) => {

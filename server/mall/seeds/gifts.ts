@@ -33,9 +33,9 @@ const gift = (
   words: string,
   days: number,
   goods: GiftSeed['goods'],
-  takes: GiftSeed['participants'],
+  participants: GiftSeed['participants'],
   more: Partial<GiftSeed> = {},
-): GiftSeed => ({ from, words, days, goods, participants: takes, ...more });
+): GiftSeed => ({ from, words, days, goods, participants, ...more });
 
 /** The first of the fixed ids; all other gifts have random ones. */
 const FIRST_FIXED_ID = 2e14 + 1;

@@ -6,15 +6,18 @@ import { seedPosts } from '../pages/shopPost';
 import { table } from '../../base/database';
 
 /**
- * Adds the merchants' later goods with comments of neighbours, and then the posts of their shops, which show these
- * goods. The schema is empty, as all go into existing tables.
+ * Adds goods to the shops of three merchants (`moreInShops`), with comments of neighbours. Then it adds the posts of
+ * these shops, which show the goods. The schema is empty, as all go into existing tables.
  */
 table('', () => {
-  // A shelf for each piece of goods: so they can be added one by one, the oldest first.
-  const newestFirst = moreInShops.flatMap((shelf) =>
-    Object.entries(shelf).flatMap(([category, goods]) => goods.map((one) => ({ [category]: [one] }))),
+  // `addToShelves` takes goods by their category. It is called for each one alone, the oldest first: newer goods have
+  // higher ids.
+  const newestFirst = moreInShops.flatMap((goodsByCategory) =>
+    Object.entries(goodsByCategory).flatMap(([category, categoryGoods]) =>
+      categoryGoods.map((goods) => ({ [category]: [goods] })),
+    ),
   );
-  const goodsIds = newestFirst.reverse().flatMap((shelf) => addToShelves(shelf));
+  const goodsIds = newestFirst.reverse().flatMap((goods) => addToShelves(goods));
   commentOn(findGoods(`id IN (${goodsIds.join()}) ORDER BY id`));
   seedPosts();
 });

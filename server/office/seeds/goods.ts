@@ -5,7 +5,10 @@ import { run, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
-/** What the goods below have in common: they belong to the fruit shop (3), and aren't for sale (`gone`). */
+/**
+ * What the goods below have in common: they belong to the fruit shop (3), and aren't for sale. In demo data `gone`
+ * means this; in tables it means that goods are deleted.
+ */
 const common = { mch: 3, sold: 0, unit: '箱', services: ['坏果包赔'], gone: true as const };
 
 // Values of `approval`: whether the mall has approved a merchant's goods.

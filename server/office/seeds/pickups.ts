@@ -13,15 +13,15 @@ import { MINUTE } from '@/resources/base/time';
 import { addDays } from '@/resources/mall/goods/bookedDays';
 
 /**
- * The id of the demo merchant's shop. Buyers pay its orders online, and at its counter only what they buy there. Orders
- * of all other shops are paid in cash on pickup.
+ * The id of the demo merchant's shop. Its orders were paid online; at its counter customers also buy things that they
+ * haven't ordered before. Orders of all other shops are paid in cash on pickup.
  */
 const MERCHANT_SHOP = 3;
 
 /** An order to be picked up at a store. */
 type Pickup = Omit<OrderSeed, 'days' | 'way' | 'store'>;
 
-/** For each shop, by its id, the goods of some orders: names and numbers of pieces. */
+/** For each shop, by its id from 0 on, the goods of some orders: names and numbers of pieces. */
 const ordersByShop: OrderSeed['goods'][][] = [
   [
     { 手工三鲜水饺: 2, 现摘蜜橘: 1, 散养鸡蛋: 1 },
@@ -45,7 +45,7 @@ const ordersOfMall: Pickup[] = [
     stage: 'paid',
     forms: [
       [
-        1,
+        1, // the id of the form
         [
           { key: 'text', label: '绣上的名字', value: '安安' },
           { key: 'radio', label: '绣线颜色', value: '米白' },

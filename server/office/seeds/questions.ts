@@ -1,6 +1,6 @@
 import { TITLE_INSIDE, type FormItem } from '@/resources/mall/pages/formField';
 
-/** The question's title stands inside of its field. */
+/** The question's title stands inside of its field. The app reads `list_style`, or if that is missing, `style`. */
 const titleInside = { list_style: TITLE_INSIDE, style: TITLE_INSIDE };
 const options = (...labels: string[]) => labels.map((label) => ({ label }));
 
@@ -9,7 +9,7 @@ const options = (...labels: string[]) => labels.map((label) => ({ label }));
  */
 export const merchantQuestions: FormItem[] = [
   {
-    id: 'radio',
+    id: 'radio', // the merchant chooses one of the options
     data: {
       title: '货从哪里来',
       is_required: 1,
@@ -18,12 +18,12 @@ export const merchantQuestions: FormItem[] = [
     },
   },
   {
-    id: 'uimage',
+    id: 'uimage', // the merchant uploads pictures
     data: {
       title: '营业执照或商品照片',
       is_required: 0,
       ...titleInside,
-      type: 'ordinary',
+      type: 'ordinary', // any pictures, not the two sides of a document
       min_num: 0,
       max_num: 3,
     },
