@@ -22,7 +22,7 @@ interface Manner<Asked> {
   field?: string;
   /** The maximum size of a file, in megabytes, if not only photos are sent. */
   megabytes?: number;
-  /** The answer comes without an envelope. */
+  /** The answer comes without the usual envelope, `{ code, data, message }`. */
   bare?: boolean;
   /** Recognises a successful answer that lacks the usual code, as some servers send it. */
   accepts?: (answer: unknown) => boolean;
@@ -31,8 +31,8 @@ interface Manner<Asked> {
   /** The message for the user if the answer, or the named field of it, is empty: the record asked for doesn't exist. */
   gone?: string | Record<string, string>;
   /**
-   * The key of the answer's type in told.json, if the path doesn't suit: each sale has its own path for the same
-   * answer, or one path has several answers.
+   * The key of the answer's type in told.json, the generated list of these types, if the path doesn't suit: each sale
+   * has its own path for the same answer, or one path has several answers.
    */
   like?: string;
   /**

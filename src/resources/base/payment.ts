@@ -46,9 +46,10 @@ export interface PayData extends ProviderOrder {
   miniPayRequest?: ProviderOrder;
 }
 
+/** The id of a payment order: an amount that the user has to pay, such as for goods or a recharge. */
 type Id = number | string;
 
-/** `is_pay` is 1 once the user's payment order has been paid, by any method. */
+/** `is_pay` is 1 once the payment order has been paid, by any method. */
 export const paymentState = mall<{ id: Id }, { is_pay: 0 | 1 }>('payment.state', { method: 'GET' });
 
 export const paymentMethods = mall<{ id: Id }, PaymentMethods>('payment.get_payments', { method: 'GET' });

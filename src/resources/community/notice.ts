@@ -8,7 +8,7 @@ export interface Notice {
   /** Rich text. */
   content: string;
   time?: string | null;
-  /** 1 if it is unread. */
+  /** 1 if the notice is unread: the opposite of the field's name. */
   haveRead: 0 | 1;
 }
 

@@ -18,7 +18,7 @@ export interface SaleMarks {
   cover_pic_list: string[];
 }
 
-/** Goods in a list, with the fields that their sale has added. */
+/** Goods in a list, with the fields that their sale has added. `unit` is the word for one piece: "件" */
 export type Marked = Partial<SaleMarks> & { unit?: string };
 
 /** Goods that are sold together at a common price. */
@@ -72,7 +72,7 @@ export interface SaleOrders {
   isNothingSent?(order: MallOrder): boolean;
   /** The role that hands over the goods to the buyer in place of a clerk: "团长" */
   handedOverBy?: string;
-  /** Orders can't be cancelled, and have no page for their form. */
+  /** Neither the buyer nor the shop can cancel a paid order. */
   isFinal?: true;
   /** A warning with the money that a buyer loses by cancelling now. */
   cancelWarning?(order: MallOrder): string | undefined;
@@ -114,7 +114,10 @@ export interface SaleEntry {
   receiverPaysFreight?: true;
   /** The goods still exist after the sale, so they can be marked as favourites. */
   canBeFavourite?: true;
-  /** Additional parameters for the page with the goods' video; `false` if a tap never opens the video first. */
+  /**
+   * In some lists a tap on goods opens their video first. These are the parameters that the sale adds to the video's
+   * page; with `false` a tap always opens the goods.
+   */
   video?: false | ((goods: MallGoods) => Record<string, string | number>);
   /** A row that the sale adds to the details of goods: ["规格", "粉白"] */
   detailsRow?(goods: GoodsDetail): [label: string, text: string] | undefined;
@@ -129,7 +132,7 @@ export interface SaleEntry {
   minQuantityText?(pieces: string): string;
   /** The keys of calls that aren't named like those of other sales. */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
-  /** Goods have the mall's usual posters: the sale's own posters invite to a group that a user has started. */
+  /** The goods have the mall's usual posters. The sale's own posters only invite friends to a group of buyers. */
   postersAsUsual?: true;
   /** The sale whose coupons can be used, if not its own. */
   couponSign?: Sign;
@@ -177,12 +180,12 @@ export const saleTag = (sign?: string) => saleEntry(sign)?.tag ?? '';
 export const saleLine = (goods: Marked & { sign?: string }) => saleEntry(goods.sign)?.listText?.(goods) ?? '';
 
 /** The part of the goods that is sold, in percent. */
-export const soldShare = ({ sales = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
-  sales ? (sales / (sales + goods_stock)) * 100 : 0;
+export const soldShare = ({ sales: sold = 0, goods_stock = 0 }: { sales?: number; goods_stock?: number }) =>
+  sold ? (sold / (sold + goods_stock)) * 100 : 0;
 
 /** The signs of sales whose goods are presents: other users must not see these purchases. */
-export const giftSales = Object.entries<SaleEntry>(sales).flatMap(
-  ([sign, { receiverPaysFreight }]) => (receiverPaysFreight ? [sign] : []),
+export const giftSales = Object.entries<SaleEntry>(sales).flatMap(([sign, { receiverPaysFreight }]) =>
+  receiverPaysFreight ? [sign] : [],
 );
 
 /** The strips of sales on the operator's pages, by their names in templates. */

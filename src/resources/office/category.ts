@@ -64,8 +64,8 @@ type Advert = Pick<Category, 'advert_pic' | 'advert_url' | 'advert_open_type'> &
 };
 
 /**
- * Whether an advert opens this page. Several pages can share one path: a parameter with a value of its own tells them
- * apart, and one without a value may have any.
+ * Whether an advert opens this page. Several pages can share one path, and then differ in the values of their
+ * parameters. If a page leaves the value of a parameter empty, the advert may have any value there.
  */
 export const leadsTo = (
   { value, params = [] }: LinkOption,
@@ -160,12 +160,16 @@ export const mallCategories = shopCall<{ id?: number }, { list: CatNode[]; detai
   'cat',
   READ,
 );
-/** Has the same path as the call above. It is always refused: only the mall's own office can change them. */
+/**
+ * A change of the mall's categories by a merchant. Only the local server uses this declaration, to refuse such a change:
+ * the path is the same as above.
+ */
 export const changeMallCategory = shopCall<{ form?: CategoryForm }>('cat');
 
 /**
  * The call for the categories that goods can be put into. Merchants choose twice: with the `type` "mall" among the
- * mall's categories, and with any other among those of their own shop. In the mall's office both are the same.
+ * mall's categories, and with any other among those of their own shop. In the mall's office both are the same, so only
+ * the call for merchants' offices (`shop`) is replaced.
  */
 export const categoryTreeFor = (type: string) =>
   type === 'mall' ? { ...categoryTree, shop: mallCategories } : categoryTree;

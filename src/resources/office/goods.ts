@@ -33,7 +33,13 @@ export const officeGoods = officeCall<
   { list: OfficeGoods[]; is_goods_audit: 0 | 1 }
 >('goods', { method: 'GET' }, 'manage_goods');
 
-/** The form of some goods. The server keeps all other fields of the goods as they are. */
+/**
+ * The form of some goods. The server keeps all other fields of the goods as they are.
+ *
+ * From `Kinds` come the groups of options (`attr_groups`), such as size and colour, and the variants that result from
+ * them: the current ones (`attr`), and those that the user has deleted (`gone`). `last_id` is the highest id of a group
+ * or option so far; a new one gets the next id.
+ */
 export interface GoodsForm extends Kinds {
   /** 0 for new goods. */
   id: number;
@@ -123,7 +129,7 @@ export function completeForm(loaded: GoodsForm): GoodsForm {
   // Ids with too many digits are ignored: adding 1 wouldn't change them.
   const last_id = Math.max(...[form.last_id, ...ids].filter(Number.isSafeInteger));
   const kinds = { ...form, attr, last_id };
-  // If the server has left out the variants, they follow from the spec groups.
+  // If the server has left out the variants, they follow from the groups of options.
   return attr.length ? kinds : { ...kinds, ...withGroups(kinds, form.attr_groups) };
 }
 
@@ -192,6 +198,7 @@ export function applyLaterInput(typed: GoodsForm, saved: GoodsForm, now: GoodsFo
   const valuesOf = ({ attr_list }: EditedKind) => attr_list.map(({ attr_id }) => attr_id).join();
   const attr = typed.attr.map((kind) => {
     const isSameKind = (one: EditedKind) => (kind.id ? one.id === kind.id : valuesOf(one) === valuesOf(kind));
+    // The variant as it was sent, and as the server has stored it.
     const [sent, stored] = [saved.attr.find(isSameKind), now.attr.find(isSameKind)];
     return sent && stored ? { ...kind, id: stored.id, had: parsePieces(sent.stock) ?? sent.had } : kind;
   });

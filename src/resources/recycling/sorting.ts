@@ -88,7 +88,7 @@ export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
     createEntry(name, type, [explain, contain, tip].filter(Boolean)),
   );
 
-/** Recognises the items in a photo. */
+/** Recognises the items in a photo. The server's path has two slashes, too. */
 export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload', { changes: false });
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   searchResult(answer, ({ name, lajitype, lajitip }) => createEntry(name, lajitype, lajitip));

@@ -62,7 +62,7 @@ export const NO_CLERK = '无核销信息权限';
 
 /** `is_mall` 1: the clerk works at one of the mall's own stores, where cards can be redeemed as well. */
 export const clerkInfo = mall<void, { is_mall: 0 | 1; is_clerk: 0 | 1 }>('clerk.info', { method: 'GET' });
-/** Whether the logged-in user is a clerk. */
+/** Whether the logged-in user is a clerk. The local server ignores `clerk_id`. */
 export const isClerkUser = mall<{ clerk_id: number }, { is_clerk_user: 0 | 1 }>('user.is_clerk', {
   method: 'GET',
 });

@@ -15,11 +15,11 @@ export interface Brokerage {
   order_money_un?: Yuan;
   /** Paid out. */
   cash_money?: Yuan;
-  /** Paid out, or in a cash-out. */
+  /** Paid out, or asked for in a cash-out that the office still has to pay. */
   total_cash?: Yuan;
   /** All earnings except for the expected ones. */
   total_money?: Yuan;
-  /** The price of the orders that have earned them. */
+  /** The price of the orders on which the distributor has earned commission. */
   order_money?: Yuan;
 }
 export const brokerage = mall<void, { list: Brokerage }>('share.brokerage');

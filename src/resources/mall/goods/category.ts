@@ -16,6 +16,7 @@ export interface Category {
   /** A banner above the category's goods, with a link; empty if there is none. */
   advert_pic: string;
   advert_open_type: string;
+  /** The parameters of the link's page; some servers send the list as JSON text. */
   advert_params: { key: string; value: string }[] | string;
   advert_url: string;
 }

@@ -19,6 +19,7 @@ export interface StoreRecord {
   distance: string;
 }
 
+/** A single store, although the field is named `list`. */
 export const storeDetail = mall<{ id: number | string }, { list: StoreRecord }>('store.detail', {
   gone: { list: '门店不存在' },
   method: 'GET',

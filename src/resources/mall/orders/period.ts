@@ -22,12 +22,14 @@ export interface CurrentPeriod {
 export interface PeriodExpress {
   id: number;
   /**
-   * For a courier company, 1: a parcel with tracking, 2: another way, which `express_content` describes. In town, 1: a
-   * rider of a delivery service.
+   * - Sent by a courier company, 1: a parcel with tracking, 2: another way, which `express_content` describes.
+   * - Sent by a rider, 1: the rider of a delivery service, 2: the shop's own.
+   * - Picked up: always 1.
    */
   send_type: 1 | 2;
   express: string;
   express_no: string;
+  /** The shop's customer number at the courier company. */
   customer_name: string;
   created_at: string;
   express_content: string;

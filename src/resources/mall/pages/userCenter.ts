@@ -13,6 +13,7 @@ export interface MenuEntry {
   name: string;
   icon_url: string;
   link_url: string;
+  /** How the page opens, such as "navigate". */
   open_type: string;
   params?: TemplateLink['params'];
   /** The heading under which the entry stands, together with others of the same group. */
@@ -66,11 +67,12 @@ export interface UserBlock {
   mode?: Switch;
   bg_color?: string;
   top_pic_url?: string;
-  /** Heights that include a header bar of 176. */
+  /** The heights of the coloured area, and of the picture. Both include a header bar of 176. */
   bg_height?: Size;
   img_height?: Size;
-  /** The picture's place: 1 beside the texts, 2 above them, 3 with them on a card. */
+  /** The place of the user's picture: 1 beside the texts, 2 above them, 3 with them on a card. */
   top_style?: Switch;
+  /** The size of the user's picture, and the space above it. */
   top_size?: Size;
   top_margin?: Size;
   card_color?: string;
@@ -82,7 +84,7 @@ export interface UserBlock {
   /** 1: shows `code_pic`, which opens the user's pay code. */
   code?: Switch;
   code_pic?: string;
-  /** The badge of users without a member level. */
+  /** The badge of users without a member level: its icon, and its text. */
   member_pic_url?: string;
   general_user_text?: string;
   address?: AddressWay;
@@ -135,7 +137,7 @@ export interface AccountBlock extends BlockGround, CountLook {
 
 /** The block with the user's orders, by their state. */
 export interface OrderBlock extends BlockGround {
-  /** 2: on a card of the full width, 3: with little height, and no space around it. */
+  /** 3: as wide as the page, and a little lower; any other: a card with space at its sides. */
   mode?: Switch;
   card_margin?: Size;
   icon_color?: string;
@@ -194,7 +196,10 @@ export type CenterItem =
   | { id: 'background'; data: CenterGround }
   | Exclude<DiyItem, { id: 'background' }>;
 
-/** The older format of a user center: settings for blocks in a fixed order. */
+/**
+ * The older format of a user center: settings for blocks in a fixed order. The blocks have the names of `UserBlocks`:
+ * `is_foot_bar_status` shows the block `foot`.
+ */
 export interface FixedCenter {
   /** As in `UserBlock`. */
   top_style?: Switch;
@@ -203,6 +208,7 @@ export interface FixedCenter {
   address?: AddressWay;
   user_name_color?: string;
   is_foot_bar_status?: Switch;
+  /** The icons and names of the two numbers in that block. */
   foot_bar?: { icon_url: string; name: string }[];
   account_bar?: { status: Switch };
   is_order_bar_status?: Switch;
