@@ -19,7 +19,7 @@ export interface CartLine {
 
 /** The goods of one shop in the cart. */
 export interface CartGroup {
-  /** The id of the shop's owner; -1 for the shop next door. */
+  /** The id of the shop's owner; -1 for the shop next door, which sells here beside the estate's own shop. */
   id: number;
   /** The shop's id. */
   name: number;

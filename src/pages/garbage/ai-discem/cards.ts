@@ -4,8 +4,8 @@ import { UNKNOWN } from '@/resources/recycling/sorting';
 const folder = '/pages/garbage/image';
 
 /**
- * How to throw items away, by category, as the page of an item shows it. `text` names the category, `gitudetext` is the
- * heading of the tips, and `arrdata` has the tips.
+ * The cards that tell how to throw items away, one for each category. `text` names the category, `gitudetext` is the
+ * heading of the tips, and `arrdata` has the tips. The name `isshow` is fixed from outside.
  */
 export const isshow = [
   {

@@ -24,7 +24,7 @@ const entry = (
   itemPath: string,
   colour?: string,
 ): Entry => ({ serviceName, serviceIcon, itemPath, colour });
-/** The page of the mall's orders; `state` is the position of a tab there. */
+/** The page of the user's orders in the app's own shop (`shop` 0); `state` is the position of a tab there. */
 const ordersInTab = (state: number) => `pages/shop/order/order?shop=0&state=${state}`;
 
 /** The buttons below "我的订单": the user's orders by their state. */

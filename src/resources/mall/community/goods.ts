@@ -56,7 +56,7 @@ export const activityPage = mall<CaptainQuery & { id: number | string }, Activit
   method: 'GET',
 });
 
-/** Goods in the list of a group buy. */
+/** Goods in the list of a group buy. `buy_goods_auth` false: this user isn't allowed to buy them. */
 export interface ActivityGoods extends Pick<MallGoods, 'id' | 'name' | 'cover_pic' | 'buy_goods_auth'> {
   /** The number sold in this group: "已售42箱" */
   sales: string;
@@ -157,8 +157,8 @@ export function cartSums(
 }
 
 /**
- * The buyers (`condition` 1) or pieces (2) that a group still needs: "还差6人拼团成功". Undefined if the group buy has no
- * minimum.
+ * The buyers (`condition` 1) or pieces (2) that a group still needs: "还差6人拼团成功". `num` is the minimum, and
+ * `condition_count` what the group has so far. Undefined if the group buy has no minimum.
  */
 export function missingForGroup({ condition, num, condition_count }: CommunityActivity) {
   const missing = Math.max(0, num - condition_count);

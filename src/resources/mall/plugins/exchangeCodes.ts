@@ -90,7 +90,7 @@ export function couponWorth(coupon: RewardFields['coupon']['coupon_info']) {
   return `${Number(discount)}折 ${condition}${Number(discount_limit) ? ` 优惠上限￥${Number(discount_limit)}` : ''}`;
 }
 
-/** The texts of a reward: its name, its conditions, and its quantity. */
+/** The texts of a reward: its name, its conditions, and its quantity; for a member card the discount. */
 export function rewardWords(reward: CodeReward): { name: string; note: string; pieces: string } {
   switch (reward.type) {
     case 'goods':
@@ -120,7 +120,8 @@ export function rewardWords(reward: CodeReward): { name: string; note: string; p
   }
 }
 
-// Codes are as good as money, and servers log URLs: so codes are sent by POST, except for cards that the user owns.
+// Codes are as good as money, and servers log URLs: so codes are sent by POST. The exceptions are `giftCard` and
+// `giftCardPoster`, for which the mall expects GET requests.
 type Code = { code: string };
 
 export interface ExchangeSetting {

@@ -7,7 +7,7 @@ type Yuan = string;
 
 // The points mall ("integral_mall"), where users exchange the mall's points for goods and coupons.
 
-/** The design of its top: URLs of pictures (`_bg`, `_icon`), and colours of texts (`_text`). */
+/** The design of the top of its start page: URLs of pictures (`_bg`, `_icon`), and colours of texts (`_text`). */
 interface HeadLook {
   top_bg: string;
   integral_text: string;
