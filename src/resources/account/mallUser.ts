@@ -2,9 +2,9 @@ import { mall } from '../base/call';
 
 /** The mall's record of the user. */
 export interface MallUser {
-  /** The platform of the account that the user logs in with; for users without one it differs between malls. */
+  /** "weixin" or "alipay" if the user logs in with such an account. For other users each mall sends its own value. */
   platform: string;
-  /** The user's id in the mall, if it is told. */
+  /** Has the user's id in the mall; some malls leave it out. */
   options?: { user_id: number };
   /** The number of goods in the cart. */
   cart_nums: number;
@@ -43,8 +43,8 @@ export interface MallUser {
 export const mallUser = mall<void, MallUser>('user.user_info', { changes: false });
 
 /**
- * Copies name and picture from the user's WeChat or Alipay account, which `code` identifies; `rawData` is its profile
- * as JSON text. The other three fields are only filled by mini programs.
+ * Copies name and picture from the user's WeChat or Alipay account. `code` identifies the account, and `rawData` is the
+ * account's profile as JSON text. The other three fields are only filled by mini programs.
  */
 export const takeProfile = mall<
   { code: string; rawData: string; encryptedData: ''; iv: ''; signature: '' },

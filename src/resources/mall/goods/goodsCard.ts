@@ -118,29 +118,31 @@ export function cardOf(
     return hasThreeColumns ? '' : buyBtnText;
   }
 
-  const said = greyText();
-  const old = showsOldPrice ? yuanText(goods.original_price) : '';
+  const greyLine = greyText();
+  const oldPrice = showsOldPrice ? yuanText(goods.original_price) : '';
   const showsCardDiscount = showsPrice && !isSmall && Boolean(goods.vip_card_appoint?.discount);
   // Rows show the old price beside the price.
-  const isOldPriceMark = old && !isSmall && style !== -1;
+  const isOldPriceMark = oldPrice && !isSmall && style !== -1;
   return {
     /** The sale's own text about the goods. */
     sale: saleText,
     /** The grey text. */
-    said,
+    said: greyLine,
     /** The old price. */
-    old,
-    /** Whether the price is one for members, and whether the paid member card gives a discount. */
+    old: oldPrice,
+    /** Whether the price is one for members. */
     member: showsMemberPrice,
+    /** Whether the paid member card gives a discount. */
     vip: showsCardDiscount,
     /** Whether a bar shows the part that is sold. */
     bar: showsSoldBar,
     button: button(),
     /** Whether there is anything to show between the name and the price. */
-    hasMarks: Boolean(showsMemberPrice || showsCardDiscount || saleText || said || isOldPriceMark),
+    hasMarks: Boolean(showsMemberPrice || showsCardDiscount || saleText || greyLine || isOldPriceMark),
     tag: textsOfList.tag ?? (goods.tag || saleTag(goods.sign)),
     name: isShown(look.showGoodsName) ? nameOf(goods) : '',
     price: showsPrice ? priceContent(goods, setting.negotiable_text) : '',
+    /** Whether the card says that the goods are sold out: the mall can switch that off. */
     isSoldOut: isSoldOut && isOn(setting.is_show_stock),
     /** The picture in the corner. */
     corner: isShown(look.showGoodsTag, false) ? (look.goodsTagPicUrl ?? '') : '',

@@ -53,8 +53,8 @@ export const merchantGoodsDetail = mall<
 >('mch.goods_detail', { gone: { detail: '商品不存在' }, method: 'GET' });
 
 /**
- * The filter for all goods of a merchant, in all categories. `sort` 2 and `sort_type` 0 list the newest first. The call
- * always has `mch_status` 2.
+ * The filter for all goods of a merchant, in all categories. `sort` 2 and `sort_type` 0 list the newest first.
+ * `mch_status` is a fixed value of this call: it has no meaning for the app.
  */
 export const ALL_GOODS = { sort: 2, mch_status: 2, cat_id: 0, sort_type: 0 } as const;
 export const merchantGoods = mall<
@@ -89,7 +89,10 @@ export interface AboutLook {
   customer_height: number;
 }
 
-/** Whether the background is a short arch at the top of the page; otherwise it covers the whole page. */
+/**
+ * Whether the background is a short arch at the top of the page; otherwise it covers the whole page. Only a picture can
+ * do that: a plain colour (`has_bg` 0) is always an arch.
+ */
 export const isArch = ({ bg_style, basic_style, has_bg }: AboutLook) =>
   bg_style === 'top' || basic_style === 2 || has_bg === 0;
 

@@ -46,9 +46,11 @@ interface BarEntry {
   /** A key of `barPages`, or the URL of a picture. */
   icon?: string;
   url: string;
-  /** The fields as in the mall's own tab bar; the `active_` ones are for the current page. */
+  /** The name, in entries that are built like those of the mall's own tab bar. */
   text?: string;
+  /** The colour of the name. */
   color?: string;
+  /** Colour and icon while the entry's page is open. */
   active_color?: string;
   active_icon?: string;
 }
@@ -112,7 +114,7 @@ export interface StoreHead {
   service_type: number;
 }
 
-/** The upper edge of the box. */
+/** The upper edge of the box. The band ends at 310: the box lies below it (310), in it (0), or overlaps its end. */
 export const boxTop = ({ box_placed_style: placed, box_access_style: access }: StoreHead) =>
   placed === 2 ? (access === 'around' ? 0 : 310) : ({ 1: 220, 3: 208 }[placed] ?? 0);
 
@@ -127,11 +129,12 @@ export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = 
 export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttonsTop } = head;
   const isAround = head.box_access_style === 'around';
-  // `above` is the height above the box's texts, `below` that of the place, which stands below the name.
-  const above = isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2;
-  const below = line === 'place' ? head.place_size + 12 : 0;
-  const isBesideButtons =
-    above + top - 12 < buttonsTop && buttonsTop < above + top + head.title_size + 12 + below;
+  const nameTop = (isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2) + top;
+  const nameBottom = nameTop + head.title_size;
+  // The place stands below the name. It also leaves room for buttons that begin beside the name.
+  const lineBottom = line === 'place' ? nameBottom + 12 + head.place_size : nameBottom;
+  // Buttons that begin up to 12 units above or below the texts count as beside them.
+  const isBesideButtons = nameTop - 12 < buttonsTop && buttonsTop < lineBottom + 12;
   const buttonsWidth = isBesideButtons ? 750 - buttonsLeft(head, buttons) : 0;
   const margins = placed === 3 ? 48 : 24;
   // Centred texts have to leave the same space on both sides.

@@ -18,7 +18,7 @@ export interface MemberLevel {
   /** 1 is the lowest; users without a level have 0. */
   level: number;
   name: string;
-  /** The price of marked goods for members, in tenths of the usual price: "9.5". */
+  /** The price for members, in tenths of the usual price: "9.5". The mall chooses the goods that have such a price. */
   discount: string;
   /** The spending that is needed, in yuan. */
   money: string;
@@ -42,7 +42,7 @@ export const MEMBER_LEVELS = [
 export const levelFor = (levels: MemberLevel[], spent: number) =>
   Math.max(0, ...levels.filter(({ money }) => spent >= Number(money) * 100).map(({ level }) => level));
 
-/** The price of marked goods for members of a level, in cents. */
+/** The price for members of a level, from the usual price in cents. */
 export const memberPrice = (cents: number, { discount }: Pick<MemberLevel, 'discount'>) =>
   Math.round((cents * Number(discount)) / 10);
 
@@ -54,7 +54,10 @@ export const progressTo = ({ money }: Pick<MemberLevel, 'money'>, spent: string)
 export const missingFor = ({ money }: Pick<MemberLevel, 'money'>, spent: string) =>
   moneyText(Math.max(0, Number(money) - Number(spent)));
 
-/** A coupon for members of a level. Some servers send no `status`, but how many of them the user has taken. */
+/**
+ * A coupon for members of a level. `status` 0 means that the user can still take it. Some servers send `user_count`
+ * instead: how many of these coupons the user has taken.
+ */
 export type LevelCoupon = Omit<CouponRecord, 'status'> &
   Partial<Pick<CouponRecord, 'status'>> & { user_count?: string };
 export const isTaken = ({ status, user_count }: LevelCoupon) => Number(status ?? user_count ?? 0) > 0;

@@ -9,7 +9,7 @@ declare module '../orders/order' {
 }
 
 /** A row with the code in the details of an order. */
-const facts: NonNullable<SaleEntry['orders']>['detailsRows'] = ({ exchange_code }) => [
+const codeRow: NonNullable<SaleEntry['orders']>['detailsRows'] = ({ exchange_code }) => [
   ['兑换码', exchange_code?.code],
 ];
 
@@ -18,8 +18,8 @@ export const exchange: SaleEntry = {
   tag: '礼品卡',
   calls: { poster: 'poster.goods' },
   orders: {
-    detailsRows: facts,
-    // In some malls orders for exchanged goods have the same sign, but those goods are delivered.
+    detailsRows: codeRow,
+    // In some malls orders for exchanged goods have the sign of gift cards, too, but those goods are delivered.
     isNothingSent: isWithoutDelivery,
     // A button that opens the bought gift card.
     buttons: ({ exchange_code, ...order }) =>
@@ -34,5 +34,5 @@ export const exchangeClaim: SaleEntry = {
   calls: { preview: 'exchange.exchange_preview', submit: 'exchange.exchange_submit' },
   // The coupons for these orders are requested under the sign of the gift cards.
   couponSign: 'exchange',
-  orders: { detailsRows: facts },
+  orders: { detailsRows: codeRow },
 };
