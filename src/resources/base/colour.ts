@@ -21,7 +21,7 @@ function brightness(colour: string) {
 
 /**
  * The text colour on a background that an operator or merchant has chosen: white or ink, whichever has more contrast.
- * The contrast with white is WHITE / colour, that with ink colour / INK, all by their brightness.
+ * The contrast of two colours is the ratio of their brightness: ink has more if colour / INK > WHITE / colour.
  */
 export const textColourOn = (colour: string) =>
   brightness(colour) ** 2 > brightness(WHITE) * brightness(INK) ? INK : WHITE;

@@ -59,8 +59,8 @@ export const selfPoster = shopCall<
   { config: { card_pic: string }; mch: { id: number; name: string; cover_url: string } }
 >('self_poster', { method: 'GET' });
 /**
- * Answers the URL from which the merchant's phone downloads the poster: the one that was sent, or a refusal if the
- * poster has changed since.
+ * Called before the merchant's phone downloads the poster from `pic_url`. Answers the same URL; refused if the poster
+ * has changed since it was loaded.
  */
 export const saveSelfPoster = shopCall<{ pic_url: string }, { pic_url: string }>('self_save_poster', {
   method: 'GET',

@@ -7,6 +7,9 @@ import { parcelsOf, type Trace } from '../mall/orders/parcel';
 import { periodForOffice } from '../mall/orders/period';
 import { lineForm } from '../mall/pages/submission';
 
+// An `officeCall` has a path of its own in each office, the mall's and merchants'. An `eitherCall` has the same path in
+// both, and a `shopCall` only exists in merchants' offices.
+
 /** The courier companies that an office can choose from. In merchants' offices this call is named "express_list". */
 export const carriers = officeCall<void, { list: { name: string }[] }>(
   'express',

@@ -25,8 +25,8 @@ function serverTime(comingSlots: SeckillSlot[]) {
   const now = asIfUtc(timeChange(Date.now()));
   const starts = comingSlots.map(({ start }) => asIfUtc(start));
   const current = starts.findIndex((start) => start <= now && now < start + HOUR);
-  const lastAnHour = starts.some((start) => starts.includes(start + HOUR));
-  return lastAnHour && current >= 0 ? starts[current]! + HOUR - comingSlots[current]!.timeNums : now;
+  const areSlotsHourly = starts.some((start) => starts.includes(start + HOUR));
+  return areSlotsHourly && current >= 0 ? starts[current]! + HOUR - comingSlots[current]!.timeNums : now;
 }
 
 /** Milliseconds until a slot begins; 0 if it is running. `comingSlots` are all slots that the server has answered. */

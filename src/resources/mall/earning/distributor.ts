@@ -46,10 +46,18 @@ export interface ShareSetting {
 export const asksForm = ({ share_condition }: Partial<ShareSetting>) =>
   ['2', '4'].includes(String(share_condition));
 
-/** The words and the menu entries that a mall can name as it likes. */
+/**
+ * The words that a mall can replace by its own:
+ *
+ * - share_name: a distributor, level_name: their level, parent_name: the user who has invited them
+ * - can_be_presented: earnings that can be paid out, cash: a payout, already_presented: the earnings paid out
+ * - order_money_un: earnings from orders that aren't completed
+ * - one_share, second_share, three_share: the levels of a distributor's team
+ */
 type Word =
   | ('share_name' | 'parent_name' | 'level_name' | 'can_be_presented' | 'cash' | 'already_presented')
   | ('order_money_un' | 'one_share' | 'second_share' | 'three_share');
+/** The menu entries that a mall can rename: earnings, orders, payouts, the team, and the poster with a QR code. */
 type Menu = 'money' | 'order' | 'cash' | 'team' | 'qrcode';
 
 /** The mall's own word for something; if `name` is empty, the default is used. */
@@ -61,6 +69,7 @@ interface Called {
 export interface ShareWording {
   words: Record<Word, Called>;
   menus: Record<Menu, { icon: string; name: string }>;
+  /** The title of the page on which users apply. */
   apply: { share_apply: Called };
 }
 export const customWord = (word?: Called) => word?.name || word?.default || '';

@@ -36,8 +36,8 @@ export const SHAREHOLDER_RATE = 1;
  */
 export function merchantIncome(spent: number, freight: number, rate: number) {
   const shareOfGoods = Math.max(0, spent - freight) * rate;
-  // Users get a bonus when they recharge their balance. With a smaller share merchants could profit from it, by buying
-  // from their own shop.
+  // Users get a bonus when they recharge their balance: `RECHARGE_BONUS`, in thousandths. If the mall's share were
+  // smaller than this bonus, merchants could make a profit by buying from their own shop.
   const minShare = spent * RECHARGE_BONUS;
   return spent - Math.ceil(Math.max(shareOfGoods, minShare) / 1000);
 }

@@ -90,7 +90,8 @@ export function parseTypedPrice(text: string) {
 
 /** The days to pay for: those in the calendar field that belongs to the price, without a day of departure. */
 export function daysIn({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
-  // An entry's `key` is the kind of field; the field's own key is in `s`, its settings.
+  // An entry's `key` is the kind of field; the field's own key is in `s`, its settings. With `is_alone` 0 the user
+  // chooses several days there, and not a single one.
   const ranges = entries.flatMap(({ key, value }) =>
     key === 'calendar' && value ? (value as CalendarValue) : [],
   );

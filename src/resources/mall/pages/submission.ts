@@ -28,6 +28,7 @@ export const sendForm = mall<
     new_price?: number;
     /** The position of the chosen option. */
     new_index?: number;
+    /** The idempotency key, which `once` adds. */
     key?: string;
   },
   /** `is_pay` 1: an order for the form has to follow. */

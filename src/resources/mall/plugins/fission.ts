@@ -164,36 +164,36 @@ export function gridOf(
     grid.push({ list: Array.from({ length: count }, nextCell), number: columns });
   // Beside the first reward three columns are free.
   let freeColumns = 3;
-  let placedPeople = 0;
+  let placedCells = 0;
   // `undefined` stands for the cells after the last reward.
   for (const milestone of [...milestones, undefined]) {
-    const people = milestone?.people_number ?? friendPlaces;
-    const gap = people - placedPeople;
-    placedPeople = people;
-    if (gap >= 2 * freeColumns) {
+    const friendsBefore = milestone?.people_number ?? friendPlaces;
+    const newCells = friendsBefore - placedCells;
+    placedCells = friendsBefore;
+    if (newCells >= 2 * freeColumns) {
       // Fill up the current two rows, and then further ones.
       addBlock(2 * freeColumns, freeColumns);
-      for (let rest = gap - 2 * freeColumns; rest > 0; rest -= 2 * COLUMNS) {
+      for (let rest = newCells - 2 * freeColumns; rest > 0; rest -= 2 * COLUMNS) {
         const count = Math.min(rest, 2 * COLUMNS);
         addBlock(count, columnsFor(count));
       }
-    } else if (gap > 0) {
-      const columns = columnsFor(gap);
+    } else if (newCells > 0) {
+      const columns = columnsFor(newCells);
       // A group that ends one column before the edge is extended to it.
-      addBlock(gap, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
+      addBlock(newCells, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
     }
     if (milestone) grid.push(milestone);
     // A reward takes two columns.
     const usedColumns = grid.reduce((sum, entry) => sum + ('list' in entry ? entry.number : 2), 0);
     freeColumns = COLUMNS - (usedColumns % COLUMNS);
   }
-  // The last group is extended to the edge.
+  // The last group is extended to the edge. If it ends there already, this adds a whole row, which `columnsOf` ignores.
   const last = grid.at(-1)!;
   if ('list' in last) last.number += freeColumns;
   return grid;
 }
 
-/** The visible columns of a group. After a full row of the grid its `number` includes that row's columns. */
+/** The visible columns of a group: its `number`, without the whole row that `gridOf` may have added to the last one. */
 export const columnsOf = ({ number }: Block) => ((number - 1) % COLUMNS) + 1;
 
 /** An activity in which users invite friends. */
