@@ -74,6 +74,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
   }
 
   async function searchRubbish() {
+    // After a search, the box has the name of a result with its category: "电池（有害）". Only "电池" is searched for.
     const answer = await find(async () =>
       foundEntries(await ask(searchItems, { rubbish: withoutCategory(searchWords(searchValue.value)) })),
     );

@@ -87,7 +87,10 @@ export function withGroups({ attr, gone = [], ...kinds }: Kinds, groups: AttrGro
     kind.attr_list.filter(({ attr_id }) => choice.some((one) => one.attr_id === attr_id)).length;
   const nearestTo = (choice: EditedKind['attr_list']) =>
     attr.toSorted((one, other) => sharedValues(other, choice) - sharedValues(one, choice))[0];
-  /** Whether a variant has this choice in all groups that still exist, so that it goes on under the new groups. */
+  /**
+   * Whether a variant continues as this choice: both have the same value in each group that they share. The choice may
+   * have a new group, and lack a removed one.
+   */
   const continuesAs = (kind: EditedKind, choice: EditedKind['attr_list']) =>
     kind.attr_list.every(({ attr_group_id, attr_id }) => {
       const chosen = choice.find((one) => one.attr_group_id === attr_group_id);
@@ -157,7 +160,8 @@ const MAX_CENTS = 99_999_999;
 /** Parses a price in yuan, and answers cents; undefined if it isn't valid. */
 export function parseCents(text: string) {
   const typed = text.normalize('NFKC').trim();
-  const cents = /^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed) ? centsOf(typed) : MAX_CENTS + 1;
+  if (!/^(\d+\.?\d{0,2}|\.\d{1,2})$/.test(typed)) return;
+  const cents = centsOf(typed);
   return cents > MAX_CENTS ? undefined : cents;
 }
 

@@ -159,8 +159,8 @@ export const shareCashSetting = mall<void, { config: CashSetting; template_messa
 );
 
 /**
- * The calls for the rules (`setting`) and the available money (`standing`) of agents and captains. They answer more
- * fields, which other pages use.
+ * The calls for the rules (`setting`) and the available money (`standing`) of agents and captains. Some roles need
+ * another HTTP `method` than others. The calls answer more fields, which other pages use.
  */
 export const agentCash = (role: Exclude<EarningRole, 'share'>, method: 'GET' | 'POST') => ({
   setting: mall<void, CashSetting | { list: CashSetting }>(`${role}.setting`, {

@@ -10,29 +10,30 @@ const areSameGoods = (one: CartLine, other: CartLine) =>
   one.goods_id === other.goods_id && one.sign === other.sign;
 /** The number of pieces in these lines. */
 export const piecesOf = (lines: CartLine[]) => lines.reduce((sum, { num }) => sum + num, 0);
-/** The price of a single piece, in cents: in some sales pieces get cheaper if more are ordered. */
+/** The price of a piece that is ordered alone, in cents. In some sales pieces get cheaper if more are ordered. */
 const singlePriceOf = ({ alone, price }: CartLine) => centsOf(alone ?? price);
 
 /** The price of the lines that are ordered together, in cents; discounts on the whole order aren't included. */
 export const costOf = (lines: CartLine[]) =>
   lines.reduce((cost, line, index) => {
-    const { quantityPrice: priceTogether } = saleEntry(line.sign) ?? {};
+    const { quantityPrice } = saleEntry(line.sign) ?? {};
     // In most sales the price doesn't depend on the quantity.
-    if (!priceTogether) return cost + centsOf(line.price) * line.num;
+    if (!quantityPrice) return cost + centsOf(line.price) * line.num;
     // All variants of the same goods are priced together: the first of their lines adds the price of them all.
     const isFirstOfGoods = lines.findIndex((other) => areSameGoods(other, line)) === index;
     if (!isFirstOfGoods) return cost;
     const sameGoods = lines.filter((other) => areSameGoods(other, line));
     const usualCents = sameGoods.reduce((sum, other) => sum + singlePriceOf(other) * other.num, 0);
-    return cost + priceTogether(line, usualCents, piecesOf(sameGoods));
+    return cost + quantityPrice(line, usualCents, piecesOf(sameGoods));
   }, 0);
 
 /** The price per piece of a line if all the `ordered` lines are ordered together, in cents. */
 export function pieceCost(line: CartLine, ordered: CartLine[]) {
+  const { quantityPrice } = saleEntry(line.sign) ?? {};
+  if (!quantityPrice) return centsOf(line.price);
   const allPieces = piecesOf(ordered.filter((one) => areSameGoods(one, line)));
-  return (
-    saleEntry(line.sign)?.quantityPrice?.(line, singlePriceOf(line), 1, allPieces) ?? centsOf(line.price)
-  );
+  // The price of 1 piece, with the discount for the quantity `allPieces`.
+  return quantityPrice(line, singlePriceOf(line), 1, allPieces);
 }
 
 /**

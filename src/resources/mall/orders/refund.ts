@@ -38,6 +38,7 @@ export interface RefundRecord {
   refund_type_text: string;
   /** 1: the buyer has sent the goods back, or doesn't have to. */
   is_send: 0 | 1;
+  /** The parcel with the returned goods; `customer_name` is the sender's customer number at the courier company. */
   express: string;
   express_no: string;
   customer_name: string;

@@ -40,17 +40,22 @@ export function userHeight(block: UserBlock, nav = 0) {
   const pictureSize = Number(top_size ?? 128);
   const spaceAbove = Number(top_margin ?? 0);
   const isColoured = Number(block.bg_style) === 1;
-  const background = Number((isColoured ? bg_height : img_height) ?? 0) - (HEADER - nav);
+  const backgroundHeight = Number((isColoured ? bg_height : img_height) ?? 0) - (HEADER - nav);
   // `mode` 1: the link to the user's addresses is a button in the upper right corner.
   const hasAddressButton = Number(address?.status) === 1 && Number(address?.mode) === 1;
-  const addressButton = hasAddressButton ? Number(address?.top_margin ?? 0) + 56 : 0;
+  const roomForAddressButton = hasAddressButton ? Number(address?.top_margin ?? 0) + 56 : 0;
   // The added numbers leave room for the texts, and around them.
-  const content =
+  const contentHeight =
     {
       [BESIDE_TEXTS]: pictureSize + 8,
-      [ON_CARD]: Math.max(pictureSize + 40, 176, addressButton),
+      [ON_CARD]: Math.max(pictureSize + 40, 176, roomForAddressButton),
     }[picturePlace] ?? Math.max(pictureSize + 110, 164);
   const spaceBelowCard = picturePlace === ON_CARD ? 20 : 0;
-  const needed = content + (spaceAbove > 0 ? spaceAbove + nav : 0) + spaceBelowCard;
-  return Math.max(background, 200 + nav, needed, addressButton && addressButton + nav);
+  const neededHeight = contentHeight + (spaceAbove > 0 ? spaceAbove + nav : 0) + spaceBelowCard;
+  return Math.max(
+    backgroundHeight,
+    200 + nav,
+    neededHeight,
+    roomForAddressButton && roomForAddressButton + nav,
+  );
 }

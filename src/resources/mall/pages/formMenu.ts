@@ -17,9 +17,9 @@ const levelsOf = (options: (MenuOption | MenuRegion)[]): number =>
   options.length && 1 + Math.max(...options.map((option) => levelsOf(childrenOf(option))));
 
 /**
- * The options of one column, and of the columns after it. `columns` is their number, and `valueSoFar` the field's value
- * with the choices in the previous columns. Without any options the column has an empty one, as the picker needs the
- * same number of columns everywhere.
+ * The choices of one column, each with those of the next column as its `children`. `columns` is the number of columns
+ * from this one on, and `valueSoFar` the field's value with the choices in the previous columns. The picker needs the
+ * same number of columns everywhere: a column without options gets an empty one.
  */
 function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFar: MenuValue): MenuChoice[] {
   const entries = options.map((option) => {

@@ -41,6 +41,7 @@ export const advance: SaleEntry = {
   // "order_submit" orders the deposit, so the checkout page for the rest has other calls.
   calls: { preview: 'advance.tail_preview', submit: 'advance.tail_submit', detail: 'advance.order_detail' },
   orders: {
+    // The order's page shows only the total price, not how it is calculated.
     onlyTotal: true,
     cancelWarning({ plugin_data: { lost_deposit, rest_until } }) {
       const isLost = lost_deposit && `定金${moneyText(lost_deposit)}元不退`;
@@ -48,7 +49,8 @@ export const advance: SaleEntry = {
       if (!rest_until) return `已过支付尾款的期限，取消后${isLost}`;
       return `取消后请在${rest_until}前重新支付尾款，否则${isLost}`;
     },
-    // Goods that are sent can be refused at the door: then the rest can still be paid, and the deposit isn't refunded.
+    // If the shop cancels the order before sending any goods, it refunds the deposit. After that it doesn't: the buyer
+    // has refused the parcel at the door, and can still pay the rest.
     depositNote: ({ is_send, detailExpress }) =>
       is_send || detailExpress.length ? undefined : '尾款还没有付，定金会原路退回',
   },

@@ -100,7 +100,10 @@ export const closedCard = { closed: '超级会员卡已关闭', forbidden: '无�
 export const shortTitle = (title: string) => (title.length > 15 ? `${title.slice(0, 15)}...` : title);
 
 const DEFAULT_ICON = /^statics\/img\/app\/vip_card\/(icon[1-7])\.png$/;
-/** The icons of the benefits. For the mall's default icons servers only send a name: `pictures` has their URLs. */
+/**
+ * The icons of the benefits. For the mall's default icons servers send paths like "statics/img/app/vip_card/icon1.png":
+ * `pictures` has their URLs by name, such as "icon1".
+ */
 export const iconsOf = ({ form }: CardSetting, pictures: Record<string, string> = {}) =>
   form.vip_icon_list.map((page) =>
     page.map(({ img, ...icon }) => ({ ...icon, img: pictures[DEFAULT_ICON.exec(img)?.[1] ?? ''] ?? img })),

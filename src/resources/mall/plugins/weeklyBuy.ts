@@ -74,7 +74,7 @@ export interface WeeklyBuy {
 export const weeklyOf = ({ sign, plugin_data }: Pick<MallOrder, 'sign' | 'plugin_data'>) =>
   sign === 'weekly_buy' ? plugin_data.extra?.weekly_buy : undefined;
 
-/** Whether no delivery has arrived yet, or all are sent: only then can the whole order be refunded or returned. */
+/** Whether no delivery was sent yet, or all were: only then can the whole order be refunded or returned. */
 export function isWhole({ plugin_data: { extra } = {} }: Pick<MallOrder, 'plugin_data'>) {
   const current = extra?.weekly_buy?.now_express;
   if (!current) return false;
@@ -103,16 +103,19 @@ export const weeklyBuy: SaleEntry = {
         weekly && {
           bought: weekly.origin_week_number,
           sent: current?.is_send ? current.week_number : 0,
-          // For the first delivery, the day may only be in the order.
+          // The day of the next delivery. For the first one, the day may only be in the order.
           next: next?.send_time || weekly.send_time,
+          // The number of the next delivery.
           number: next?.week_number ?? 0,
           isWhole: isWhole(order),
+          // The last delivery was sent, and the buyer hasn't confirmed its receipt yet.
           hasArrived: Boolean(
             current?.is_send && !current.is_confirm && current.week_number === weekly.week_number,
           ),
           // 1: freight is charged once for all deliveries.
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
+          // The number of the last delivery.
           last: weekly.week_number,
           forOffice: current as CurrentPeriod | undefined,
           page: 'plugins/weekly_buy/send/send',
