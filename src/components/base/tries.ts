@@ -4,6 +4,8 @@ import type { PaymentAnswer } from '@/phone/payment';
 import { centsOf, centsText, dayText, minuteText, timeChange } from '@/resources/base/format';
 import { MINUTE } from '@/resources/base/time';
 
+// Stores each attempt to pay on the phone, so that the app can tell the user its result even after a restart.
+
 /** The amount that is paid, and what it is for. */
 export interface Bill {
   /** In yuan. */
@@ -15,8 +17,8 @@ export interface Bill {
   /** The ids of the paid orders, if they are known. */
   orders?: number[];
   /**
-   * For sellers whose records don't tell which payment they belong to: the ids of records that belong to other payments
-   * than this one.
+   * Ids of the seller's records that belong to other payments. Only set for sellers whose records don't tell which
+   * payment they belong to.
    */
   known?: string[];
 }
@@ -62,13 +64,13 @@ export const isForSameBill = (attempt: PaymentAttempt, { seller, id, orders }: P
   (attempt.id === id || attempt.orders?.some((order) => orders?.includes(order)));
 
 /**
- * Marks an attempt as paid, and deletes other attempts for the same bill. `recordIds` has the id of the seller's record
- * of this payment, if it is known: the remaining attempts note that the record isn't theirs.
+ * Marks an attempt as paid, and deletes all other attempts for the same bill. `recordIds` has the id of the seller's
+ * record of this payment, if it is known: the attempts for other bills note that this record isn't theirs.
  */
 export function markPaid(paid: PaymentAttempt, recordIds: string[] = []) {
   if (!attempts.find(paid.key)) return;
-  const others = attempts.all().filter((attempt) => !isForSameBill(attempt, paid));
-  const remaining = others.map((attempt) => ({ ...attempt, known: attempt.known?.concat(recordIds) }));
+  const forOtherBills = attempts.all().filter((attempt) => !isForSameBill(attempt, paid));
+  const remaining = forOtherBills.map((attempt) => ({ ...attempt, known: attempt.known?.concat(recordIds) }));
   attempts.write([...remaining, { ...paid, paid: true }]);
 }
 

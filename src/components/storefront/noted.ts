@@ -4,7 +4,8 @@ import { orders, wasPaid } from '@/resources/storefront/order';
 
 /**
  * The payments of the storefront, which are noted on the phone until their result is known. One payment can pay for
- * several orders: it has arrived once all of them are paid.
+ * several orders: it has arrived once all of them are paid. If the ids of the orders aren't known, the result
+ * is undefined.
  */
 export const storefrontPayments = notedPayments('storefront', async ({ orders: ids }) => {
   if (!ids) return undefined;

@@ -23,8 +23,8 @@ type SharedGoods = Pick<
 } & ShareTexts;
 
 /**
- * The props of the share sheet for the goods on the open page. If that page belongs to a sale, the sheet shares it,
- * even if `page_url` names the ordinary page of the goods.
+ * The props of the share sheet for the goods on the open page. If the open page belongs to a sale, the sheet shares
+ * that page, even if `page_url` names the ordinary page of the goods.
  */
 export function sharingOnPage({ route, query }: Pick<Page, 'route' | 'query'>, goods: SharedGoods) {
   const sign = saleOfPage(route);
@@ -52,7 +52,9 @@ export function sharingOf(goods: SharedGoods) {
   const postersOf = saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : '');
   const { usual, config, designed } = posterCallsOf(postersOf);
   return {
+    // The call that draws the standard poster.
     url: mallAddress(usual, posterParams),
+    // The link that friends receive.
     shared: {
       title: goods.app_share_title || goods.name,
       imageUrl: goods.app_share_pic || goods.cover_pic,
@@ -60,13 +62,17 @@ export function sharingOf(goods: SharedGoods) {
       path: `/${route}`,
       params: query,
     },
+    // The calls for a poster that the user designs: the first answers the options, the second draws the poster.
     posterConfig: mallAddress(config, posterParams),
     posterGenerate: mallAddress(designed, posterParams),
+    // Shown on the poster, if the mall's answer lacks them.
     goods: {
       pics: picturesOf(goods).slice(0, 5),
       price: priceContent(goods),
     },
+    // The page with ready texts and pictures about the goods.
     material: goods.extra_quick_share?.url,
+    // The id of the goods, if their video can be shared.
     videoOf: goods.is_video_number ? goods.id : undefined,
   };
 }

@@ -24,7 +24,7 @@ export const picking = reactive({
   /** Whether the picker is open. */
   show: false,
   goods: undefined as GoodsToPick | undefined,
-  /** The name of the calls that order the goods, if not the usual ones. */
+  /** Names the server calls that order the goods, if not the usual ones: "mch" for a merchant's goods. */
   calls: undefined as string | undefined,
 });
 // The picker belongs to the page that was in front when it opened: another page doesn't show it.
@@ -50,7 +50,7 @@ export function requireBuyingRight(goods: Pick<MallGoods, 'buy_goods_auth'>) {
 
 /** Counts the taps on cards: only the latest one opens the picker. */
 let taps = 0;
-/** Opens the picker for the goods of a card. `calls` names the calls that order them, if not the usual ones. */
+/** Opens the picker for the goods of a card. `calls` is the same as in `picking`. */
 export async function pickGoods(card: MallGoods, calls?: string) {
   const { id, mch_id = 0 } = card;
   const page = stack.top;
@@ -61,7 +61,7 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   if (reason) refuse(reason);
   // The user may have left the page, or tapped another card.
   if (page !== stack.top || tap !== taps) return;
-  // Otherwise the page would mount the picker only after the app's start.
+  // While the app is starting, pages mount no sheets. The user waits for this one: allow sheets from now on.
   overlaysAllowed.value = true;
   Object.assign(picking, { show: true, goods, calls });
 }

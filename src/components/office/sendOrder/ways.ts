@@ -6,7 +6,11 @@ export const postWays = { courier: 1, other: 2 } as const;
 /** Who delivers within the town, with the server's codes: a delivery service, or a rider of the shop. */
 export const townWays = { service: 1, rider: 2 } as const;
 
-/** The form of a parcel that isn't delivered within the town. */
+/**
+ * The form of a parcel that isn't delivered within the town. For a courier company it has the company's name
+ * (`express`), the tracking number (`express_no`), and the shop's customer number there (`customer_name`). For another
+ * way it has a description (`express_content`). `code` is a value of the server, which the app only sends back.
+ */
 export interface ByPost extends Pick<
   Parcel,
   'express' | 'express_no' | 'customer_name' | 'code' | 'merchant_remark' | 'express_content'

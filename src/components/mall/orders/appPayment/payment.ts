@@ -116,7 +116,7 @@ export const runStep = (run: () => Promise<unknown>) =>
     })
     .catch((reason) => reason === replaced || fail(reason));
 
-/** Answers a function that tells whether the payment that is pending now still is: another one may replace it. */
+/** Returns a function that tells whether this payment is still the pending one: another payment may replace it. */
 function trackPending() {
   const { resolve } = payment;
   return () => payment.resolve === resolve;
@@ -140,7 +140,10 @@ export async function withLoading<T>(title: string, answer: Promise<T>) {
   }
 }
 
-/** Loads the payment methods. If the mall refuses to name them, it no longer accepts a payment for this order. */
+/**
+ * Loads the payment methods. If the mall refuses to name them, it no longer accepts a payment for this order:
+ * `isRefused` tells that to the caller of `pay`.
+ */
 const loadMethods = (id: typeof payment.id) =>
   ask(paymentMethods, { id }, quiet).catch((error: unknown) => {
     if (isRefusal(error)) error.data.isRefused = true;
@@ -209,6 +212,7 @@ async function startPayment(payType: string, password?: string) {
   if (payType === 'balance') return confirmBalancePayment(data, password);
   // Payment on delivery (货到付款).
   if (payType === 'huodao') return finish('提交中', ask(payOnDelivery, { id: payment.id }, quiet));
+  // Some servers wrap the data for the payment app in `miniPayRequest`.
   return openPaymentApp(data.miniPayRequest ?? data);
 }
 
@@ -252,6 +256,7 @@ async function confirmBalancePayment(data: PayData, password?: string) {
   if (!isConfirmed) throw cancelled;
   const balance = payment.payData!.list.find(({ key }) => key === 'balance');
   if (password !== undefined || !needsPassword(balance)) return payByBalance(password);
+  // Opens `PasswordPad.vue`, which charges the balance once the password is right.
   payment.$patch({ showPayment: true, printPassword: true });
 }
 
