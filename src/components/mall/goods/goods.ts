@@ -16,7 +16,8 @@ export function useGoods<T extends GoodsDetail>(load: (isThere: boolean) => Prom
   const { route, query, shown } = usePage();
   const address = toAddress(route, query);
   const ask = () => load(seenGoods.has(address));
-  // Sends the request while the page is still being drawn; `useData` takes the answer, or the error.
+  // Sends the request while the page is still being drawn; `useData` takes the answer, or the error. A page that is
+  // still hidden loads the goods once it shows.
   let firstRequest = shown ? ask() : undefined;
   firstRequest?.catch(() => {});
   const goods = useData(async () => {

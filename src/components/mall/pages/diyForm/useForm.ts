@@ -42,6 +42,7 @@ const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.
  */
 export function useForm(source: () => FormSource, checkOptions: { stops?: boolean; keys?: boolean } = {}) {
   const values = shallowRef<FormValues>({});
+  /** The keys of the fields that the rules hide at the moment. */
   const hidden = shallowRef(new Set<string>());
   /** The user has tried to send the form. */
   const hasTried = ref(false);
@@ -58,8 +59,8 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
     hidden.value = filled.hidden;
   }
   /**
-   * The page asks before the user leaves a changed form; `markUnchanged` marks the present values as no loss. Tabs keep
-   * their state, and ask nothing.
+   * The page asks before the user leaves a changed form. `markUnchanged` makes the present values those that count as
+   * unchanged. Tabs keep their state, and ask nothing.
    */
   const markUnchanged = isTab(usePage()) ? () => {} : askBeforeLosingInput(() => values.value);
   function reset() {
@@ -134,11 +135,11 @@ export function useForm(source: () => FormSource, checkOptions: { stops?: boolea
           await scrollToError(index);
           throw failure;
         }
-      const { first, faults, entries } = checked.value;
-      if (first === undefined) return entries;
-      // The message names one error; we scroll to the first field that has any.
+      const { first: indexInMessage, faults, entries } = checked.value;
+      if (indexInMessage === undefined) return entries;
+      // The message may be about a field further down: scroll to the first one with an error.
       await scrollToError(Math.min(...faults.keys()));
-      return refuse(faults.get(first)!);
+      return refuse(faults.get(indexInMessage)!);
     },
   };
 }
