@@ -57,6 +57,7 @@ class BinSession {
     return this.socket !== undefined && this.socket.readyState <= WebSocket.OPEN;
   }
 
+  /** Opens a new connection to the smart bins. Ends an earlier visit. */
   connect() {
     this.end();
     this.socket = new WebSocket(address);
@@ -86,7 +87,8 @@ class BinSession {
    * its photo, the page shows that, otherwise the visit has failed.
    */
   resume() {
-    if (!this.timer && !this.socket && !this.reportEnd) {
+    const wasReloaded = !this.timer && !this.socket && !this.reportEnd;
+    if (wasReloaded) {
       const reported = getStorageSync(REPORTED);
       if (reported) store.websocket.$patch(reported);
       if (!isPhoto(store.websocket.message)) this.fail(CONNECTION_LOST);
@@ -148,6 +150,7 @@ class BinSession {
     }
     // Messages with the word "jump" are no reports for the resident.
     if (!object || text.includes('jump')) return;
+    // `btnIndex` is the kind of waste that the bin has recognised (`binKinds`).
     const reported = { btnIndex: aiEntity?.type, message: object };
     websocket.$patch(reported);
     setStorageSync(REPORTED, reported);

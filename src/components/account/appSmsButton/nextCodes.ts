@@ -1,4 +1,7 @@
 import { reactive } from 'vue';
 
-/** The time from which each phone number can be sent the next code of the own server, on all pages. */
+/**
+ * For each phone number, the time from which the own server sends the next SMS code, as a timestamp. All pages share
+ * these times: a number that has just got a code has to wait on the next page, too.
+ */
 export const nextCodes = reactive(new Map<string, number>());
