@@ -16,11 +16,11 @@ const FORM = 'pages/shop/receiving-address/receiving-address';
  * The address for an order or a pickup, which the user chooses from the address book. The choice survives a reload.
  *
  * At first it is the address whose id the page before has passed in the page record (`addressId`), or else the one with
- * the id `last`. Without either of them, or if that address was deleted, it is the user's default address.
+ * the id `lastUsedId`. Without either of them, or if that address was deleted, it is the user's default address.
  */
-export function useAddressChoice(last?: number) {
+export function useAddressChoice(lastUsedId?: number) {
   const page = usePage();
-  const id = ref<number | undefined>(Object(page.record).addressId ?? last);
+  const id = ref<number | undefined>(Object(page.record).addressId ?? lastUsedId);
   watch(id, (addressId) => addressId && keepRecord(page, { addressId }), { immediate: true });
   const book = useData(async () => (store.user.isVisitor ? [] : ask(addresses)));
   const isDefault = ({ acquiescent }: Address) => acquiescent === '2';

@@ -22,12 +22,16 @@ export async function paidRecharges(since: number, quiet = false) {
 /**
  * The payments for recharges of the eco fund (环保金), which are noted on the phone until their result is known.
  *
- * The function answers whether an attempt to pay has succeeded: the id of its record, or false. The server's records of
- * recharges don't name their payment. So each record is matched with an attempt of the same sum: first with one that
- * the payment app has reported as paid, else with the oldest. `known` are the records that belong to other payments.
+ * The function tells whether an attempt to pay has succeeded: it answers the id of the server's record of the recharge,
+ * or false if there is none, or undefined if the server can't say. The server's records don't name their payment. So
+ * each record is matched with an attempt of the same sum: first with one that the payment app has reported as paid,
+ * else with the oldest.
  */
 export const fundPayments = notedPayments('recycling', async (attempt) => {
-  const records = attempt.known && (await paidRecharges(attempt.at, true));
+  // `known` has the ids of records that can't belong to this payment, such as those from before it. If the server
+  // couldn't list its records then, `known` is missing, and a new record can't be told from an old one.
+  if (!attempt.known) return undefined;
+  const records = await paidRecharges(attempt.at, true);
   if (!records) return undefined;
   const isReportedPaid = ({ said }: typeof attempt) => said === 'yes';
   const unpaid = fundPayments

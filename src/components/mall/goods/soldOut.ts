@@ -3,8 +3,8 @@ import { isOn } from '@/resources/mall/pages/config';
 import { store } from '@/store';
 
 /**
- * The picture that covers sold-out goods: the operator's own (`sell_out_pic`), or the mall's usual one if there is none
- * or if `is_use_stock` is on.
+ * The picture that covers sold-out goods. It is the mall's usual one (`plugins_out`) if the operator has chosen that by
+ * `is_use_stock`, or has uploaded no picture (`sell_out_pic`).
  */
 export function soldOutPicture() {
   const { mall, __wxapp_img } = store.mallConfig;

@@ -133,7 +133,9 @@ async function sendBatch({ key, list, isBroken }: Batch, user?: number): Promise
       showRefusal(error);
       return false;
     }
-    if (list.length === 1 || refusalText(error) === LOGIN_FIRST) {
+    const isLoginDeclined = refusalText(error) === LOGIN_FIRST;
+    // A single change can't be split any further, and without a login the mall would refuse each change.
+    if (list.length === 1 || isLoginDeclined) {
       refusals++;
       reportActionError(error);
     } else

@@ -35,8 +35,8 @@ export interface CashKind {
   /** The page with the user's requests, which replaces the form after a new one. */
   records: string;
   /**
-   * Set for `teamCaptainPayout`: the form takes no photos of payment codes, doesn't fill in the last account, and shows the
-   * result itself instead of opening `records`.
+   * Set for `teamCaptainPayout`: the form takes no photos of payment codes, doesn't fill in the last account, and shows
+   * the result itself instead of opening `records`.
    */
   plain?: true;
 }
@@ -95,8 +95,8 @@ export const cashKinds = {
 } satisfies Record<string, CashKind>;
 
 /**
- * The simpler form that captains of a team open from their home page. It takes no payment codes, and so sends no
- * `use_qrcode`.
+ * The simpler form that captains of a team open from their home page. It takes no photos of payment codes, and so sends
+ * no `use_qrcode`. Links to `pages/share/cash/cash` with the type "bonus" open the usual form, `cashKinds.bonus`.
  */
 export const teamCaptainPayout: CashKind = {
   ...agentKind('bonus', 'captain', 'GET'),

@@ -14,10 +14,11 @@ export const isPaid = async (id: number | string) => Boolean((await ask(paymentS
 
 /**
  * The payments in the mall. Each attempt to pay is noted on the phone until the user knows its result. The function
- * tells whether an attempt is paid; `orders` are the ids of the orders that it pays for.
+ * tells whether an attempt is paid, or answers undefined if the mall can't say. `id` is the id of the payment, and
+ * `orders` has the ids of the paid orders, if they are known.
  */
 export const mallPayments = notedPayments('mall', async ({ id = '', orders }) => {
-  // Some servers don't know this call: they refuse it, or crash.
+  // Some servers don't know the call of `isPaid`: they refuse it, or crash. Then `answer` is that error.
   const answer = await isPaid(id).catch((error: unknown) => {
     if (isRefusal(error) || error instanceof ServerBusy) return error;
     throw error;
@@ -29,6 +30,7 @@ export const mallPayments = notedPayments('mall', async ({ id = '', orders }) =>
   }
   // Without orders, ask for the payment methods: the mall refuses to name them for a payment that is already paid.
   return ask(paymentMethods, { id }, quiet).then(
+    // The mall names the methods, but the payment may still be paid. After a crash the app asks again later.
     () => (answer instanceof ServerBusy ? Promise.reject(answer) : undefined),
     (error) => (isRefusal(error) && error.message.includes('已支付') ? true : Promise.reject(error)),
   );

@@ -33,7 +33,7 @@ export function sumsOf(order: MallOrder): Sum[] {
       isExchanged ? '兑换金额' : '商品总价',
       `￥${amountAsSent(order.total_goods_original_price ?? order.total_goods_price)}`,
     ],
-    // Codes and payments by scan have no freight.
+    // Codes ("ecard") and payments at a counter ("scan_code_pay") have no freight.
     ['goods', 'form-goods'].includes(order.goods_type) && ['运费', freightText(order)],
     discount('会员折扣', order.member_deduction_price_count),
     discount('积分抵扣', order.integral_deduction_price),

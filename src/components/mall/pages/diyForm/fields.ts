@@ -27,16 +27,21 @@ interface FieldWidget {
  * as `error`, and the answer as `v-model`.
  */
 export const fieldWidgets: Record<string, FieldWidget> = {
+  // A text: of one line, a place on the map, or several lines.
   input: { widget: DiyFormInput, layout: 'line' },
   position: { widget: DiyFormInput, layout: 'line', extraProps: { mode: 'position' } },
   text: { widget: DiyFormInput, extraProps: { mode: 'text' } },
+  // Options, of which the user chooses one ("radio") or several ("select").
   radio: { widget: DiyFormRadio },
   select: { widget: DiyFormRadio, extraProps: { mode: 'select' } },
   switch: { widget: DiyFormSwitch, layout: 'line' },
+  // An amount that is calculated from other fields.
   calc: { widget: DiyCalc, layout: 'line' },
   'number-in': { widget: DiyNumberIn, layout: 'line' },
+  // A picker for a date, a time, a region, a store, or options of the operator.
   menu: { widget: DiyFormMenu, layout: 'line' },
   calendar: { widget: DiyFormCalendar, layout: 'line', needsForm: true },
+  // A phone number, confirmed by an SMS code.
   phone: { widget: DiyFormPhone, layout: 'line', needsForm: true },
   // The same field for pictures: forms in orders call it "img_upload".
   uimage: { widget: DiyFormUimage, needsForm: true },

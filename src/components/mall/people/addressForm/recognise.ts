@@ -133,8 +133,8 @@ function findRegions(line: string, tree: Region[]) {
 const mayPrecedeRegions = (text: string) => text === '中国' || isName(text);
 
 /**
- * Splits an address into its regions and the rest. If it doesn't begin with regions, they are those of the `county`
- * that the map names.
+ * Splits an address into its three regions, from the province to the county, and the rest. If the address doesn't begin
+ * with all three, the regions are found by `county`, the official code that the map has answered.
  */
 export function readPlace(address: string, tree: Region[], county: number | string = 0) {
   const found = findRegions(address, tree);
