@@ -39,7 +39,7 @@ export interface Deliveries {
   next: string;
   /** The number of the delivery on that day; 0 once all are sent. */
   number: number;
-  /** Either no delivery has arrived yet, or all are sent: only then can the whole order be refunded or returned. */
+  /** Either no delivery was sent yet, or all are sent: only then can the whole order be refunded or returned. */
   isWhole: boolean;
   /** The last delivery of the order has been sent, and the buyer hasn't confirmed its receipt yet. */
   hasArrived: boolean;

@@ -124,7 +124,7 @@ export interface Modules {
     height?: number;
     /** 0: the pictures change automatically. */
     autoplay?: number;
-    /** 1: one picture at a time, 2: the next ones show behind it; 3 and above: nothing is shown. */
+    /** 1: one picture at a time, 2: the pictures fade into each other; 3 and above: nothing is shown. */
     effect?: number;
     /** 2: pictures turn in three dimensions; only with `effect` 1. */
     style?: number;
