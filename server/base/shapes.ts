@@ -71,6 +71,7 @@ export const id = () =>
     v.transform((value) => (Number.isInteger(value) && Math.abs(value) < 1e15 ? value : 0)),
   );
 
+// Numbers and sizes of pages are read by `id()`, too: it turns an invalid value into 0 instead of refusing it.
 const page = v.pipe(
   id(),
   v.transform((value) => Math.max(1, value)),

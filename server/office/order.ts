@@ -55,6 +55,8 @@ export function stepsFor(order: OrderRow): Record<OfficeStep, 0 | 1> {
   const isRefundablePayment = !order.is_sale && salesOf(id).some(({ isOnlyMoney }) => isOnlyMoney);
   /** Orders of the neighbours' group buy: its captain hands them over, so their address can't be changed. */
   const isHandedOverByCaptain = saleEntry(sign)?.orders?.handedOverBy;
+  // `is_coerce_cancel`: cancel an order without a request of the buyer, or the rest of it if some goods were sent.
+  // `is_confirm_order`: confirm the receipt for the buyer; with cash on delivery, also the payment.
   const steps: Record<OfficeStep, unknown> = {
     is_express_send: isReadyToSend && send_type === 'express',
     is_store_send: isReadyToSend && send_type === 'offline' && !isBooking && !isHandedOverByCaptain,

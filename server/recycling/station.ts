@@ -32,7 +32,9 @@ import {
 } from '@/resources/recycling/station';
 
 // `stations`: `recycleName` is the name of the station, `recycleUser` the name of its owner, and `userId` the owner's
-// account. `state` is "1" for an open station, "0" for a closed one.
+// account. `address` is the name of the place on the map, and `detailedAddress` its address. `state` is "1" for an open
+// station, "0" for a closed one. `openDay` and `closeDay` are the first and the last open day of the week: "周一" and
+// "周五". A station that is open on one day only has "每周三" as its `openDay`.
 //
 // `station_prices`: the categories that a station buys. `recyclebinId` is the station, `classify` the name of the
 // category, and `price` the price per kilogram in yuan, or 0 if it is by agreement.
@@ -49,8 +51,8 @@ table(
     UNIQUE (recyclebinId, classify)
   );`,
   () => {
-    // `at` counts blocks east and south of the middle of the town. `openingTimes` has the first and the last open day,
-    // and the opening hours.
+    // `at` counts blocks east and south of the middle of the town. `openingTimes` has `openDay`, `closeDay`, and the
+    // opening hours.
     const stationSeeds: [
       name: string,
       at: Point,

@@ -17,7 +17,8 @@ import {
 
 /** The goods of a slot, best-selling first, at the seckill price. */
 const goodsOf = (slot: HourSlot) =>
-  // Every third of the goods for money (`payWay` 1) has seckills; `isInSlot` tells in which slots.
+  // Every third of the goods for money (`payWay` 1) has seckills; `isInSlot` tells in which slots. `falseSold` is a
+  // made-up number that the shop adds to the pieces sold.
   findGoods(`payWay = '1' AND id % 3 = 0 ORDER BY trueSold + falseSold DESC, id`)
     .filter((goods) => isInSlot(goods, slot))
     .map((goods) => shownGoods(goods, { atSeckillPrice: true }));

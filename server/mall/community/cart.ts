@@ -22,8 +22,8 @@ import {
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
-// Users have a cart of their own for each activity. AUTOINCREMENT: phones remember lines by their ids, so no id may be
-// used again.
+// The carts of the neighbours' group buy: users have one for each activity. AUTOINCREMENT: phones remember lines by
+// their ids, so no id may be used again.
 table(`CREATE TABLE mall_activity_cart (
   id INTEGER PRIMARY KEY AUTOINCREMENT, account INTEGER NOT NULL REFERENCES accounts,
   activity INTEGER NOT NULL REFERENCES mall_activities, attr INTEGER NOT NULL REFERENCES mall_attrs,
@@ -103,6 +103,7 @@ answerAll(activityCart, v.object({ activity_id: id(), middleman_id: maybe(id()) 
   const list = user
     ? linesOf(user.id, activity.id).map((line) => shownLine(user, line, asked.middleman_id))
     : [];
+  // `minus` is the discount, which `total` already takes into account.
   const { total, minus } = cartSums(list, discountsOf(activity));
   return { list, total: centsText(total), minus: centsText(minus) };
 });

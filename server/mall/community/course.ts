@@ -1,7 +1,6 @@
 import * as v from 'valibot';
 import {
   GROUP_FAILED,
-  GROUP_OPEN,
   GROUP_SUCCEEDED,
   NEEDS_BUYERS,
   reopenSoon,
@@ -29,8 +28,9 @@ import { timeChange } from '@/resources/base/format';
 import { DAY } from '@/resources/base/time';
 
 /**
- * The steps of a group's orders. Nothing is sent until the activity ends. Then, if the group has enough orders, all
- * goods go to the captain's pickup point together; if not, all buyers get their money back.
+ * The steps of orders in the neighbours' group buy. In each activity, every captain has a group of buyers. Nothing is
+ * sent until the activity ends. Then, if a group has enough orders, all its goods go to the captain's pickup point
+ * together; if not, all its buyers get their money back.
  */
 
 /** The activity and the captain of an order. `dropped`: why the paid order was cancelled with its group; else empty. */
@@ -75,13 +75,13 @@ const captainsIn = (activity: number) =>
   ).map(({ captain }) => captain);
 
 /**
- * Decides whether a group has succeeded, when its activity ends or the mall withdraws it. If it hasn't, its orders are
- * cancelled and paid back, unless the goods have already arrived.
+ * Decides whether a group has succeeded, once its activity has ended or was withdrawn by the mall. The orders of a
+ * failed group are cancelled and paid back. A group whose goods have already arrived can't fail any more.
  */
 function endGroup(activity: ActivityRow, captain: number) {
   const { status, arrived } = groupIn(activity.id, captain);
   // A successful group can only fail if the mall withdraws the activity.
-  if (arrived || status === GROUP_FAILED || (status !== GROUP_OPEN && !activity.down)) return;
+  if (arrived || status === GROUP_FAILED || (status === GROUP_SUCCEEDED && !activity.down)) return;
   const isSuccess = !activity.down && meetsMinimum(activity, groupTotals(activity.id, captain));
   run(
     `INSERT OR REPLACE INTO mall_activity_groups (activity, captain, status) VALUES (?, ?, ?)`,
@@ -91,10 +91,10 @@ function endGroup(activity: ActivityRow, captain: number) {
   );
   const cause = activity.down ? '已下架' : '未成团';
   for (const order of openOrdersIn(activity.id, captain)) {
-    // `closeOrder` only closes unpaid orders.
+    // `closeOrder` closes an unpaid order and answers true. It leaves paid ones as they are.
     if (closeOrder(order) || isSuccess) continue;
     run('UPDATE mall_activity_orders SET dropped = ? WHERE order_id = ?', cause, order);
-    // Without a reason of the mall, the buyer is told that the group didn't fill.
+    // `undefined`: the buyer is told that the group didn't fill.
     dropOrder(order, activity.down ? '所在的活动已下架' : undefined);
   }
 }
@@ -118,11 +118,13 @@ export function arrive(activity: number) {
     if (status !== GROUP_SUCCEEDED || arrived) continue;
     run('UPDATE mall_activity_groups SET arrived = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const orders = openOrdersIn(activity, captain);
+    // The orders have waited for their goods: now they can be handed over.
     orders.forEach(startOrder);
     // All orders may have been cancelled since the activity ended.
     if (!orders.length) continue;
     if (canLogIn(captain)) {
       const notice = noticeHtml`“${findActivity(activity).title}”的商品已送到您的提货点，请通知邻居们来提货。`;
+      // The link opens the captain's activities that have ended (`status` 2).
       notify(captain, 'system', `${notice}<a href="/plugins/community/index/index?status=2">去通知</a>`);
       continue;
     }
@@ -163,6 +165,7 @@ export const notifyBuyers = (activity: number, captain: number) =>
     if (!arrived) throw new Refusal('商品还没有送到提货点，到了再通知大家');
     run('UPDATE mall_activity_groups SET reminded = 1 WHERE activity = ? AND captain = ?', activity, captain);
     const { title } = findActivity(activity);
+    // Only orders that are in effect (`status` 1), and neither handed over nor cancelled.
     for (const { account, order, count, point } of rows<{
       account: number;
       order: number;
@@ -192,6 +195,7 @@ export const notifyBuyers = (activity: number, captain: number) =>
  */
 local(
   '/local/group-buy',
+  // A missing `status` is read as 0, which ends the activity just as 2 does.
   v.object({ activity: id(), status: whole('status：2 或 3', 0, 3) }),
   ({ activity: id, status }) =>
     transaction(() => {

@@ -91,6 +91,7 @@ export function preview(user: AccountRow, form: OrderedForm, sale: string): Orde
       prepaid_price: centsText(sumOf(prepaid, ({ cents }) => cents)),
       total_price: centsText(part.due),
       total_integral: sumOf(lines, (line) => line.integral),
+      // The fields that sales add. `part.sold` has the lines without prices; `bySale` groups them by sale.
       ...Object.assign(
         {},
         ...bySale(part.sold).map(({ sale, sold }) => sale.previewFields?.(sold, goods_list)),
@@ -157,7 +158,9 @@ type PricedOrder = ReturnType<typeof priceOrder>;
  * Stores the order from one shop. Takes the goods out of the stock and the cart, and uses up the coupon and the points.
  */
 function addOrder(user: AccountRow, part: ShopPart, receiver: ReturnType<typeof receiverOf>) {
+  // `sold` has the lines without prices, as the functions of sales take them.
   const { shop, form, sold, lines, priced, prepaid, way } = part;
+  /** Each sale in which some of the lines are sold, with these lines. */
   const sales = bySale(sold);
   const original = sumOf(lines, (line) => line.original);
   const memberDiscount = original - priced.cost;
@@ -246,6 +249,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
     return paymentFor(user.id, orders, priced.total);
   });
 
+// `record`: the form may come as JSON text.
 const checkoutForm = v.object({ form_data: record(orderForm) });
 
 /** The sales whose rules apply, by the names of the calls with which goods are ordered. */
@@ -261,6 +265,7 @@ export function sell(sale: string, sign = sale) {
   const calls = callsOf(sale);
   signs.set(sale, sign);
   answer(calls.preview, checkoutForm, ({ asked, user }) => preview(user, asked.form_data, sign));
+  // The `token` is the number of the payment, by which the app then asks for it.
   answer(calls.submit, checkoutForm, ({ asked: { form_data }, user }) =>
     doOnce(user.id, form_data, () => ({ token: submit(user, form_data, sign).no })),
   );

@@ -135,7 +135,7 @@ const ordersOfResident: OrderSeed[] = [
           express_no: '',
           city_name: '吴嘉树',
           city_mobile: '13900008812',
-          // The simulated ride takes 20 times its `pace`, which is an hour here, and began 20 minutes ago.
+          // The ride began 20 minutes ago, and takes an hour: a simulated ride takes 20 times its `pace`.
           sent: Date.now() - DAY / 72,
           pace: DAY / 480,
         },
@@ -207,6 +207,7 @@ const ordersOfResident: OrderSeed[] = [
     road: 'balance',
     parcels: [[[0, 1]]],
   },
+  // One order for each refund application. Without a `status`, the shop hasn't decided on the application yet.
   ...(
     [
       [
@@ -261,10 +262,10 @@ const ordersOfResident: OrderSeed[] = [
 
 /** The first nights in a row, more than a week ahead, on which a room is free. */
 function stayFor({ form_goods: form }: GoodsToPick, { date }: GoodsAttr, nights: number) {
-  const open = findAvailableDays(form!, date, dayIn(9));
-  for (const first of open.keys()) {
+  const availableDays = findAvailableDays(form!, date, dayIn(9));
+  for (const first of availableDays.keys()) {
     const days = datesBetween(first, addDays(first, nights));
-    const booking = bookingOf(form!, open, days);
+    const booking = bookingOf(form!, availableDays, days);
     // The last day is that of departure, which isn't booked.
     if (booking) return { ...booking, days: days.slice(0, -1), day: `${first} 至 ${days.at(-1)}` };
   }
@@ -279,7 +280,7 @@ export interface SeedBuyer {
   door: string;
 }
 
-/** Adds a demo order in its stage, in which it stays, and answers its id. */
+/** Adds a demo order in the stage that its seed names, and answers its id. The simulated office leaves it there. */
 export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedBuyer) {
   const { way = 'express', road = 'alipay', coupon = 0, points = 0, freight = 0, sign = '' } = seed;
   const orderedAt = Date.now() - seed.days * DAY;
@@ -339,10 +340,10 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
         : '{}',
   });
   if (coupon) {
-    const kind = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
+    const couponKind = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '老邻居感谢券'`)!;
     // The coupon has been valid for nine days.
     const validInDays = -9;
-    useCoupon(giveCoupon(account, kind.id, validInDays), order);
+    useCoupon(giveCoupon(account, couponKind.id, validInDays), order);
   }
   lines.forEach(({ goods, pick, attr, num, stay }, index) => {
     const { cost, reduced, coupon, points, paid } = priced.lines[index]!;
@@ -398,6 +399,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
           account,
           priced.total,
           '商城订单退款',
+          // The number of the payment's first refund.
           `${payment.no}-1`,
           timeChange(orderedAt + DAY / 4),
         );
@@ -415,6 +417,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
         express: courierCompanies[0]!,
         express_no: newWaybillNumber(),
         sent: orderedAt + DAY / 8,
+        // The unit of time in which the simulated journey is measured: the higher, the slower.
         pace: DAY / 12,
         received: stage.is_confirm ? orderedAt + 2 * DAY : null,
         ...parcel,

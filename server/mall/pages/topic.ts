@@ -210,7 +210,8 @@ answer(topicPoster, v.object({ id: id() }), ({ asked, user, root }) => {
       qrcode_url: sharerCode(user, root, { path: 'pages/topic/topic', data: { id } }),
       extra_mark: [],
     },
-    // `typesetting` 1: a single picture. `type` 2: the background is a gradient.
+    // `style` 1: a white card with the picture on top. `typesetting` 1: a single picture. `type` 2: the background is a
+    // gradient.
     { color: '#FFD98A', style: 1, typesetting: 1, type: 2 },
   );
   return posterOf(root, drawing);

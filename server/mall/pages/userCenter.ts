@@ -50,7 +50,7 @@ const orderBar = (user?: AccountRow) => [
   linkTo('售后', 'refund', '/pages/order/refund/index'),
 ];
 
-// The menu's entries that belong to no sale; `place` sorts them.
+// The menu's entries that belong to no sale. `place` sorts them within their group; the group 'own' comes first.
 join({
   menu: () => [
     ...usualEntries.map((entry) => ({ ...entry, group: 'own' as const })),
@@ -95,6 +95,7 @@ const blocks = (user?: AccountRow): CenterItem[] => [
 
 /** The user center in the older format. `FixedCenter` explains the codes; 1 shows a block. */
 const fixedCenter = (user?: AccountRow): FixedCenter => ({
+  // `mode` 1: a button in the upper right corner opens the user's addresses.
   address: { status: 1, mode: 1 },
   is_foot_bar_status: 1,
   account_bar: { status: 1 },

@@ -145,8 +145,9 @@ const findHeld = (id: number | null) => findCards('id = ?', id ?? 0)[0];
  * only keeps cards that are worth less than what is still paid for the purchase, `paid` cents. Answers the cents to be
  * charged to the buyer for uses that are already spent.
  *
- * If the buyer has given a valid card to another user, that user keeps it (`stays`). The buyer is charged for all its
- * uses, unless the shop refunds by itself (`byShop`).
+ * If the buyer has given a card to another user, that user keeps it while it is valid (`stays`), and the buyer is
+ * charged for all its uses. If the shop refunds by itself (`byShop`), the other user even keeps an expired card, and
+ * the buyer isn't charged for it.
  */
 export const takeBackCards = (cause: string, owner: number, paid: number, byShop = false) =>
   sumOf(

@@ -100,11 +100,11 @@ answer(footprints, v.object({ start: day, end: day, ...sizedPaging }), ({ asked,
     ]),
   );
   return {
-    list: days.map((id) => ({
-      id,
-      date: dayName(id),
+    list: days.map((listedDay) => ({
+      id: listedDay,
+      date: dayName(listedDay),
       goods: opened
-        .filter(({ day }) => day === id)
+        .filter(({ day }) => day === listedDay)
         .map(({ sign, goods }) => goodsBySale.get(sign)!.get(goods)!),
     })),
     pagination,

@@ -5,7 +5,7 @@ import { shelfOf } from './goods';
  * the florist's own shop. Prices are in yuan.
  */
 export const floristMore = shelfOf(
-  // The fields that all of these goods have in common.
+  // These fields apply to all goods that don't have their own.
   { mch: 2, services: ['到手不新鲜包赔'] },
   {
     花束: [
@@ -15,6 +15,7 @@ export const floristMore = shelfOf(
         subtitle: '刺都剪掉了，放心抱着',
         pictures: ['roses', 'roses-letter'],
         price: 128,
+        // The price shown struck through.
         original: 158,
         sold: 45,
         unit: '束',

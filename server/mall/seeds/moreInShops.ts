@@ -2,5 +2,8 @@ import { floristMore } from './floristMore';
 import { orchardMore } from './orchardMore';
 import { pantryMore } from './pantryMore';
 
-/** Goods that three merchants have added to their shops later: one list for each shop, by category, newest first. */
+/**
+ * Goods that three merchants have added to their shops later: a record for each shop, with the goods of each category.
+ * Goods that come first here are the newest.
+ */
 export const moreInShops = [orchardMore, pantryMore, floristMore];

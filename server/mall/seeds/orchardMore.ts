@@ -4,16 +4,17 @@ import { shelfOf } from './goods';
 const madeToOrder = {
   ways: ['offline' as const],
   services: ['现点现做'],
-  express: '提前半小时下单，到店就能取',
+  express: '提前半小时下单，到店就能取', // a note on the delivery
 };
 /** Nuts, dried fruit, honey and jam: the shop replaces damaged packages, not spoilt fruit. */
 const packaged = { services: ['破损包赔'] };
 
 /**
  * Goods that the fruit shop (`mch` 3) has added to its first ones (`orchard.ts`), by the mall's category.
- * `shopCategories` are their categories in the shop itself.
+ * `shopCategories` are their categories in the shop itself. Prices are in yuan.
  */
 export const orchardMore = shelfOf(
+  // These fields apply to all goods that don't have their own.
   { mch: 3, services: ['坏果包赔'] },
   {
     柑橘苹果: [

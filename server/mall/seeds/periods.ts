@@ -1,13 +1,10 @@
-// `team` adds past orders, for which the shareholders get their bonus below. Captains of teams and agents of regions
-// earn on the same orders, so the rules for them are loaded here, too.
+// Demo data: the bonus that shareholders of the mall were paid for past weeks and months. `./team` adds the orders of
+// that time. Captains of teams and agents of regions earn on these orders as well, so their rules are loaded, too.
 import './team';
 import '../earning/teamCaptains';
 import '../earning/regions';
 import { pastPeriods } from '../earning/shareholders';
 import { table } from '../../base/database';
 
-/**
- * Adds the past weeks and months for which shareholders were paid a bonus, as the demo resident has been one for some
- * time. The schema is empty, as `shareholders.ts` declares the table.
- */
+// The schema is empty, as `shareholders.ts` declares the table.
 table('', pastPeriods);
