@@ -140,9 +140,10 @@ mallServer.all(
   async (c) => {
     const operation = operationOf(c);
     if (!operation) return c.json({ code: 1, msg: '尚未开放', data: null });
-    // A merchant's office has a login of its own, beside the user's.
-    const shopToken = c.req.header('Mch-Access-Token');
-    const token = operation.merchant ? shopToken : c.req.header('X-Access-Token') || shopToken;
+    // Calls of a merchant's office send the token of the shop's own login in `Mch-Access-Token`. All other calls send
+    // the user's token in both headers, and one of them is enough.
+    const officeToken = c.req.header('Mch-Access-Token');
+    const token = operation.merchant ? officeToken : c.req.header('X-Access-Token') || officeToken;
     const sharerHeader = c.req.header('X-User-Id');
     // The sharer's account may have been merged into another one since.
     const sharer = sharerHeader && remainingAccountId(sharerHeader);

@@ -197,6 +197,8 @@ export function joinHousehold(account: number, room: number, role: number) {
   insert('households', { room, account, role, since: Date.now() });
   const homes = homesOf(account);
   const roomIds = homes.map((home) => home.room);
+  // Requests that the user has sent to other homes are withdrawn. Invitations from other homes stay, with a warning
+  // that the user leaves this home by accepting one.
   withdrawRequests(account, role, roomIds);
   const joinedHome = nameOf(homes.find((home) => home.room === room)!);
   updateInvitations(account, role, roomIds, joinedHome);

@@ -51,8 +51,8 @@ export interface Offer {
   /** The number of pieces that the sale has left of this kind; it can be lower than the stock. */
   left?: number;
   /**
-   * The most pieces of these goods that a user can buy in the sale, and how many this user still can. The sale also has
-   * to name 'most' in `replaces`, so that the shop's own limit doesn't apply.
+   * `most`: how many pieces of these goods a user can buy in the sale; `rest`: how many this user still can. The sale
+   * also has to name 'most' in `replaces`, so that the shop's own limit doesn't apply.
    */
   limit?: { most: number; rest: number };
   /** The fewest pieces, of all kinds together, that a buyer has to order. */
@@ -197,7 +197,10 @@ export interface Sale {
   days?(sold: Sold): string[];
   /** The refusal if a buyer wants to cancel an order too late. `isSettled` of the app's `SaleEntry` decides that. */
   settled?: string;
-  /** Nothing is sent or returned: an office can cancel such orders until they are finished. */
+  /**
+   * The sale's orders are mere payments, such as at a shop's counter: nothing is sent or returned. An office can cancel
+   * them until they are finished.
+   */
   isOnlyMoney?: true;
   /** Actions that the sale's orders don't have; `callOff` is the buyer's request to cancel an order. */
   without?: ('callOff' | 'closeByShop' | 'returns' | 'reviews')[];
@@ -220,7 +223,10 @@ export interface Sale {
   orderFields?(order: OrderRow): OrderFields;
   /** These fields for the shop's office, which sees more than the buyer; `buyerFields` are those of `orderFields`. */
   officeFields?(order: OrderRow, buyerFields: SaleOfOrder): SaleOfOrder;
-  /** How the office shows, puts off and stops the deliveries of an order that has several. */
+  /**
+   * How the office shows, postpones (`delay`) and stops the deliveries of an order that has several. With `operate`
+   * 'cancel', `delay` undoes a postponement.
+   */
   periods?: {
     shown(order: OrderRow, number: number): PeriodInFull;
     delay(order: number, number: number, operate: 'delay' | 'cancel'): void;
@@ -281,7 +287,7 @@ function cappedOffer(offer: Offer, { usual, num }: Wanted): Offer | undefined {
   const { cents, member, integral, times = 1, agreed } = offer;
   const usualPrice = usual * num * times;
   if (agreed || cents < usualPrice) return offer;
-  // With points on top, the goods would cost more than usual: the offer doesn't apply.
+  // The usual price and points on top would be more than the goods cost outside of the sale: the offer doesn't apply.
   if (integral && cents) return;
   return {
     ...offer,

@@ -101,7 +101,8 @@ function closeOffice(mch: number, remainingToken = '') {
   run('DELETE FROM office_web_logins WHERE mch = ?', mch);
 }
 
-// The shop's own password stays valid, as the people who work there log in with it.
+// If users set a new password for their account, all logins to the offices of their shops end. A shop's own password
+// stays valid, as the people who work there log in with it.
 onNewPassword((account) =>
   rows<{ id: number }>('SELECT id FROM mall_shops WHERE owner = ?', account).forEach(({ id }) =>
     closeOffice(id),
@@ -122,7 +123,7 @@ const confirmWeb = (token: string, mch: number) =>
  * a request that names another shop (`mch_id`).
  */
 const officerFor =
-  (includesShut: boolean) =>
+  ({ includesShut }: { includesShut: boolean }) =>
   (token = '', parameters: unknown): Officer => {
     const officer = ownerOf(token, includesShut);
     // `office` tells the app that the login to the office has ended, not the user's own.
@@ -140,7 +141,7 @@ function adminOfficer(token: string | undefined): Officer {
   return { ...user, mch: 0 };
 }
 
-const shopOfficer = officerFor(false);
+const shopOfficer = officerFor({ includesShut: false });
 
 /** Answers a call of a merchant's office. The token identifies the shop; the request has to name it, too (`mch_id`). */
 export const answerShop = answerFor(shopOfficer, 'mch_id');
@@ -149,12 +150,15 @@ export const answerShop = answerFor(shopOfficer, 'mch_id');
  * Like `answerShop`, but also for a shop that the mall has closed: its owner can still open the office's home, which
  * says so, and get the money.
  */
-export const answerOwner = answerFor(officerFor(true), 'mch_id');
+export const answerOwner = answerFor(officerFor({ includesShut: true }), 'mch_id');
 
 /** Answers a call of the mall's own office. */
 export const answerAdmin = answerFor(adminOfficer);
 
-/** The type of the next functions: like those above, they take a call, the shape of its parameters, and a handler. */
+/**
+ * The type of `answerEither` and `answerOffice`. Like `answerShop`, they take a call, the shape of its parameters, and
+ * a handler.
+ */
 interface AnswerOffice {
   <Asked, Told>(
     call: OfficeCall<Asked, Told>,
@@ -173,7 +177,10 @@ type AnyAnswer = (call: Call<never, unknown>, ...shapeAndHandler: unknown[]) => 
 const answerByShopId = answerFor((token, parameters) =>
   Number(Object(parameters).mch_id) ? shopOfficer(token, parameters) : adminOfficer(token),
 ) as AnyAnswer;
-/** Answers a call that both offices send to the same address. Only merchants' offices name their shop (`mch_id`). */
+/**
+ * Answers a call that both offices send to the same address, so that it is registered only once. Merchants' offices
+ * name their shop in it (`mch_id`), the mall's office doesn't.
+ */
 export const answerEither: AnswerOffice = (
   { shop }: OfficeCall<never, unknown>,
   ...shapeAndHandler: unknown[]
@@ -227,7 +234,7 @@ join({
             name: '商城管理',
             picture: 'office',
             page: '/pages/app_admin/index/index',
-            open_type: 'app_admin',
+            open_type: 'app_admin', // the app opens the page only for admins
             group: 'work' as const,
             place: 10,
           },

@@ -159,7 +159,7 @@ function seed() {
   book(resident, -34, '电视机/0/0', { orderStatus: CANCELLED });
   book(resident, -22, '牛仔裤/1-5kg/3.00 外套/5-10kg/6.00 洗衣机/0/0', paid(-21, 88_00));
   book(resident, -8, '旧报纸/5-10kg/9.00 纸箱/10-20kg/18.00 塑料瓶/1-5kg/6.00', paid(-7, 36_50));
-  // The resident withdrew 20 yuan four days ago; 12 only ends the number of the withdrawal.
+  // The resident withdrew 20 yuan four days ago. The number of that withdrawal ends with 12.
   addPastChange(resident.id, -20_00, 4, 12);
   book(resident, -0.6, '沙发/0/0');
   book(neighbour, -0.4, '旧书本/20-30kg/27.00 纸箱/5-10kg/9.00', { home: 1, detailed: '5号楼1单元301室' });
@@ -412,7 +412,7 @@ function applyStep(
   );
   // If a recycler gives a pickup back twice, the second request is refused with the message that it was given back.
   if (isDone && current.orderStatus !== WAITING) return false;
-  // To a recycler who wants to take the pickup, a paid one was taken by another recycler.
+  // If another recycler has taken the pickup and even paid for it, the message says that it was taken.
   const isTakenByOther = step === 'take' && current.orderStatus === PAID;
   throw new Refusal(refusals[isTakenByOther ? TAKEN : current.orderStatus]);
 }

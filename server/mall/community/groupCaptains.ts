@@ -105,6 +105,7 @@ export const submitApplication = (account: number, form: CaptainForm) =>
     reviewLater(account);
   });
 
+/** Has the simulated office decide on an application after a while: it refuses those without a full name. */
 const reviewLater = simulatedStepForAll('community captain', (account) => {
   const application = applicationOf(account);
   if (application?.status !== APPLIED) return;
@@ -139,6 +140,7 @@ onAccountsMerged((from, into) => {
       from,
       into,
     );
+  // The review was requested for the account that has applied. The merge may delete that account.
   if (best?.status === APPLIED) reviewLater(into);
 });
 

@@ -57,6 +57,7 @@ function standingOf(user?: AccountRow) {
   const record = user && distributorOf(user.id);
   const purchases = user ? purchasesOf(user.id) : [];
   const becomeCondition = fulfilledTask(purchases);
+  // `before`: the user hasn't bought enough yet.
   const statusWithoutRecord = becomeCondition ? shareStatus.mayApply : shareStatus.before;
   const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? statusWithoutRecord);
   return { status, record, purchases, becomeCondition };
@@ -139,6 +140,7 @@ answer(
       checkedAnswers = JSON.stringify(checked.entries);
     }
     applyAsDistributor({ account: user.id, name, mobile, form: checkedAnswers });
+    // Depending on the mall's settings, applications are accepted at once or reviewed later.
     const isAnswered = distributorOf(user.id)!.status !== shareStatus.waiting;
     return isAnswered ? '您已成为分销商' : '申请已提交，请等待审核';
   },
@@ -157,7 +159,7 @@ answer(shareIndex, ({ user: { id } }) => {
       team_count: teamSize,
       level_name: distributorRates[distributorOf(id)?.level ?? 0]!.name,
     },
-    // Captains of teams, shareholders, and agents of regions.
+    // Captains of teams, shareholders, and agents of regions. 1: the mall has this role.
     bonus_setting: { list: { ...entranceFor('bonus'), is_bonus: 1 } },
     stock_setting: { ...entranceFor('stock'), is_stock: 1 },
     region_setting: { ...entranceFor('region'), is_region: 1 },

@@ -39,7 +39,7 @@ export const orderForm = v.object({
   /** The person who picks the order up; if missing, it is the one of the address. */
   name: v.optional(text(30)),
   mobile: v.optional(text(20)),
-  /** The address and the first day of delivery that the page has shown, for the same reason. */
+  /** The address and the first day of delivery that the page has shown: the order is refused if they have changed. */
   receiver: maybe(text(500)),
   days: maybe(text(500)),
 });
@@ -67,6 +67,7 @@ export interface ShopPart {
   shop: Shop;
   /** This part as the checkout page has sent it. */
   form: ShopForm;
+  /** The lines, their buyer, and the fields that the page has sent with them. */
   sold: Sold;
   /** The lines of `sold` with their prices. */
   lines: (Line & Cost)[];
@@ -147,7 +148,7 @@ export function priceWith(
 
 /**
  * Prices an order from the records, whatever prices the caller names. Refuses goods that can't be bought, and changes
- * nothing.
+ * nothing. `sale` names the sale whose checkout has sent the form; it is empty for the ordinary checkout.
  */
 export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   if (!form.list.length) throw new Refusal('您还没有选择商品哦~');
@@ -169,7 +170,7 @@ export function priceOrder(user: AccountRow, form: OrderedForm, sale: string) {
   const coupons = couponsOf(user.id);
 
   const ways = sold.map(commonWays);
-  /** The way of delivery that the user has chosen, or else the first possible one; empty for codes. */
+  /** The way of delivery that the user has chosen, or else the first possible one; empty if nothing is delivered. */
   const wayOf = (index: number) => {
     const { send_type } = form.list[index]!;
     return send_type && ways[index]!.includes(send_type) ? send_type : (ways[index]![0] ?? '');

@@ -251,8 +251,8 @@ export function refundLines(
   if (charged) mallMoney.change(order.account, charged, '优惠券扣款退回', causeOf(order.id));
   // Cash that wasn't collected can't be refunded.
   if (!order.is_pay || !order.payment) return { refunded: 0, cents: charged, deducted: 0 };
-  // The value of the rewards that the buyer has already spent, in cents: voucher cards (`cards`), and all others
-  // (`spent`). `owes` is the value of spent cards that an earlier refund was too small for.
+  // The value of the rewards that the buyer has already spent, in cents: of voucher cards (`cards`), and of all others
+  // (`spent`). `owes` is what earlier refunds of the order couldn't cover of spent cards.
   const { cards, spent } = takeBackRewards(order, lines, part, byShop);
   const spentCards = cards + order.owes;
   const allSpent = spent + spentCards;
@@ -264,8 +264,8 @@ export function refundLines(
   // What is still uncovered is deducted from the order's next refund, up to the value of the spent cards.
   const owes = Math.min(uncovered, spentCards);
   run('UPDATE mall_orders SET owes = ? WHERE id = ?', owes, order.id);
-  // The rest can't be collected. So it is subtracted from the charge that is noted for spent coupons: the buyer may get
-  // that charge back later, but not more than was collected.
+  // The rest is never collected. The buyer gets the charge for a spent coupon back if the order that has used it is
+  // refunded, too. So that charge is reduced by the rest: the buyer never gets back more than was collected.
   if (uncovered > owes) reduceCharge(causeOf(order.id), uncovered - owes);
   returnMoney(order, refunded, reference);
   return { refunded, cents: refunded + charged, deducted: cents - refunded };

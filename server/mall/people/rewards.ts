@@ -142,7 +142,8 @@ function maxRewardFor(
   { owner, transfer_rate }: Shop,
 ) {
   if (!owner) return Infinity;
-  // In thousandths, like `transfer_rate`, the mall's share. If nothing was paid, there is nothing to divide by.
+  // The reward for the recharge, in thousandths of the price of the goods. `transfer_rate`, the mall's share, has the
+  // same unit. If nothing was paid, there is nothing to divide by.
   const rateForRecharge = paid && (RECHARGE_BONUS * total) / (total - freight);
   return Math.floor((paid * Math.max(0, transfer_rate - rateForRecharge)) / 1000);
 }
@@ -205,12 +206,15 @@ export function takeBackRewards(
   const [shop, notRefunded] = [shopOf(mch), keptLines(id)];
   const total = freight + sumOf(notRefunded, ({ paid }) => paid);
   const takenBack = linesOf(id).map(({ id: line, gift_points, gift_balance }) => {
-    const share = lines.some((one) => one.id === line) ? part : 0;
+    const refundedShare = lines.some((one) => one.id === line) ? part : 0;
     // The shop keeps the freight. With fewer goods paid, the largest possible reward of each is lower.
     const paid = notRefunded.find((one) => one.line.id === line)?.paid ?? 0;
     const maxReward = maxRewardFor({ paid }, { total, freight }, shop);
-    const keptPoints = Math.min(gift_points - Math.round(gift_points * share), maxReward);
-    const keptBalance = Math.min(gift_balance - Math.round(gift_balance * share), maxReward - keptPoints);
+    const keptPoints = Math.min(gift_points - Math.round(gift_points * refundedShare), maxReward);
+    const keptBalance = Math.min(
+      gift_balance - Math.round(gift_balance * refundedShare),
+      maxReward - keptPoints,
+    );
     const [points, balance] = [gift_points - keptPoints, gift_balance - keptBalance];
     run(
       'UPDATE mall_order_lines SET gift_points = gift_points - ?, gift_balance = gift_balance - ? WHERE id = ?',
@@ -225,6 +229,7 @@ export function takeBackRewards(
     [mallMoney, sumOf(takenBack, ({ balance }) => balance)],
   ] as const;
   const paidForRewarded = sumKept(id, (line) => (isRewarded(line) ? line.paid : 0));
+  // The user keeps as many chances in prize games as the remaining goods bring.
   reduceChances(causeOf(id), orderChances.keptFor(paidForRewarded));
   // The coupons and cards that came once with each of the goods.
   const onceRewards = goodsIn(lines).map((goods) => {

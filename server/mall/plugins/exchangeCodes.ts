@@ -117,7 +117,7 @@ const newCode = () => Array.from({ length: 12 }, () => letters[randomInt(letters
 
 /** Creates a code with these rewards. */
 function addCode(
-  holds: CodeContent[],
+  rewards: CodeContent[],
   { at = Date.now(), ...more }: Partial<CodeRow> & { at?: number } = {},
 ) {
   const id = insert('mall_codes', {
@@ -127,7 +127,7 @@ function addCode(
     until: timeChange(at + CODE_DAYS * DAY),
     ...more,
   });
-  for (const reward of holds) insert('mall_code_rewards', { code: id, ...reward });
+  for (const reward of rewards) insert('mall_code_rewards', { code: id, ...reward });
   return codeBy('id', id)!;
 }
 
@@ -226,8 +226,8 @@ const piecesForCodes = (attr: number) =>
   )!.num;
 
 /**
- * Whether a card can be sold: its rewards must be in stock beside the pieces for codes that were sold before. Deleted
- * goods are kept for those codes.
+ * Whether a card can be sold: its rewards have to be in stock, beside the pieces that the codes sold before may still
+ * need. Deleted goods don't count: their last pieces are kept for those codes.
  */
 export const canBeSold = (card: GiftCardRow) =>
   hasRewards(
@@ -461,9 +461,10 @@ function seed() {
     const boughtAt = Date.now() - days * DAY;
     const [goods] = findGoods('instr(name, ?) = 1', name);
     const code = addGiftCard(goods!.id, resident.id, null, boughtAt);
-    const later = timeChange(boughtAt + DAY * 0.9);
-    if (redeemed === 'own') markRedeemed(code, resident, later);
-    else if (redeemed) markRedeemed(code, neighbours[index]!, later, 1);
+    const redeemedAt = timeChange(boughtAt + DAY * 0.9);
+    // 'own': the resident has redeemed the card, but not claimed its rewards yet. Neighbours have claimed them.
+    if (redeemed === 'own') markRedeemed(code, resident, redeemedAt);
+    else if (redeemed) markRedeemed(code, neighbours[index]!, redeemedAt, 1);
   });
 
   // The resident has an order for goods of a code, which other seeds have made. This is the code for it.

@@ -61,6 +61,9 @@ import {
  * Gifts (邻里送礼): a user buys goods and sends friends a link; those who get a piece have it delivered to an address of
  * their own. giftShares.ts decides who gets what, giftClaim.ts orders the delivery, giftLists.ts has the lists of sent
  * and received gifts.
+ *
+ * A gift is divided into shares: one for each piece, or one with all of it. Each user who takes part has a "part" in
+ * the gift: a record with the share that they have got, if any.
  */
 const sign = 'gift';
 const BLESSING = '一点心意，愿你今天开心！';
@@ -76,10 +79,11 @@ const giftGoodsSql = () => `onShelf = 1 AND mch = 0 AND type = 'goods' AND negot
 const canBeGift = (goods: number) =>
   row(`SELECT 1 FROM mall_goods WHERE id = ? AND ${giftGoodsSql()}`, goods);
 
-/** The price of goods as a gift, and how many more of them the giver can buy: `goods.most` in total; 0 for no limit. */
+/** The price of goods as a gift. If they have a limit (`most`), also how many more of them the giver can buy. */
 function offerFor({ goods, usual, num }: Wanted, user?: AccountRow): Offer | undefined {
   if (!canBeGift(goods.id)) return;
   if (!goods.most) return { cents: usual * num };
+  // `{}`: the lines of gifts have no data of the sale.
   const alreadyGiven = user
     ? sumOf([...soldInSale(sign, {}, goods.id, user.id).values()], (pieces) => pieces)
     : 0;
@@ -152,7 +156,9 @@ join({
       const gift = giftOfOrder(order.id);
       if (!gift) return {};
       const isInEffect = order.status && !order.cancel_status;
-      return { gift_id: gift.id, ...(isInEffect && { status_text: stateOfSent(gift, order)[1] }) };
+      if (!isInEffect) return { gift_id: gift.id };
+      const [, status_text] = stateOfSent(gift, order);
+      return { gift_id: gift.id, status_text };
     },
     // The tab with the gifts that the user has received.
     page: '/plugins/gift/order/order?status=2',
@@ -246,12 +252,15 @@ const PASSED_ON = 3;
 
 /**
  * What a user finds behind a link. A link without `turn_no` offers the gift itself. A link with `turn_no` offers one
- * `share` of the gift, which its owner passes on to the first user who accepts it. `mine` is the user's own part in
- * what the link offers, if there is one.
+ * share of the gift, which its owner passes on to the first user who accepts it.
+ *
+ * Answers the user's own part, if they have one by this link (`mine`), the share that the link offers or that the user
+ * has got (`share`), and whether users can still take what the link offers (`is_over`).
  */
 function behindLink(gift: GiftRow, turn_no: string, user?: AccountRow) {
   /** The part of the owner who passes the share on; undefined once another user has accepted it. */
   const offeredPart = turn_no ? passedOnBy(turn_no, gift.id) : undefined;
+  // Else the part of the user who has accepted the share or, for the gift itself, that of this user.
   const part = offeredPart ?? (turn_no ? takenOverBy(turn_no, gift.id) : ownPart(gift.id, user?.id));
   const mine = part?.account === user?.id ? part : undefined;
   const share = shareOf(part);

@@ -151,6 +151,7 @@ const rateOf = ({ vip, mch, type, negotiable }: GoodsRow) =>
   vip || (state === 'all' && !mch && type === 'goods' && !negotiable ? CARD_DISCOUNT : '');
 
 join({
+  // The goods in this table exist only so that cards can be ordered: no list or office shows them.
   orderOnlyTable: 'mall_member_card_kinds',
   config: {
     vip_card: {
@@ -197,6 +198,7 @@ join({
       wanted.map(({ attr, usual, num }) => (kindOf(attr) ? { cents: usual * num, left: 1 } : undefined)),
     // Nothing is delivered, and the checkout shows no forms.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
+    // Orders take nothing from the stock.
     stock: reservedStock,
     paid({ id, account }) {
       const { days: memberDays, gifts } = kindOf(linesOf(id)[0]!.attr)!;

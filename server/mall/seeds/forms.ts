@@ -12,7 +12,7 @@ export interface FormSeed {
   picture: string;
   /** The file name of the picture that orders show for a paid form. */
   cover?: string;
-  /** The fields of the form; the last one is its button. Days are counted from the time of the request. */
+  /** The fields of the form, with its button at the end. */
   list: FormItem[];
   /** The reward for sending the form. For a free form, each user gets it only once. */
   reward?: Reward;
@@ -23,14 +23,20 @@ export interface FormSeed {
   reply?: string;
 }
 
-/** A field to fill in; `type` is its widget, such as "radio". It is required unless `data` says otherwise. */
+/**
+ * A field to fill in; `type` is its widget, such as "radio". `data` are its settings, which `FieldSettings` explains.
+ * The field is required unless they say otherwise.
+ */
 const field = (type: string, title: string, data: FieldSettings = {}): FormItem => ({
   id: type,
   data: { title, is_required: 1, list_style: TITLE_INSIDE, style: TITLE_INSIDE, ...data },
 });
 const options = (...labels: string[]) => ({ list: labels.map((label) => ({ label })) });
 
-/** The button that sends the form. Sending is free of charge, and always possible, unless `more` says otherwise. */
+/**
+ * The button that sends the form. Sending is free of charge, and always possible, unless the settings in `more` say
+ * otherwise; `FormButton` explains them.
+ */
 const button = (btn_title: string, more: Partial<FormButton> = {}): FormItem => ({
   id: 'button',
   data: {
@@ -142,7 +148,7 @@ export const forms: Record<number, FormSeed> = {
         field('radio', '用途', options('生日聚会', '兴趣小组', '亲子活动', '业主会议', '开课讲座', '其他')),
         field('calendar', '借用日期', {
           key: 'days',
-          // Several days in a row, each of which is paid.
+          // Several days in a row (`is_alone` 0). All are paid, also the last one (`has_kuatian` 0).
           is_alone: 0,
           has_kuatian: 0,
           place_unit: '天',
@@ -233,6 +239,7 @@ export const forms: Record<number, FormSeed> = {
         field('menu', '上门日期', {
           type: 'date',
           type_data: {
+            // A single date, from today on.
             date: { type: 'date', show_type: 'alone', is_now: 1, start_at: '', end_at: dayIn(30) },
           },
         }),
