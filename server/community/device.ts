@@ -62,6 +62,7 @@ table(
           time: daysAgo(9 + number),
         });
     }
+    // The demo recycler also works as a cleaner.
     const cleaner = accountByPhone(demo.recycler)!.id;
     // Three cleanings on each of the last days.
     for (let round = 0; round < 9; round++)
@@ -96,6 +97,7 @@ answer(devices, v.object({ ...filter, ...sizedPaging }), ({ asked: { page, size,
   return { list: list.map((device) => ({ ...device, repairs: rows<Repair>(repairs, device.id) })) };
 });
 
+// With `maybe`, a missing field is refused with the same message as an empty one.
 const repairForm = v.object({
   id: text(40),
   facilityName: maybe(text(50, '请填写完整设备')),

@@ -54,6 +54,7 @@ table('', () => {
   seedDrops(mother, 33, [['社区课堂签到', 260]]);
 
   const street = partsOfTown[0]!;
+  // The demo recycler also repairs devices and cleans bins.
   certify(demo.recycler, roles.repairman, { street });
   certify(demo.recycler, roles.cleaner, { street });
 
@@ -74,7 +75,8 @@ table('', () => {
   const names =
     '赵秀兰 孙志强 周小满 郑海涛 吴桂芳 蒋文博 冯丽华 韩冬 沈玉梅 朱建军 杨雪 许志远 秦岚 吕明 何春燕 张卫国 施敏';
   /**
-   * Adds a neighbour for each name. The first one gets the highest reward, `topReward` points, the others ever fewer.
+   * Adds a neighbour for each name; the names of women and men alternate, like their pictures. The first neighbour gets
+   * the highest reward, `topReward` points, the others ever fewer.
    */
   const addNeighbours = (housingId: number, names: string, topReward: number) =>
     names.split(' ').forEach((name, index) => {

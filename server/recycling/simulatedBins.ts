@@ -22,8 +22,8 @@ export const bins = new Map([
 ]);
 
 /**
- * Bins and records of drops number the kinds of waste differently: `recordCodes[code]` is the code in the records, by
- * the code at the bins.
+ * The kinds of waste have other codes at the bins than in the records of drops. This list has the codes of the records;
+ * their indexes are the codes of the bins.
  */
 const recordCodes = binKinds.map((kind) => [0, 1, 2, 3].find((code) => dropKind(code) === kind)!);
 
@@ -53,6 +53,7 @@ export function recordDrop(bin: string, account: number, kind: number) {
   });
 }
 
+// Bins aren't assigned to cleaners, so the emptying is added to the records of every cleaner.
 onJob('bin emptied', (bin) => cleaners().forEach((cleaner) => addCleaning(cleaner, bins.get(bin)!)));
 
 /** A page with all bins: `intro` stands above them, and `captionOf` answers the HTML below each. */

@@ -40,7 +40,8 @@ join({
   },
 });
 
-// The captain earns commission on each line of an order in their group, at the rate of the goods in that activity.
+// An activity is a group buy that runs for some days. Captains earn commission on each line of their group's orders, at
+// the rate that the activity sets for the goods.
 addEarningRule('community', ({ id: order }) =>
   rows(
     `SELECT captain AS account, rate, line.id AS line FROM mall_activity_orders AS ordered

@@ -14,21 +14,24 @@ import { Refusal } from '../../base/answer';
 import { insert, row, run } from '../../base/database';
 import { id, list, maybe, text } from '../../base/shapes';
 
-/** The sale of the neighbours' group buy: its rules for prices, stock and orders. */
+/**
+ * The sale of the neighbours' group buy: its rules for prices, stock and orders. An activity offers some goods for some
+ * days, and each captain gathers a group of buyers in it.
+ */
 const sign = 'community';
 
 /**
  * The group-buy fields of an order form: the activity, the captain, the buyer's phone, and the lines of the activity's
  * cart.
  */
-const entry = v.object({
+const entryFields = v.object({
   activity_id: maybe(id()),
   middleman_id: maybe(id()),
   // A longer text is no phone number: it counts as missing, and the checkout asks for one.
   mobile: v.fallback(maybe(text(20)), ''),
   goods_list: maybe(list(v.object({ cart_id: maybe(id()) }))),
 });
-const readEntry = (buyer: Buyer) => v.parse(entry, buyer.entry ?? {});
+const readEntry = (buyer: Buyer) => v.parse(entryFields, buyer.entry ?? {});
 
 /**
  * The price in cents and the stock of a kind of goods in an activity; undefined if the captain's group can't buy it.
@@ -68,7 +71,8 @@ function stateOf({ id, waits, status, is_confirm, cancel_status }: OrderRow) {
   if (is_confirm) return '已提货';
   if (!waits) return '待提货';
   const { activity, captain } = groupOfOrder(id);
-  // Until the activity ends, the group has no result yet: then its present orders count.
+  // An open group has no result yet: its present orders are counted. Any other group has succeeded, as the orders of
+  // failed groups are cancelled.
   const hasEnoughOrders =
     groupIn(activity, captain).status !== GROUP_OPEN || groupMeetsMinimum(findActivity(activity), captain);
   return hasEnoughOrders ? '待发货' : '待成团';
@@ -125,7 +129,8 @@ join({
       insert('mall_activity_orders', { order_id: order, activity, captain });
     },
     whyNotPay: (order) => whyNotNow(activityOf(order)),
-    // The order is in effect, but is only sent after the activity, when `arrive` (in course.ts) starts it.
+    // 'stays': the order is in effect, but can't be handed over yet. `arrive` (in course.ts) changes that after the
+    // activity, once the goods are at the captain's pickup point.
     paid: () => 'stays',
     // The refusal if a buyer wants to cancel too late.
     settled: '活动已结束，商品正在送往提货点。提货后可以申请售后',
@@ -134,6 +139,7 @@ join({
       return {
         community: {
           activity: activity.title,
+          // Status 1: the activity is running.
           is_open: statusOf(activity) === 1 ? 1 : 0,
           is_arrived: order.waits ? 0 : 1,
           // Why the order was cancelled with its group; empty for all others.

@@ -76,16 +76,16 @@ const counterFor = (user: AccountRow, { card }: HeldCard) =>
   storesServedBy(user).find((store) => cardKindsAt(store).includes(card));
 
 /** Takes `number` uses off a card. */
-function recordUse(held: number, number: number, store: number, clerk: number, at = now()) {
-  run('UPDATE mall_cards_held SET uses = uses - ? WHERE id = ?', number, held);
-  insert('mall_card_uses', { held, number, store, clerk, at });
+function recordUse(heldId: number, number: number, store: number, clerk: number, at = now()) {
+  run('UPDATE mall_cards_held SET uses = uses - ? WHERE id = ?', number, heldId);
+  insert('mall_card_uses', { held: heldId, number, store, clerk, at });
 }
 
 /**
  * All uses of a card, the latest first. A card gets a new id when it is given away (`given_as`): uses under its earlier
  * ids are included.
  */
-const usesOf = (held: number) =>
+const usesOf = (heldId: number) =>
   rows<Handover>(
     `WITH RECURSIVE same (id) AS (
        VALUES (?) UNION ALL SELECT before.id FROM mall_cards_held AS before JOIN same ON given_as = same.id
@@ -93,7 +93,7 @@ const usesOf = (held: number) =>
      SELECT uses.id, clerks.name AS clerk_name, mall_stores.name AS store_name, at AS created_at, '' AS remark, number
      FROM same JOIN mall_card_uses AS uses ON held = same.id JOIN mall_stores ON mall_stores.id = store
        JOIN accounts AS clerks ON clerks.id = clerk ORDER BY uses.id DESC`,
-    held,
+    heldId,
   );
 
 /** A card as clerks see it. They only learn who has the card if one of their stores accepts it. */
@@ -250,13 +250,13 @@ function seed() {
       // One card that wasn't used yet, one that was used up three days ago, and one that was used today.
       for (const days of [undefined, 3, 0]) {
         const card = kinds[givenCards % kinds.length]!;
-        const held = giveCard(holders[givenCards++ % holders.length]!.id, card);
+        const heldId = giveCard(holders[givenCards++ % holders.length]!.id, card);
         // Moves the card's whole period back by four days, so that it was given out before its uses: the begin is
         // calculated from `until`.
-        run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, held);
+        run(`UPDATE mall_cards_held SET until = datetime(until, '-4 days') WHERE id = ?`, heldId);
         if (days === undefined) continue;
         const at = daysAgo(days);
-        recordUse(held, days ? seeds.cards[card]!.uses : 1, store.id, clerk, at);
+        recordUse(heldId, days ? seeds.cards[card]!.uses : 1, store.id, clerk, at);
       }
   }
 }

@@ -71,7 +71,7 @@ type CloseReason =
   | 'by shop'
   /** The shop has agreed to the buyer's request to cancel it. */
   | 'as asked'
-  /** It could never take effect, for example because its group didn't fill. */
+  /** It could never take effect, for example because its group didn't fill, or all its pieces were refunded before. */
   | 'dropped';
 
 /** Returns the goods, coupon and points that an order has taken; answers the number of points. */
@@ -80,8 +80,9 @@ function returnGoodsAndPoints(id: number, closeReason?: CloseReason) {
   const { account, created_at, cancel_asked_at } = order;
   const lines = linesOf(id);
   lines.forEach((line) => returnPieces(line));
-  for (const sign of new Set(lines.map(({ sign }) => sign)))
-    saleOf(sign).release?.(id, closeReason === 'by shop');
+  const byShop = closeReason === 'by shop';
+  // Some sales have reserved more than the pieces, such as a place in a group.
+  for (const sign of new Set(lines.map(({ sign }) => sign))) saleOf(sign).release?.(id, byShop);
   releaseDays(id);
   /** The coupon's validity is extended by the time since then. */
   const usedAt = closeReason === 'as asked' ? cancel_asked_at : closeReason && created_at;
@@ -255,13 +256,13 @@ export const confirmForBuyer = (id: number) =>
   });
 
 /**
- * Tells a buyer that the shop has confirmed the receipt, and until when they can apply for a refund. `part` names the
- * delivery, if it isn't the whole order: "第2期".
+ * Tells a buyer that the shop has confirmed the receipt, and until when they can apply for a refund. If only one of
+ * several deliveries was received, `deliveryName` is its name: "第2期".
  */
-export function tellReceived(id: number, part = '') {
+export function tellReceived(id: number, deliveryName = '') {
   const deadline = applyDeadlineOf(id);
   const refundHint = deadline && `。没有收到或有问题，请在${deadline}前申请售后`;
-  notifyBuyer(id, `${part}已由商家确认收货${refundHint}`);
+  notifyBuyer(id, `${deliveryName}已由商家确认收货${refundHint}`);
 }
 
 /**
@@ -374,6 +375,7 @@ function refundAndClose(id: number, condition: string, closeReason?: CloseReason
   const order = findOrder(id)!;
   const lines = linesOf(id);
   const points = returnGoodsAndPoints(id, closeReason);
+  // Subtracts the pieces that weren't refunded before from the number sold.
   for (const line of lines) countSold(line, line.gone - line.num);
   const unrefunded = order.total - sumOf(lines, ({ gone_paid }) => gone_paid);
   // The share of the lines that is refunded: all.
@@ -462,8 +464,11 @@ export const refundPieces = ({ id, order_id }: LineRow, num: number, byShop = fa
     const points = shareOfFirst(line, allPoints, gone + num) - shareOfFirst(line, allPoints, gone);
     if (points) mallPoints.change(order.account, points, '商城订单退款退回', `order ${order_id}`);
     returnPieces(line, num);
+    // The share of the line's remaining pieces that is refunded.
     const part = num / (line.num - gone);
-    const { cents, deducted } = refundLines(order, [line], refund, `line ${id} from ${gone}`, part, byShop);
+    // Each refund of a line needs a reference of its own, as a repeated one would pay nothing.
+    const reference = `line ${id} from ${gone}`;
+    const { cents, deducted } = refundLines(order, [line], refund, reference, part, byShop);
     emitOrderEvent('refunded', order_id);
     // If no pieces are left in the order, the freight and the coupon are returned, too.
     const isLast = linesOf(order_id).every((one) => one.gone === one.num);

@@ -74,7 +74,10 @@ const parcelFor = (id: number): NewParcel =>
 
 const isDayToCome = ({ day }: DeliveryRow) => day > dateText(new Date());
 
-/** Sends the next of an order's several deliveries, or hands it over if the buyer picks it up ("offline"). */
+/**
+ * Sends the next of an order's several deliveries, or hands it over if the buyer picks it up ("offline"). `parcel` has
+ * fields that replace those of the usual parcel, such as the time.
+ */
 export const sendNext = (id: number, parcel: NewParcel = {}) =>
   findOrder(id)!.send_type === 'offline'
     ? handOver(id)

@@ -2,9 +2,11 @@ import { insert, table } from '../../base/database';
 import { timeChange } from '@/resources/base/format';
 
 /**
- * Payments at the counter of a store. Either a buyer pays for an order on picking it up, or a customer pays by a QR
- * code. `clerk` is the clerk who has taken the money; null if the customer has scanned the store's own code. The amount
- * is that of the order.
+ * The orders that were paid at the counter of a store. Either a buyer has paid for an order on picking it up, or a
+ * customer has paid an amount by a QR code: such a payment is stored as an order, too.
+ *
+ * `clerk` is the clerk who has taken the money. It is null if the customer has scanned the store's own code, or if the
+ * simulated office has taken the money.
  */
 table(
   `CREATE TABLE mall_taken (

@@ -317,6 +317,7 @@ export const couponsFor = (goods: GoodsRow, user?: AccountRow, sign = '') =>
     `SELECT * FROM mall_coupons WHERE each AND level = 0 AND sale = ?
      AND (category IS NULL OR category IN (${categoriesOf(goods).join()}))
      AND (goods IS NULL OR goods = ?) ORDER BY least, id`,
+    // The name of the sale if only its own coupons apply there; else empty, for ordinary coupons.
     saleOfCoupons(sign),
     goods.id,
   ).map((coupon) => couponToTake(coupon, user));
@@ -470,6 +471,8 @@ function takeCoupon(user: AccountRow, id: number, isLevelCall: boolean) {
   giveCoupon(user.id, id);
   return { rest: rest - 1 };
 }
+// The calls by which users take coupons: on most pages, on pages that the operator has configured, and for coupons of a
+// member level.
 for (const call of [receiveCoupon, receiveShownCoupon, receiveLevelCoupon])
   answer(call, v.object({ coupon_id }), ({ asked, user }) =>
     transaction(() => takeCoupon(user, asked.coupon_id, call === receiveLevelCoupon)),
@@ -484,6 +487,7 @@ export function sharedCoupon(id: number, user?: AccountRow) {
   if (takeableCoupon(id).level) throw new Refusal('该优惠券仅限会员领取');
   return couponRecord(id, user);
 }
+// `user_id` is the user who has shared the coupon. The answer doesn't depend on it.
 answerAll(givenCoupon, v.object({ coupon_id, user_id: id() }), ({ asked, user }) => ({
   ...sharedCoupon(asked.coupon_id, user),
   coupon_bg: '/images/mall/coupon/offered.png',

@@ -41,7 +41,10 @@ interface Part {
   most: number;
 }
 
-/** Goods that can be in a round, best-selling first: the mall's own, sent by express, and sold in single pieces. */
+/**
+ * Goods that can be in a round, best-selling first: the mall's own, with a fixed price, on sale already (`sellAt`), and
+ * sold in single pieces (`least`).
+ */
 export const shelfForRounds = () =>
   findGoods(
     `mch = 0 AND type = 'goods' AND negotiable = 0 AND onShelf = 1 AND sellAt = 0 AND least < 2
@@ -65,7 +68,8 @@ export const planRound = (
       goods.id,
     ).forEach(({ id, stock }, kindIndex) => {
       const gone = kindIndex ? (goods.id + kindIndex) % 4 : 8 + ((goods.id * 7 + turn * 3) % 30);
-      // The pieces that can still be bought: of the third goods two, of the fifth none, of all others 8 or more.
+      // The pieces of this kind that can still be bought. The third goods have two, both of the first kind. The fifth
+      // have none, and all others 8 or more of each kind.
       const leftOfThird = kindIndex ? 0 : 2;
       const left =
         [undefined, undefined, leftOfThird, undefined, 0][index] ?? 8 + ((index * 5 + kindIndex * 3) % 12);

@@ -25,13 +25,13 @@ const neighbours = [
 /** An order whose age in days is set when it is added. */
 type SeedWithoutAge = Omit<OrderSeed, 'days'>;
 
-/** One parcel, with the first line of the order (0). */
+/** A list with one parcel, which has a list of its lines: only the first one of the order (0). */
 const firstLineSent: OrderSeed['parcels'] = [[[0]]];
 
 /**
  * Orders in each possible stage, the newest first. 'asked': the buyer asks to cancel the order. 'toSend' and 'toPay':
- * it is paid in cash on delivery ('huodao'), and isn't sent yet, or isn't paid yet. 'over': it can't be refunded any
- * more.
+ * the buyer pays in cash on delivery ('huodao'), and the order isn't sent yet, or is sent but not paid yet. 'over': the
+ * order can't be refunded any more.
  */
 const ordersOfMall: SeedWithoutAge[] = [
   { goods: { 粗陶茶壶: 1 }, stage: 'unpaid' },
@@ -81,6 +81,7 @@ const refundRequests = (): [way: 'express' | 'offline', refund: Partial<RefundRo
     'express',
     { ...onTheWayBack, ...returnParcel(), type: RETURN, cause: '质量问题', remark: '用了一次就坏了' },
   ],
+  // `is_confirm` 1: the shop has received the returned goods.
   ['express', { ...onTheWayBack, ...returnParcel(), type: RETURN, is_confirm: 1, cause: '不想要了' }],
   ['express', { ...onTheWayBack, ...returnParcel(), type: EXCHANGE, cause: '有一处裂了，想换一件' }],
   ['offline', { ...onTheWayBack, type: EXCHANGE, cause: '拿错了口味' }],
