@@ -160,7 +160,10 @@ const profileUpdate = v.object({
   iv: unread,
   signature: unread,
 });
-/** Copies name and picture for the mall, in place of those that the account has. */
+/**
+ * Replaces the account's name and picture by those at WeChat or Alipay, when the user taps the button for that in the
+ * mall.
+ */
 answer(takeProfile, profileUpdate, ({ asked, user, token }) => {
   const outsideAccount = outsideAccountOf(user);
   if (!outsideAccount || redeemToken(outsideAccount.provider, asked.code) !== outsideAccount.key)

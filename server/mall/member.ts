@@ -100,9 +100,9 @@ export const raiseLevel = (account: number, level: number) =>
   );
 
 /**
- * A user's member prices: `memberPriceOf` calculates the member price of some goods from their usual price, both in cents. Users
- * without a level get the prices of the first level: pages show these to them, but they only pay them once they are
- * members (`isMember`).
+ * A user's member prices: `memberPriceOf` calculates the member price of some goods from their usual price, both in
+ * cents. Users without a level get the prices of the first level: pages show these to them, but they only pay them once
+ * they are members (`isMember`).
  */
 export function memberPricesOf(user?: AccountRow) {
   const level = levelOf(user);

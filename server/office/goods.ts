@@ -43,7 +43,10 @@ import {
 
 const pageOf = ({ page }: Pick<GoodsRow, 'page'>) => JSON.parse(page) as PageText;
 
-/** SQL condition for the goods of an office, whether they are for sale or not; deleted ones (`gone`) are left out. */
+/**
+ * SQL condition for the goods that an office sees, whether they are for sale or not. It leaves out deleted goods
+ * (`gone`), and those that only exist so that something else can be ordered, such as a payment at the counter.
+ */
 const officeGoodsSql = () => `mch = ? AND gone = 0 AND ${ordinaryGoodsCondition()}`;
 
 /** Goods of the officer's own shop by their id; those of other shops are refused as missing. */

@@ -31,7 +31,8 @@ import {
 } from '@/resources/office/sending';
 
 // Merchants and the mall's operator send orders from their offices. `answerAdmin` answers calls of the mall's office,
-// `answerShop` those of merchants' offices, `answerOffice` and `answerEither` those of both.
+// `answerShop` those of merchants' offices. `answerOffice` and `answerEither` answer calls of both: with `answerOffice`
+// each office has an address of its own for the call, with `answerEither` both use the same.
 
 // The waybill numbers (`no`) that courier companies (`express`) have given. `content` has the ids of what the parcel is
 // for: lines of the order, the delivery and the refund request. For the same content a company gives the same number,

@@ -45,6 +45,7 @@ answer(pointRecords, v.object({ userId: id() }), ({ user }) => ({
 }));
 
 answer(familyPointRecords, v.object({ userId: id() }), ({ user }) => ({
+  // The app expects these newest first, but the user's own records above oldest first.
   content: changes(familyOf(user)).reverse(),
 }));
 

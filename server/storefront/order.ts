@@ -309,7 +309,7 @@ answer(orders, filter, ({ asked, user }) => {
   // The app's list of received orders also has those that are done.
   const states = orderState === String(received) ? [received, done] : [Number(orderState)];
   // The app has three lists: orders paid with money (`payWay` 1), with points (2), and all orders at the shop next
-  // door.
+  // door. To select the third list, the query compares that shop's id (`NEXT_DOOR`) in place of `payWay`.
   const found = rows<OrderRow>(
     `SELECT * FROM orders WHERE account = ? AND hidden = 0 AND iif(shop = ${NEXT_DOOR}, ${NEXT_DOOR}, payWay) = ?
      AND (? = '' OR orderState IN (${states.join()})) ORDER BY createTime DESC, id DESC`,

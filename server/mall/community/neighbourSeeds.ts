@@ -48,8 +48,8 @@ const kindsIn = (activity: number) =>
  * The neighbours who order in a captain's group (`buyers`), and the number of buyers or pieces that the group gets
  * (`target`).
  *
- * If the captain is the demo resident, two other demo accounts (`demoBuyers`) order as well. They don't in the activity
- * that lacks two buyers, so that they can complete the group by hand.
+ * If the captain is the demo resident, two other demo accounts (`demoBuyers`) order as well. The activity that lacks
+ * two buyers is an exception: there a developer can complete the group with these two accounts.
  */
 function buyersWith(captain: Captain, { id }: ActivityRow, { condition, num = 0, lacks = 0 }: ActivitySeed) {
   const target = condition ? num - lacks : USUAL_BUYERS;
@@ -81,6 +81,7 @@ function fillGroups(activity: ActivityRow, seed: ActivitySeed) {
   // Orders are refused after an activity's end. If this one has ended already, the end is moved while neighbours order.
   if (isOver) run('UPDATE mall_activities SET ends = ? WHERE id = ?', now + HOUR, id);
   for (const captain of seedCaptains()) {
+    // The index of the kind for the next order. It begins with the captain's id, so that groups differ in their goods.
     let nextKind = captain.account;
     /** Places an order of `num` pieces, paid at the time `paidAt`; without a time it stays unpaid. */
     const order = (user: AccountRow, num: number, paidAt?: number) => {
@@ -104,7 +105,8 @@ function fillGroups(activity: ActivityRow, seed: ActivitySeed) {
       const num = seed.condition === NEEDS_PIECES ? Math.min(PIECES_EACH, missingPieces) : 1 + (index % 2);
       order(user, num, firstOrderAt + index * HOUR);
     });
-    // Demo accounts have a second order: still unpaid while the activity runs, or a second bag to pick up after it.
+    // In groups that lack nothing, the demo accounts have a second order: still unpaid while the activity runs, or a
+    // second bag to pick up after it.
     if (!seed.lacks)
       for (const user of demoBuyers) order(user, 1, isOver ? firstOrderAt + 9 * HOUR : undefined);
   }

@@ -25,7 +25,7 @@ function counterGoodsOf(mch: number) {
   const known = row<{ goods: number; attr: number }>('SELECT * FROM mall_counter_goods WHERE mch = ?', mch);
   if (known) return known;
   const looks = { pictures: ['mall/counter/paid'], detail: '', unit: '笔' };
-  // `gone` keeps them off the shop's shelf.
+  // They are in no category (`[]`), and `gone` keeps them off the shop's shelf.
   const goods = seedGoods([], { name: PAYMENT_TITLE, price: 0, sold: 0, mch, gone: true, ...looks });
   const { id: attr } = row<{ id: number }>('SELECT id FROM mall_attrs WHERE goods = ?', goods)!;
   insert('mall_counter_goods', { mch, goods, attr });
@@ -78,7 +78,9 @@ export function addCounterSale(sale: Omit<Sale, 'allowedDiscounts'>) {
     // Payments take nothing out of a stock.
     stock: reservedStock,
     pageOf: (_, mch) => (mch ? `/plugins/mch/shop/shop?mch_id=${mch}` : '/pages/mall-index/mall-index'),
+    // Customers can pay although these goods aren't on the shelf, and also outside of the opening hours.
     replaces: ['on the shelf', 'opening hours'],
+    // 'own': only coupons that are for this sale alone.
     allowedDiscounts: { ...NO_DISCOUNTS, coupon: sale.coupons ? 'own' : false },
     offer(wanted, buyer) {
       const payment = paymentFrom(buyer);

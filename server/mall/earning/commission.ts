@@ -104,7 +104,8 @@ onOrder('paid', (order) => {
 });
 
 /**
- * Cents of an order that count towards bonuses on the sales of a whole period: 100% of all that brings commission.
+ * Cents of an order that count towards the shareholders' bonus, which they get on all sales of a week or month: 100% of
+ * what brings commission.
  */
 export const bonusBaseOf = ({ id, mch }: OrderRow) =>
   mch ? 0 : commissionOn(keptLines(id), { rate: 10_000 });

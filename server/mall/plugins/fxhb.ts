@@ -68,7 +68,8 @@ table(
       days: 15,
       rule: '拆红包所得，每单限用一张，不找零，不兑换现金。',
     });
-    // The demo resident and four neighbours have divided a larger packet. An example's address opens it by its id, 1.
+    // The demo resident and four neighbours have divided a larger packet. Its id is 1, by which the tests open it
+    // (`detail.example.json`).
     const resident = accountByPhone(demo.resident)!;
     const packet = startPacket(resident, { total: 30_00, people: 5, time: HOUR }, 1);
     // Simulated neighbours have a picture, and no phone number to log in with.
@@ -154,7 +155,8 @@ const isIn = (packet: number, user?: AccountRow) =>
   peopleOf(packet).some(({ account }) => account === user?.id);
 
 /**
- * The id of a packet that the user has joined, and that meets the SQL condition; packets that they have started first.
+ * The id of a packet that the user has joined, and that meets the SQL condition `where`. If there are several, it
+ * prefers one that the user has started.
  */
 const joinedPacket = ({ id }: AccountRow, where: string, ...values: number[]) =>
   row<{ id: number }>(
@@ -209,8 +211,8 @@ answerAll(packetConfig, packetQuery, ({ asked: { user_activity_id }, user }) => 
       `每人每天最多瓜分${PACKETS_A_DAY}个红包，还在等好友的也算在内。`,
     ),
   };
-  // By a link: an open packet first invites the user to join. A packet that they have joined is shown at once, and so
-  // is one that isn't open any more (`statusOf` isn't 0).
+  // By a link: the packet is shown at once if the user has joined it, or if it isn't open any more (`statusOf` isn't
+  // 0). Otherwise the page first invites the user to join.
   const isShownAtOnce =
     user_activity_id && (isIn(user_activity_id, user) || statusOf(packetOf(user_activity_id)));
   // Without a link: the user's open packet, or else one whose result they haven't seen.

@@ -118,7 +118,7 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
       kind: PAYMENT_KIND,
       title: '兑换优惠券',
       amount: price,
-      // When the payment is made, the points are taken by today's price, even if it has changed.
+      // Once the user has paid, this number of points is taken, even if the offer has changed meanwhile.
       reference: JSON.stringify({ coupon, points }),
     });
   transaction(() => exchange({ account: user.id, coupon, points, price }));
@@ -126,10 +126,11 @@ answer(exchangeCoupon, v.object({ id: id() }), ({ asked, user }) => {
   return { id: 0 };
 });
 
-const chosenIn = (reference: string) => JSON.parse(reference) as Pick<Offer, 'coupon' | 'points'>;
-addPaymentCheck(PAYMENT_KIND, ({ account, reference }) => requirePoints(account, chosenIn(reference).points));
+/** The offer for which a payment was opened. */
+const offerIn = (reference: string) => JSON.parse(reference) as Pick<Offer, 'coupon' | 'points'>;
+addPaymentCheck(PAYMENT_KIND, ({ account, reference }) => requirePoints(account, offerIn(reference).points));
 onPaid(PAYMENT_KIND, ({ account, reference, amount }) =>
-  exchange({ account, ...chosenIn(reference), price: amount }),
+  exchange({ account, ...offerIn(reference), price: amount }),
 );
 
 answer(

@@ -49,7 +49,7 @@ const sign = 'lottery';
 
 const pageOf = (draw: number) => `/plugins/lottery/goods/goods?lottery_id=${draw}`;
 
-/** The winning entry that an order form names by `lottery_log_id`. */
+/** The entry that an order form names by `lottery_log_id`, if it has won: `won` is the code that was drawn. */
 function prizeIn({ lottery_log_id }: Record<string, unknown>) {
   const entry = findEntry(Number(lottery_log_id) || 0);
   return entry?.won ? entry : undefined;
@@ -70,8 +70,8 @@ join({
   },
   sale: {
     ...prizes,
-    // Without an `entry`, the fields of an order, a page only shows the goods: it shows one piece, free of charge. With
-    // an `entry` the user orders them, which only winners can.
+    // `buyer.entry` has the fields of an order form. With them the user orders the prize, which only winners can.
+    // Without them a page only shows the goods: one piece, free of charge.
     offer: (wanted, buyer) =>
       buyer.entry ? prizes.offer!(wanted, buyer) : wanted.map(() => ({ cents: 0, left: 1 })),
     // The running draw of the goods, or else the latest one.

@@ -39,6 +39,7 @@ function addPastDraw(daysAgo: number, wins: boolean) {
   const attr = prizeAt({ days: 1, place });
   const { goods } = row<{ goods: number }>('SELECT goods FROM mall_attrs WHERE id = ?', attr)!;
   takePieces(attr, stock);
+  // The draw has run for that whole day, from midnight to midnight.
   const starts = midnight(Date.now() - daysAgo * DAY, 0);
   const id = insert('lotteries', {
     goods,

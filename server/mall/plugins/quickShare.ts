@@ -58,11 +58,15 @@ function pastTime(days: number, clock: string) {
   return time > Date.now() ? time - DAY : time;
 }
 
-/** The time as a text: "今天 08:30", "昨天 17:05", "12-20 09:15" */
+/** The time as a text: "今天 08:30", "昨天 17:05", "12-20 09:15"; with the year if it isn't this one. */
 function whenText(at: number) {
-  const [day, today, yesterday] = [at, Date.now(), Date.now() - DAY].map((time) => dateText(new Date(time)));
-  const name = { [yesterday!]: '昨天', [today!]: '今天' }[day!];
-  return `${name ?? (day!.slice(0, 4) === today!.slice(0, 4) ? day!.slice(5) : day)} ${clockText(new Date(at))}`;
+  const dateOf = (time: number) => dateText(new Date(time));
+  const [date, today, yesterday] = [dateOf(at), dateOf(Date.now()), dateOf(Date.now() - DAY)];
+  const clock = clockText(new Date(at));
+  if (date === today) return `今天 ${clock}`;
+  if (date === yesterday) return `昨天 ${clock}`;
+  const isThisYear = date.slice(0, 4) === today.slice(0, 4);
+  return `${isThisYear ? date.slice(5) : date} ${clock}`;
 }
 
 /** The order in SQL for each `sort` that the app sends: by the age of the goods, by date, or by the number sold. */

@@ -99,7 +99,7 @@ function expressOf(
     const handover = handoversOf(order.id).find((one) => one.number === number);
     return {
       id,
-      send_type: 1,
+      send_type: 1, // always 1 for orders that are picked up
       express: '',
       express_no: '',
       created_at: received_at,
@@ -156,6 +156,7 @@ export function deliveryFieldsOf(order: OrderRow): OrderFields {
     extra: {
       weekly_buy: {
         ...weekly_buy,
+        // The number of all deliveries, postponed ones included.
         week_number: deliveries.length,
         send_time: (nextDelivery(order.id) ?? latest).day,
         express_list: deliveries.map((delivery) => periodOf(order, delivery)),
@@ -179,7 +180,8 @@ export function currentPeriod(order: OrderRow): CurrentPeriod {
     deliveries[0]!;
   const { number, day, is_send, is_confirm } = current;
   const is_delay = delayOf(current);
-  // In effect, started by its sale, and neither closed nor to be cancelled.
+  // The order is paid, or will be paid in cash (`status`). It doesn't wait for its sale to start it (`waits`), and is
+  // neither closed nor to be cancelled.
   const isOpen = order.status && !order.waits && !order.cancel_status;
   return {
     week_number: number,
@@ -304,6 +306,8 @@ export const stopDeliveries = (id: number) =>
     const line = linesOf(id)[0]!;
     const unsentShare = (value: number) => value - Math.round((value * sent) / all);
     const [unsentPaid, unsentFreight] = [unsentShare(line.paid), unsentShare(freight)];
+    // A line has two columns for points: `points` are those that lowered its price, by a cent each, and `integral` are
+    // those that it cost beside the money. The `integral` of the order is the sum of both.
     const [unsentPoints, unsentIntegral] = [unsentShare(line.points), unsentShare(line.integral)];
     run(
       'UPDATE mall_order_lines SET paid = paid - ?, points = points - ?, integral = integral - ? WHERE id = ?',

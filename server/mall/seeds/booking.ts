@@ -1,6 +1,6 @@
 import type { GoodsSeed, Shelf } from './goods';
 
-/** The fields that all services below have in common: nothing is sent, the buyers come to a store. */
+/** The fields that all services below have in common: buyers book them (`form-goods`), and come to a store. */
 const visit = { type: 'form-goods', ways: ['offline'] } satisfies Partial<GoodsSeed>;
 
 /** Services at the mall's stores, as goods that the mall sells from the first start. Prices are in yuan. */

@@ -100,6 +100,7 @@ table('', () =>
         earnedAs,
         { id, name, mobile },
         {
+          // Spreads the applications over the last days. The payout that is approved already is a day older.
           days: 0.6 + index / 3 + status,
           way,
           status: status as CashStatus,
@@ -118,7 +119,7 @@ const addClosedShop = (owner: number) =>
     owner,
     opening: '{"hours":[],"closed_until":""}',
     ways: '{}',
-    face: JSON.stringify(noFace),
+    face: JSON.stringify(noFace), // the shop's description of itself: none
     cat_style: '7', // a layout of the category page
     shut: 1,
   });
