@@ -164,12 +164,12 @@ function latestPurchasesOf(users: number[]) {
     `SELECT line.*, value AS buyer FROM json_each(?) JOIN mall_order_lines AS line ON line.id IN (
        SELECT sold.id FROM mall_orders JOIN mall_order_lines AS sold ON order_id = mall_orders.id
        WHERE mall_orders.account = value AND ${BOUGHT_SQL} ORDER BY created_at DESC, sold.id DESC LIMIT ${RECENT_LINES}
-     ) ORDER BY line.id`,
+     ) ORDER BY line.id DESC`,
     JSON.stringify(users),
   );
   return (buyer: number) => {
     const ownLines = lines.filter((line) => line.buyer === buyer);
-    return [...new Map(ownLines.map((line) => [line.goods, line])).values()].reverse();
+    return ownLines.filter(({ goods }, index) => ownLines.findIndex((line) => line.goods === goods) === index);
   };
 }
 
