@@ -115,7 +115,7 @@ export function refund(id: number, cents: number, reference: string) {
       id,
     )!;
     if (sum > amount) throw new Refusal('退款金额超过实付金额');
-    // A payment in cash ('huodao') is refunded to the balance.
+    // A payment in cash ('huodao') is refunded to the balance. The log of the balance recognises refunds by the hyphen.
     if (road === 'balance' || road === 'huodao')
       mallMoney.change(account, cents, `${title}退款`, `${no}-${count}`);
     else refundBill(no, cents);
@@ -226,6 +226,7 @@ answer(paymentMethods, paymentId, ({ asked, user }) => {
 answer(preparePayment, v.object({ id: id(), pay_type: text() }), ({ asked: { id, pay_type }, user }) => {
   const payment = findUnpaid(user, id, pay_type);
   if (pay_type === 'alipay') return { url: '/local/provider', body: alipayOrder(payment) };
+  // The app only opens WeChat Pay if the answer's `pay_type` is 'app'.
   if (pay_type === 'wxpay') return { pay_type: 'app', ...wxpayOrder(payment) };
   return { order_amount: centsText(payment.amount), balance_amount: centsText(mallMoney.balance(user.id)) };
 });

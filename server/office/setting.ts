@@ -52,6 +52,7 @@ function changeShop(mch: number, asked: Partial<ShopSetting>) {
   const isNewCover = cover_url && cover_url !== before.cover_url;
   const cover = isNewCover ? uploadedPicturePath(cover_url) : cover_url;
   if (cover === undefined) throw new Refusal('请重新上传店铺头像');
+  // `face`: how the shop describes itself to shoppers.
   const face = { ...shopOf(mch).face, cover_url: cover, description, wechat, service_mobile };
   run('UPDATE mall_shops SET name = ?, face = ? WHERE id = ?', name, JSON.stringify(face), mch);
   setOpening(mch, { ...shopOf(mch).opening, closed_until });

@@ -90,7 +90,8 @@ function unpaidAndCoupons(account: number) {
     account,
     unpaid.map(({ id }) => id),
   );
-  // Leaves out coupons that aren't valid yet: for these `discountIfValid` answers undefined.
+  // Leaves out coupons that aren't valid yet, or need a higher member level: for these `discountIfValid` answers
+  // undefined. The list of goods is empty, as a payment at a counter has none.
   const coupons = heldCoupons.filter((coupon) => coupon.sale === sign && discountIfValid(coupon, []));
   return { unpaid, coupons };
 }

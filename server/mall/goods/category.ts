@@ -78,6 +78,7 @@ answerAll(
 answerAll(shopCategoryStyle, v.object({ mch_id: id() }), ({ asked: { mch_id } }) => ({
   setting: { cat_style: shopToVisit(mch_id).cat_style || layoutFor(treeOf(mch_id)) },
 }));
+// With the `user`, `shopToVisit` also counts the visit.
 answerAll(shopCategories, v.object({ mch_id: id(), cat_id: unread }), ({ asked, user }) => ({
   list: treeOf(shopToVisit(asked.mch_id, user).mch_id),
 }));

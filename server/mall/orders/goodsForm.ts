@@ -69,14 +69,15 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
   });
   const values = keepUploadedFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
-  // `keys` adds the key of its field to each entry, as `unique`. `stops` decides which of several faults the user is
-  // told: `first` is the position of that field.
+  // `keys`: each entry gets the key of its field as `unique`, because its own `key` is the kind of field, like "input".
+  // `stops: false`: if several fields are wrong, `first` is the position of the last one. The user is only told that
+  // field's fault.
   const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };
 }
 
-/** Checks a user's answers to the form of a shop. */
+/** Checks a user's answers to the form of a shop. These forms have no rules. */
 export const readShopForm = (mch: number, answers: unknown[]): Answers =>
   shopForms[mch] ? readAnswers(shopForms[mch], [], answers) : { entries: [] };
 
@@ -109,7 +110,7 @@ export function answersOf(id: number, refuseOthers: (order: number) => unknown):
   const entries = JSON.parse(form_data) as FormEntry[];
   const { select_date } = (JSON.parse(goods_info) as PreviewLine).goods_attr;
   const { data: bookedDays } = (select_date ?? {}) as { data?: PricedDays };
-  // A booking costs the sum of its days; the form may have added to that.
+  // A booking costs the sum of its days, each stored as `{ '2026-12-24': '89.00' }`. The form may have added to that.
   const priceOfDays = sumOf(bookedDays ?? [], (day) => centsOf(Object.values(day)[0]));
   const goods_price = centsText(priceOfDays || cost / num);
   // The parts of the form's formula: numbers, operators, and fields by their keys.
@@ -122,7 +123,7 @@ export function answersOf(id: number, refuseOthers: (order: number) => unknown):
   };
   return {
     form_list_name: goodsForms[form_id - 1]?.name ?? '',
-    reply: '',
+    reply: '', // the mall replies to the forms on its pages, but not to those of goods
     form_data: entries.filter(({ key }) => key !== FORMULA),
     pay_price: centsText(line!.paid),
     attr_list: orderedGoods(line!).attr_list,

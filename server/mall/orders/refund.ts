@@ -77,7 +77,10 @@ import {
 // be sent. `is_confirm` is 1 once the shop has the goods; in an exchange, once it has also given the buyer another
 // piece. The buyer has `asked` for an amount, the office has approved the `price`, and `refunded` was paid back.
 
-/** The latest application for a line, as pages show it. Those that the buyer has withdrawn are left out. */
+/**
+ * The latest application for a line, as pages show it. Applications that the buyer has withdrawn are left out: they are
+ * closed without a remark of the shop.
+ */
 export const lastRefundOf = (line: number) =>
   row<RefundRow>(
     `SELECT * FROM mall_refunds WHERE line = ? AND (status <> ${CLOSED} OR merchant_remark <> '') ORDER BY id DESC`,
@@ -112,10 +115,11 @@ function returnableShare(line: LineRow) {
 /** The most cents that can be refunded for a line. */
 export const maxRefundOf = (line: LineRow) => Math.round(paidOf(line) * returnableShare(line));
 
-/** The points that are returned with a refund of `price` cents: as large a share as that of the money. */
+/** The points that are returned with a refund of `price` cents: the same share of the points as of the money. */
 function pointsFor(line: LineRow, price: number) {
   const [allPoints, paid] = [pointsTaken(line), paidOf(line)];
-  const pointsLeft = allPoints - shareOfFirst(line, allPoints, line.gone);
+  const pointsOfRefundedPieces = shareOfFirst(line, allPoints, line.gone);
+  const pointsLeft = allPoints - pointsOfRefundedPieces;
   return Math.round(pointsLeft * (paid ? price / paid : returnableShare(line)));
 }
 
@@ -137,8 +141,9 @@ function returnHint({ order_id }: RefundRow) {
 }
 
 /**
- * Whether the shop has received the goods of an exchange, and now has to send another piece. Only known if the office
- * has noted the receipt (`receiveReturn`) before the buyer has entered a waybill number.
+ * Whether the shop has received the goods of an exchange by post, and now has to send another piece. That is so if the
+ * goods count as sent back (`is_send`) without a waybill number: then the office has noted their receipt by
+ * `receiveReturn`. If the buyer has entered a number, the office only notes the receipt when it sends the other piece.
  */
 export const isAwaitingExchange = ({ order_id, type, is_send, is_confirm, express_no }: RefundRow) =>
   type === EXCHANGE && is_send && !is_confirm && !express_no && findOrder(order_id)!.send_type === 'express';
@@ -348,7 +353,8 @@ function closeWithoutRefund(
   // The first application for a line halts the after-sales period. Later ones don't: else an order could be kept open
   // for ever.
   if (isFirst(refund)) extendAfterSales(refund.order_id, timeOf(refund.asked_at));
-  // The shop may already have the goods, and must not keep the money, too: a day is left to apply again.
+  // The shop may already have the goods, and must not keep the money, too. So the buyer can apply again for at least a
+  // day, which `extendAfterSales` always leaves.
   else if (wasReturnApproved) extendAfterSales(refund.order_id, Date.now());
   else finishInTime(refund.order_id);
   return true;
@@ -472,8 +478,8 @@ export const receiveReturn = (id: number) =>
   });
 
 /**
- * Notes that the office has received goods to be exchanged, and has given the buyer another piece: in this `parcel`, if
- * the first one was sent, too.
+ * Notes that the office has received goods to be exchanged, and has given the buyer another piece. `parcel` has the new
+ * piece if the order was sent by post.
  */
 export const exchangePiece = (id: number, parcel: NewParcel = {}) =>
   transaction(() => {
@@ -544,6 +550,7 @@ function returnMoney(refund: RefundRow, order: OrderRow) {
     returnPieces(line, pieces);
     countSold(line, -pieces);
   }
+  // Marks the order as returned if all of its goods or all of its money went back.
   closeReturned(order.id);
   emitOrderEvent('refunded', order.id);
   notifyBuyerOfReturned(

@@ -23,7 +23,7 @@ import type { FormButton } from '@/resources/mall/pages/formPrice';
  * fee. A user who fills it in creates a submission. It is ordered like goods, and takes effect once it is paid.
  */
 
-/** The submission that an order form names, if it is the buyer's own. `form_id` is the submission's id there. */
+/** The submission that an order is for, if it is the buyer's own. The order's field `form_id` has its id. */
 const submissionIn = ({ entry, user }: Buyer) => {
   const found = findSubmission(Number(entry?.form_id));
   return found && found.account === user?.id ? found : undefined;
@@ -45,6 +45,7 @@ join({
   orderOnlyTable: 'mall_form_goods',
   // These goods have no page of their own: links lead to the page with the form.
   marks: () => (goods) => {
+    // Goods on the shelf are ordinary goods, and never stand for a form.
     const form = goods.onShelf ? undefined : formOf(goods.id);
     return form ? { page_url: `/pages/mall-index/mall-index?page_id=${pageOf(form)}` } : {};
   },
@@ -75,7 +76,9 @@ join({
             cents: submission.cents,
             // The price is the one that the user saw on sending the form, even if it has changed since.
             agreed: true,
+            // The option and the days that the user has chosen in the form.
             options: boughtWith(submission),
+            // `reserve` checks whether the form has that many pieces left.
             left: submission.pieces,
           },
       );

@@ -50,7 +50,7 @@ export const sharerOf = ({ name, headerimg }: Pick<AccountRow, 'name' | 'headeri
 
 /**
  * The address of the QR code on a poster. The code has the id of the user who shares the poster: if a new user scans
- * it, the sharer has brought them, as with a shared link.
+ * it, the sharer has brought them, as with a shared link. `root` is this server's address, as the app knows it.
  */
 export const sharerCode = (user: Pick<AccountRow, 'id'>, root: string, { path, data }: CodeMeaning) =>
   codeFor(root, { path, data: { ...data, user_id: user.id } });
@@ -86,6 +86,7 @@ function posterInfo(
     original_price: isCheaper ? yuanText(goods.original_price) : '',
     ...(says && { says }),
     qrcode_url: sharerCode(user, root, page),
+    // Further short texts on the poster: there are none.
     extra_mark: [],
   };
 }
@@ -230,6 +231,7 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
     const info = infoFor(asked, root, user);
     const config = {
       color: posterColours,
+      // The numbers of pictures that the poster can have.
       image_style: info.pics.map((_, index) => String(index + 1)),
       poster_style: ['1', '2', '3', '4'],
     };
@@ -237,6 +239,7 @@ export function drawPosters(name: string, { keys = [], find, sign = name }: Post
   });
   const draw = (asked: { goods_id: number }, root: string, user: AccountRow) =>
     posterOf(root, posterDrawing(infoFor(asked, root, user), usualLook));
+  // Ordinary goods, and sales without an own call for this, use `ordinaryCall`, which is answered above.
   if (usual.path === ordinaryCall.path) posterDrawers.set(name, draw);
   else answer(usual, v.object(fields), ({ asked, user, root }) => draw(asked, root, user));
   answer(designed, v.object({ ...fields, ...designFields }), ({ asked, user, root }) => {

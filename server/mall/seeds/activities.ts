@@ -8,8 +8,8 @@ interface ActivitySeed {
   condition?: 1 | 2;
   num?: number;
   /**
-   * How many people or pieces each captain's group still lacks at the start. Without it, groups have enough, or none at
-   * all.
+   * How many buyers or pieces each captain's group still lacks, after the simulated neighbours have ordered. Without
+   * `lacks`, the neighbours order enough.
    */
   lacks?: number;
   /** Discounts by the sum of an order, in cents. */
