@@ -169,7 +169,9 @@ function latestPurchasesOf(users: number[]) {
   );
   return (buyer: number) => {
     const ownLines = lines.filter((line) => line.buyer === buyer);
-    return ownLines.filter(({ goods }, index) => ownLines.findIndex((line) => line.goods === goods) === index);
+    return ownLines.filter(
+      ({ goods }, index) => ownLines.findIndex((line) => line.goods === goods) === index,
+    );
   };
 }
 
