@@ -39,8 +39,8 @@ type RequiredFields = [
 ];
 
 /**
- * Goods in the lists below. A second pair of parentheses adds what only some goods have:
- * `seed('大米', …)({ 重量: ['5斤', '10斤'] }, NEXT_DOOR)`
+ * Describes goods in the lists below. It answers a function, so that a second pair of parentheses can add what only
+ * some goods have: `seed('大米', …)({ 重量: ['5斤', '10斤'] }, NEXT_DOOR)`
  */
 const seed =
   (...[kind, icon, picture, title, price, old, unit]: RequiredFields) =>
@@ -53,6 +53,7 @@ const department = (
 ): Department => ({
   name,
   picture,
+  // Without the second parentheses, an item is still a function.
   goods: goods.map((item) => (typeof item === 'function' ? item() : item)),
 });
 

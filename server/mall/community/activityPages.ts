@@ -238,7 +238,9 @@ answerAll(
   },
 );
 
-// The poster's link names the captain, so that its readers order in the same group.
+// Posters of the goods in an activity. `keys` are further ids in the calls. `find` gets them, and answers the activity
+// whose price the poster shows (`within`), and the page that its QR code opens. The link to that page names the
+// captain, so that readers of the poster order in the same group.
 drawPosters('community', {
   // If the call has no `activity_id`, `find` isn't called, and the poster shows the goods at their ordinary price.
   sign: '',

@@ -95,7 +95,10 @@ interface AttrRow {
   gone: string | null;
 }
 
-/** The texts and pictures of a goods page, as the shop has written them. */
+/**
+ * The texts and pictures of a goods page, as the shop has written them. `limit` is its remark on the delivery:
+ * "冷冻食品，不走快递"
+ */
 export type PageText = Pick<
   CompleteGoods<GoodsDetail>,
   | ('subtitle' | 'newtime' | 'pic_url' | 'services' | 'guarantee_title' | 'guarantee_pic')
@@ -361,6 +364,7 @@ export function goodsToPick(
       stock,
       price: centsText(price),
       price_member: centsText(member),
+      // A deleted kind can't be bought, except in sales for which the shelf doesn't matter.
       ...(kind.gone && !replaces.includes('on the shelf') && { stock: 0, gone: true as const }),
       ...(offer?.integral && { integral: offer.integral }),
       attr_list: chosenIn(groups, kind),
@@ -371,7 +375,8 @@ export function goodsToPick(
   // The fewest and the most pieces that a user can buy; 0 for no limit.
   const least = kinds.find(({ offer }) => offer?.least)?.offer!.least;
   const most = limitOfSale?.most ?? (replaces.includes('most') ? 0 : goods.most);
-  // A sale with a limit of its own counts the bought pieces itself.
+  // The pieces that this user has bought in the mall, or got elsewhere, as from the older points shop. A sale with a
+  // limit of its own counts them itself.
   const bought =
     user && most && !limitOfSale ? boughtBy(user.id, goods.id) + piecesHadElsewhere(user.id, goods.id) : 0;
   const sell_time = replaces.includes('start of sale')
@@ -381,6 +386,7 @@ export function goodsToPick(
     ...shownWith([goods], user, context, kinds)[0]!,
     ...(replaces.includes('priced') && { is_negotiable: 0 }),
     ...(replaces.includes('for everybody') && { buy_goods_auth: true }),
+    // If the sale only has some of the kinds, the options of all others are left out.
     attr_groups: kinds.length && kinds.length < allKinds.length ? groupsWith(groups, kinds) : groups,
     attr,
     ...(form && { form_goods: form }),
@@ -407,7 +413,8 @@ export function goodsToPick(
 /** Goods by their id, for this user to choose from. */
 export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
-// The kinds of some goods; with a `cart_id` as they are sold in the sale of that line in the user's cart.
+// The kinds of some goods, for choosing one. If the user changes the kind of a line in the cart, `cart_id` names that
+// line: then prices and stock are those of the line's sale.
 answerAll(goodsAttr, v.object({ id: id(), mch_id: unread, cart_id: maybe(id()) }), ({ asked, user }) => {
   const cartLine =
     asked.cart_id && user

@@ -41,8 +41,10 @@ answer(
     transaction(() => {
       if (!causes.includes(request.cause)) throw new Refusal('请选择退款原因');
       const order = ownOrder(user, id);
-      // An earlier request may have arrived while its answer was lost: a repeated one isn't refused.
-      if (order.cancel_status && (JSON.parse(order.cancel_data) as Partial<CancelRequest>).cause) return;
+      // Only a buyer's request stores a `cause`. If there is one, the app repeats that request, because the answer was
+      // lost: this isn't refused.
+      const { cause: storedCause } = JSON.parse(order.cancel_data) as Partial<CancelRequest>;
+      if (order.cancel_status && storedCause) return;
       if (!canCancelForRefund(orderShownToBuyer(order)) || saleForbids(id, 'callOff'))
         throw new Refusal(refusalFor(order));
       requestCancellation(id, { ...request, image_list: uploadedPaths(pic_list) });

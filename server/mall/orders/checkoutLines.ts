@@ -102,6 +102,7 @@ function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: un
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
   const availableDays = findAvailableDays(form, attr.date, dateText(new Date()));
+  // The same days as in the app's calendar, where the user has tapped the first day and then the last.
   const daysFromTo = () => (form.is_alone ? [before] : daysAfterTap(form, [before], after));
   const days = availableDays.has(before) && availableDays.has(after) ? daysFromTo() : [];
   const booking = bookingOf(form, availableDays, days);
@@ -158,9 +159,9 @@ function ownOf(sign: string, fields: unknown): SaleData {
 export function linesFor(user: AccountRow, entry: ShopForm, sale: string) {
   const { mch_id, goods_list, date } = entry;
   const shop = shopOf(mch_id);
-  // Some sales sell at the counter: then the shop counts as open.
-  const isAtCounter = saleOf(sale).replaces?.includes('opening hours');
-  const closed = whyClosed(isAtCounter ? { ...shop, is_open: 1 } : shop);
+  // Opening hours don't matter in some sales, such as payments at the counter: for them the shop counts as open.
+  const ignoresOpeningHours = saleOf(sale).replaces?.includes('opening hours');
+  const closed = whyClosed(ignoresOpeningHours ? { ...shop, is_open: 1 } : shop);
   if (closed) throw new Refusal([closed, shop.auto_open_text].filter(Boolean).join('。'));
   if (!goods_list.length) throw new Refusal('您还没有选择商品哦~');
   const picks: Picks = new Map();
@@ -280,7 +281,7 @@ export interface Cost {
 /** The cost of each line with all its pieces: the sale's price, or else the one that the goods page shows this user. */
 export function costsOf(sold: Sold) {
   const { user } = sold;
-  const { memberPriceOf: pays } = memberPricesOf(user);
+  const { memberPriceOf } = memberPricesOf(user);
   const costs = new Map<Line, Cost>();
   for (const { sale, sold: soldInSale } of bySale(sold)) {
     const offers = offersFor(soldInSale);
@@ -294,9 +295,9 @@ export function costsOf(sold: Sold) {
       const isFixed = options || (!offer && formPrice !== undefined);
       // The price of a booking is already the member's.
       const hasMemberPrice = isMemberPrice(pick) && !isFixed && !line.day;
-      const usualMemberPrice = () => discountEachOrAll(original, num, (price) => pays(goods, price));
+      const usualMemberPrice = () => discountEachOrAll(original, num, (price) => memberPriceOf(goods, price));
       const member = hasMemberPrice ? (offer?.member ?? usualMemberPrice()) : original;
-      /** The user's price with the paid member card. */
+      /** The discount of the user's paid member card: its name, and what the user pays (`pays`). */
       const card = sale.allowedDiscounts.card && !isFixed ? ownPriceOf(user, goods) : undefined;
       const discounted = card ? discountEachOrAll(member, num, card.pays) : member;
       const discounts = [

@@ -349,10 +349,12 @@ function checkAnswers(
   items: FormItem[],
   answers: Pick<FormEntry, 'key' | 'label' | 'value'>[],
 ) {
+  // Files that weren't uploaded to this server become empty.
+  const receivedValues = keepUploadedFiles(items, valuesFrom(items, answers));
   // `[]`: no rules by which an answer hides other fields. Only the forms of goods have such rules.
-  const { values, hidden } = evaluateForm(items, [], keepUploadedFiles(items, valuesFrom(items, answers)));
-  const { entries, faults, first } = checkForm(items, values, { hidden });
-  if (first !== undefined) throw new Refusal(faults.get(first)!);
+  const { values, hidden } = evaluateForm(items, [], receivedValues);
+  const { entries, faults, first: firstWrongField } = checkForm(items, values, { hidden });
+  if (firstWrongField !== undefined) throw new Refusal(faults.get(firstWrongField)!);
   for (const { key, value } of entries)
     if (key === 'phone' && value) confirmNumber(user, form, value as PhoneValue);
   return entries;

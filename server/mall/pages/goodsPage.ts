@@ -30,6 +30,7 @@ export function goodsPageOf(
   const goods = goodsOf(id);
   // Some goods have no goods page, such as the paid member card: they are ordered on a page of their plugin.
   if (goods.page === '{}') throw new Refusal('商品不存在', 404);
+  // Adds the goods to the user's history, and the user to the shop's visitors.
   if (user && !goods.gone) {
     leaveFootprint(user, goods.id, sign as Sign | '');
     noteVisit(goods.mch, user);
@@ -39,7 +40,7 @@ export function goodsPageOf(
   return {
     ...page,
     detail: richText(detail),
-    // The delivery in words.
+    // The delivery in words. `limit` is the shop's remark on it, such as "冷冻食品，不走快递".
     goods_marketing: { limit, ...waysText(goods, user && freeDeliveryReason(user, [goods])) },
     goods_marketing_award: {
       integral: integral ? String(integral) : '',

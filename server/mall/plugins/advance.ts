@@ -207,7 +207,8 @@ join({
       });
       return { goods_list: lines, total_goods_original_price: centsText(fullPrice) };
     },
-    // The pieces left the stock with the deposit. Only if the rest was paid do they come back with this order.
+    // The pieces left the stock when the pre-order was made. If this order is closed after it was paid, they return to
+    // the stock here. Before the payment only the end of the pre-order returns them (`endPreorder`).
     stock: {
       take() {},
       giveBack({ order_id, attr }, num) {
@@ -216,12 +217,12 @@ join({
     },
     // Links the order to the pre-order; each pre-order can only have one.
     reserve(sold, order) {
-      const isOrderable = `id = ? AND status = ${REST_DUE} AND order_id IS NULL`;
-      const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${isOrderable}`;
+      const orderableSql = `id = ? AND status = ${REST_DUE} AND order_id IS NULL`;
+      const sql = `UPDATE mall_advance_orders SET order_id = ? WHERE ${orderableSql}`;
       if (!run(sql, order, ownPreorder(sold)!.id).changes)
         throw new Refusal('尾款订单已提交，请在订单列表付款');
     },
-    // The order for the rest was closed.
+    // The order for the rest was closed: the buyer can order the rest again until its deadline.
     release(order, byShop) {
       const preorder = preorderOf(order);
       if (preorder?.status !== REST_DUE) return;
@@ -229,13 +230,15 @@ join({
       run('UPDATE mall_advance_orders SET order_id = NULL WHERE id = ?', preorder.id);
       // If the shop closes the order before sending anything, it has to pay back the deposit.
       if (byShop && !is_send) return endPreorder(preorder, { cancelledByShop: true });
-      // With cash on delivery the buyer had no deadline so far: they get a day to order again, also if they have
-      // refused the parcel at the door.
+      // An order with cash on delivery had no deadline. So its buyer gets a day to order the rest again, also after
+      // refusing the parcel at the door.
       const isPaidInCash = pay_type === 2;
-      // Only buyers who have placed the order, or asked to cancel it, before the usual deadline get that day.
+      // The buyer's last action: placing the order, or asking to cancel it. `extendDeadline` only gives the day if that
+      // was before the usual deadline.
       const lastActionAt = byShop ? created_at : cancel_asked_at;
       const current = isPaidInCash ? extendDeadline(preorder, lastActionAt) : preorder;
-      // `missedAt` dates the notice about the lost deposit. With cash on delivery it is lost now, else at the deadline.
+      // `missedAt` is the date of the notice about the lost deposit. By default that is the deadline; with cash on
+      // delivery it is now.
       if (isLate(current)) endPreorder(current, { missedAt: isPaidInCash ? Date.now() : undefined });
       else if (isPaidInCash) notifyRestDue(current, '的尾款订单已取消，定金为您保留');
     },
@@ -244,8 +247,9 @@ join({
       const saleData = JSON.parse(plugin_data) as OrderFields;
       const preorder = preorderOf(id);
       if (preorder?.status !== REST_DUE) return saleData;
+      // Undefined if the deadline has passed; empty if there is none.
       const rest_until = isLate(preorder) ? undefined : deadlineText(preorder);
-      // There is no deadline, so the buyer can't lose the deposit.
+      // Without a deadline the buyer can't lose the deposit.
       if (rest_until === '') return saleData;
       return { ...saleData, rest_until, lost_deposit: centsText(preorder.deposit * preorder.num) };
     },

@@ -600,6 +600,7 @@ table('', () => {
     [resident, ...neighbours.slice(0, cuts - 1)].forEach((account, cut) =>
       addCut(account, findBargain(bargain), began + cut * HOUR),
     );
-    if (!days) extendDemo(bargain, terms.hours * HOUR - 5 * HOUR);
+    const isStillRunning = days === 0;
+    if (isStillRunning) extendDemo(bargain, terms.hours * HOUR - 5 * HOUR);
   }
 });

@@ -121,7 +121,8 @@ function pageOf(goods: number) {
   return `/plugins/exchange/goods/goods?goods_id=${goods}`;
 }
 
-// The sale in which users order the goods of a redeemed code, for nothing.
+// The sale in which users order the goods of a redeemed code, for nothing. `rewardInOrder` finds the reward that an
+// order form names, in the table `mall_code_rewards`.
 join({
   sale: {
     ...prizeSale('exchange_claim', 'mall_code_rewards', rewardInOrder),
@@ -158,6 +159,7 @@ const shownCode = (code: CodeRow, user?: AccountRow): CodeContents => ({
 });
 
 const codeForm = { code: text(200, '请输入兑换码') };
+const rewardForm = { ...codeForm, reward_id: id() };
 
 answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
@@ -165,18 +167,17 @@ answerAll(codeContents, v.object(codeForm), ({ asked, user }) => {
   return shownCode(found, user);
 });
 
-const reward_id = id();
-answer(redeemCode, v.object({ ...codeForm, reward_id }), ({ asked, user }) => {
+answer(redeemCode, v.object(rewardForm), ({ asked, user }) => {
   const found = findCode(asked.code, user);
   redeem(found.id, user, asked.reward_id);
   return shownCode(findCode(asked.code, user), user);
 });
 
-answer(claimFromCode, v.object({ ...codeForm, reward_id }), ({ asked, user }) => ({
+answer(claimFromCode, v.object(rewardForm), ({ asked, user }) => ({
   token: claim(asked.code, asked.reward_id, user),
 }));
 
-answer(ownReward, v.object({ reward_id }), ({ asked, user }) => rewardState(asked.reward_id, user));
+answer(ownReward, v.object({ reward_id: id() }), ({ asked, user }) => rewardState(asked.reward_id, user));
 
 /** A page of the codes that a user has bought (`buyer`) or redeemed (`account`), the latest first. */
 const codesOf = (

@@ -26,9 +26,11 @@ const usualPrice = ({ lines }: Sold) => sumOf(lines, ({ usual, num }) => usual *
 addSale(
   {
     sign: 'gift',
+    // No discounts apply, and none of the usual conditions for buying.
     ...giveaway,
     // The goods are free for orders that name the receiver's `take`. All others aren't in this sale.
     offer: (wanted, { entry }) => wanted.map(() => (entry?.user_order_id ? { cents: 0 } : undefined)),
+    // The order takes no pieces out of the stock: the giver's order has done that.
     stock: reservedStock,
     // The usual freight for goods of this value, though the receiver doesn't pay for them.
     delivery: (sold) => ({ freight: (usualFreight) => usualFreight(usualPrice(sold)) }),
@@ -52,6 +54,7 @@ type ClaimForm = v.InferOutput<typeof claimForm>;
 function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): OrderedForm {
   const [requestedShop] = form.list;
   const requestedLines = requestedShop?.goods_list ?? [];
+  // Refuses the order if the user can't claim this share, or has claimed it already.
   const { take, share, gift } = claimable(user, Number(requestedLines[0]?.user_order_id) || 0);
   const goods_list = piecesOf(gift, share).map(({ line, num }, index) => ({
     id: line.goods,
@@ -61,6 +64,7 @@ function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): Ordere
     form_id: 0,
     form_data: requestedLines[index]?.form_data ?? [],
   }));
+  // `mch_id` 0: only the mall's own goods can be gifts. The other zeros: neither a coupon nor points apply.
   const fixedFields = { mch_id: 0, user_coupon_id: 0, use_integral: 0, user_order_id: take.id, goods_list };
   return { ...form, ...address, list: [{ ...requestedShop!, ...fixedFields }] };
 }

@@ -84,7 +84,8 @@ export function senderOf({ id, account }: GiftRow, turn_no = '') {
     turn_no && row<TakeRow>('SELECT * FROM mall_gift_takes WHERE gift = ? AND by_turn = ?', id, turn_no);
   const previousOwnerSql =
     'SELECT * FROM mall_gift_takes WHERE gift = ? AND share = ? AND id < ? ORDER BY id DESC';
-  // Once another user has taken the share over, its previous owner no longer has the `turn_no`.
+  // Once another user has taken the share over, its previous owner no longer has the `turn_no`, and is found as the
+  // user who got the share before.
   const from = takenOver
     ? row<TakeRow>(previousOwnerSql, id, takenOver.share, takenOver.id)
     : passedOnBy(turn_no, id);

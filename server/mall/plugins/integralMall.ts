@@ -74,7 +74,8 @@ table(
 );
 
 /**
- * The id of a category by its index in the seeds. `HOT_CATEGORY` is the id before them: popular goods of any category.
+ * The id of a category by its index in the seeds. These ids begin after `HOT_CATEGORY`, which stands for the popular
+ * goods of all categories.
  */
 const categoryId = (index: number) => index + HOT_CATEGORY + 1;
 
