@@ -3,7 +3,10 @@ import { cardKinds } from '../mall/people/card';
 import { couponKinds, heldCouponText } from '../mall/people/coupon';
 import { cardsToGive, couponsToGive, type GivenReward, type RewardKind } from '@/resources/office/reward';
 
-/** The kinds of cards that buyers can get with the mall's goods; with an `id` only that one. */
+/**
+ * The kinds of cards that buyers can get with the mall's goods; with an `id` only that one. `count` is the number of
+ * cards left, or -1 if there is no limit.
+ */
 const cards = (id?: number) =>
   cardKinds(id).map(({ id, name, picture: pic_url, uses, count }): RewardKind => ({
     id,
@@ -26,10 +29,13 @@ const coupons = (id?: number) =>
 answerAdmin(cardsToGive, () => ({ list: cards() }));
 answerAdmin(couponsToGive, () => ({ list: coupons() }));
 
-/** The rewards that come with some goods. `ids` names a kind as many times as buyers get it. */
-const countRewards = (ids: number[] = [], findKind: typeof cards) =>
+/**
+ * The rewards that come with some goods: each kind once, with its number (`num`). `ids` has the id of a kind as many
+ * times as buyers get it.
+ */
+const rewardsFor = (ids: number[] = [], findKind: typeof cards) =>
   [...new Set(ids)].flatMap((id) =>
     findKind(id).map((kind): GivenReward => ({ ...kind, num: ids.filter((one) => one === id).length })),
   );
-export const cardsGiven = (ids?: number[]) => countRewards(ids, cards);
-export const couponsGiven = (ids?: number[]) => countRewards(ids, coupons);
+export const cardsGiven = (ids?: number[]) => rewardsFor(ids, cards);
+export const couponsGiven = (ids?: number[]) => rewardsFor(ids, coupons);

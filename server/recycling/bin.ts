@@ -16,7 +16,8 @@ import { atPort } from '@/resources/base/call';
 
 /**
  * The server through which the app talks to the smart bins. The bins are simulated: after a resident has scanned a
- * bin's QR code, it reports a random drop.
+ * bin's QR code, it reports a random drop. If the resident taps the button for a kind of waste in the app, the bin
+ * reports a drop of that kind instead.
  */
 export const binServer = new Hono();
 

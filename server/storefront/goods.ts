@@ -102,7 +102,7 @@ table(
 );
 
 const picture = (name: string) => `/images/types/${name}.png`;
-/** The ids of the departments, which are the top types of goods. */
+/** The ids of the departments, which are the top types of goods. Each of the demo's goods has a subtype of its own. */
 const departments = addTypes(
   categorySets.goods,
   ...catalogue.map(({ name, picture: icon, goods }) => ({
@@ -142,6 +142,7 @@ function seedGoods(payWay: '1' | '2', from: typeof catalogue, types: number[]) {
         shop: nextDoor ? NEXT_DOOR : 1,
         price: centsOf(old),
         imgs: JSON.stringify([picture, 'pickup', 'promise'].map((name) => `/images/goods/${name}.png`)),
+        // Departments of goods for points have no subtypes.
         type: subtypeIds(types[departmentIndex]!)[index] ?? types[departmentIndex]!,
         falseSold: 40 + ((n * 137) % 560),
         trueSold: (n * 53) % 90,
@@ -334,7 +335,7 @@ answerAll(recommendSlides, () => ({
 
 /** A page of the app (`path`), and the value of its parameter `scene`. */
 const link = v.object({ path: v.pipe(text(100), v.regex(/^[\w/-]+$/)), scene: text(20) });
-/** The address of the picture below. */
+/** Answers the address of a QR code, which the handler below draws. */
 answerAll(goodsQr, link, ({ asked, root }) => `${root}/local/qr/${asked.path}?scene=${asked.scene}`);
 
 /** A QR code that opens a page of the app, as a PNG. */
@@ -343,7 +344,10 @@ ownServer.get('/local/qr/*', (c) => {
   return qrCodePng(`${origin}/#${pathname.replace('/local/qr', '')}${search}`);
 });
 
-/** Saves a poster that the app has drawn, and answers its path without the leading "/", which the app adds. */
+/**
+ * Saves a poster that the app has drawn, and answers its path without the leading "/", which the app adds. The type of
+ * the call has the file's path on the phone, but the server gets the file itself (`img`): hence the casts.
+ */
 answerAll(uploadPoster, v.object({ img: file }) as never, async ({ asked }) =>
   (await savePicture((asked as { img: File }).img)).slice(1),
 );

@@ -51,6 +51,7 @@ function ownStores(user: AccountRow) {
 /** The ids of a clerk's stores, for a condition in SQL. */
 const storeIdsSql = (user: AccountRow) => `(${ownStores(user).map((store) => store.id)})`;
 
+// Whether the logged-in user is a clerk; `clerk_id` is ignored.
 answer(isClerkUser, v.object({ clerk_id: id() }), ({ user }) => ({
   is_clerk_user: isClerk(user) ? (1 as const) : (0 as const),
 }));

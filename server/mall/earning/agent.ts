@@ -119,7 +119,10 @@ export const isTaken = ({ region, account }: Pick<AgentRow, 'region' | 'account'
     account,
   );
 
-/** Deletes the records of a region's former agents, who aren't distributors any more: it gets a new agent. */
+/**
+ * Frees a region for its new agent (`account`): deletes the records of earlier agents, who aren't distributors any
+ * more.
+ */
 const releaseRegion = ({ region, account }: AgentRow) =>
   run(
     `DELETE FROM mall_agents WHERE earned_as IN ('region', 'up') AND account IN (
@@ -244,5 +247,6 @@ export const settingOf = (role: EarningRole, user: AccountRow | undefined, title
   ...cashSetting(role, user?.id ?? 0),
   agreement_title: title,
   agreement_content: rules,
+  // Could replace some words on the pages for this role.
   form: {},
 });

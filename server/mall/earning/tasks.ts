@@ -82,6 +82,7 @@ export function invitationFor(
   payment: number,
 ): Pick<PayResult, 'shareCheck' | 'becomeCondition'> {
   const noInvitation = { shareCheck: false, becomeCondition: '' };
+  // `isClosed`: the mall takes no distributors at present. `distributorOf` also finds applicants.
   if (isClosed() || distributorOf(account)) return noInvitation;
   const purchases = purchasesOf(account);
   const becomeCondition = fulfilledTask(purchases);

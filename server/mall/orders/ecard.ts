@@ -38,6 +38,7 @@ export const codesOf = (order: number) =>
 
 // Tells the buyer how to use the codes.
 answer(ecardGuide, v.object({ order_id: id() }), ({ asked, user }) => {
+  // Refuses orders of other users.
   ownOrder(user, asked.order_id);
   return {
     content: numbered(

@@ -28,6 +28,7 @@ export function commonWays(sold: Sold) {
     return waysOfSale ? [waysOfSale] : soldInSale.lines.map(({ goods }) => waysFor(goods));
   });
   const common = (options[0] ?? []).filter((way) => options.every((ways) => ways.includes(way)));
+  // If there are no ways at all, nothing has to be delivered, as with the paid member card.
   if (options.some((ways) => ways.length) && !common.length)
     throw new Refusal('这些商品的配送方式不同，请分开下单');
   return common;
@@ -63,6 +64,7 @@ export function freightOf(sold: Sold, { ways }: Shop, way: SendType | '', costs:
   const freightOfSales = deliveryBySale(sold).map(({ freight }) =>
     typeof freight === 'function' ? freight(usual) : freight,
   );
+  // If one sale charges the usual freight, the order costs only that, whatever its other sales charge.
   const freight = freightOfSales.every((cents) => cents !== undefined)
     ? sumOf(freightOfSales, (cents) => cents)
     : usual(

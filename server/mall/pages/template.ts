@@ -99,6 +99,7 @@ const fill: {
     const [store] = storesNear(position);
     return store && { ...look, latitude: store.latitude, longitude: store.longitude, address: store.address };
   },
+  // `pageOf` finds the page that shows the form, as the form is sent with that page's id.
   form: ({ form }) => definitionOf(form, pageOf(form)),
   // Shows the parts of another page, from its first tab.
   module: ({ page }, reader) => ({ list: partsOf(Object.values(reader.pages[page]!.tabs)[0]!, reader) }),
@@ -134,7 +135,7 @@ local(
   '/local/home',
   v.object({ type: oneOf(['diy', 'mall'], '可选的首页：diy、mall') }),
   ({ type }) => (home = type),
-  { bare: true },
+  { bare: true }, // answers only the new type, without the usual envelope
 );
 
 // The open shops, for the fixed home page.

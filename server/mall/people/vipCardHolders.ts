@@ -32,7 +32,10 @@ export const memberTerms = (account: number) =>
     timeChange(Date.now()),
   );
 
-/** The begin and end of a user's present and later periods together; undefined for users without the card. */
+/**
+ * The begin and end of a user's present and later periods together; undefined for users without the card. For these,
+ * `HAVING` drops the empty row that `min` and `max` would answer.
+ */
 export const memberCardOf = (account: number) =>
   row<Pick<Term, 'begins' | 'until'>>(
     `SELECT min(begins) AS begins, max(until) AS until FROM mall_member_cards WHERE account = ? AND until > ?

@@ -44,7 +44,8 @@ function discountFor({ cheapest, id }: GoodsRow & { cheapest: number }, kindInde
     : { discount_type: 2, min_discount: ['20.00', '25.00', '15.00'][step]! };
 }
 
-// Demo data: plans the goods of both days, a third of the suitable goods for each.
+// Demo data: plans the goods of both days, a third of the suitable goods for each. Goods that are subsidised for
+// residents are left to the hourly sale.
 table('', () => {
   const shelf = shelfForRounds().filter(({ subsidised }) => !subsidised);
   for (let day = 0; day < DAYS; day++)
@@ -71,7 +72,10 @@ const rounds = inRounds({
   },
 });
 
-/** The largest discount among the kinds of some goods in a round. */
+/**
+ * The largest discount among the kinds of some goods in a round. `partsOf` answers these kinds, each with its discount
+ * as JSON (`terms`).
+ */
 const discountOf = (round: Round, goods: number) =>
   bestDiscount(rounds.partsOf(round, goods).map(({ terms }) => JSON.parse(terms) as Discount));
 
@@ -192,8 +196,8 @@ answerAll(flashGoodsDetail, v.object({ id: id() }), ({ asked, user }) => {
   };
 });
 
-const toCart = v.object({ flash_sale_goods_id: id(), attr_id: id(), num: pieces });
-answer(addToFlashCart, toCart, ({ asked, user }) => {
+const cartForm = v.object({ flash_sale_goods_id: id(), attr_id: id(), num: pieces });
+answer(addToFlashCart, cartForm, ({ asked, user }) => {
   const { flash_sale_goods_id: goods, attr_id, num } = asked;
   return rounds.putIntoCart(user, rounds.nextOf(goods), goods, attr_id, num);
 });

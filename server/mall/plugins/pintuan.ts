@@ -149,6 +149,7 @@ join({
     release: leaveSeat,
     whyNotPay({ id, account }) {
       const group = groupOf(id);
+      // A group without a status is new, and opens with this payment.
       return group?.status ? whyNotJoin(group, account) : undefined;
     },
     // 'waits': the shop can't send the order until its group is full.
@@ -206,8 +207,8 @@ function addSeed(category: number, { goods: name, less, open = [], ...seed }: Gr
   rows<{ id: number; price: number }>(
     'SELECT id, price FROM mall_attrs WHERE goods = ? ORDER BY id',
     goods,
-  ).forEach(({ id: attr, price }, kind) =>
-    insert('mall_group_kinds', { attr, price: price - centsOf(less[kind % less.length]!) }),
+  ).forEach(({ id: attr, price }, kindIndex) =>
+    insert('mall_group_kinds', { attr, price: price - centsOf(less[kindIndex % less.length]!) }),
   );
   open.forEach((neighbours) => openNeighboursGroup(goods, neighbours));
 }
@@ -231,6 +232,7 @@ function addPastOrder({ goods: name, days, neighbours }: (typeof orderedInGroups
   alipayOrder(payment);
   completePayment(payment, 'alipay');
   if (!neighbours) endGroup(findGroup(group.id)!, FAILED);
+  // The buyer was told that the group has failed when its 24 hours were over, a day after the order.
   backdateNotices(order, Date.now() - (days - 1) * DAY);
   run('UPDATE mall_orders SET created_at = ? WHERE id = ?', daysAgo(days), order);
 }
@@ -347,6 +349,7 @@ answerAll(groupDetail, v.object({ id: id() }), ({ asked, user }) => {
   return {
     detail: {
       goods_id,
+      // The goods for which the user can open another group.
       one_goods_id: goods_id,
       goods_name: name,
       goods_cover_pic: cover_pic,

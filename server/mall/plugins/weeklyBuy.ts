@@ -139,8 +139,8 @@ const groupOf = ({ goods, own }: Line) =>
   groupsOf(goods.id).find((group) => group.id === chosenIn({ own }).group_id)!;
 
 /**
- * The limit of pieces per delivery for one buyer, and how many are left beside the orders that are still being
- * delivered.
+ * The most pieces that a buyer can get with each delivery (`most`), and how many of these they can still order
+ * (`rest`). Only orders that are still being delivered count towards the limit.
  */
 function limitOf({ id, most }: GoodsRow, user?: AccountRow): Offer['limit'] {
   if (!most) return;
@@ -229,8 +229,8 @@ join({
   deals: { name: '周期购', picture: 'periods', page: '/plugins/weekly_buy/index/index', place: 220 },
   list: {
     name: sign,
-    // `onSale` is declared below.
-    where: () => onSale(),
+    // `onSaleSql` is declared below.
+    where: () => onSaleSql(),
     shown: shownByPeriods,
   },
   sale: {
@@ -250,7 +250,8 @@ join({
       if (freight_type || !group) return {};
       const { number } = group;
       const periodPrice = (priceIn(group, line!.attr.id) ?? 0) * line!.num;
-      // Each period costs the freight of an order for that period alone.
+      // Each period costs the freight of an order for that period alone. The function `usual` computes it from the
+      // price of the goods, and from their price outside of the sale.
       return { freight: (usual) => usual(periodPrice, line!.usual * line!.num) * number };
     },
     stock: {
@@ -273,7 +274,7 @@ join({
       return {
         plugin: { week_number: number },
         attr_list: [
-          // The options of goods with a single kind aren't worth showing.
+          // `pick.attr` has all kinds of the goods. If there is only one, its options aren't worth showing.
           ...(line.pick.attr.length > 1 ? line.attr.attr_list : []),
           { attr_group_name: FIRST_DAY, attr_name: `${dayText(first)}起` },
         ],
@@ -295,7 +296,8 @@ join({
 sell(sign);
 drawPosters(sign);
 
-const onSale = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_weekly_goods)');
+/** Condition in SQL for the goods that are sold by periods now. */
+const onSaleSql = () => offeredIn(sign, 'onShelf = 1 AND id IN (SELECT goods FROM mall_weekly_goods)');
 
 function shownByPeriods(found: GoodsWithStock[], user?: AccountRow) {
   return shownGoods(found, user, sign).map((goods) => {
@@ -312,7 +314,7 @@ function shownByPeriods(found: GoodsWithStock[], user?: AccountRow) {
 answerAll(weeklyIndex, v.object(paging), ({ asked, user }) => {
   const { list, pagination } = pageOfGoods(
     asked,
-    `${onSale()}
+    `${onSaleSql()}
      ORDER BY (SELECT sold FROM mall_weekly_goods WHERE goods = mall_goods.id) DESC, id`,
   );
   return {

@@ -133,6 +133,7 @@ join({
     sign,
     offer,
     allowedDiscounts: { ...ALL_DISCOUNTS, card: false },
+    // The field with the terms that these goods have in lists, on their page and in the cart.
     marks: ({ id }) => ({ wholesaleGoods: termsOf(id) }),
   },
 });
@@ -162,6 +163,7 @@ answerAll(wholesaleDetail, v.object({ id: id() }), ({ asked, user }) => {
   if (!termsOf(asked.id)) throw new Refusal('该商品没有参加批发', 404);
   const goods = goodsPageOf(asked.id, user, { sign }) as WholesaleGoods;
   const prices = ['price_min', 'price_max', 'price_member_min', 'price_member_max'] as const;
+  // If no kind is in the sale any more, the page shows the usual prices.
   return { detail: goods.attr.length ? atSmallestOrder(goods, ...prices) : goods };
 });
 

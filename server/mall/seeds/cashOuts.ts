@@ -25,7 +25,10 @@ const pastCashOuts: [days: number, percent: number, way: PayWay, status: CashSta
   [1, 8, 'alipay', TO_REVIEW],
 ];
 
-/** The accounts to which a person's earnings are paid; some ways need none. */
+/**
+ * The accounts to which a person's earnings are paid; some ways need none. `mobile` is the number of the account, such
+ * as that of a bank card.
+ */
 const payeesOf = ({ name, mobile }: { name: string; mobile: string }): Record<PayWay, Payee> => ({
   wechat: { ...EMPTY_PAYEE, name, mobile: `wx-${mobile.slice(-6)}` },
   alipay: { ...EMPTY_PAYEE, name, mobile },
@@ -62,6 +65,7 @@ table('', () => {
     for (const [index, [days, percent, way, status]] of pastCashOuts.entries()) {
       // Stays below the 500 yuan that a user can cash out per day.
       const cents = Math.min(400_00, Math.floor((earnedBy(role, id).free * percent) / 100));
+      // `index / 24`: no two cash-outs have the same time.
       if (cents) addPastCashOut(role, person, { days: days + index / 24, cents, way, status });
     }
 });

@@ -15,8 +15,9 @@ interface StorePage {
   /** The tab bar of all pages of the shop. */
   bar: StoreBar;
   /**
-   * The parts of the page. `face` has the shop's name and contacts, `shelves` finds its goods: `best(10)` the ten
-   * best-selling ones, `sorted('店长推荐')` goods by category, after the best-selling ones under this title.
+   * The parts of the page. `face` has the shop's name and contacts, `shelves` finds its goods. `best(10)` answers the
+   * ten best-selling ones. `sorted('店长推荐')` answers tabs: first the best-selling goods, under this title, then the
+   * goods of each category.
    */
   parts(shelves: Shelves, face: StoreProfile): DiyItem[];
 }
@@ -43,7 +44,7 @@ const usualHead: StoreHead = {
   place_size: 26,
   place_color: '#6b7080',
   box_radius: 40,
-  // The position of the buttons.
+  // The position of the buttons to follow and to contact the shop.
   gk_top: 278,
   gk_left: 504,
   has_bg: 1, // the band shows the picture `bg_pic`; 0: the colour `bg_color`
@@ -90,7 +91,7 @@ export const storePages: Record<number, StorePage | undefined> = {
       },
       // Two columns of goods, below rounded tabs for the categories.
       { id: 'goods', data: { listStyle: 2, catPosition: 'top', catStyle: 2, ...sorted('店长推荐') } },
-      // The page ends with texts: the share button, which floats there, covers these and no cart button.
+      // With a text at the end of the page, the floating share button covers no cart button of the last goods.
       { id: 'image-text', data: { content: refundPromise } },
       ...(wechat
         ? [
