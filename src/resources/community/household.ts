@@ -163,7 +163,7 @@ export const tenantsOf = own<
   { room: string; rid: number } & Pick<Household, 'usersystemBeans'>
 >('/attestation/lessee', { sends: 'form' });
 
-/** A tenant, and the number of their drops into a wrong bin (`foulNum`). */
+/** The tenant `userId` of the house `id`, and the number of the tenant's drops into a wrong bin (`foulNum`). */
 export const tenantDetails = own<
   { id: string; housingId: string; userId: string },
   { name: string; phone: string; foulNum: number }
@@ -194,14 +194,17 @@ export const findPerson = own<{ phone: string }, FoundPerson>('/attestation/aesp
 });
 
 /**
- * Sends a request to share a household. A landlord tells the house in `roomId`; for a user who asks to become a tenant
- * the server finds the house.
+ * Sends the user `id` a request to share a household. A landlord tells the house in `roomId`; for a user who asks to
+ * become a tenant the server finds the house.
  */
 export const sendRelationRequest = own<{ id: number; code: RelationCode; joinsAs: number; roomId?: string }>(
   '/attestation/binding',
 );
 
-/** Answers a request: "0" accepts, "1" refuses. `id` is the id of the notice that brought the request. */
+/**
+ * Answers a request: "0" accepts, "1" refuses. `id` is the id of the notice that brought the request, and `oppositeId`
+ * that of the user who has sent it.
+ */
 export const answerRelation = own<{ oppositeId: number; isRefuse: '0' | '1'; id: number }>(
   '/attestation/isrefuse',
 );

@@ -4,6 +4,8 @@ import type { FormEntry } from '../pages/form';
 import type { FormItem } from '../pages/formField';
 import type { MallGoods } from '../goods/goods';
 
+// As in the mall's calls, names with `share` are about distributors, not about sharing links.
+
 /**
  * The purchases by which a user may become a distributor: a single one that reaches an amount, all together, or certain
  * goods.
@@ -26,6 +28,7 @@ export interface ShareSetting {
    * With 5 the pages say that users become distributors automatically.
    */
   share_condition: number | string;
+  /** The purchases that this mall accepts as a condition; one of them is enough. */
   new_become_condition: ShareTask[];
   /** The minimum of a single purchase and of all purchases, in yuan. */
   auto_share_val: string;

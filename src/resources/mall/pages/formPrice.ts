@@ -12,6 +12,7 @@ export interface PriceOption {
   user_member_price: Price;
   stock_num: number;
   left_on?: StockByDay;
+  /** Identifies the option; sent with the order as `attr_key`. */
   key: string;
 }
 
@@ -150,7 +151,7 @@ export interface PriceChoice {
 export function formCents(button: FormButton, { choice, pieces, days, changed = 0 }: PriceChoice) {
   if (!isOn(button.is_pay)) return 0;
   const option = optionOf(button, choice);
-  // An option has its own price; users can only change a single one.
+  // If there are several options, each has its own price, which users can't change.
   const price =
     option?.user_member_price ?? ((isOn(button.pay_update) && changed) || button.user_member_price);
   return multiplyPrice(price, pieces * (days.length || 1));

@@ -129,6 +129,7 @@ export const buttonsLeft = ({ gk_left, box_placed_style }: StoreHead, buttons = 
 export function textWidth(head: StoreHead, line: 'name' | 'place' = 'name', buttons = ONE_BUTTON) {
   const { box_placed_style: placed, basic_top: top, logo_size: logo, gk_top: buttonsTop } = head;
   const isAround = head.box_access_style === 'around';
+  // 220 is also used for a card (3), which begins at 208: the tolerance of 12 units below makes up for that.
   const nameTop = (isAround ? (placed === 2 ? 0 : 220) : boxTop(head) + logo / 2) + top;
   const nameBottom = nameTop + head.title_size;
   // The place stands below the name. It also leaves room for buttons that begin beside the name.

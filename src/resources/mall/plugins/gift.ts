@@ -446,6 +446,7 @@ export type TakenGiftDetail = AsListed<Omit<TakenGift, 'detail'>> & {
   /** The order with which the user has claimed it. */
   order?: OrderInFull;
 };
+/** Tells the user's part in a gift: `user_order_id` is the `id` of a `TakenGift`. */
 type Taken = { user_order_id: number | string };
 interface TakenTold {
   detail: TakenGiftDetail;
@@ -461,13 +462,13 @@ export const joinedGift = mall<Taken, TakenTold>('gift.join_detail', {
   method: 'GET',
 });
 
-/** Passes on goods that the user has got: the link with `turn_no` lets another user accept them. */
+/** Passes on the goods of a `TakenGift` (`id`): the link with `turn_no` lets another user accept them. */
 export const passOnGift = mall<{ id: number | string }, { turn_no: string }>('gift.turn', {
   method: 'GET',
   changes: true,
 });
 
-/** A line of a claim; `user_order_id` is the user's record with the goods. */
+/** A line of a claim; `user_order_id` is the `id` of the `TakenGift` with the goods. */
 export type ClaimLine = SubmitGoodsItem & { user_order_id: number };
 
 /** The order with which a user claims a gift. */

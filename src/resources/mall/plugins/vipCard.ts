@@ -11,10 +11,11 @@ export interface VipCard {
   /** 1: the mall sells it. */
   permission?: 0 | 1;
   setting?: {
+    /** Not used by the app. */
     background?: string;
     /**
-     * The design of its banner. `buy_bg` is the picture for users without the card, `renew_bg` for its holders; without
-     * a picture the app uses its own.
+     * The design of the banner that offers the card. The app only uses its pictures: `buy_bg` for users without the
+     * card, and `renew_bg` for its holders. If a picture is missing, the banner has the app's own background.
      */
     form?: { background: string; top_bottom_padding: number; buy_bg: string; renew_bg: string };
   };
