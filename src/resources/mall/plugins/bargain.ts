@@ -35,7 +35,8 @@ export const bargain: SaleEntry = {
   listText: ({ cutters }) => (cutters ? `${cutters}人砍到底价` : ''),
   // A tap on the goods always opens their page, and never their video first.
   video: false,
-  // Only one variant is sold: the page names it, as there is nothing to choose.
+  // The page of any goods calls this. In a bargain only one variant is sold: the page names it, as there is nothing to
+  // choose.
   detailsRow({ sign, attr: [onlyVariant] }) {
     const text = sign === 'bargain' && onlyVariant ? optionNames(onlyVariant) : '';
     return text ? ['规格', text] : undefined;
@@ -150,7 +151,7 @@ export type BargainStatus = 0 | 1 | 2;
 export const SOLD_OUT = '已售罄';
 /**
  * The reason why a variant can't be bought now, so that its price can't be cut either; empty if it can. The reason may
- * pass: new stock may come in.
+ * be temporary: new stock may come in.
  */
 export function whyClosed(
   { is_finish_sell, attr }: Pick<GoodsToPick, 'attr'> & Partial<GoodsToPick>,

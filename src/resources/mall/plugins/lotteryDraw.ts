@@ -218,7 +218,7 @@ export const myEntries = mall<{ type: number; page: number; size?: number }, Mal
   },
 );
 
-/** What the checkout page needs to order a prize. */
+/** What the checkout page needs to order a prize; `lottery_log_id` is the id of the entry, `cat_id` is always 0. */
 export const orderOfPrize = ({ id, goods, attr }: DrawEntry): SubmitMchEntry[] => [
   {
     mch_id: 0,
