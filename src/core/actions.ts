@@ -5,7 +5,7 @@ import { nextEvent, trigger } from './events';
 import { withLogin } from './login';
 import { forgetSubmissionsSince, submissionCount } from './idempotency';
 import { pageKey } from './ownPage';
-import { cancelEarlierNavigation, failedScreens } from './screens';
+import { cancelEarlierNavigation, screenFailureCount } from './screens';
 import {
   isNetworkError,
   LOGIN_FIRST,
@@ -22,11 +22,13 @@ import {
  * succeed, as for "文章不存在".
  */
 export function refuse(reason: string, forGood = false): never {
+  // `{}`: only a server's refusal has further data.
   throw new Refused(reason, {}, forGood);
 }
 
 /**
- * Thrown in place of a message to end an action that the user has cancelled: nothing shows. No server sends this text.
+ * Thrown in place of a message to end an action that the user has cancelled: nothing shows. Unlike an empty text, it
+ * tells callers why the action has ended. It is random, so that it differs from all messages of servers.
  */
 export const ABANDONED = '7d1b0c64e29f4a83b5f6028ce19a37d4';
 
@@ -43,7 +45,8 @@ export function reportActionError(error: unknown) {
   // expired.
   if (refusalText(error) !== LOGIN_FIRST) showRefusal(error);
   if (needsLogin(error)) trigger('loginNeeded');
-  // The dialog about the network then also says whether the action may have succeeded.
+  // A request has failed, or a piece of the app's code couldn't be loaded. The dialog about the network then also says
+  // whether the action may have succeeded.
   if (error instanceof Unreachable || isNetworkError(error)) trigger('unsent', mayBeProcessed(error));
 }
 
@@ -62,8 +65,9 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     async run(...input: A) {
       if (action.busy) return;
       cancelEarlierNavigation();
-      const [submissionsBefore, failuresBefore] = [submissionCount(), failedScreens];
+      const [submissionsBefore, failuresBefore] = [submissionCount(), screenFailureCount];
       action.busy = true;
+      // The number of actions that are running on the page.
       if (page) page.actions = (page.actions ?? 0) + 1;
       /** `withLogin` calls `start` a second time if the job needs a login. */
       let hasStarted = false;
@@ -78,9 +82,9 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       try {
         // The login's own action has no page, and must not wait for a login.
         await (page ? withLogin(start) : start());
-        // The same form sent again now means a new record. But if the next page couldn't be loaded, the user will
-        // repeat this action, which must not create a second one.
-        if (failedScreens === failuresBefore) forgetSubmissionsSince(submissionsBefore);
+        // The action has succeeded: if the user sends the same form again, that means a new record. But if the next
+        // page couldn't be loaded, the user will repeat this action, which must not create a second record.
+        if (screenFailureCount === failuresBefore) forgetSubmissionsSince(submissionsBefore);
       } catch (error) {
         reportActionError(error);
       } finally {

@@ -133,6 +133,7 @@ export function useData<T>(load: () => Promise<T>, { renew = true, stored = '', 
       }
     },
   });
+  // New data can move buttons right before the user taps them.
   watch(() => source.data, ignoreTapsOnMoved, { flush: 'sync' });
   const reportOutcome = retryTogether(source.reload);
   function forget() {
@@ -218,8 +219,8 @@ function hasNewRows<T>(page: T[], { rows, latestPageRows }: Loaded<T>) {
 }
 
 /**
- * Adds the answer for the next `page` to the rows that were loaded before. `grouped`: a full page may have fewer rows
- * than its size.
+ * Adds the answer for the next `page` to the rows that were loaded before. `grouped`: rows are groups of records, so a
+ * page with few rows needn't be the last.
  */
 function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
   const latestPageRows = Array.isArray(found) ? found : found.list;
@@ -255,11 +256,11 @@ const MAX_ROWS = 1000;
 /**
  * A list that is loaded page by page, from page 1; `<app-list>` draws it.
  *
- * - `renew`: each time that the page comes to the front, all rows shown are reloaded in the background, in few large
- *   requests if the server allows any size, otherwise in one request for each page. The next page can be loaded
- *   meanwhile.
+ * - `renew`: the list loads when the user opens the page. Each time that they come back, all loaded rows are reloaded
+ *   in the background: in few large requests if the server allows any size, otherwise in one request for each page of
+ *   the list. The next page can be loaded meanwhile.
  * - `size`: the number of rows to request for a page.
- * - `grouped`: rows are groups of records, so that a full page may have fewer rows than `size`.
+ * - `grouped`: rows are groups of records, so that a page may have fewer rows than `size` without being the last.
  */
 export function useList<T>(
   load: (page: number, size: number) => Promise<ListAnswer<T>>,
@@ -359,11 +360,12 @@ export function useList<T>(
       for (const [index, found] of answers.entries()) {
         loaded = appendPage(loaded, found, index + 1, grouped);
         const isLastRequest = index === requests - 1;
-        const hasAllRows = !isLastRequest || loaded.rows.length >= rowsBefore.length;
-        const isFull = hasAllRows && loaded.latestPageRows.length >= requestedRows;
-        if (pagesPerRequest > 1 && !loaded.ended && !isFull) {
-          // The server sends pages of its own size: there are fewer rows than requested, or than before. Reload, with one
-          // request for each page.
+        const hasTooFewRows =
+          loaded.latestPageRows.length < requestedRows ||
+          (isLastRequest && loaded.rows.length < rowsBefore.length);
+        if (pagesPerRequest > 1 && !loaded.ended && hasTooFewRows) {
+          // The list goes on, but the server has sent fewer rows than requested, or than were shown before: it sends
+          // pages of its own size. Reload, with one request for each page.
           allowsAnySize = false;
           return refresh();
         }
@@ -384,6 +386,7 @@ export function useList<T>(
     }
   }
 
+  // New rows can move buttons right before the user taps them.
   watch(() => list.rows, ignoreTapsOnMoved, { flush: 'sync' });
   const reportOutcome = retryTogether(() =>
     // Rows and a failure: only the next page is missing.

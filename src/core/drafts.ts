@@ -4,8 +4,11 @@ import { pageKey, usePage, type Page } from './ownPage';
 import { lastUserId } from './storage';
 
 /**
- * Drafts: the unsaved input of a page's fields. They are filled in again when the page is opened anew after the app was
- * reloaded or killed.
+ * Drafts: the unsaved input of a page's fields, which is filled in again after the app was killed or reloaded.
+ *
+ * - If the phone kills the app while the user takes a photo, the page in front gets its draft back
+ *   (`phone/behindCamera.ts`).
+ * - After any other reload, only pages that have called `keepDraftOverReload` get it back.
  */
 
 /** The values of a page's fields, by the fields' names. */
@@ -31,10 +34,11 @@ function readStored(): Record<string, Draft> {
 /** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
 let draftsToRestore = readStored();
 /**
- * All restored drafts by page key, in case of another reload: some forms are filled in only once their record is
- * loaded. A draft stays here until its page closes or has no unsaved input.
+ * The drafts that were stored at the app's start, by page key. If the app is reloaded again before a form has filled in
+ * its draft, as while its record is loading, this draft is stored once more. It is removed once the page has closed, or
+ * has no unsaved input any more.
  */
-let restoredDrafts = { ...draftsToRestore };
+let draftsAtStart = { ...draftsToRestore };
 /** The user of this window. In another window, another user may log in, whose id `lastUserId` then returns. */
 let user = lastUserId();
 
@@ -50,9 +54,8 @@ function fill({ key }: Page, name: string, field: Ref) {
 const isKeptAsWhole: InjectionKey<boolean> = Symbol('whole');
 
 /**
- * Keeps the values of these fields, by name, and restores them when their page has to be opened again, as after the
- * phone has killed the app behind its camera. The shared fields and pickers call this themselves; a screen calls it for
- * values without such a widget.
+ * Makes the values of these fields, by name, part of their page's draft. The shared fields and pickers call this
+ * themselves; a screen calls it for values without such a widget.
  */
 export function keepDraft(namedFields: Record<string, Ref>) {
   const page = inject(pageKey, undefined);
@@ -101,7 +104,7 @@ const pagesToStore = new Set<{ page: Page; hasInput: () => boolean }>();
 
 /** Stores the drafts of `pagesToStore`, and those of pages that weren't opened again since the last reload. */
 function store() {
-  const pages = { ...draftsToRestore, ...restoredDrafts };
+  const pages = { ...draftsToRestore, ...draftsAtStart };
   for (const { page, hasInput } of pagesToStore)
     if (hasInput()) pages[page.key] = { ...draftsToRestore[page.key], ...draftOf(page) };
   try {
@@ -121,7 +124,7 @@ export function keepDraftOverReload(hasInput = () => true) {
   pagesToStore.add(entry);
   function forget() {
     delete draftsToRestore[page.key];
-    delete restoredDrafts[page.key];
+    delete draftsAtStart[page.key];
     store();
   }
   watch(hasInput, (isUnsaved) => isUnsaved || forget());
@@ -136,7 +139,7 @@ addEventListener('pagehide', store);
 document.addEventListener('visibilitychange', () => document.hidden && store());
 listen('EVENT_USER_LOGIN', () => (user = lastUserId()));
 listen('loggedOut', () => {
-  [draftsToRestore, restoredDrafts, user] = [{}, {}, undefined];
+  [draftsToRestore, draftsAtStart, user] = [{}, {}, undefined];
   pagesToStore.clear();
   store();
 });

@@ -42,8 +42,8 @@ export function currentEntry() {
 }
 
 /**
- * The current entry, noted as the latest. After a link or a typed address its state is written first, for a page on top
- * of the last one, or for a tab at the bottom.
+ * Returns the current entry, and notes it as the latest. After a link or a typed address the entry has no state yet.
+ * Then this writes one: a tab gets depth 0, any other page lies on top of the last one.
  */
 export function ensureEntry() {
   if (!currentEntry()) {
@@ -56,9 +56,13 @@ export function ensureEntry() {
 /** The depth of the current entry, to which the browser may have moved before its page is shown. */
 export const depthNow = () => ensureEntry().depth;
 
-/** Adds an entry behind the current one (`push`), or overwrites the current one. */
+/** Whether the entry after the current one belongs to a page that has closed, so that another page can take it over. */
+let hasReusableEntry = false;
+
+/** Adds an entry after the current one (`push`), or overwrites the current one. */
 export function putEntry(put: 'push' | 'replace', state: Entry, address?: string) {
   history[`${put}State`](state, '', address);
+  // The browser drops all later entries when one is added.
   if (put === 'push') hasReusableEntry = false;
   ensureEntry();
 }
@@ -84,9 +88,6 @@ const entriesBelow = () =>
 /** Whether the browser may have dropped the lowest entries. */
 const mayHaveDroppedEntries = () => history.length >= 50;
 
-/** Whether the entry after the current one belongs to a page that has closed, so that another page can take it over. */
-let hasReusableEntry = false;
-
 /** Ends the wait in `moveByEntries`. Set only during a move by the app itself. */
 let resolveMove: ((hasMoved: true) => void) | undefined;
 /**
@@ -101,11 +102,14 @@ export async function moveByEntries(count: number) {
   if (!count) return false;
   const hasMoved = await new Promise<boolean>((resolve) => {
     resolveMove = resolve;
-    // `followHistory` resolves this when the browser reports the move by the event `popstate`. If a web page in a frame
-    // has added entries, the event may never come: then assume after 150 ms that the browser has moved.
+    // The browser reports the move by the event `popstate`, and `followHistory` then resolves this with true. A timer
+    // ends the wait if no event comes.
+    //
+    // With a web page in a frame, which may have added entries of its own, the event may be missing although the
+    // browser has moved: after 150 ms the move counts as done.
     const hasFrame = Boolean(document.querySelector('iframe'));
-    // Without the event, the browser hasn't moved: there is no such entry. That is only likely if the lowest were
-    // dropped; otherwise the event is just late, as on a busy phone.
+    // Without a frame, no event means that there is no such entry: the move has failed. If the browser may have dropped
+    // entries, 1 s is enough to tell. Otherwise the event is probably just late, as on a busy phone: wait for 5 s.
     const timeout = mayHaveDroppedEntries() ? 1000 : 5000;
     // The last argument is the result, `hasMoved`.
     setTimeout(resolve, hasFrame ? 150 : timeout, hasFrame);
@@ -121,8 +125,8 @@ export async function moveByEntries(count: number) {
 /**
  * Adds an entry after the current page's. An extra entry over that page is overwritten.
  *
- * Safari's "back" skips entries that were added more than 10 seconds after the last tap. If the last tap is too old,
- * this overwrites the entry of a page that has just closed, such as the scanner's.
+ * Safari's "back" skips entries that were added more than 10 seconds after the last tap. If the last tap is older, and
+ * a page has just closed, such as the scanner, this overwrites that page's entry instead of adding one.
  */
 export async function pushEntry(state: Entry, address?: string) {
   const before = ensureEntry();
@@ -137,11 +141,12 @@ export async function pushEntry(state: Entry, address?: string) {
  * Moves the browser by `count` pages, negative for back. With 0 it only leaves an extra entry over the current page.
  */
 export async function moveByPages(count: number) {
-  const depth = depthNow() + count;
+  const targetDepth = depthNow() + count;
+  const hasArrived = () => depthNow() === targetDepth && !currentEntry()?.over;
   // A web page in a frame may have added entries of its own: then it takes several moves.
-  for (let tries = 0; (depthNow() !== depth || currentEntry()?.over) && tries < 20; tries++)
-    // At the right depth, but on an extra entry: one step back.
-    if (!(await moveByEntries(depth - depthNow() || -1))) return;
+  for (let tries = 0; !hasArrived() && tries < 20; tries++)
+    // -1: at the right depth, but on an extra entry, which lies over the page's own.
+    if (!(await moveByEntries(targetDepth - depthNow() || -1))) return;
 }
 
 /**
@@ -151,12 +156,14 @@ export async function moveByPages(count: number) {
 function correctEntry() {
   const now = currentEntry();
   if (!now) return;
-  // Safari doesn't tell the number of entries below. Then the stored state is kept, but for an extra entry over the
-  // lowest page (depth 0): that one counts as the page's own.
-  const below = entriesBelow() ?? (now.depth && Infinity);
-  // An extra entry has at least its page's own entry below it, besides those of the `depth` lower pages.
+  // Safari doesn't tell the number of entries below. For the lowest page (depth 0) assume that there are none: an extra
+  // entry then counts as the page's own. For all others assume that there are enough, so that their state stays as it
+  // is.
+  const below = entriesBelow() ?? (now.depth === 0 ? 0 : Infinity);
+  // Below an extra entry lie the entries of all `depth` lower pages, and the own entry of its page. If there are fewer,
+  // this can't be an extra entry.
   const over = (now.over && now.depth < below) || undefined;
-  // After dropped entries, the number of those below is too small to compare with.
+  // The depth can't exceed the number of entries below, unless the browser has dropped some of them.
   const depth = mayHaveDroppedEntries() ? now.depth : Math.min(now.depth, below);
   history.replaceState({ ...now, depth, over } satisfies Entry, '');
 }
@@ -175,8 +182,9 @@ export function followHistory(onTravel: (isTyped: boolean) => void) {
       return;
     }
     const from = lastEntry?.entry;
-    // "Back" has only left the extra entry over a page while the next one was loading: the user means the visible page.
-    // On the lowest page (depth 0) the extra entry is all that "back" may leave.
+    // The user has gone back while the next page was loading. That has only left the extra entry, but they want to
+    // leave the page that they see: go back once more. Not on the lowest page (depth 0), where that would leave the
+    // app.
     if (from?.over && from.depth && from.key === history.state?.key) return history.go(-1);
     hasReusableEntry = false;
     // Only links and typed addresses lead to entries without a state.

@@ -91,7 +91,10 @@ export const unansweredKeys = (): Record<string, string | undefined> => getStora
 /** Stores the key of a submission until its answer has come. */
 export const storeKey = (scope: string, key: string) =>
   setStorageSync(UNANSWERED, { ...unansweredKeys(), [scope]: key });
-/** Removes a scope's stored key once its submission is settled. An earlier unanswered submission takes the place. */
+/**
+ * Removes a scope's stored key once its submission is settled. If an earlier submission is still unanswered, its key is
+ * stored instead.
+ */
 export function dropKey(scope: string) {
   const next = replacedSubmissions.get(scope)?.at(-1);
   if (next) return storeKey(scope, next.key);
@@ -133,7 +136,7 @@ interface Transport<Answer> {
 /** The earlier submission that has to be settled before this page sends another one in the same scope. */
 function submissionToSettle(scope: string, page?: string) {
   const latest = submissions.get(scope);
-  // The user has seen the answer on another page, or it was a ticket that the server has refused.
+  // The user has seen the answer and is now on another page, or the answer was a ticket that the server has refused.
   const isSettled =
     latest?.state === 'answered' && (latest.page !== page || refusedTickets.has(Object(latest.answer)));
   if (latest && !isSettled) return latest;
@@ -171,7 +174,8 @@ export async function sendOnce<Answer>(
   // it, as some servers only have room for short keys.
   const prefix = `${page}`.slice(0, 8);
   const last = submissionToSettle(scope, page);
-  // The last submission is pending, and its page still open: the user wants another record, even with the same values.
+  // The last submission is pending, and its page still open. This can't be a second tap on the same button, which
+  // `useAction` ignores: the user wants another record, even with the same values.
   const isSeparate = last?.state === 'pending' && last.left !== 'closed';
   const isResend = last && !isSeparate && last.values === values && last.page === page;
   // The same form again, and its answer has come or is still expected: return that answer. The submission now belongs to
@@ -191,10 +195,11 @@ export async function sendOnce<Answer>(
     submissions.delete(scope);
     transport.reportEarlier(true);
   }
-  // An answer was lost, since the app's start or before a reload: ask the server about that submission.
+  // An answer was lost, since the app's start or before a reload: ask the server about that submission. Also before a
+  // resend: if the server can't tell, `wasProcessed` asks the user, and a "no" ends the action here.
   const unansweredKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[scope];
   const wasProcessed = unansweredKey && (await transport.wasProcessed(unansweredKey));
-  // A resend goes on in any case: with the same key, the server creates no second record.
+  // A resend goes on even if the server has processed the form: with the same key, it creates no second record.
   if (unansweredKey && !isResend) {
     submissions.delete(scope);
     dropKey(scope);

@@ -35,13 +35,13 @@ export async function awaitLogin(jobPage?: Page) {
 }
 
 /**
- * Ends the wait of actions: of all after a login, or of those on the page `declinedOn` if the user has declined the
- * login there.
+ * Ends the wait of actions for a login. `isBack` tells them whether the user has logged in and is back on their page.
+ * If the user has declined the login on the page `declinedOn`, only the actions that wait there end.
  */
 export function resumeAfterLogin(isBack: boolean | Promise<boolean>, declinedOn?: Page | null) {
-  const ended = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
-  waitingActions = waitingActions.filter((action) => !ended.includes(action));
-  ended.forEach(({ resolve }) => resolve(isBack));
+  const actionsToEnd = waitingActions.filter(({ page }) => !declinedOn || page === declinedOn);
+  waitingActions = waitingActions.filter((action) => !actionsToEnd.includes(action));
+  actionsToEnd.forEach(({ resolve }) => resolve(isBack));
 }
 
 /** Runs the job. If it fails for want of a login, offers the login, and then runs the job again. */

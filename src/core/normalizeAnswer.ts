@@ -92,14 +92,15 @@ function fieldsOf(record: Fields): Map<string, Field> {
     // "*" and "=value" are no fields to fill in.
     { shape, isOptional: /\?$|^[*=]/.test(name) },
   ];
-  const all = (names: Shape | undefined, shape: Shape) => namesIn(names).map((name) => field(name, shape));
+  const fieldsOfType = (names: Shape | undefined, shape: Shape) =>
+    namesIn(names).map((name) => field(name, shape));
   const fields = new Map([
     ...namesIn(parents).flatMap((name) => [...fieldsOf(types[name] as Fields)]),
-    ...all(numbers, NUMBER),
-    ...all(flags, FLAG),
-    ...all(unconverted, AS_IT_CAME),
-    ...all(texts, TEXT),
-    ...all(either, EITHER),
+    ...fieldsOfType(numbers, NUMBER),
+    ...fieldsOfType(flags, FLAG),
+    ...fieldsOfType(unconverted, AS_IT_CAME),
+    ...fieldsOfType(texts, TEXT),
+    ...fieldsOfType(either, EITHER),
     ...Object.entries(others).map(([name, shape]) => field(name, shape)),
   ]);
   parsedFields.set(record, fields);
@@ -163,12 +164,13 @@ function read(shape: Shape, received: unknown): unknown {
     const entries = isListByIndex(received) ? Object.values(received) : received;
     if (!Array.isArray(entries)) return received;
     const [entryShape = TEXT] = shape;
-    const found = entries.map((entry) => read(entryShape, entry) ?? null);
+    const converted = entries.map((entry) => read(entryShape, entry) ?? null);
+    // A text is the name of a type.
     const entryType = typeof entryShape === 'string' ? types[entryShape]! : entryShape;
-    // A list of records drops those that are null. In lists of lists or plain values the position counts, so missing
-    // entries keep their place, as [] or null.
-    if (Array.isArray(entryType)) return found.map((entry) => entry ?? []);
-    return typeof entryType === 'object' ? found.filter((entry) => entry !== null) : found;
+    // In a list of lists, a missing one becomes [], as the position counts.
+    if (Array.isArray(entryType)) return converted.map((entry) => entry ?? []);
+    // A list of records drops missing ones. In a list of plain values the position counts: they stay as null.
+    return typeof entryType === 'object' ? converted.filter((entry) => entry !== null) : converted;
   }
   if (typeof shape === 'object') {
     // Some servers send [] for a missing record.

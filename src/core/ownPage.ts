@@ -100,8 +100,11 @@ function addHook(name: Hook, run: () => unknown) {
 
 /**
  * Calls `run` each time that the page comes to the front: when it opens, when the user comes back to it, and when the
- * app returns from the background. Also after a login, and after a late payment. If the page is in front already, as
- * for a widget that mounts later, `run` is also called at once.
+ * app returns from the background. If the page is in front already, as for a widget that mounts later, `run` is also
+ * called at once.
+ *
+ * Two events concern the data of the page in front, and call `run` as well: a login, and the news that a payment has
+ * succeeded after its page had closed.
  */
 export function onPageShow(run: () => unknown) {
   addHook('show', run);

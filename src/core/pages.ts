@@ -35,7 +35,10 @@ import {
 export { answerCaller, addOverlay, stack } from './stack';
 export { keepRecord } from './records';
 
-/** A page to open: the arguments of `openPage`. */
+/**
+ * A page to open: the arguments of `openPage`. `values` are the parameters in its address, `handover` has a whole
+ * record or personal data for it.
+ */
 export type PageToOpen = [route: string, values?: Values, handover?: Handover];
 
 const addressOf = ({ route, query }: Page) => toAddress(route, query);
@@ -48,6 +51,7 @@ function navigateIfWanted<T>(address: string, move: () => Promise<T>) {
   queueExtraEntryUpdate();
   const moved = queueMove(async () => ((await screen) && !navigation.signal.aborted ? move() : undefined));
   return moved.finally(() => {
+    // The navigation has ended, and no longer counts as pending.
     navigation.abort();
     // Removes the extra entry if the page wasn't opened.
     queueExtraEntryUpdate();
@@ -62,8 +66,8 @@ function navigateAlways<T>(address: string, move: () => Promise<T>) {
 }
 
 /**
- * Opens a page on top, unless it is in front already. `from` is the page on which the user has tapped: it may open
- * itself a second time.
+ * Opens a page on top. Does nothing if a page with this address has come to the front meanwhile, as after a double tap.
+ * `from` is the page on which the user has tapped: this one may open its own address a second time.
  */
 async function openOnTop(
   navigate: typeof navigateIfWanted,
@@ -130,7 +134,7 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  /** An action that the user has started on this page calls this, such as "submit". */
+  /** Whether an action that the user has started on this page is running, such as "submit": it then calls this. */
   const isFromAction = page.actions;
 
   async function replace() {
@@ -142,7 +146,10 @@ export async function replacePage(
     }
     /** The depth of the lowest page to replace. */
     const depth = Math.max(0, page.depth - count + 1);
-    /** The wanted page, if it is open right below; a kept page, which is never open twice, may also be further down. */
+    /**
+     * The wanted page, if it is open right below. A `kept` page, such as one of the storefront's tabs, stays mounted
+     * when the user leaves it, and is never open twice: that one may also be further down.
+     */
     const below = stack.pages.find(
       (one) =>
         one.route === wanted.route &&
@@ -156,8 +163,9 @@ export async function replacePage(
     }
     // The user has left this page: it closes, and the new one opens on top of the page in front.
     await endPage(page, count);
+    // An open kept page moves to the top.
     if (!below || below.kept) return putPage(address, handover, depthNow() + 1);
-    // The wanted page is in front already: refresh it.
+    // The wanted page is in front already: refresh it. Otherwise the user finds it on the way back.
     if (below === stack.top) await simulateVisit(below);
   }
 

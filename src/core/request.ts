@@ -115,8 +115,8 @@ interface MallLogin {
   /** Returns a promise while the mall's token is being fetched, otherwise undefined. */
   arrival: () => Promise<unknown> | undefined;
   /**
-   * Fetches a token in place of a `refused` one, and returns whether there is one. `again`: that was a renewed token,
-   * too.
+   * Fetches a new token in place of a `refused` one, and returns whether there is one. `again`: the refused token was
+   * already such a new one.
    */
   renew: (refused: string, again: boolean) => Promise<boolean>;
 }
@@ -270,9 +270,10 @@ function isFromOurServer(
   text: string,
   answer: unknown,
 ) {
-  // Gateways send these codes with pages of their own; our servers' answers have a `code`.
+  // From status 502 on, the answer is usually a gateway's error page. Those of our servers have the field `code`.
   if (status >= 502) return Object(answer).code !== undefined;
-  // During a release, or in a Wi-Fi with a login of its own, an HTML page comes instead.
+  // Our servers refuse in JSON. An HTML page with this status comes from a gateway during a release, or from a Wi-Fi
+  // that needs a login.
   if (status === 401 || status === 403) return !/^\s*</.test(text);
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
@@ -443,7 +444,7 @@ async function askNow<Told>(
   /** The request is repeated with a renewed token of the mall. */
   isTokenRetry = false,
 ): Promise<Told> {
-  /** Throws the error; unless it is a refusal, the network has failed, and the user is told. */
+  /** Throws a refusal as it is, and any other error as a network failure, which the user is told about. */
   const throwFailure = (error: unknown, mayBeProcessed = false): never => {
     // The server was busy when the mall's token was renewed for this call.
     if (error instanceof ServerBusy) throw new ServerBusy(error.message, { cause: error }, mayBeProcessed);
@@ -477,7 +478,9 @@ async function askNow<Told>(
     const isInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
     // Only calls of the own server and of the points service send `token`.
     if (isLoggedOut && token) trigger('loginEnded', token);
-    // In an office, a refusal with a renewed token of the user concerns the shop's login, which can't be renewed here.
+    // Calls of an office send two tokens, that of the user and that of the shop, and "log in first" may be about
+    // either. So the user's token is renewed first. If the mall refuses again, the shop's has expired, which can't be
+    // renewed here.
     const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && isTokenRetry);
     if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(throwFailure)))
       return askNow(call, asked, options, true);

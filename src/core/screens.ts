@@ -24,8 +24,9 @@ export function registerScreens(all: Screens) {
 export const opening = ref(0);
 
 /**
- * The navigation that the user has started last. While its screen is loading, another navigation aborts it, and so does
- * going back: the screen then isn't opened. A navigation that has ended is aborted as well.
+ * The navigation that the user has started last. If the user opens another page or goes back while its screen is still
+ * loading, the navigation is aborted, and the screen isn't opened. A navigation that has ended is aborted as well, to
+ * mark that it is no longer pending.
  */
 let pendingNavigation: AbortController | undefined;
 /** The tap that has started `pendingNavigation`. */
@@ -44,7 +45,7 @@ export function startNavigation() {
 /** A page's screen couldn't be loaded, and the user has been told. */
 export class ScreenUnavailable extends Error {}
 /** How often a screen couldn't be loaded since the app's start. */
-export let failedScreens = 0;
+export let screenFailureCount = 0;
 
 /** Loads a screen once: importing it again would cost a slow phone a few frames. */
 export const fetchScreen = async (route: string) =>
@@ -64,7 +65,7 @@ export async function loadScreen(route: string, signal?: AbortSignal) {
   try {
     return await Promise.race([fetchScreen(route), cancelled]);
   } catch (error) {
-    failedScreens++;
+    screenFailureCount++;
     reportNetworkFailure(error);
     throw new ScreenUnavailable();
   } finally {

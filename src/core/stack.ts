@@ -43,8 +43,9 @@ export const stack = reactive({
 providePageKey(() => stack.top?.key);
 
 /**
- * Aborted when the user navigates by the browser's own means; `followBrowser` then follows, and renews it. The reason
- * of the abort is true for a link or a typed address.
+ * Aborted when the user navigates by the browser's own means: back, forward, a link or a typed address. The abort
+ * cancels the loading of the screen to which the user had navigated before, and tells `followBrowser` that the stack
+ * has to follow. The abort's `reason` is true for a link or a typed address.
  */
 let browserNavigation = new AbortController();
 
@@ -56,15 +57,15 @@ async function followBrowser(): Promise<void> {
   const { top } = stack;
   const now = ensureEntry();
   const closeOverlay = top?.overlays.at(-1);
-  // "Back" from the lowest page leads from its extra entry to its own: the depth stays 0.
+  // From the lowest page, "back" only leads from the extra entry to the page's own, and the depth stays 0.
   const wentBack = top && (now.depth < top.depth || (!top.depth && !now.over));
-  // "Back" closes an open sheet, and the browser returns to the page's entry. A typed address opens the new page.
+  // By "back" the user means the open sheet, not its page: close the sheet, and return to the entry of the page.
   if (closeOverlay && !isTyped && wentBack) {
     closeOverlay();
     await nextTick();
     await moveByPages(top.depth - now.depth);
   }
-  // The browser is on an extra entry, but no sheet is open that needs it: leave the entry.
+  // The user has come to an extra entry, as by "forward", but no sheet is open that needs it: leave the entry.
   else if (now.over && !top?.overlays.length) await moveByPages(0);
   await showCurrentEntry(isTyped);
   // The user may have navigated again meanwhile.
@@ -78,7 +79,7 @@ export const ignoreMissingScreen = (error: unknown) => {
 };
 
 /** Writes the record of the page in front, before a move or when the user leaves the app. */
-const writeNow = () => stack.top && writeRecord(stack.top);
+const writeTopRecord = () => stack.top && writeRecord(stack.top);
 
 /** Settles once all queued moves have ended. */
 let moves: Promise<unknown> = Promise.resolve();
@@ -87,7 +88,7 @@ export function queueMove<T>(move: () => Promise<T>) {
   const done = moves
     .then(followBrowser)
     .catch(ignoreMissingScreen)
-    .then(writeNow)
+    .then(writeTopRecord)
     .then(move)
     .catch(ignoreMissingScreen);
   moves = done.catch(() => {});
@@ -105,7 +106,8 @@ export function listenToHistory() {
     void queueMove(async () => {});
   });
   // Chromium loses what is written on `pagehide` during a reload, and phones kill hidden apps without an event.
-  for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange']) addEventListener(leaving, writeNow);
+  for (const leaving of ['beforeunload', 'pagehide', 'visibilitychange'])
+    addEventListener(leaving, writeTopRecord);
 }
 
 /** Adds a page to the stack, which mounts it, still hidden. */
@@ -127,7 +129,8 @@ async function loadCurrentScreen(route: string, depth: number, isTyped: boolean)
   try {
     return await loadScreen(route, signal);
   } catch (error) {
-    // Go back to the entry of the page that is still in front.
+    // Return to the entry of the page that is still in front. A link or a typed address has added one entry after it;
+    // back and forward may have led over several pages.
     if (stack.top && !signal.aborted) await moveByEntries(isTyped ? -1 : stack.top.depth - depth);
     throw error;
   }
@@ -147,12 +150,14 @@ export async function showCurrentEntry(isTyped = false): Promise<unknown> {
   const screen = mounted?.screen ?? (await loadCurrentScreen(route, depth, isTyped));
   // The user has navigated on: the next move shows that page.
   if (!screen) return undefined;
-  // Phones open the keyboard for a field with autofocus only if the page shows without further awaits.
+  // From here on, a new page must show without another `await`: otherwise phones don't open the keyboard for a field
+  // with autofocus.
   const page = mounted ?? addPage({ key, depth, route, query, screen, ...recordFor(key, now) });
-  // A kept page may have been told to close, and then been opened again at another depth: it stays open.
-  const closing = page.depth === depth && page.closing;
+  // A page that was told to close (`endPage`) closes now that it is in front. But a kept page may have been opened
+  // again since, at another depth: then it stays open.
+  const pagesToClose = page.depth === depth && page.closing;
   Object.assign(page, { depth, closing: 0 });
-  if (closing) return closePages(page, closing);
+  if (pagesToClose) return closePages(page, pagesToClose);
   const formerTop = stack.top;
   // Hidden tabs and kept pages have the depth Infinity, and stay.
   const above = stack.pages.filter((one) => one !== page && one.depth >= depth && one.depth < Infinity);
@@ -220,18 +225,17 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   const { depth } = page;
   // A page that was opened by a link has none below it: go home.
   if (!depth) return putPage(`#/${HOME}`, {}, 0);
-  const target = Math.max(0, depth - count);
-  /** The lowest of the closing pages: its result goes to the page below. */
-  const lowest = stack.pages.find((one) => one.depth === target + 1);
+  const targetDepth = Math.max(0, depth - count);
+  // The page below gets the result of the lowest closing page: so this page's result moves to that one.
+  const lowest = stack.pages.find((one) => one.depth === targetDepth + 1);
   if (lowest && lowest !== page) [lowest.result, page.result] = [page.result ?? lowest.result, undefined];
-  await moveByPages(target - depth);
-  const below = stack.pages.find((one) => one.depth === target);
-  // The browser couldn't go back that far: it keeps 50 entries, so the lower pages may have none left. Then the lowest
-  // entry is overwritten for the page below, or for the home tab if the stack doesn't know that page, as after a
-  // reload.
-  if (depthNow() > target) {
+  await moveByPages(targetDepth - depth);
+  const below = stack.pages.find((one) => one.depth === targetDepth);
+  // The browser couldn't go back that far: it keeps only 50 entries, and has dropped that of the page below. The lowest
+  // entry that is left then becomes that page's. If the page isn't mounted, as after a reload, go home.
+  if (depthNow() > targetDepth) {
     if (!below) return putPage(`#/${HOME}`, {}, 0);
-    putEntry('replace', { depth: target, key: below.key }, toAddress(below.route, below.query));
+    putEntry('replace', { depth: targetDepth, key: below.key }, toAddress(below.route, below.query));
   }
   await showCurrentEntry().finally(() => {
     // The page below couldn't be loaded, or the user has navigated on: this page closes later.
@@ -252,6 +256,7 @@ export async function endPage(page: Page, count = 1, value?: unknown) {
   const isFront = page === stack.top;
   if (isTab(page) && !isFront) return;
   Object.assign(page, { closing: count, result: value ?? page.result });
+  // This closes the page in front if its `closing` is set.
   if (isFront) await showCurrentEntry();
 }
 

@@ -6,8 +6,8 @@ import { nextTick } from 'vue';
  *
  * - When a page opens, or a sheet opens or closes, all buttons ignore taps for 0.3 s, and those at the place of the
  *   last tap for 0.6 s (`ignoreEarlyTaps`).
- * - A user who keeps tapping a button at the same place is ignored until they pause for 0.6 s, but for some 2 s at
- *   most.
+ * - If a user keeps tapping the same place, buttons there ignore the taps until the user pauses for 0.6 s, but for some
+ *   2 s at most.
  * - Text fields accept taps at once, and so do tab bars (CSS class `awake`): a wrong tab is soon corrected.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
  */
@@ -30,8 +30,8 @@ export let lastTap: MouseEvent | undefined;
 let lastAttempt: MouseEvent | undefined;
 
 /**
- * Whether `lastAttempt` repeated the tap before it at the same place, and came too early: it was ignored, or hit no
- * button right after a page or sheet had opened.
+ * Whether `lastAttempt` was at the same place as the tap before it, and came too early. That is, it was ignored, or it
+ * hit no button within 0.6 s after a page or sheet had opened.
  */
 let wasEarlyRepeat = false;
 
@@ -91,17 +91,18 @@ const isNear = ({ clientX: x, clientY: y }: MouseEvent, { left, right, top, bott
 const isAtLastAttempt = ({ clientX, clientY }: MouseEvent) =>
   lastAttempt && Math.hypot(clientX - lastAttempt.clientX, clientY - lastAttempt.clientY) < FINGER_PX;
 
-/** The time from which a tap at this place is accepted. */
+/** The time from which a tap at this place is accepted; 0 if it is accepted at once. */
 function acceptedFrom(event: MouseEvent) {
   const isRepeated = isAtLastAttempt(event);
-  // A tap on a tab bar is accepted at once, unless it repeats one that was aimed at another element at this place.
-  const isAimedAtOther = isRepeated && !isOn(lastAttempt!, '.awake');
-  if (isOn(event, '.awake') && !isAimedAtOther) return 0;
+  // Tab bars (`awake`) accept taps at once, unless the tap before hit something else at the same place: then the user
+  // may still be aiming at that.
+  const isMeantForOther = isRepeated && !isOn(lastAttempt!, '.awake');
+  if (isOn(event, '.awake') && !isMeantForOther) return 0;
   // The user keeps tapping this place: wait until they pause.
   if (isRepeated && wasEarlyRepeat && isOn(event, TAPPABLE))
     return Math.max(acceptTapsFrom, lastAttempt!.timeStamp + 2 * PAUSE_MS);
-  // A second tap that hits no button could hit the backdrop of the sheet that the first has opened, and close the
-  // sheet.
+  // A second tap that hits no button may hit the backdrop of the sheet that the first tap has opened, which would close
+  // the sheet: ignore such taps for longer.
   return acceptTapsFrom + (isRepeated && !isOn(event, TAPPABLE_OR_FIELD) ? PAUSE_MS : 0);
 }
 
