@@ -3,7 +3,11 @@ import { isTab, parseRoute } from './routes';
 import { lastUserId } from './storage';
 
 /**
- * The browser's history, which the page stack follows. Each page has one entry.
+ * The browser's history, which the page stack follows. Each page has one entry. For example, a user has opened a list
+ * from the home tab, then some goods, and the next page is loading:
+ *
+ *     home     list     goods    extra entry
+ *     depth 0  depth 1  depth 2  depth 2, over
  *
  * - The lowest page has depth 0: going back from there leaves the app.
  * - Extra entries (`over`) keep "back" inside the app: while a sheet is open over the lowest page, and while the next
