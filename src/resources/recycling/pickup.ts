@@ -121,8 +121,8 @@ export const residentStatus = (pickup: Pickup): StatusView => ({
 });
 
 /**
- * The status as a recycler sees it, in the list of waiting pickups (`fromPool`) or in the recycler's own list. There a
- * pickup that the recycler has given back shows as cancelled.
+ * The status as a recycler sees it, in the list of waiting pickups (`fromPool`) or in the recycler's own list. The own
+ * list shows a pickup that the recycler has given back as cancelled.
  */
 export function recyclerStatus(pickup: Pickup, fromPool: boolean) {
   const isGivenBack = pickup.orderStatus === '0' && !fromPool;
@@ -280,7 +280,7 @@ export const changePickup = own<{ id: string | number; orderStatus?: 2 | '0' | '
   '/recycleOrder/upateOrder',
 );
 
-/** Pays the resident from the recycler's eco-fund. */
+/** Pays the resident from the recycler's eco-fund (环保金), the purse for recyclables. */
 export const payPickup = own<{ id: string | number }>('/recycleOrder/payMoneyOrder');
 
 /** Filters by status, or with `regular` 1 for pickups of a series; empty ones don't apply. */

@@ -88,7 +88,7 @@ export const foundEntries = (answer: SortingAnswer<FoundItem>) =>
     createEntry(name, type, [explain, contain, tip].filter(Boolean)),
   );
 
-/** Recognises the items in a photo. The server's path has two slashes, too. */
+/** Recognises the items in a photo. The double slash is a part of the server's path. */
 export const recognisePhoto = upload<SortingAnswer<SeenItem>>('/shooting//upload', { changes: false });
 export const seenEntries = (answer: SortingAnswer<SeenItem>) =>
   searchResult(answer, ({ name, lajitype, lajitip }) => createEntry(name, lajitype, lajitip));

@@ -51,7 +51,9 @@ export function userHeight(block: UserBlock, nav = 0) {
       [ON_CARD]: Math.max(pictureSize + 40, 176, roomForAddressButton),
     }[picturePlace] ?? Math.max(pictureSize + 110, 164);
   const spaceBelowCard = picturePlace === ON_CARD ? 20 : 0;
-  const neededHeight = contentHeight + (spaceAbove > 0 ? spaceAbove + nav : 0) + spaceBelowCard;
+  // Without a space above, only the minimum `200 + nav` reserves room for the header bar.
+  const roomAbove = spaceAbove > 0 ? spaceAbove + nav : 0;
+  const neededHeight = roomAbove + contentHeight + spaceBelowCard;
   return Math.max(
     backgroundHeight,
     200 + nav,
