@@ -7,7 +7,9 @@ export interface Exchange {
   title: string;
   /** Points spent; negative if they were refunded. */
   amount: number;
+  /** The time of the purchase or refund: a text, or from some servers a timestamp. */
   payTime: string | number;
 }
 
+/** The user's purchases with points and their refunds, newest first. */
 export const exchanges = own<PageAsked, Found<Exchange>>('/payStatement/getReceiving');

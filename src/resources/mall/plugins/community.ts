@@ -20,6 +20,7 @@ declare module '../orders/order' {
 export const community: SaleEntry = {
   // The goods still exist after the sale.
   canBeFavourite: true,
+  // The calls for posters: one draws the standard poster, the others load the designs and draw the chosen one.
   calls: {
     poster: 'poster.goods',
     poster_config: 'community.goods_config',
@@ -29,9 +30,12 @@ export const community: SaleEntry = {
     handedOverBy: '团长',
     // Once the group buy is over, its orders can't be cancelled any more.
     isSettled: ({ plugin_data }) => plugin_data.community?.is_open === 0,
+    // If the group buy has failed, its orders show the reason as their state.
     closed: ({ plugin_data: { community } = {} }) => community?.failed && `${community.failed}，已退款`,
+    // Until the goods have arrived at the captain's place, the buyer can't pick them up.
     isToCome: ({ plugin_data }) => plugin_data.community?.is_arrived === 0,
     detailsRows: ({ plugin_data }) => [['团购活动', plugin_data.community?.activity]],
+    // `is_user` 1: the page lists the user's own orders, and not those that the user hands over as a captain.
     page: '/plugins/community/order/order?is_user=1',
   },
 };

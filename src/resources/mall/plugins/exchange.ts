@@ -16,6 +16,7 @@ const codeRow: NonNullable<SaleEntry['orders']>['detailsRows'] = ({ exchange_cod
 /** Gift cards: their codes can be exchanged for goods and other rewards. */
 export const exchange: SaleEntry = {
   tag: '礼品卡',
+  // The poster is drawn by the call for ordinary goods.
   calls: { poster: 'poster.goods' },
   orders: {
     detailsRows: codeRow,
