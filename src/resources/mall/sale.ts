@@ -130,7 +130,7 @@ export interface SaleEntry {
   quantityPrice?(goods: Partial<SaleMarks>, cents: number, num: number, all?: number): number;
   /** The message if the quantity is below the minimum: "至少采购10件" */
   minQuantityText?(pieces: string): string;
-  /** The keys of calls that aren't named like those of other sales. */
+  /** The keys of those calls for which the sale doesn't use the usual ones: `{ poster: 'poster.goods' }` */
   calls?: Partial<Record<'preview' | 'submit' | 'payment' | 'coupons' | 'detail' | PosterCall, string>>;
   /** The goods have the mall's usual posters. The sale's own posters only invite friends to a group of buyers. */
   postersAsUsual?: true;

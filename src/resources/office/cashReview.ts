@@ -11,12 +11,13 @@ export const reviewWays: Record<PayWay, string> = {
   bank: '银行线下转账',
 };
 
-/** The labels of the payee's name and account by the way of payment; all others are paid to an Alipay account. */
-const payeeNames: Record<string, [name: string, account: string]> = {
+/** The labels of the payee's name and account, by the way of payment. All other ways pay to an Alipay account. */
+const payeeLabels: Record<string, [name: string, account: string]> = {
   [reviewWays.wechat]: ['微信昵称', '微信号'],
   [reviewWays.bank]: ['开户人', '银行卡号'],
 };
-export const payeeNamesOf = (pay_type: string) => payeeNames[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
+/** The labels for a way of payment: `pay_type` is one of the texts in `reviewWays`. */
+export const payeeNamesOf = (pay_type: string) => payeeLabels[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
 
 /** A cash-out that the mall's office has to approve or to pay. */
 export interface ReviewedCash extends CashRecord {

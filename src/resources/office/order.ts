@@ -120,6 +120,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     确认收货: can.is_confirm_order && isLast,
     备注: true,
     查看售后: order.have_refund && !is_sale,
+    // Opens the form that the buyer has filled in.
     填写信息: isDetail && order.customization_status,
     顺延: isDetail && isDeliveryPending && !delivery.is_delay,
     取消顺延: isDetail && isDeliveryPending && delivery.is_delay,
@@ -131,6 +132,7 @@ export function orderActions(order: OfficeOrder, isDetail = false): OrderAction[
     查看物流: isReceiptPending && (delivery ? send_type !== 1 && !isFirst : parcels.length),
     拒绝取消: cancel_status === 2,
     同意取消: cancel_status === 2,
+    // An order for pickup at a store (`send_type` 1) can be sent instead, but not once a first delivery was picked up.
     发货: isOpen && (delivery ? delivery.is_can_send && (send_type !== 1 || isFirst) : canSend(order)),
     核销: canBePickedUp && !order.why_not && (delivery ? delivery.is_can_send : !clerk && !is_send),
   };

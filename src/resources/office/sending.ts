@@ -73,8 +73,8 @@ interface CourierShipment extends ShipmentOf {
 }
 
 /**
- * A shipment of the mall's office: sent with a courier company, in another way, or within the town. `order_detail_id`
- * lists the lines of the order in it.
+ * A shipment of the mall's office: sent with a courier company or in another way, or a `TownDelivery` if the buyer has
+ * chosen delivery by a rider. `order_detail_id` lists the lines of the order in it.
  */
 export type Shipment = { order_detail_id: number[] } & (
   | (CourierShipment & {

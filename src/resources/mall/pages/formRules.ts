@@ -18,7 +18,7 @@ export interface FormRule {
 const SHOW = -1;
 const HIDE = -2;
 
-/** The keys of the fields that are hidden until a rule shows them (`has_show` 0); rules never hide these. */
+/** The keys of the fields that are hidden until a rule shows them (`has_show` 0). No rule can hide them again. */
 const hiddenAtFirst = (items: FormItem[]) =>
   items.filter(({ data }) => data.key && String(data.has_show) === '0').map(({ data }) => data.key!);
 
@@ -70,6 +70,7 @@ export function runRules(items: FormItem[], rules: FormRule[], initialValues: Fo
     const before = JSON.stringify(values);
     /** Hidden fields count as empty, even if they keep a typed value. */
     const valueOf = (key: string, position: number) => (hidden.has(key) ? null : values[position]);
+    // The `id` of an item is the kind of its field, such as "radio".
     const isMet = ({ k: key, v: wanted }: { k: string; v: unknown }) =>
       (positions.get(key) ?? []).some((position) =>
         matches(items[position]!.id, valueOf(key, position), wanted),
@@ -127,6 +128,7 @@ function calculate(
     if (hidden.has(key)) return;
     // Empty optional fields count as 0.
     const isMissing = isOn(is_required) && !allValues[index];
+    // "number-in" is a field for a number, "calc" a computed one.
     if (id === 'number-in') numbers.set(key, isMissing ? undefined : Number(allValues[index] ?? 0));
     if (id !== 'calc') return;
     const computed = evaluate(formula, (name) => numbers.get(name));

@@ -43,8 +43,8 @@ export interface InviteReward extends Gift {
   /** The id for claiming the reward. */
   reward_id: number;
   /**
-   * The range of a first reward in cash, whose amount is drawn when the user claims it. One is 0 if the amount is
-   * fixed.
+   * The range of a first reward in cash, whose amount is drawn when the user claims it. If the amount is fixed,
+   * `max_number` is 0.
    */
   min_number: number;
   max_number: number;
@@ -113,6 +113,7 @@ export interface Cell {
   is_exchange: -2 | 1;
   /** Cells are always small, rewards are larger. */
   level: 'small';
+  /** The friend, with the reward that they have got; null for a free cell. */
   reward: Friend | null;
 }
 /** A group of cells in two rows, `number` columns wide. */
@@ -179,7 +180,7 @@ export function gridOf(
       }
     } else if (newCells > 0) {
       const columns = columnsFor(newCells);
-      // A group that ends one column before the edge is extended to it.
+      // A group of one or two columns that ends one column before the edge is extended to it.
       addBlock(newCells, columns < 3 && columns === freeColumns - 1 ? freeColumns : columns);
     }
     if (milestone) grid.push(milestone);
@@ -288,7 +289,7 @@ export const tileRadii: Record<string, number | undefined> = { 1: 22, 2: 16, 3: 
 
 /** The operator's design of the activity's page. */
 export interface InviteSetting {
-  /** "1" to "4" */
+  /** The design of the tiles, "1" to "4": see `tileRadii`. */
   style: string;
   contact_list: ServiceContact[];
   /** "gradient", or any other for a single colour. Empty colours stand for the mall's. */

@@ -126,6 +126,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
 
   /** The pictures of the goods in their arrangement, within an area. */
   function pictures({ x, y, width, height }: Area, radius: number, frame: Area = { x, y, width, height }) {
+    // `typesetting` is the number of pictures.
     const pictureAreas = arrangements[choice.typesetting - 1]!;
     const drawn = pictureAreas.map(([left, top, columnWidth, rowHeight], index) => {
       const area = {
@@ -198,6 +199,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   /** The QR code that opens the page of the goods. */
   const code = (x: number, y: number, size: number) =>
     draw('image', { x, y, width: size, height: size, href: picture(info.qrcode_url) });
+  /** The caption of the QR code: `text`, unless the fourth text in `extra_mark` replaces it. */
   const caption = (x: number, y: number, text: string, more: Partial<Line> = {}) =>
     write({ x, y, colour: INK_3, words: [{ text: info.extra_mark[3] ?? text, size: 28 }], ...more });
   const codeWithCaption = (x: number, y: number, size: number) => [
@@ -255,7 +257,7 @@ function drawGoods<Shape>(info: PosterInfo, choice: PosterChoice, brush: Brush<S
   const fade = `${id}-fade`;
   return draw('svg', svgAttributes, [
     box(posterArea, choice.color),
-    // Fades to half of the chosen colour at the bottom.
+    // A layer of white over the chosen colour: transparent at the top, half opaque at the bottom.
     draw('linearGradient', { id: fade, x2: 0, y2: 1 }, [
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0 }),
       draw('stop', { 'stop-color': '#FFF', 'stop-opacity': 0.5, offset: 1 }),
