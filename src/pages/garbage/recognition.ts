@@ -20,7 +20,7 @@ import { reportActionError, useAction } from '@/core/actions';
 const FAILED = '识别失败请重试';
 /** The server's code for results; with any other code, `msg` tells what went wrong. */
 const HAS_RESULTS = 200;
-/** Options of the speech recognition; `userInterface`: the recogniser shows no window of its own. */
+/** Options of the speech recognition. With `userInterface` false the recogniser shows no window of its own. */
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
 const tell = (title: string) => showToast({ title });
 
@@ -53,7 +53,10 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
     hideLoading = showLoading();
   }
 
-  /** Runs a search, and takes its results unless the user has typed or searched again since. */
+  /**
+   * Runs a search, and takes its results unless the user has typed or searched again since. `request` asks the server,
+   * and converts the answer: `foundEntries` does that for a name, and `seenEntries` for a photo.
+   */
   async function find(request: () => Promise<Recognition>) {
     const searchNumber = ++searchCount;
     const searchedText = (handledText = searchValue.value);
@@ -64,6 +67,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
       searchValueList.value = answer.entries;
       const [best] = answer.entries;
       if (best) searchValue.value = handledText = best.name;
+      // The code announces results, but the list is empty.
       else if (answer.code === HAS_RESULTS) tell(FAILED);
       return answer;
     } catch (error) {

@@ -116,7 +116,7 @@ export const newActivity = () => ({
   imgd: '',
   imge: '',
   imgs: [] as string[],
-  /** The last two are always 1. */
+  /** The app always sends 1 in `slideshowCode` and `putaway`. The local server ignores both. */
   slideshowCode: 1,
   putaway: 1,
 });

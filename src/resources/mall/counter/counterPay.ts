@@ -32,10 +32,10 @@ export const parseAmount = (typed: string) => (sumFault(typed) ? 0 : centsOf(typ
 export function couponDiscount(coupon: UsableCoupon, sum: number) {
   const { discount, sub_price, discount_limit, coupon_min_price } = coupon;
   // A coupon either reduces the price to some tenths, or by a fixed amount.
-  const cut = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
+  const reduction = isDiscount(coupon) ? { tenths: Number(discount) } : { cut: centsOf(sub_price) };
   return Math.min(
     sum,
-    couponCut({ from: centsOf(coupon_min_price), most: centsOf(discount_limit), ...cut }, sum),
+    couponCut({ from: centsOf(coupon_min_price), most: centsOf(discount_limit), ...reduction }, sum),
   );
 }
 

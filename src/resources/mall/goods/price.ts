@@ -42,9 +42,9 @@ export const priceRangeText = (lowest: string, highest: string) =>
 
 /** The price of the chosen variant for this user, or the range of all variants if none is chosen yet. */
 export function chosenPriceText(goods: GoodsToPick, attr?: GoodsAttr) {
-  const { price: priceInSale, priceFrom } = saleEntry(goods.sign) ?? {};
+  const { price: priceInSaleOf, priceFrom } = saleEntry(goods.sign) ?? {};
   // The sale has a currency of its own: the price is that of the variant, or of the cheapest one.
-  if (priceInSale?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
+  if (priceInSaleOf?.({ ...goods, ...attr })) return priceContent({ ...goods, ...attr });
   if (attr) return yuanText(priceOf(goods, attr));
   const [lowest, highest] = priceRange(goods, isMemberPrice(goods));
   // The sale shows the lowest price with a text after it, such as "/期起".

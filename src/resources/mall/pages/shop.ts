@@ -78,6 +78,7 @@ export function summarizeStatus(records: ShopStatus[], asked: ShopQuery) {
   const isMallAsked = !ids || ids.includes(0);
   // The first record is always the mall's, even if only merchants were asked for.
   const shops = isMallAsked ? records : records.slice(1);
+  // For a single merchant the answer has that merchant's state. For several shops it starts from the first one's.
   const merchant =
     Number(asked.mch_id) > 0 && shops.findLast((shop) => idFrom(shop.mch_id) === idFrom(asked.mch_id));
   const mainShop = merchant || shops[0];
@@ -86,6 +87,7 @@ export function summarizeStatus(records: ShopStatus[], asked: ShopQuery) {
   const closed = asked.mch_list ? shops.filter((shop) => shop.is_open === 2) : [];
   for (const { auto_open_text } of closed) {
     status.is_open = 2;
+    // Keeps the first opening time that is known.
     status.auto_open_text ||= auto_open_text;
   }
   return { status, closed: closed.map((shop) => shop.name).join('、') };

@@ -5,7 +5,7 @@ import type { StoreProfile } from './storePage';
 import type { DiyItem } from './template';
 import type { TopicRecord, TopicTag } from './topic';
 
-/** A store with its contact data, which may be incomplete. */
+/** A store that users can share and contact. Any field but its id may be missing. */
 export type StoreToShare = Pick<StoreProfile, 'mch_id'> & Partial<StoreProfile>;
 
 /** Whether a store can be contacted. If not, its pages have no contact button. */

@@ -72,6 +72,7 @@ export const formResult = mall<
     /** The operator's text about the next step. */
     place_text: string;
     pay_price: string;
+    /** 1: the user has paid for the form. */
     is_pay: 0 | 1;
   }
 >('diy.submit_result', { method: 'GET' });
@@ -113,6 +114,7 @@ export interface FormSubmission {
   attr_list?: { attr_group_name: string; attr_name: string }[];
   /** A record for each booked day: its date with its price. */
   select_date?: Record<string, string | number>[];
+  /** The number of pieces. */
   number?: number;
   goods_price?: string;
   total_price?: string;

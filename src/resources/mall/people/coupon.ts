@@ -145,13 +145,13 @@ export const receiveShownCoupon = mall<Asked, { rest: number }>('diy.receive', t
 /** Takes a coupon that is only for members of a level. */
 export const receiveLevelCoupon = mall<Asked, { rest: number }>('member.receive', taking);
 
-/** A coupon that can be taken; its `status` is that for this user. */
+/** Loads one coupon that can be taken, in the field `list`. Its `status` is that for this user. */
 export const couponDetail = mall<Asked, { list: CouponRecord }>('coupon.detail', {
   ...reading,
   gone: { list: '优惠券不存在' },
 });
 
-/** A coupon that the user holds. */
+/** Loads one coupon that the user holds, in the field `list`. */
 export const heldCoupon = mall<{ user_coupon_id: number }, { list: CouponRecord }>(
   'coupon.user_coupon_detail',
   { ...reading, gone: { list: '优惠券不存在' } },

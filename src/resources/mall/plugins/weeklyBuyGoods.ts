@@ -58,8 +58,8 @@ export interface WeeklyDetail extends GoodsDetail {
 }
 
 /** Whether the goods can only be picked up. */
-export const isPickedUp = ({ goods_marketing: way }: Pick<GoodsDetail, 'goods_marketing'>) =>
-  Boolean(way?.pickup && !way.shipping);
+export const isPickedUp = ({ goods_marketing: deliveryTexts }: Pick<GoodsDetail, 'goods_marketing'>) =>
+  Boolean(deliveryTexts?.pickup && !deliveryTexts.shipping);
 
 /** Up to this number, all days for the first delivery are shown at once; more days have a page of their own. */
 export const FEW_DAYS = 7;
@@ -102,14 +102,16 @@ export const subtotal = (
 
 /** The `week_type` of goods that come on several days of each month. */
 const SEVERAL_PER_MONTH = 6;
+/** Up to this number, the rhythm's name lists the days of the month: "每月5、20日". For more it is like "每月8次". */
+const MAX_NAMED_DAYS = 5;
 
 /**
- * Whether the name of the rhythm (`type`) tells enough about the delivery days. With six or more days per month it
- * doesn't, as it only tells their number: "每月8次". All other rhythms count as fully named.
+ * Whether the rhythm's name (`type`) tells enough about the delivery days. It doesn't if there are too many days to
+ * list them, or if the code `week_type` is missing or above 6.
  */
 export const namesAllDays = ({ week_type, type_list }: WeeklyDetail['plugin']) =>
   Boolean(week_type) &&
-  (week_type < SEVERAL_PER_MONTH || (week_type === SEVERAL_PER_MONTH && type_list.length < 6));
+  (week_type < SEVERAL_PER_MONTH || (week_type === SEVERAL_PER_MONTH && type_list.length <= MAX_NAMED_DAYS));
 
 export const weeklyIndex = mall<
   { page: number; size?: number },
