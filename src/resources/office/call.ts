@@ -9,29 +9,29 @@ export interface OfficeCall<Asked, Told> {
 }
 
 /** Settings of a call, such as `method`; `base/call.ts` explains them. */
-type Manner = NonNullable<Parameters<typeof mall>[1]>;
+type CallSettings = NonNullable<Parameters<typeof mall>[1]>;
 
-/** A call that only exists in merchants' offices. */
-export const shopCall = <Asked = void, Told = null>(key: string, manner: Manner = {}) =>
-  mall<Asked & { mch_id: number }, Told>(`mch.${key}`, { ...manner, merchant: true });
+/** A call that only exists in merchants' offices. `merchant`: the call is sent with the shop's own login. */
+export const shopCall = <Asked = void, Told = null>(key: string, settings: CallSettings = {}) =>
+  mall<Asked & { mch_id: number }, Told>(`mch.${key}`, { ...settings, merchant: true });
 
 /**
  * A call of both offices: "app_admin.KEY" for the mall's, "mch.KEY" for merchants', or "mch.SHOPKEY" if that differs.
  */
 export const officeCall = <Asked = void, Told = null>(
   key: string,
-  manner: Manner = {},
+  settings: CallSettings = {},
   shopKey = key,
 ): OfficeCall<Asked, Told> => ({
-  mall: mall(`app_admin.${key}`, manner),
-  shop: shopCall(shopKey, manner),
+  mall: mall(`app_admin.${key}`, settings),
+  shop: shopCall(shopKey, settings),
 });
 
 /** A call with the same key in both offices; each sends its own login. */
 export const eitherCall = <Asked = void, Told = null>(
   key: string,
-  manner: Manner = {},
+  settings: CallSettings = {},
 ): OfficeCall<Asked, Told> => ({
-  mall: mall(key, manner),
-  shop: mall(key, { ...manner, merchant: true }),
+  mall: mall(key, settings),
+  shop: mall(key, { ...settings, merchant: true }),
 });

@@ -47,6 +47,7 @@ export const pointRules = own<void, { rule: string }[]>('/web/usersystempointsru
 
 /** A user in the ranking by points. */
 export interface TopPerson {
+  /** The user's picture; null if they have none. */
   head: string | null;
   name: string;
   num: number;

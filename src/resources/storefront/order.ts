@@ -154,6 +154,7 @@ export interface PointOrderLine {
   /** JSON texts, as in the cart. */
   goodsImg: string;
   goodsProperties: string;
+  /** Both are the price at which one piece was ordered, in yuan or points. */
   goodsPrice: number | string;
   goodsActivityPrice: number | string;
   goodsNum: number;
@@ -192,8 +193,9 @@ export const orderForWeixin = own<{ orderIds: string }, object>('/pay/mallPay', 
 export const orderForAlipay = own<{ orderIds: string }, string>('/pay/zfbMallPay', { sends: 'form' });
 
 /**
- * The order with this `id`, or the user's orders, newest first: by payment, or only those of the shop next door. With
- * the `orderState` 3 reviewed orders (4) are included. `userHide` 1 leaves out those that the user has deleted.
+ * The order with this `id`, or the user's orders, newest first: those that are paid with money or points (`payWay`), or
+ * those of the shop next door (`shopId`). With the `orderState` 3 reviewed orders (4) are included. `userHide` 1 leaves
+ * out those that the user has deleted.
  */
 export const orders = own<
   {

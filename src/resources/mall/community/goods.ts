@@ -16,7 +16,7 @@ export interface CaptainQuery {
 
 /** The fields that the calls for all pages of a captain's group answer. */
 export interface GroupTold {
-  /** Missing, or without an `id`, if there is no captain. */
+  /** Without an `id` if there is no captain. */
   middleman: Middleman;
   setting: {
     /** The mall's word for a captain: "团长" */

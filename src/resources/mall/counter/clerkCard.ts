@@ -68,6 +68,7 @@ interface AtCounter {
 export const cardToUse = mall<AtCounter, { card: ClerkCard }>('card.detail', {
   gone: { card: '卡券不存在' },
   method: 'GET',
+  // The holder's own call, `cardDetail`, has the same path, but another answer: `like` tells the two types apart.
   like: 'card.to_use',
 });
 /**

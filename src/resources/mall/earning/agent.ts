@@ -129,6 +129,7 @@ const read = { method: 'GET' } as const;
 const application = { once: true, worded: true } as const;
 
 // The calls "bonus…" are for captains of teams, "region…" for agents of a region, and "stock…" for shareholders.
+/** The answer's `list` is no list: it holds the settings. */
 export const bonusSetting = mall<void, { list: AgentSetting }>('bonus.setting', read);
 export const bonusStatus = mall<void, { captain?: PartialAgent<Agent> }>('bonus.status', read);
 export const bonusApply = mall<Applicant, string>('bonus.apply', application);

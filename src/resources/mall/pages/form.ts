@@ -23,8 +23,8 @@ export interface DisplayedAnswer {
 }
 
 /** The texts of a value, or of a list of values, without empty ones. */
-const filled = (value: unknown) =>
-  (Array.isArray(value) ? value : [value]).filter((one) => one || one === 0).map(String);
+const nonEmptyTexts = (value: unknown) =>
+  (Array.isArray(value) ? value : [value]).filter((item) => item || item === 0).map(String);
 
 const range = (from?: string, to?: string) => (from && to ? `${from}~${to}` : '');
 
@@ -52,16 +52,16 @@ const textsIfMissing: Record<string, string> = { phone: '未验证', agreement: 
 /** Converts an answer to the format in which it is shown. */
 export function displayAnswer({ key, label, key_name, value }: FormEntry): DisplayedAnswer {
   const emptyAnswer = { label: label || key_name || '', text: '', pictures: [], videos: [] };
-  const files = ['uimage', 'img_upload', 'uvideo'].includes(key) ? filled(value) : undefined;
+  const files = ['uimage', 'img_upload', 'uvideo'].includes(key) ? nonEmptyTexts(value) : undefined;
   if (files)
     return {
       ...emptyAnswer,
       text: files.length ? '' : '未上传',
       [key === 'uvideo' ? 'videos' : 'pictures']: files,
     };
-  // The kinds in `texts` never have a number as their answer: then it counts as missing.
+  // A number can't be the answer to the kinds of field in `texts`: there it counts as a missing answer.
   const textOfKind = value && typeof value !== 'number' ? texts[key]?.(value as never) : undefined;
-  const text = textOfKind ?? (key in texts ? '' : filled(value).join('，'));
+  const text = textOfKind ?? (key in texts ? '' : nonEmptyTexts(value).join('，'));
   return {
     ...emptyAnswer,
     text: text || (textsIfMissing[key] ?? '未填写'),

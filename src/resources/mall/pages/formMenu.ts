@@ -36,7 +36,7 @@ function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFa
   );
 }
 
-/** The default for menus without times: all of the day. */
+/** The default for menus without times: single times ("alone") of the whole day, every 30 minutes. */
 const allDay: NonNullable<MenuData['time']> = {
   show_type: 'alone',
   limit_time: 30,

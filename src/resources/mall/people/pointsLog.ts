@@ -5,7 +5,7 @@ export interface PointsChange {
   id: number;
   /** The reason for the change. */
   desc: string;
-  /** The number of points. */
+  /** The number of points; positive for points spent, too. */
   integral: number;
   created_at: string;
 }
