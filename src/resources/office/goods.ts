@@ -38,7 +38,8 @@ export const officeGoods = officeCall<
  *
  * From `Kinds` come the groups of options (`attr_groups`), such as size and colour, and the variants that result from
  * them: the current ones (`attr`), and those that the user has deleted (`gone`). `last_id` is the highest id of a group
- * or option so far; a new one gets the next id.
+ * or option so far; a new one gets the next id. In a variant, `stock` is the text in its field, and `had` the stock
+ * that was loaded.
  */
 export interface GoodsForm extends Kinds {
   /** 0 for new goods. */
@@ -122,7 +123,6 @@ export function completeForm(loaded: GoodsForm): GoodsForm {
     ...attr_list.map(({ attr_id }) => attr_id),
   ]);
   const [emptyVariant] = singleVariant().attr;
-  // `had` is the stock that was loaded.
   const attr = loaded.attr.map((kind) =>
     withDefaults({ ...emptyVariant!, had: parsePieces(kind.stock ?? '') ?? 0 }, kind),
   );

@@ -47,7 +47,10 @@ export interface Commentable extends Pick<PointOrderLine, 'goodsImg' | 'goodsNam
   /** "3": not reviewed yet, "4": reviewed. */
   orderState: '3' | '4';
 }
-/** The goods that the user has bought, by the `orderState` of `Commentable`; all of them if it is empty. */
+/**
+ * The goods that the user has bought, by the `orderState` of `Commentable`; in any state if it is empty. The path asks
+ * for the first hundred.
+ */
 export const commentables = own<{ orderState: '' | '3' | '4' }, { list: Commentable[] }>(
   '/goodsComment/getGoods/1/100',
 );

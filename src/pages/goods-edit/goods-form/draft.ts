@@ -22,6 +22,7 @@ interface Submission {
   key: string;
   form: GoodsForm;
 }
+/** A copy that doesn't change while the user goes on typing. */
 const copyOf = (form: GoodsForm): GoodsForm => JSON.parse(JSON.stringify(form));
 
 /**
@@ -108,6 +109,7 @@ export function useDraft(mch_id: number, id: number) {
       try {
         await askOffice(mch_id, saveGoods, { id, form: formToSend(submission.form), key: submission.key });
       } catch (error) {
+        // Keeps the submission if the server may have saved it, now or at an earlier attempt.
         if (isSurelyUnprocessed(error, Boolean(isResend))) forgetUnanswered();
         throw error;
       }

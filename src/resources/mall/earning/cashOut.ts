@@ -35,6 +35,7 @@ export function cashPage(role: Earning) {
 /** The account to pay to: either name and number, or a picture of its QR code. */
 export interface Payee {
   name: string;
+  /** The number of the account, such as that of a bank card. */
   mobile: string;
   bank_name: string;
   qrcode: string;
@@ -193,6 +194,7 @@ interface ShopCashForm {
   mch_id: string;
   money: string;
   type: Exclude<PayWay, 'wechat'> | 'wx';
+  /** The account, and `money` once more as `cash_money`. */
   type_data: ShopPayee & { cash_money: string };
   use_qrcode: number;
 }

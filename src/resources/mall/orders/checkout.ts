@@ -14,13 +14,16 @@ type Yuan = string;
 
 /** Some pieces of a variant that are about to be ordered. */
 export interface SubmitGoodsItem {
+  /** The id of the goods. */
   id: number;
+  /** The options that make the variant, such as a size and a colour. */
   attrs: { attr_id: number; attr_group_id: number }[];
   /** A copy of `attrs`, for servers that read it under this name. */
   attr?: SubmitGoodsItem['attrs'];
   num: number;
   /** Always 0. */
   cat_id: 0;
+  /** The id of the variant. */
   goods_attr_id: number;
   /** The id of the cart line that they come from. */
   cart_id?: number;
@@ -146,7 +149,7 @@ export interface PreviewLine {
   form?: FormItem[];
 }
 
-/** Goods that are delivered on several days have a spec group with this name: its option is the first day. */
+/** Goods that are delivered on several days have a group of options with this name: each option is a first day. */
 export const FIRST_DAY = '配送时间';
 /** The first days of these lines, joined by commas; empty if there are none. */
 export const firstDays = (lines: Partial<Pick<PreviewLine, 'attr_list'>>[]) =>
@@ -297,6 +300,7 @@ export interface Submitted {
 export interface UsableCoupon {
   /** The id of the user's own coupon, not of its kind. */
   id: number;
+  /** 1: the price falls to `discount` tenths, 2: it falls by `sub_price` yuan. */
   type: CouponType;
   name: string;
   discount: string;
@@ -396,6 +400,7 @@ export interface PayResult {
   send_data?: { send_integral_num: number; send_balance: Yuan };
   /** The coupons and cards that the user gets. */
   user_coupon_list: {
+    /** The same codes as in `UsableCoupon`. */
     type: CouponType;
     discount: string;
     sub_price: Yuan;

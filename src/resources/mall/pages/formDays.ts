@@ -9,7 +9,7 @@ const MAX_DAYS = 366;
 /**
  * The rules of a calendar field for choosing days, in the format that goods have. `is_alone` 1: a single day;
  * `has_kuatian` 1: the last of several days is the day of departure, which doesn't count; `is_day` 1: at most `day_max`
- * days.
+ * days. `place_unit` is the word after a number of days: "3天".
  */
 export const dayRules = (data: FieldSettings): DayRules => ({
   is_alone: Number(data.is_alone) ? 1 : 0,
