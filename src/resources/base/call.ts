@@ -31,8 +31,9 @@ interface Manner<Asked> {
   /** The message for the user if the answer, or the named field of it, is empty: the record asked for doesn't exist. */
   gone?: string | Record<string, string>;
   /**
-   * The key of the answer's type in told.json, the generated list of these types, if the path doesn't suit: each sale
-   * has its own path for the same answer, or one path has several answers.
+   * The key of the answer's type in told.json, the generated list of all answers' types. By default it is the method
+   * and the path. Calls need another key if each sale has its own path for the same answer, or if one path has several
+   * answers.
    */
   like?: string;
   /**
@@ -44,7 +45,7 @@ interface Manner<Asked> {
   merchant?: boolean;
   /** Whether the call changes data on the server, if its method suggests otherwise: GET reads, the others change. */
   changes?: boolean;
-  /** Creates a record, and is sent with an idempotency key: the same `key` sent twice creates one record. */
+  /** Creates a record, and is sent with an idempotency key: the same key sent twice creates only one record. */
   once?: boolean;
   /** The subject of a `once` call, such as a goods' id: calls about different subjects are never taken for a resend. */
   about?: (asked: Asked) => unknown;

@@ -318,7 +318,7 @@ export function trackingPage({
 
 /**
  * Whether an order can be cancelled or returned as a whole. With several deliveries this is only possible before the
- * first one has arrived, and once all are sent.
+ * first one is sent, and again once all are sent.
  */
 const isWhole = (order: MallOrder) => deliveriesOf(order)?.isWhole ?? true;
 

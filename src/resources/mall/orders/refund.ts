@@ -42,7 +42,7 @@ export interface RefundRecord {
   express: string;
   express_no: string;
   customer_name: string;
-  /** 1: the shop has received the returned goods. */
+  /** 1: the shop has received the returned goods, and in an exchange has also given the buyer the replacement. */
   is_confirm: 0 | 1;
   /** The parcel with the replacement, or the other way in which it comes. */
   merchant_express: string;
@@ -50,9 +50,11 @@ export interface RefundRecord {
   merchant_express_content: string;
   /** The delivery method of the order. */
   send_type: MallOrder['send_type'];
+  /** The amount that the buyer asks for. */
   refund_price: Yuan;
   /** 1: the money is refunded. */
   is_refund: 0 | 1;
+  /** The amount that was refunded. */
   reality_refund_price: Yuan;
   /** The shop's address for returned goods. */
   refund_name: string;
@@ -122,6 +124,7 @@ export const mobileFault = (mobile: string) =>
 export interface Refundable extends Pick<OrderLine, 'id' | 'refund'>, PartialLine {
   /** Whether the buyer can send an application, even if there was one before. */
   is_show_apply_refund?: boolean;
+  /** The page of the goods. */
   page_url: string;
   plugin_data: MallOrder['plugin_data'];
   /** The maximum refund: "72.19" */

@@ -11,8 +11,9 @@ const textOf = (minutes: number) => `${twoDigits(Math.floor(minutes / 60))}:${tw
 /** The times of a period in steps of `step` minutes, as minutes since midnight; the end is always included. */
 function timesIn([from, to]: [string, string], step: number) {
   const [start, end] = [minutesOf(from), minutesOf(to)];
-  // A period that ends after midnight has no steps: it offers its start and its end. It only offers the end if that has
-  // fewer minutes past the hour than the start: "22:30" to "01:00" offers "01:00", as 0 is less than 30.
+  // A period that ends after midnight has no steps: "22:00" to "01:00" offers just these two times. If the end has
+  // fewer minutes past the hour than the start, it offers only the end: "22:30" to "01:00" offers "01:00". This odd
+  // rule stays, as existing forms would otherwise offer other times.
   if (end < start) return end % 60 < start % 60 ? [end] : [start, end];
   const times = Array.from(
     { length: Math.floor((end - start) / step) + 1 },

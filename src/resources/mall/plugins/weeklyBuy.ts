@@ -34,8 +34,8 @@ export interface Period {
   /** 1: it is sent, or handed over. */
   is_send: 0 | 1;
   /**
-   * 0: on time, 1: postponed by the buyer, who can undo that until its day, 2: postponed for good, 4: missed by the
-   * shop.
+   * 0: on time, 1: postponed by the buyer, who can undo that until its day, 2: postponed for good, 4: postponed
+   * because the shop has missed its day.
    */
   is_delay: number;
   /** The day of the delivery: "2026-12-24" */
@@ -66,7 +66,10 @@ export interface WeeklyBuy {
   send_week: string;
   send_time: string;
   express_list: Period[];
-  /** The latest delivery that was sent; for offices, the one that they have to handle next. */
+  /**
+   * For buyers: the latest delivery that was sent, or the first one if none was sent yet. For offices: the delivery
+   * that they have to handle next, or the last one if all are sent.
+   */
   now_express?: Pick<CurrentPeriod, 'week_number' | 'is_send' | 'is_confirm'> & Partial<CurrentPeriod>;
 }
 
@@ -112,7 +115,7 @@ export const weeklyBuy: SaleEntry = {
           hasArrived: Boolean(
             current?.is_send && !current.is_confirm && current.week_number === weekly.week_number,
           ),
-          // 1: freight is charged once for all deliveries.
+          // The number of deliveries that cost freight; undefined if it is charged once for all (`freight_type` 1).
           freights: weekly.freight_type ? undefined : weekly.origin_week_number,
           receipt: [confirmPeriod, { order_id: order.id, week_number: weekly.week_number }],
           // The number of the last delivery.
