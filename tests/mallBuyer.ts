@@ -20,7 +20,7 @@ import { couponsOf, giveCoupon } from '../server/mall/people/coupon';
 import { findOrder } from '../server/mall/orderRecords';
 import { sendNext } from '../server/mall/orders/simulatedOffice';
 import { receiveOrder } from '../server/mall/orders/orderSteps';
-import { findGoods, pickable } from '../server/mall/goods/goods';
+import { findGoods, goodsForPicker } from '../server/mall/goods/goods';
 import type { Position } from '../server/town/town';
 import { cartList, type CartShop } from '@/resources/mall/orders/cart';
 import {
@@ -51,7 +51,7 @@ export function fillShelves() {
 /** Sets the price, in cents, and a stock of three for the first kind of the goods whose name begins so. */
 export function stock(name: string, price: number): Kind {
   const [goods] = findGoods(`instr(name, ?) = 1`, name);
-  const { id } = pickable(goods!.id).attr[0]!;
+  const { id } = goodsForPicker(goods!.id).attr[0]!;
   run('UPDATE mall_attrs SET price = ?, stock = 3 WHERE id = ?', price, id);
   return { id, goods: goods!.id, mch: goods!.mch };
 }

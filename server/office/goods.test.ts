@@ -7,7 +7,7 @@ import { askMall, person } from '../../tests/person';
 import { demo } from '../base/accountRecords';
 import { mallServer, ownServer } from '../base/answer';
 import { openDatabase, row, rows, run } from '../base/database';
-import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
+import { findGoods, goodsOf, goodsForPicker } from '../mall/goods/goods';
 import { sendNext } from '../mall/orders/simulatedOffice';
 import { acceptCancellation, receiveOrder } from '../mall/orders/orderSteps';
 import { categoriesOwnedBy } from '../mall/goods/shelves';
@@ -85,7 +85,11 @@ const regroup = (form: GoodsForm, groups: AttrGroup[], last_id: number): GoodsFo
   ...form,
   ...withGroups({ ...form, last_id }, groups),
 });
-const kindOf = ({ id }: { id: number }): Kind => ({ id: pickable(id).attr[0]!.id, goods: id, mch: FRUIT });
+const kindOf = ({ id }: { id: number }): Kind => ({
+  id: goodsForPicker(id).attr[0]!.id,
+  goods: id,
+  mch: FRUIT,
+});
 
 test('new goods are added once, however often they are sent, and all users see them', async () => {
   const known = vi.spyOn(await import('../base/upload'), 'localPicturePath').mockReturnValue(picture);
@@ -117,7 +121,7 @@ test('after a change of the options, carts keep the remaining kinds, and show th
   const opened = await open(goods.id);
   expect(addGroup(opened, '重量').last_id).toBe(3);
   await save(regroup(opened, [weight], 5));
-  const kinds = pickable(goods.id).attr;
+  const kinds = goodsForPicker(goods.id).attr;
   expect(kinds.map(({ attr_list, stock }) => [attr_list[0]!.attr_name, stock])).toEqual([
     ['一斤', 5],
     ['两斤', 0],
@@ -186,13 +190,13 @@ test('saving a form does not change any data that the form has no field for', as
     )) {
       const form = await open(id, office);
       if (!form.name) continue;
-      const [before, kinds] = [rest(id), pickable(id)];
+      const [before, kinds] = [rest(id), goodsForPicker(id)];
       // Descriptions are lists of blocks.
       run(`UPDATE mall_goods SET page = json_set(page, '$.detail', json('[]')) WHERE id = ?`, id);
       const { page } = goodsOf(id);
       expect(await save({ ...form, detail: [], name: `${name}！` }, office), name).toBe('');
       expect(rest(id), name).toEqual({ ...before, page });
-      expect(pickable(id).attr, name).toEqual(kinds.attr);
+      expect(goodsForPicker(id).attr, name).toEqual(kinds.attr);
       run('UPDATE mall_goods SET name = ? WHERE id = ?', name, id);
     }
 });
@@ -278,7 +282,7 @@ test('an office can not read or change goods of other shops, and invalid goods a
   const goods = await add('守门的柚子');
   const form = await open(goods.id);
   const [kind] = form.attr;
-  const before = JSON.stringify([goodsOf(goods.id), pickable(goods.id).attr]);
+  const before = JSON.stringify([goodsOf(goods.id), goodsForPicker(goods.id).attr]);
   expect(await open(ours.goods)).toBe('商品不存在');
   expect(await shop(destroyGoods, { id: ours.goods })).toBe('商品不存在');
   expect(await shop(destroyGoods, { id: goods.id }, 4)).toBe('无权查看其他店铺');
@@ -299,7 +303,7 @@ test('an office can not read or change goods of other shops, and invalid goods a
     [{ attr: [kind!, kind!] }, '商品规格有误'],
   ] as [Partial<GoodsForm>, string][])
     expect(await save({ ...form, ...wrong }), why).toContain(why);
-  expect(JSON.stringify([goodsOf(goods.id), pickable(goods.id).attr])).toBe(before);
+  expect(JSON.stringify([goodsOf(goods.id), goodsForPicker(goods.id).attr])).toBe(before);
   expect(row('SELECT 1 FROM mall_attrs WHERE id = ? AND goods = ?', ours.id, ours.goods)).toBeTruthy();
 });
 

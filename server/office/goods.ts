@@ -5,7 +5,7 @@ import { findGoods, goodsOf, type GoodsRow, type PageText } from '../mall/goods/
 import { description } from '../mall/goods/description';
 import { setCategories } from '../mall/goods/shelves';
 import { chosenWays, shopOf } from '../mall/goods/shops';
-import { record } from '../mall/orders/checkoutLines';
+import { recordOrJson } from '../mall/orders/checkoutLines';
 import { simulatedStepForAll } from '../mall/simulatedOffice';
 import type { Reward } from '../mall/people/rewards';
 import { ordinaryGoodsCondition, runningSalesOf, reportDeletedGoods } from '../mall/plugins';
@@ -375,7 +375,7 @@ function save(user: Officer, goods: GoodsRow | undefined, form: SentForm) {
  * The same address loads and saves the form: without `form` a request loads it. The `id` 0 stands for new goods. The
  * form may be sent as JSON text, which `record` parses.
  */
-const loadOrSave = v.object({ id: id(), form: v.optional(record(sentForm)) });
+const loadOrSave = v.object({ id: id(), form: v.optional(recordOrJson(sentForm)) });
 answerOffice(
   saveGoods as OfficeCall<{ id: number; form?: SentGoods }, null>,
   loadOrSave,

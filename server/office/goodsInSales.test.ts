@@ -7,7 +7,7 @@ import { demo } from '../base/accountRecords';
 import { ownServer } from '../base/answer';
 import { openDatabase, row, rows, run } from '../base/database';
 import { mallMoney, mallPoints } from '../base/payments';
-import { findGoods, goodsOf, pickable } from '../mall/goods/goods';
+import { findGoods, goodsOf, goodsForPicker } from '../mall/goods/goods';
 import { deliveriesOf } from '../mall/deliveries';
 import { findOrder, linesOf } from '../mall/orderRecords';
 import { handOver } from '../mall/orders/orderSteps';
@@ -323,7 +323,8 @@ const cases = Object.keys(sales).flatMap((sign) =>
 async function find({ goods: start, list }: Sale) {
   const id = start
     ? findGoods('instr(name, ?) = 1', start)[0]!.id
-    : (await list()).find(({ id }) => pickable(id).attr.length > 1 && goodsOf(id).cheapest < 100_00)!.id;
+    : (await list()).find(({ id }) => goodsForPicker(id).attr.length > 1 && goodsOf(id).cheapest < 100_00)!
+        .id;
   setStock(id, 60);
   return id;
 }
@@ -522,7 +523,7 @@ test.each(cartCases)(
   async (sign, change) => {
     const [put, look] = carts[sign]!;
     const goods = await find(sales[sign || 'pintuan']!);
-    const page = sign ? await sales[sign]!.page(goods) : pickable(goods);
+    const page = sign ? await sales[sign]!.page(goods) : goodsForPicker(goods);
     await put(kindOn(page, goods)!);
     expect(await look()).toBe('');
     await changes[change]!(goods);
@@ -536,7 +537,7 @@ test.each(Object.entries(changes))(
   'prizes and gifts can still be claimed, even if %s',
   async (name, change) => {
     const goods = await find(sales.gift!);
-    const kind = kindOn(pickable(goods), goods)!;
+    const kind = kindOn(goodsForPicker(goods), goods)!;
     const draw = { attr: kind.id, stock: 1, points: 30, days: 0, place: 0 };
     const lottery_id = createDraw({ ...draw, starts: Date.now(), ends: Date.now() + 60_000 });
     const next = createDraw({ ...draw, starts: Date.now() + 30_000, ends: Date.now() + 60_000 });

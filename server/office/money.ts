@@ -3,7 +3,7 @@ import { answerOwner } from './login';
 import { cashesOf, cashForm, cashSetting, submitCash } from '../mall/earning/cashOut';
 import { incomesOf } from '../mall/earning/commission';
 import { earnedPurse, earnedBy } from '../mall/earning/ledger';
-import { record } from '../mall/orders/checkoutLines';
+import { recordOrJson } from '../mall/orders/checkoutLines';
 import { findOrder } from '../mall/orderRecords';
 import type { PurseEntry } from '../base/purses';
 import { id, paging, text, whole } from '../base/shapes';
@@ -118,7 +118,7 @@ answerOwner(
     money: price,
     type,
     use_qrcode: text(1), // "1": the payee is given as a picture of a QR code
-    type_data: record(v.object({ nickname: name, account: mobile, bank_name, qrcode })), // may come as JSON text
+    type_data: recordOrJson(v.object({ nickname: name, account: mobile, bank_name, qrcode })), // may come as JSON text
   }),
   ({ asked: { money, type, use_qrcode, type_data }, user: { id, mch } }) => {
     const { nickname: name, account: mobile, ...payee } = type_data;

@@ -13,7 +13,7 @@ import {
   merchantList,
   merchantReview,
   MOST_RATE,
-  RATE_RANGE,
+  RATE_RANGE_MESSAGE,
 } from '@/resources/office/application';
 
 const applicantOf = (account: number) =>
@@ -84,7 +84,7 @@ const filledInForm = v.pipe(
           v.literal(''),
           v.transform(() => null),
         ),
-        whole(RATE_RANGE, LEAST_RATE, MOST_RATE),
+        whole(RATE_RANGE_MESSAGE, LEAST_RATE, MOST_RATE),
       ]),
     ),
     review_remark: text(200),

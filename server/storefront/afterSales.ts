@@ -41,7 +41,7 @@ import {
   withdrawRefund,
   type AfterSales,
 } from '@/resources/storefront/afterSales';
-import { isPaid, isUnsent, orderStates } from '@/resources/storefront/order';
+import { isRefundable, isUnsent, orderStates } from '@/resources/storefront/order';
 
 // `returning`: the buyer has to send the goods back. `returned`: they have done so.
 const { reviewing, returning, returned, agreed, refunded, refused, withdrawn } = refundStates;
@@ -169,7 +169,7 @@ answer(applyForRefund, form, ({ asked, user }) =>
     const order = ownOrder(user, line?.orderId ?? 0);
     const hasApplication = line!.saleId;
     if (hasApplication) throw new Refusal('该商品已申请过售后');
-    if (!isPaid(order)) throw new Refusal('该订单无法申请售后');
+    if (!isRefundable(order)) throw new Refusal('该订单无法申请售后');
     if (isUnsent(order) && String(type) === WITH_RETURN) throw new Refusal('商品还未发货，请选择仅退款');
     const id = insert('after_sales', {
       line: lineId,

@@ -15,7 +15,7 @@ import {
   footprint,
   isFavourite,
 } from '@/resources/storefront/favourite';
-import type { PointGoods } from '@/resources/storefront/goods';
+import type { StorefrontGoods } from '@/resources/storefront/goods';
 
 table(
   `CREATE TABLE favourites (
@@ -92,7 +92,7 @@ answer(footprint, ({ user }) => {
     user.id,
   );
   const goodsById = shownGoodsById([...new Set(views.map(({ goods }) => goods))]);
-  const days: Record<string, PointGoods[]> = {};
+  const days: Record<string, StorefrontGoods[]> = {};
   for (const { day, goods } of views) {
     const shown = goodsById.get(goods);
     if (shown) (days[day] ??= []).push(shown);

@@ -2,7 +2,7 @@ import { beforeAll, expect, test } from 'vitest';
 import './goods';
 import { person } from '../../tests/person';
 import { openDatabase } from '../base/database';
-import { costsPoints, type PointGoods } from '@/resources/storefront/goods';
+import { costsPoints, type StorefrontGoods } from '@/resources/storefront/goods';
 
 beforeAll(openDatabase);
 
@@ -12,7 +12,7 @@ test.each([
 ])('sorted by price (%s), goods for points come after goods for money', async (likeName, way) => {
   const asked = { title: '装', likeName, page: 1, size: 100 };
   const { list } = await person('13700000002').ask('/pointGoods/getGood', asked);
-  const goods = list as PointGoods[];
+  const goods = list as StorefrontGoods[];
   const first = goods.findIndex(costsPoints);
   expect(first).toBeGreaterThan(1);
   for (const some of [goods.slice(0, first), goods.slice(first)]) {

@@ -16,10 +16,10 @@ import {
   goodsQr,
   homeTypes,
   uploadPoster,
-  pointGoods,
+  storefrontGoods,
   recommendSlides,
   type GoodsDetails,
-  type PointGoods,
+  type StorefrontGoods,
   type Property,
   type Sku,
   type SpecGroup,
@@ -197,7 +197,7 @@ const inventory = '(SELECT coalesce(sum(count), 0) FROM skus WHERE skus.goods = 
 type GoodsWithInventory = GoodsRow & { inventory: number };
 
 /** Goods as the app's lists get them: at their usual price, or at that of their seckill. */
-export function shownGoods(goods: GoodsWithInventory, { atSeckillPrice = false } = {}): PointGoods {
+export function shownGoods(goods: GoodsWithInventory, { atSeckillPrice = false } = {}): StorefrontGoods {
   const { id, title, payWay, unit, trueSold, falseSold, inventory } = goods;
   return {
     id,
@@ -251,7 +251,7 @@ const sortSql: Record<string, string> = {
   '-3': 'payWay, activity, id',
 };
 
-answerAll(pointGoods, filter, ({ asked }) => {
+answerAll(storefrontGoods, filter, ({ asked }) => {
   const { typeId, title, payWay, likeName } = asked;
   const types = typeId ? [typeId, ...subtypeIds(typeId)] : [];
   const chosenPromotions = promotions.filter((name) => asked[name]);

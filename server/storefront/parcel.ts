@@ -4,7 +4,7 @@ import { answer, Refusal } from '../base/answer';
 import { insert, row, run, table } from '../base/database';
 import { settings } from '../base/settings';
 import { text } from '../base/shapes';
-import { reachedStations, type RouteStop, type Travel } from '../town/travel';
+import { reachedStops, type RouteStop, type Travel } from '../town/travel';
 import { timeChange } from '@/resources/base/format';
 import { parcelSteps, type ParcelStep } from '@/resources/storefront/order';
 
@@ -46,7 +46,7 @@ const route: RouteStop[] = [
 const arrival: RouteStop = [0, '签收', '包裹已签收，感谢您的购买'];
 
 const stepsOf = (parcel: ParcelRow): ParcelStep[] =>
-  reachedStations(route, parcel, arrival).map(({ at, status, text }) => ({
+  reachedStops(route, parcel, arrival).map(({ at, status, text }) => ({
     status,
     ftime: timeChange(at),
     context: text,

@@ -18,7 +18,7 @@ export type RouteStop = [after: number, status: string, text: string];
  * The stops that a parcel has reached by now, the latest first. A received parcel also has the stop `arrival`, at the
  * time of its receipt.
  */
-export function reachedStations(route: RouteStop[], { sent, pace, received }: Travel, arrival: RouteStop) {
+export function reachedStops(route: RouteStop[], { sent, pace, received }: Travel, arrival: RouteStop) {
   const latest = received ?? Date.now();
   const stops = route
     .map(([after, status, text]) => ({ at: sent + after * pace, status, text }))

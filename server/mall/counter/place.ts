@@ -9,7 +9,7 @@ import { chooseCounterStore, type Place } from '@/resources/mall/counter/counter
  * The store where a clerk takes payments now, and those that the clerk can choose from (`stores`). A clerk of several
  * stores has to choose one first: the chosen store comes first in `stores`, and has `isHere`.
  */
-export function placeOf(stores: ReturnType<typeof storesServedBy>): Place {
+export function storeChoiceOf(stores: ReturnType<typeof storesServedBy>): Place {
   const [first, ...others] = stores.map(({ id, name }) => ({ id, name }));
   if (!others.length) return { store: first, choice: [] };
   return {

@@ -23,7 +23,7 @@ import {
   counterOf,
   couponDiscount,
   payCounter,
-  sumFault,
+  paymentAmountFault,
   parseAmount,
 } from '@/resources/mall/counter/counterPay';
 
@@ -111,7 +111,7 @@ answer(counterCoupons, v.object({ price: text(20) }), ({ asked, user }) => {
 const paymentForm = v.object({ code: text(), price: text(20), user_coupon_id: id(), total_price: text(20) });
 answer(payCounter, paymentForm, ({ asked: { code, price, ...chosen }, user }) => {
   const { store, price: fixedCents } = counterWith(code);
-  const fault = !fixedCents && sumFault(price);
+  const fault = !fixedCents && paymentAmountFault(price);
   if (fault) throw new Refusal(fault);
   const cents = fixedCents ?? parseAmount(price);
   return transaction(() => {

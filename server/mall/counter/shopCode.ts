@@ -1,13 +1,13 @@
 import { randomBytes } from 'node:crypto';
 import * as v from 'valibot';
-import { placeOf } from './place';
+import { storeChoiceOf } from './place';
 import { storesServedBy } from '../orders/clerks';
 import { codeFor } from '../scene';
 import { isAdmin } from '../member';
 import { answer, Refusal } from '../../base/answer';
 import { insert, row, table } from '../../base/database';
 import { text, whole } from '../../base/shapes';
-import { shopCode, sumFault, parseAmount } from '@/resources/mall/counter/counterPay';
+import { shopCode, paymentAmountFault, parseAmount } from '@/resources/mall/counter/counterPay';
 
 /** The code at the counter of a store: customers scan it to pay. It doesn't expire. */
 interface ShopCode {
@@ -44,10 +44,10 @@ answer(shopCode, codeRequest, ({ asked: { price, is_clerk_enter }, user, root })
   // The mall's office only offers the mall's own stores, and only to admins.
   const stores = is_clerk_enter ? served : served.filter(({ mch }) => isAdmin(user) && !mch);
   if (!stores.length) throw new Refusal('您没有收款权限', 403);
-  const fault = price && sumFault(price);
+  const fault = price && paymentAmountFault(price);
   if (fault) throw new Refusal(fault);
   // `place` has the store where the clerk takes payments now, and the stores that the clerk can choose from.
-  const place = placeOf(stores);
+  const place = storeChoiceOf(stores);
   const { store } = place;
   // A clerk of several stores has to choose one first.
   if (!store) return { place };

@@ -2,7 +2,7 @@ import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
 import { storesServedBy } from '../orders/clerks';
 import { addCounterSale, orderAtCounter, counterPaymentOf } from './counterSale';
-import { placeOf } from './place';
+import { storeChoiceOf } from './place';
 import { storeOf } from '../goods/store';
 import { findOrder } from '../orderRecords';
 import { join } from '../plugins';
@@ -20,7 +20,7 @@ import {
   payCode,
   payCodeState,
   payerOf,
-  sumFault,
+  paymentAmountFault,
   parseAmount,
   alreadyPaidText,
   takePayment,
@@ -172,19 +172,24 @@ answer(payerOf, v.object({ pay_code: typedCode }), ({ asked, user }) => {
     code.code,
   );
   // `place` has the store where the clerk takes payments now, and the stores that the clerk can choose from.
-  return { avatar: payer.headerimg ?? '', nickname: payer.name, place: placeOf(stores), taken: alreadyPaid };
+  return {
+    avatar: payer.headerimg ?? '',
+    nickname: payer.name,
+    place: storeChoiceOf(stores),
+    taken: alreadyPaid,
+  };
 });
 
 const paymentForm = v.object({ pay_code: typedCode, price: text(20), store_id: maybe(id()) });
 answer(takePayment, paymentForm, ({ asked, user }) => {
   const { code, payer, stores } = checkCode(user, asked.pay_code);
-  const fault = sumFault(asked.price);
+  const fault = paymentAmountFault(asked.price);
   if (fault) throw new Refusal(fault);
   const cents = parseAmount(asked.price);
   // An earlier request may have arrived while its answer was lost: the clerk is told of that payment.
   if (code.order_id) throw new Refusal(alreadyPaidText(earlierPayment(user, code.order_id)));
   // The page sends the store that it shows: the clerk may have chosen another one since on another phone.
-  const storeId = asked.store_id || placeOf(stores).store?.id;
+  const storeId = asked.store_id || storeChoiceOf(stores).store?.id;
   const store = stores.find(({ id }) => id === storeId);
   if (!store) throw new Refusal('请选择收款门店');
   const paidOrder = transaction(() => {

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { cashSetting } from './cashOut';
-import { distributorOf, isClosed } from './distributor';
+import { distributorOf, isDistributionClosed } from './distributor';
 import { earnedBy } from './ledger';
 import { simulatedStepForAll } from '../simulatedOffice';
 import { accountByPhone, demo, onAccountsMerged, type AccountRow } from '../../base/accountRecords';
@@ -100,7 +100,7 @@ const AGENTS_SQL = `(
 export function earningAgents(role: AgentRole, column?: 'account' | 'region', values: number[] = []) {
   // Once the mall takes no distributors any more, new orders bring nothing. Shareholders still share what earlier
   // orders of the period have brought.
-  if (column && isClosed()) return [];
+  if (column && isDistributionClosed()) return [];
   const [condition, ...parameters] = column
     ? [`${column} IN (SELECT value FROM json_each(?))`, JSON.stringify(values)]
     : ['TRUE'];

@@ -1,6 +1,6 @@
 import * as v from 'valibot';
 import { bonusOf } from './agent';
-import { applyAsDistributor, distributorOf, isClosed, shareSetting } from './distributor';
+import { applyAsDistributor, distributorOf, isDistributionClosed, shareSetting } from './distributor';
 import { brokerageOf } from './team';
 import {
   fulfilledTask,
@@ -59,7 +59,9 @@ function standingOf(user?: AccountRow) {
   const becomeCondition = fulfilledTask(purchases);
   // `before`: the user hasn't bought enough yet.
   const statusWithoutRecord = becomeCondition ? shareStatus.mayApply : shareStatus.before;
-  const status: ShareStatus = isClosed() ? shareStatus.closed : (record?.status ?? statusWithoutRecord);
+  const status: ShareStatus = isDistributionClosed()
+    ? shareStatus.closed
+    : (record?.status ?? statusWithoutRecord);
   return { status, record, purchases, becomeCondition };
 }
 

@@ -63,7 +63,7 @@ export const distributorOf = (account: number) =>
  */
 const rule = { share_condition: '2', share_goods_status: 2 };
 /** Whether the mall takes no distributors: then nobody can become one, and present ones earn nothing more. */
-export const isClosed = () => rule.share_condition === '0';
+export const isDistributionClosed = () => rule.share_condition === '0';
 
 export const shareSetting = (): ShareSetting => ({
   ...rule,
@@ -97,7 +97,7 @@ export const shareSetting = (): ShareSetting => ({
  */
 export function shareRates(account: number) {
   const distributor = distributorOf(account);
-  if (distributor?.status !== shareStatus.distributor || isClosed()) return [];
+  if (distributor?.status !== shareStatus.distributor || isDistributionClosed()) return [];
   return distributorRates[distributor.level]!.rates;
 }
 

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { apply, applicationForm, earningAgents, settingOf, standingOf } from './agent';
 import { bonusBaseOf } from './commission';
-import { distributorOf, isClosed } from './distributor';
+import { distributorOf, isDistributionClosed } from './distributor';
 import { earnedPurse } from './ledger';
 import { onOrder } from '../orderEvents';
 import type { OrderRow } from '../orderRecords';
@@ -78,7 +78,7 @@ function beginPeriod(type: PeriodRow['type'], since: number) {
 /** Adds a finished order to the running period. */
 function countOrder(order: OrderRow) {
   // `isClosed`: the mall takes no distributors at present. Then shareholders, who are distributors, earn nothing.
-  const cents = isClosed() ? 0 : bonusBaseOf(order);
+  const cents = isDistributionClosed() ? 0 : bonusBaseOf(order);
   if (cents)
     run('UPDATE mall_periods SET order_num = order_num + 1, cents = cents + ? WHERE closed = 0', cents);
 }

@@ -1,4 +1,4 @@
-import { distributorOf, isClosed, shareSetting } from './distributor';
+import { distributorOf, isDistributionClosed, shareSetting } from './distributor';
 import { inCategoriesSql } from '../goods/shelves';
 import { SOLD_SQL, sumOf } from '../orderRecords';
 import { SPENT_SQL } from '../refundRecords';
@@ -83,7 +83,7 @@ export function invitationFor(
 ): Pick<PayResult, 'shareCheck' | 'becomeCondition'> {
   const noInvitation = { shareCheck: false, becomeCondition: '' };
   // `isClosed`: the mall takes no distributors at present. `distributorOf` also finds applicants.
-  if (isClosed() || distributorOf(account)) return noInvitation;
+  if (isDistributionClosed() || distributorOf(account)) return noInvitation;
   const purchases = purchasesOf(account);
   const becomeCondition = fulfilledTask(purchases);
   const earlierPurchases = purchases.filter((purchase) => purchase.payment !== payment);

@@ -411,7 +411,7 @@ export function goodsToPick(
 }
 
 /** Goods by their id, for this user to choose from. */
-export const pickable = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
+export const goodsForPicker = (id: number, user?: AccountRow) => goodsToPick(goodsOf(id), user);
 
 // The kinds of some goods, for choosing one. If the user changes the kind of a line in the cart, `cart_id` names that
 // line: then prices and stock are those of the line's sale.

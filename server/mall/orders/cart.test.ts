@@ -1,6 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import './cart';
-import { findGoods, pickable } from '../goods/goods';
+import { findGoods, goodsForPicker } from '../goods/goods';
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
@@ -20,10 +20,10 @@ beforeAll(() => {
 
 /** Goods that can be put into a cart, without a limit. */
 const ORDINARY = `type = 'goods' AND negotiable = 0 AND onShelf = 1 AND subsidised = 0 AND most = 0`;
-const first = (where: string) => pickable(findGoods(where)[0]!.id);
+const first = (where: string) => goodsForPicker(findGoods(where)[0]!.id);
 const inStock = (where: string) =>
   findGoods(where)
-    .map(({ id }) => pickable(id))
+    .map(({ id }) => goodsForPicker(id))
     .find(({ attr }) => attr.filter(({ stock }) => stock > 5).length > 1)!;
 const add = (goods: { id: number }, attr: { id: number }, num: number, who = me) =>
   who.askMall(addToMallCart, { goods_id: goods.id, attr: attr.id, num });

@@ -4,7 +4,7 @@ import '../plugins/vipCard';
 import '../plugins/workshop';
 import { giveCoupon } from '../people/coupon';
 import { giveMemberDays } from '../people/vipCardHolders';
-import { findGoods, pickable } from '../goods/goods';
+import { findGoods, goodsForPicker } from '../goods/goods';
 import { raiseLevel } from '../member';
 import { sell } from './checkout';
 import { paymentFor } from './orderPayment';
@@ -294,7 +294,7 @@ test('rewards are paid out with the payment, each once', async () => {
 
 test('goods bring their coupon once, however many kinds of them are bought', async () => {
   const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
-  const [one, two] = pickable(goods!.id).attr.filter(({ stock }) => stock);
+  const [one, two] = goodsForPicker(goods!.id).attr.filter(({ stock }) => stock);
   const { id } = row<{ id: number }>(`SELECT id FROM mall_coupons WHERE name = '暖冬生鲜券'`)!;
   const award = JSON.stringify({ integral: 5, coupons: [id] });
   run('UPDATE mall_goods SET award = ? WHERE id = ?', award, goods!.id);
@@ -445,7 +445,7 @@ test('a line of a sale is separate in the cart, and the sale tells why it can’
   });
   const [goods] = findGoods(`instr(name, '触屏针织手套') = 1`);
   run('UPDATE mall_attrs SET stock = 5 WHERE goods = ?', goods!.id);
-  const [one, two] = pickable(goods!.id).attr;
+  const [one, two] = goodsForPicker(goods!.id).attr;
   await me.askMall(addToMallCart, { goods_id: goods!.id, attr: two!.id, num: 2 });
   const id = insert('mall_cart', { account: me.id, attr: one!.id, num: 1, sign: 'wholesale' });
   const line = async () => (await me.cart())[0]!.goods_list.find((line) => line.id === id);

@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { heldCouponText, useCoupon } from '../people/coupon';
 import { orderForm, OUT_OF_RANGE, priceOrder, type OrderedForm, type ShopPart } from './checkoutForm';
-import { bySale, pictureOf, record, type Cost, type Line } from './checkoutLines';
+import { bySale, pictureOf, recordOrJson, type Cost, type Line } from './checkoutLines';
 import { itemsOf, readShopForm, shopFormFields } from './goodsForm';
 import { planDeliveries } from '../deliveries';
 import { paymentFor } from './orderPayment';
@@ -250,7 +250,7 @@ export const submit = (user: AccountRow, form: OrderedForm, sale: string) =>
   });
 
 // `record`: the form may come as JSON text.
-const checkoutForm = v.object({ form_data: record(orderForm) });
+const checkoutForm = v.object({ form_data: recordOrJson(orderForm) });
 
 /** The sales whose rules apply, by the names of the calls with which goods are ordered. */
 const signs = new Map<string, string>();

@@ -3,7 +3,7 @@ import { couponsOf, couponForCheckout } from '../people/coupon';
 import { goodsOf } from '../goods/goods';
 import { signFor } from './checkout';
 import { priceWith } from './checkoutForm';
-import { costsOf, linesFor, record, refuseLines, shopForm } from './checkoutLines';
+import { costsOf, linesFor, recordOrJson, refuseLines, shopForm } from './checkoutLines';
 import { mallPlace, shopOf } from '../goods/shops';
 import { storesNear, storesWith } from '../goods/store';
 import type { AccountRow } from '../../base/accountRecords';
@@ -20,7 +20,7 @@ import { callsOf, deliveryConfig, pickupStores, usableCoupons } from '@/resource
  * `form_data` is one shop's part of the order form, as a record or as JSON text. `is_cant_use_list` 1 asks for the
  * coupons that can't be used.
  */
-const couponQuery = v.object({ form_data: record(shopForm), is_cant_use_list: id(), sign: text() });
+const couponQuery = v.object({ form_data: recordOrJson(shopForm), is_cant_use_list: id(), sign: text() });
 type CouponQuery = v.InferOutput<typeof couponQuery>;
 /**
  * The user's coupons that lower the price of one shop's part of an order, the largest discount first; or all others,

@@ -57,7 +57,7 @@ export const pictureOf = ({ attr_groups: [first] }: GoodsToPick, { attr_list: [c
   first?.attr_list.find(({ attr_id }) => attr_id === chosen?.attr_id)?.pic_url ?? '';
 
 /** The schema for a record that may come as JSON text; `schema` is that of the record itself. */
-export const record = <T extends v.GenericSchema>(schema: T) =>
+export const recordOrJson = <T extends v.GenericSchema>(schema: T) =>
   v.pipe(
     v.unknown(),
     v.transform((value) => (typeof value === 'string' ? readJson(value) : value)),
@@ -98,7 +98,7 @@ const chosenDays = v.object({ before: text(), after: text() });
  */
 function bookingFor({ form_goods: form }: GoodsToPick, attr: GoodsAttr, date: unknown) {
   if (form?.form_mode_type !== 'calendar') return;
-  const { success, output } = v.safeParse(record(chosenDays), date);
+  const { success, output } = v.safeParse(recordOrJson(chosenDays), date);
   if (!success) throw new Refusal('请选择日历信息');
   const { before, after } = output;
   const availableDays = findAvailableDays(form, attr.date, dateText(new Date()));

@@ -70,9 +70,9 @@ function readAnswers(items: FormItem[], rules: FormRule[], answers: unknown[], p
   const values = keepUploadedFiles(items, valuesFrom(items, entries));
   const { values: filled, hidden, result } = evaluateForm(items, rules, values, price);
   // `keys`: each entry gets the key of its field as `unique`, because its own `key` is the kind of field, like "input".
-  // `stops: false`: if several fields are wrong, `first` is the position of the last one. The user is only told that
+  // `firstErrorWins: false`: if several fields are wrong, `first` is the position of the last one. The user is only told that
   // field's fault.
-  const checked = checkForm(items, filled, { hidden, stops: false, keys: true });
+  const checked = checkForm(items, filled, { hidden, firstErrorWins: false, keys: true });
   const fault = checked.first === undefined ? undefined : checked.faults.get(checked.first);
   return { entries: checked.entries, fault, result };
 }

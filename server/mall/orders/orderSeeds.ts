@@ -81,7 +81,7 @@ export interface OrderSeed {
   /** The price of a piece of each goods in the sale, in cents, if it isn't the usual one. */
   prices?: number[];
   /** The sale's own data on the order (`plugin_data`). */
-  keeps?: SaleOfOrder & Partial<Pick<MallOrder, 'exchange_code'>>;
+  pluginData?: SaleOfOrder & Partial<Pick<MallOrder, 'exchange_code'>>;
   /** The answers to the goods' forms, by line. */
   forms?: [form_id: number, entries: FormEntry[]][];
   /** Each parcel with the indexes of its lines. */
@@ -154,7 +154,7 @@ const ordersOfResident: OrderSeed[] = [
     sign: 'composition',
     parcels: [[[0, 1, 2, 3, 4]]],
     prices: [77_00, 24_90, 29_90, 39_00, 22_00],
-    keeps: {
+    pluginData: {
       // The first three lines are a bundle with fixed goods, the others one that the buyer has put together.
       bundles: [
         { type: 1, size: 3 },
@@ -169,7 +169,7 @@ const ordersOfResident: OrderSeed[] = [
     sign: 'integral_mall',
     prices: [29_00],
     parcels: [[[0]]],
-    keeps: { exchange_count: 200, price_name: '积分' },
+    pluginData: { exchange_count: 200, price_name: '积分' },
   },
   {
     goods: { 黄油曲奇铁盒: 1 },
@@ -177,7 +177,7 @@ const ordersOfResident: OrderSeed[] = [
     days: 4,
     sign: 'exchange_claim',
     parcels: [[[0]]],
-    keeps: { exchange_code: { code: 'LLSC-8842-6107' } },
+    pluginData: { exchange_code: { code: 'LLSC-8842-6107' } },
   },
   {
     goods: { 抱抱熊: 2, 水洗棉四件套: 1 },
@@ -305,7 +305,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
   const address = `${home.address}滨江花园${door}`;
   const stage: Partial<OrderRow> = stages[seed.stage];
   /** The points that the sale asks for beside the money. */
-  const integral = seed.keeps?.exchange_count ?? 0;
+  const integral = seed.pluginData?.exchange_count ?? 0;
   const order = insert('mall_orders', {
     account,
     mch: lines[0]!.goods.mch,
@@ -333,7 +333,7 @@ export function addOrder(seed: OrderSeed, { account, name, mobile, door }: SeedB
     ...(way === 'city' ? { latitude: home.latitude, longitude: home.longitude } : {}),
     remark: seed.remark ?? '',
     order_form: '[]',
-    plugin_data: JSON.stringify(seed.keeps ?? {}),
+    plugin_data: JSON.stringify(seed.pluginData ?? {}),
     cancel_data:
       seed.stage === 'asked'
         ? JSON.stringify({ cause: '不想要了', remark: '家里已经买了', mobile, image_list: [] })

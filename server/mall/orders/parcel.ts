@@ -10,7 +10,7 @@ import { insert, row, rows, run, table } from '../../base/database';
 import { settings } from '../../base/settings';
 import { id, text } from '../../base/shapes';
 import { DISTRICT } from '../../town/town';
-import { reachedStations, type RouteStop, type Travel } from '../../town/travel';
+import { reachedStops, type RouteStop, type Travel } from '../../town/travel';
 import { clockText, minuteText, timeChange } from '@/resources/base/format';
 import { parcelTrace, riderTrack, type Trace } from '@/resources/mall/orders/parcel';
 
@@ -193,7 +193,7 @@ function traceOf(parcel: ParcelRow): Trace {
     : stationsToBuyer(address.replace(/\d+(号楼|幢|栋|单元|室).*$/, '') || '您的小区');
   // The 0 isn't used: the parcel arrives at the time of its receipt.
   const arrival: RouteStop = [0, '已签收', parcel.back ? '商家已签收' : '快件已签收，感谢您的购买'];
-  const list = reachedStations(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
+  const list = reachedStops(stations, { ...parcel, received: receivedAt(parcel) }, arrival);
   return {
     status_text: list[0]?.status ?? '',
     list: list.map(({ at, text: desc }, index) => ({

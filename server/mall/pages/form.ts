@@ -361,7 +361,7 @@ function checkAnswers(
 }
 
 /** The option and days that a submission has bought, as its order shows them. */
-export function boughtWith(submission: SubmissionRow) {
+export function chosenOptions(submission: SubmissionRow) {
   const { form, choice } = submission;
   const button = buttonIn(forms[form]!.list);
   const title = optionOf(button, choice)?.title ?? button.pay_title;

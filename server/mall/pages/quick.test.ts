@@ -1,6 +1,6 @@
 import { beforeAll, beforeEach, expect, test } from 'vitest';
 import './quick';
-import { pickable } from '../goods/goods';
+import { goodsForPicker } from '../goods/goods';
 import { person } from '../../../tests/person';
 import { demo } from '../../base/accountRecords';
 import { openDatabase, run } from '../../base/database';
@@ -101,7 +101,7 @@ test('either all lines of a request are stored or none', async () => {
 test('fewer pieces are never refused, and make room for another kind', async () => {
   run('UPDATE mall_goods SET most = 3 WHERE id = ?', one.id);
   await set([[one, 3]]);
-  expect(await set([[one, 1, 1]])).toBe(pickable(one.id).limit_buy.text);
+  expect(await set([[one, 1, 1]])).toBe(goodsForPicker(one.id).limit_buy.text);
   await set([
     [one, 1, 1],
     [one, 2],

@@ -6,7 +6,7 @@ import {
   goodsToPick,
   offeredIn,
   pageOfGoods,
-  pickable,
+  goodsForPicker,
   shownGoods,
   type GoodsRow,
 } from '../goods/goods';
@@ -180,7 +180,7 @@ const isRunning = (bargain: BargainRow) => statusOf(bargain) === 0;
 
 /** Why the goods of a running bargain can't be bought now, as a message; empty if they can, or if it doesn't run. */
 const whyNotBuy = (bargain: BargainRow) =>
-  isRunning(bargain) ? whyClosed(pickable(bargain.goods), bargain.attr) : '';
+  isRunning(bargain) ? whyClosed(goodsForPicker(bargain.goods), bargain.attr) : '';
 
 /** A user's bargains that haven't ended yet, except for those whose order is paid, or will be paid in cash. */
 const openBargains = (account: number) =>

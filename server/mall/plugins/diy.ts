@@ -1,7 +1,7 @@
 import { sell } from '../orders/checkout';
 import { offerCoupons } from '../orders/checkoutChoices';
 import {
-  boughtWith,
+  chosenOptions,
   confirmSubmission,
   definitionOf,
   findSubmission,
@@ -77,7 +77,7 @@ join({
             // The price is the one that the user saw on sending the form, even if it has changed since.
             agreed: true,
             // The option and the days that the user has chosen in the form.
-            options: boughtWith(submission),
+            options: chosenOptions(submission),
             // `reserve` checks whether the form has that many pieces left.
             left: submission.pieces,
           },

@@ -4,7 +4,7 @@ import { giftCardOf, type CodeContent } from './exchangeCodes';
 import { officeWorks, sleep } from '../../../tests/buyer';
 import { fillShelves, left, newBuyer, often, unwanted, type MallBuyer } from '../../../tests/mallBuyer';
 import { askMall } from '../../../tests/person';
-import { findGoods, goodsOf, pickable } from '../goods/goods';
+import { findGoods, goodsOf, goodsForPicker } from '../goods/goods';
 import { reportDeletedGoods } from '../plugins';
 import { giveCoupon } from '../people/coupon';
 import { memberCardOf } from '../people/vipCardHolders';
@@ -42,7 +42,7 @@ afterEach(() => void vi.useRealTimers());
 
 const cardNamed = (name: string) => {
   const [goods] = findGoods('instr(name, ?) = 1', name);
-  return { id: pickable(goods!.id).attr[0]!.id, goods: goods!.id, mch: 0 };
+  return { id: goodsForPicker(goods!.id).attr[0]!.id, goods: goods!.id, mch: 0 };
 };
 /** Buys a gift card, and answers its code. */
 async function buy(name: string, more = {}, who = me) {
@@ -94,7 +94,11 @@ test('only coupons for gift cards apply to them, and these coupons apply to noth
   expect((await priced(held, 1)).total_price).toBe('104.00');
   expect(await priced(me.coupon)).toBe('优惠券不可用，请重新选择');
   const [other] = findGoods(`name LIKE '抱抱熊%'`);
-  const bear = { id: pickable(other!.id).attr.find(({ stock }) => stock)!.id, goods: other!.id, mch: 0 };
+  const bear = {
+    id: goodsForPicker(other!.id).attr.find(({ stock }) => stock)!.id,
+    goods: other!.id,
+    mch: 0,
+  };
   expect(await me.preview([me.shop(bear, 1, { user_coupon_id: held })])).toBe('优惠券不可用，请重新选择');
 });
 

@@ -1,6 +1,6 @@
 import { randomBytes, randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
-import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
+import { findGoods, goodsOf, optionsOf, goodsForPicker } from '../goods/goods';
 import { takePieces } from '../goods/stock';
 import { findOrder, isOrderClosed, linesOf, type LineRow } from '../orderRecords';
 import { closeByShop } from '../orders/orderSteps';
@@ -352,7 +352,7 @@ function shownContent({ type, what, num }: CodeContent) {
   switch (type) {
     case 'goods': {
       const { id } = goodsOfKind(what);
-      const { name, cover_pic } = pickable(id);
+      const { name, cover_pic } = goodsForPicker(id);
       const attr_list = optionsOf(what);
       const attr_str = attr_list.map(({ attr_name }) => attr_name).join('，');
       return {
@@ -407,7 +407,7 @@ export const rewardsOfCard = ({ holds }: GiftCardRow) =>
 function rewardOfSeed([type, num, what = '']: GiftCardContent): CodeContent {
   if (type === 'goods') {
     const [goods] = findGoods('instr(name, ?) = 1', what);
-    const kind = pickable(goods!.id).attr.find(({ stock }) => stock)!;
+    const kind = goodsForPicker(goods!.id).attr.find(({ stock }) => stock)!;
     return { type, num, what: kind.id };
   }
   if (type === 'coupon') {

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
-import { findGoods, goodsOf, optionsOf, pickable } from '../goods/goods';
+import { findGoods, goodsOf, optionsOf, goodsForPicker } from '../goods/goods';
 import { takePieces, returnToStock } from '../goods/stock';
 import { cardOffer, cardsFrom } from '../people/card';
 import { couponRecord } from '../people/coupon';
@@ -290,7 +290,7 @@ export function shownReward(prize: PrizeRow, isReached: boolean, account = 0): I
 function findRecord({ kind, what = '' }: Prize) {
   if (kind === 'goods') {
     const { id } = findGoods('instr(name, ?) = 1', what)[0]!;
-    return pickable(id).attr.find(({ stock }) => stock)!.id;
+    return goodsForPicker(id).attr.find(({ stock }) => stock)!.id;
   }
   if (kind !== 'coupon' && kind !== 'card') return 0;
   return row<{ id: number }>(`SELECT id FROM mall_${kind}s WHERE instr(name, ?) = 1`, what)!.id;

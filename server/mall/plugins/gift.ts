@@ -54,7 +54,7 @@ import {
   joinGift,
   sharedGift,
   passOnGift,
-  whyNotOpened,
+  methodFault,
 } from '@/resources/mall/plugins/gift';
 
 /**
@@ -134,7 +134,7 @@ join({
     whyNot(sold) {
       const { bless_music, ...choice } = choicesOf(sold);
       if (bless_music && !uploadedSoundPath(bless_music)) return '录音没有上传成功，请重新录制';
-      return whyNotOpened(choice);
+      return methodFault(choice);
     },
     // The giver's checkout asks neither for an address nor for answers to the goods' forms: the receivers give both.
     delivery: () => ({ ways: [], freight: 0, asks: false }),
@@ -143,7 +143,7 @@ join({
       const voicePath = uploadedSoundPath(bless_music) ?? '';
       createGift({ ...choice, bless_music: voicePath, account: sold.user.id, order_id });
     },
-    whyNotPay: ({ id }) => whyNotOpened(giftOfOrder(id)!),
+    whyNotPay: ({ id }) => methodFault(giftOfOrder(id)!),
     paid({ id }) {
       openGift(giftOfOrder(id)!);
       // The order is in effect, but the shop has nothing to send: the receivers order the delivery.

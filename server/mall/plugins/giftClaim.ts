@@ -1,9 +1,9 @@
 import * as v from 'valibot';
-import { markClaimed, claimable, piecesOf, releaseClaim } from './giftShares';
+import { markClaimed, findClaimableShare, piecesOf, releaseClaim } from './giftShares';
 import { reservedStock } from '../goods/stock';
 import { preview, submit } from '../orders/checkout';
 import { orderForm, type OrderedForm } from '../orders/checkoutForm';
-import { lineForm, record, shopForm } from '../orders/checkoutLines';
+import { lineForm, recordOrJson, shopForm } from '../orders/checkoutLines';
 import { sumOf } from '../orderRecords';
 import { giveaway } from './prizeSale';
 import { addSale, type Sold } from '../sale';
@@ -55,7 +55,7 @@ function orderFormFor(user: AccountRow, { address, ...form }: ClaimForm): Ordere
   const [requestedShop] = form.list;
   const requestedLines = requestedShop?.goods_list ?? [];
   // Refuses the order if the user can't claim this share, or has claimed it already.
-  const { take, share, gift } = claimable(user, Number(requestedLines[0]?.user_order_id) || 0);
+  const { take, share, gift } = findClaimableShare(user, Number(requestedLines[0]?.user_order_id) || 0);
   const goods_list = piecesOf(gift, share).map(({ line, num }, index) => ({
     id: line.goods,
     goods_attr_id: line.attr,
@@ -77,7 +77,7 @@ export const orderClaim = (user: AccountRow, form: unknown) =>
 const shopFormsWith = (fields: v.ObjectEntries) => list(v.looseObject({ ...shopForm.entries, ...fields }));
 
 const previewForm = v.object({ ...claimForm.entries, list: shopFormsWith({ distance: unread }) });
-answer(claimPreview, v.object({ form_data: record(previewForm) }), ({ asked, user }) =>
+answer(claimPreview, v.object({ form_data: recordOrJson(previewForm) }), ({ asked, user }) =>
   preview(user, orderFormFor(user, asked.form_data), CLAIM),
 );
 
@@ -88,6 +88,6 @@ const submittedForm = v.object({
   address: contact,
   list: shopFormsWith({ goods_list: list(answeredLine) }),
 });
-answer(claimGift, v.object({ form_data: record(submittedForm) }), ({ asked: { form_data }, user }) =>
+answer(claimGift, v.object({ form_data: recordOrJson(submittedForm) }), ({ asked: { form_data }, user }) =>
   doOnce(user.id, form_data, () => ({ token: orderClaim(user, form_data).no })),
 );

@@ -338,7 +338,7 @@ export const takeOver = (gift: GiftRow, turn_no: string, { id: account }: Pick<A
   });
 
 /** The share of a user's `TakeRow`, if they can still claim it or pass it on; refuses all others. */
-export function claimable({ id: account }: Pick<AccountRow, 'id'>, takeId: number) {
+export function findClaimableShare({ id: account }: Pick<AccountRow, 'id'>, takeId: number) {
   const take = findTake(takeId);
   if (take?.account !== account || !take.share) throw new Refusal('礼物不存在', 404);
   const share = shareHeldBy(take);
@@ -353,7 +353,7 @@ export function claimable({ id: account }: Pick<AccountRow, 'id'>, takeId: numbe
  */
 export const passOn = (user: AccountRow, takeId: number) =>
   transaction(() => {
-    const { take } = claimable(user, takeId);
+    const { take } = findClaimableShare(user, takeId);
     if (take.turn_no) return take.turn_no;
     const turn_no = randomBytes(12).toString('hex');
     run('UPDATE mall_gift_takes SET turn_no = ? WHERE id = ?', turn_no, take.id);

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import '../../community/neighbourSeeds';
-import { goodsCalled, goodsOf, pickable } from '../goods/goods';
+import { goodsCalled, goodsOf, goodsForPicker } from '../goods/goods';
 import { takePieces, returnToStock } from '../goods/stock';
 import { notifyOfReturned } from '../orders/returned';
 import { series } from '../seeds/lottery';
@@ -219,7 +219,7 @@ export function prizeAt({ days, place }: Pick<DrawRow, 'days' | 'place'>) {
   const first = place % prizes.length;
   const goods = [...prizes.slice(first), ...prizes.slice(0, first)].map(goodsCalled);
   const existing = goods.filter(({ gone }) => !gone);
-  const kinds = (existing.length ? existing : goods).flatMap(({ id }) => pickable(id).attr);
+  const kinds = (existing.length ? existing : goods).flatMap(({ id }) => goodsForPicker(id).attr);
   return (kinds.find(({ stock }) => stock) ?? kinds[0]!).id;
 }
 

@@ -1,6 +1,6 @@
 import { randomInt } from 'node:crypto';
 import * as v from 'valibot';
-import { goodsCalled, optionsOf, pickable } from '../goods/goods';
+import { goodsCalled, optionsOf, goodsForPicker } from '../goods/goods';
 import { takePieces } from '../goods/stock';
 import { sell, submit } from '../orders/checkout';
 import { orderFormOf } from '../orders/checkoutForm';
@@ -112,7 +112,7 @@ function drawPlace(game: Game) {
 function recordPrize(account: number, game: Game, prize: GamePrize, at = Date.now()) {
   const goods = goodsIn(prize);
   // The first kind that is in stock.
-  const attr = goods ? pickable(goods.id).attr.find(({ stock }) => stock)!.id : 0;
+  const attr = goods ? goodsForPicker(goods.id).attr.find(({ stock }) => stock)!.id : 0;
   if (attr) takePieces(attr, 1);
   const won = { account, game, name: prize.name, type: typeOf(prize), attr, at: timeChange(at) };
   return findWon(game, insert('mall_prizes_won', won))!;

@@ -18,7 +18,7 @@ import {
   buyCard,
   cardRight,
   cardSetting,
-  closedCard,
+  cardRefusals,
   coveredGoods,
   heldCard,
   memberCard,
@@ -146,7 +146,7 @@ test('visitors can see the card, until the operator closes it', async () => {
   };
   expect(right.image_type_info_detail.goods.length).toBeGreaterThan(20);
   expect([list.length, pagination]).toEqual([10, { page_count: 3 }]);
-  for (const [state, reason] of Object.entries(closedCard)) {
+  for (const [state, reason] of Object.entries(cardRefusals)) {
     await set(state);
     expect([await askMall(cardSetting, undefined), await order(year.id)]).toEqual([reason, reason]);
   }

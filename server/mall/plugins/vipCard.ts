@@ -27,7 +27,7 @@ import {
   CARD_DISCOUNT,
   cardRight,
   cardSetting,
-  closedCard,
+  cardRefusals,
   coveredGoods,
   heldCard,
   recommendedWithCard,
@@ -140,7 +140,7 @@ local(
   { bare: true },
 );
 function refuseClosed() {
-  if (state === 'closed' || state === 'forbidden') throw new Refusal(closedCard[state]);
+  if (state === 'closed' || state === 'forbidden') throw new Refusal(cardRefusals[state]);
 }
 
 /** 1 if the user holds the card now, as answers send it. */

@@ -25,8 +25,8 @@ export function addWeekly(seed: Omit<OrderSeed, 'stage' | 'sign'>, first: string
     express_list: [],
   };
   // What the sale of weekly goods stores with an order.
-  const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['keeps'];
-  const order = addOrder({ ...seed, stage: 'paid', sign, keeps }, buyer);
+  const keeps = { rhythm, week_key, extra: { weekly_buy } } as unknown as OrderSeed['pluginData'];
+  const order = addOrder({ ...seed, stage: 'paid', sign, pluginData: keeps }, buyer);
   planDeliveries(order, deliveryDays(rhythm, week_key, PERIODS, first));
   return order;
 }

@@ -9,7 +9,7 @@ import {
   goodsDetails,
   type GoodsDetails,
   type ListedGoods,
-  type PointGoods,
+  type StorefrontGoods,
   type Property,
   type Sku,
   type SpecGroup,
@@ -36,7 +36,7 @@ export const confirmPurchase = (record: Purchase) =>
  * Loads the goods of a page for this way to pay: "1" with money, "2" with points. Answers null if they are no longer
  * sold; after other failures the user can try again.
  */
-export function useGoods(id: string, payWay: PointGoods['payWay']) {
+export function useGoods(id: string, payWay: StorefrontGoods['payWay']) {
   const page = usePage();
   return useData(async () => {
     try {

@@ -2,7 +2,7 @@
  * A request to one of the servers. A call is declared once, beside its record, and both sides use the declaration: a
  * screen sends it with `ask`, the local server answers it with `answer`.
  */
-export interface Call<Asked = void, Told = null> extends Manner<Asked> {
+export interface Call<Asked = void, Told = null> extends CallSettings<Asked> {
   server: 'own' | 'points' | 'mall';
   /** Placeholders like ":page" are filled with the value of that name; the value of ":id+" is also sent in the body. */
   path: string;
@@ -11,7 +11,7 @@ export interface Call<Asked = void, Told = null> extends Manner<Asked> {
 }
 
 /** Settings of a call that differ from the usual ones. */
-interface Manner<Asked> {
+interface CallSettings<Asked> {
   /** POST by default. */
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE';
   /**
@@ -59,25 +59,25 @@ export const toldAs = ({ method = 'POST', path, like = `${method} ${path}` }: Ca
 /** A call of the own server. */
 export const own = <Asked = void, Told = null>(
   path: string,
-  manner: Manner<Asked> = {},
+  settings: CallSettings<Asked> = {},
 ): Call<Asked, Told> => ({
   server: 'own',
   sends: 'json',
   path,
-  ...manner,
+  ...settings,
 });
 
 /** Shown if the server's answer to an uploaded file lacks the file's address. */
 export const UPLOAD_FAILED = '上传失败，请重试';
 
 /** A call that uploads a photo; `file` is the address that the phone gave it. */
-export const upload = <Told = string>(path: string, manner: Manner<{ file: string }> = {}) =>
+export const upload = <Told = string>(path: string, manner: CallSettings<{ file: string }> = {}) =>
   own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: UPLOAD_FAILED, ...manner });
 
 /** A call of the older points shop, which has a server of its own. */
 export const points = <Asked = void, Told = null>(
   path: string,
-  manner: Manner<Asked> = {},
+  manner: CallSettings<Asked> = {},
 ): Call<Asked, Told> => ({
   server: 'points',
   sends: 'form',
@@ -88,7 +88,7 @@ export const points = <Asked = void, Told = null>(
 /** A call of the mall, by its key: "goods.detail". */
 export const mall = <Asked = void, Told = null>(
   key: string,
-  manner: Manner<Asked> = {},
+  manner: CallSettings<Asked> = {},
 ): Call<Asked, Told> => ({
   server: 'mall',
   sends: 'form',

@@ -38,11 +38,11 @@ export interface Deliveries {
   /** The day of the next delivery: "2026-12-24" */
   next: string;
   /** The number of the delivery on that day; 0 once all are sent. */
-  number: number;
+  nextNumber: number;
   /** Either no delivery was sent yet, or all are sent: only then can the whole order be refunded or returned. */
   isWhole: boolean;
   /** The last delivery of the order has been sent, and the buyer hasn't confirmed its receipt yet. */
-  hasArrived: boolean;
+  awaitsReceipt: boolean;
   /** The number of deliveries for which the buyer pays freight; missing if it is paid once for all. */
   freights?: number;
   /** The call that confirms the receipt of the last delivery, and its values. */

@@ -69,7 +69,7 @@ export const USUAL_RATE = 50;
 /** With a lower rate merchants would profit by buying from their own shop with recharged money, which has a bonus. */
 export const LEAST_RATE = RECHARGE_BONUS;
 export const MOST_RATE = 1000;
-export const RATE_RANGE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
+export const RATE_RANGE_MESSAGE = `费率是${LEAST_RATE}到${MOST_RATE}的整数`;
 
 /** Applications, pending ones first. */
 export const merchantList = mall<

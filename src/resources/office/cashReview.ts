@@ -17,7 +17,7 @@ const payeeLabels: Record<string, [name: string, account: string]> = {
   [reviewWays.bank]: ['开户人', '银行卡号'],
 };
 /** The labels for a way of payment: `pay_type` is one of the texts in `reviewWays`. */
-export const payeeNamesOf = (pay_type: string) => payeeLabels[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
+export const payeeLabelsOf = (pay_type: string) => payeeLabels[pay_type] ?? ['支付宝姓名', '支付宝帐号'];
 
 /** A cash-out that the mall's office has to approve or to pay. */
 export interface ReviewedCash extends CashRecord {

@@ -145,7 +145,7 @@ export const paidYuan = ({ orderStatus, payMoney }: Pickup) =>
 export const priceText = (price: string | number) => (isZero(price) ? '面议' : Number(price).toFixed(2));
 
 /** The weight band after an item's name: "（5-10kg）"; empty if none is chosen. */
-export const sectionText = ({ section }: PickupItem) => (isZero(section) ? '' : `（${section}）`);
+export const weightText = ({ section }: PickupItem) => (isZero(section) ? '' : `（${section}）`);
 
 /** The names of a pickup's items, the last one added first: "易拉罐、旧报纸" */
 export const itemNames = ({ recycleOrderitmEntities: items }: Pickup) =>

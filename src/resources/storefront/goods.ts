@@ -3,7 +3,7 @@ import type { TypeRecord } from '../base/type';
 import { yuanText } from '../mall/goods/price';
 
 /** Goods of the storefront, as its lists show them. */
-export interface PointGoods {
+export interface StorefrontGoods {
   id: number;
   title: string;
   /** The first is the cover. */
@@ -24,8 +24,8 @@ export interface PointGoods {
 }
 
 /** The fields of goods that short lists contain. */
-export type ListedGoods = Pick<PointGoods, 'id' | 'title' | 'imgs' | 'activityPrice'> &
-  Partial<Pick<PointGoods, 'payWay' | 'price'>>;
+export type ListedGoods = Pick<StorefrontGoods, 'id' | 'title' | 'imgs' | 'activityPrice'> &
+  Partial<Pick<StorefrontGoods, 'payWay' | 'price'>>;
 
 export const costsPoints = ({ payWay }: Pick<ListedGoods, 'payWay'>) => payWay === '2';
 
@@ -41,13 +41,13 @@ export const spokenGoods = ({ title, activityPrice, payWay }: ListedGoods) =>
 export const isOtherPrice = (old: number | string | undefined, price: number | string) =>
   old !== undefined && Number(old) !== Number(price);
 
-export const soldOf = ({ trueSold, falseSold }: Pick<PointGoods, 'trueSold' | 'falseSold'>) =>
+export const soldOf = ({ trueSold, falseSold }: Pick<StorefrontGoods, 'trueSold' | 'falseSold'>) =>
   Number(trueSold) + Number(falseSold);
 
-export const isSoldOut = ({ inventory }: Pick<PointGoods, 'inventory'>) => inventory <= 0;
+export const isSoldOut = ({ inventory }: Pick<StorefrontGoods, 'inventory'>) => inventory <= 0;
 
 /** The part of the stock that is left, in percent. */
-export const stockPercent = ({ inventory, trueSold }: Pick<PointGoods, 'inventory' | 'trueSold'>) =>
+export const stockPercent = ({ inventory, trueSold }: Pick<StorefrontGoods, 'inventory' | 'trueSold'>) =>
   inventory > 0 ? Math.round((inventory / (inventory + Number(trueSold))) * 10_000) / 100 : 0;
 
 /** A variant of goods: it has one value of each spec group. */
@@ -74,7 +74,7 @@ export interface SpecGroup {
   typevalues: { name: string }[];
 }
 
-export interface GoodsDetails extends PointGoods {
+export interface GoodsDetails extends StorefrontGoods {
   /** "0": no seckill, "1": a seckill will start, "2": a seckill is running. */
   isActivity: '0' | '1' | '2';
   /** The time of the seckill. */
@@ -95,7 +95,7 @@ export const inSeckill = ({ isActivity }: Pick<GoodsDetails, 'isActivity'>) => i
 
 /** The price to pay for goods or one of their SKUs. */
 export const priceNow = (
-  { activityPrice, killPrice = activityPrice }: Pick<PointGoods, 'activityPrice' | 'killPrice'>,
+  { activityPrice, killPrice = activityPrice }: Pick<StorefrontGoods, 'activityPrice' | 'killPrice'>,
   seckill: boolean,
 ) => (seckill ? killPrice : activityPrice);
 
@@ -132,7 +132,7 @@ export interface GoodsFilter {
   hotSold?: Flag;
 }
 
-export const pointGoods = own<GoodsFilter & PageAsked, Found<PointGoods>>('/pointGoods/getGood');
+export const storefrontGoods = own<GoodsFilter & PageAsked, Found<StorefrontGoods>>('/pointGoods/getGood');
 
 export const goodsDetails = own<{ id: number | string }, GoodsDetails>('/pointGoods/getGoodOne', {
   gone: '该商品已下架',

@@ -115,7 +115,8 @@ export const orderLook = ({ orderState }: Pick<PointOrder, 'orderState'>) => loo
  * Whether refunds can be requested: the order is paid, and neither closed nor refunded. It is false, too, while refunds
  * of all lines are pending.
  */
-export const isPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) => orderState >= orderStates.paid;
+export const isRefundable = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
+  orderState >= orderStates.paid;
 /** Whether the order has ever been paid, even if it was refunded since. */
 export const wasPaid = ({ orderState }: Pick<PointOrder, 'orderState'>) =>
   orderState !== orderStates.unpaid && orderState !== orderStates.closed;

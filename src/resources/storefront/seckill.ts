@@ -1,5 +1,5 @@
 import { own } from '../base/call';
-import type { PointGoods } from './goods';
+import type { StorefrontGoods } from './goods';
 import { HOUR } from '../base/time';
 import { timeChange } from '../base/format';
 
@@ -47,7 +47,7 @@ export function slotState(slot: SeckillSlot, comingSlots: SeckillSlot[]) {
 }
 
 /** The running slot and some of its goods; empty if there is none. */
-export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: PointGoods[] }>(
+export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: StorefrontGoods[] }>(
   '/pointGoods/getGoodsIndex',
 );
 
@@ -55,7 +55,7 @@ export const seckillNow = own<{ size: number }, { time?: SeckillSlot; goods?: Po
 export const seckillSlots = own<void, SeckillSlot[]>('/pointGoods/getTime');
 
 /** A slot's goods: `hotSold` 1 finds the popular ones, 2 the others. */
-export const slotGoods = own<{ startTime: string; hotSold: 1 | 2 }, PointGoods[]>(
+export const slotGoods = own<{ startTime: string; hotSold: 1 | 2 }, StorefrontGoods[]>(
   '/pointGoods/getGoodsByStartTime',
 );
 

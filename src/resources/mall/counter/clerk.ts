@@ -52,7 +52,7 @@ export const isAwaited = ({ clerk_id, cancel_status }: ClerkOrder) =>
  * none, and for other orders.
  */
 export function nextPeriod(order: ClerkOrder) {
-  const { number: deliveryNumber, next: day } = deliveriesOf(order) ?? {};
+  const { nextNumber: deliveryNumber, next: day } = deliveriesOf(order) ?? {};
   const canBeHandedOver = deliveryNumber && !order.why_not;
   if (canBeHandedOver) return { name: `第${deliveryNumber}期`, day: `预定${day}` };
 }

@@ -18,7 +18,7 @@ export const SCANNED_CODE_TTL = 2 * MINUTE;
 const MAX_YUAN = 50_000;
 
 /** The error message for an amount that can't be paid at a counter. */
-export function sumFault(typed: string) {
+export function paymentAmountFault(typed: string) {
   const sum = typed.trim();
   if (!sum) return '请输入金额';
   if (!/^\d+(\.\d{0,2})?$/.test(sum) || !Number(sum)) return '金额应大于0，最多两位小数';
@@ -26,7 +26,7 @@ export function sumFault(typed: string) {
 }
 
 /** The typed amount in cents; 0 if it isn't valid. */
-export const parseAmount = (typed: string) => (sumFault(typed) ? 0 : centsOf(typed));
+export const parseAmount = (typed: string) => (paymentAmountFault(typed) ? 0 : centsOf(typed));
 
 /** The discount of a coupon on an amount, both in cents. */
 export function couponDiscount(coupon: UsableCoupon, sum: number) {

@@ -55,7 +55,7 @@ export const inputTypes = { text: '输入账号', code: '上传收款码' };
 export const EMPTY_PAYEE: Payee = { name: '', mobile: '', bank_name: '', qrcode: '' };
 
 /** The labels of an account's fields; ways without an account have none. */
-export const accounts: { [way in PayWay]?: { [part in keyof Payee]?: string } } = {
+export const payeeLabels: { [way in PayWay]?: { [part in keyof Payee]?: string } } = {
   wechat: { name: '微信昵称', mobile: '微信号' },
   alipay: { name: '支付宝姓名', mobile: '支付宝账号' },
   bank: { name: '开户人', mobile: '银行卡号', bank_name: '开户行' },
@@ -114,7 +114,7 @@ export function amountFault(typed: string, available: string, limits: Limits) {
  * in place of name and number.
  */
 export function payeeFault(way: PayWay, payee: Payee, byCode: boolean) {
-  const labels = Object.entries(accounts[way] ?? {}) as [keyof Payee, string][];
+  const labels = Object.entries(payeeLabels[way] ?? {}) as [keyof Payee, string][];
   if (labels.length && byCode) return payee.qrcode ? undefined : '请上传收款码';
   const missing = labels.find(([field]) => !payee[field].trim());
   return missing && `请输入${missing[1]}`;
@@ -131,7 +131,7 @@ export interface CashForm extends Partial<Payee> {
 
 /** The fields of the account that this way of payment needs; with `byCode` the picture of its QR code. */
 export function payeeFor(way: PayWay, { name, mobile, bank_name, qrcode }: Payee, byCode: boolean) {
-  if (!accounts[way]) return {};
+  if (!payeeLabels[way]) return {};
   if (byCode) return { name: '', mobile: '', qrcode };
   return { name, mobile, ...(way === 'bank' && { bank_name }) };
 }

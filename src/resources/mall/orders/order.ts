@@ -263,7 +263,7 @@ export function orderSteps(order: MallOrder): OrderStep[] {
       // In some sales the goods come to the pickup point later.
       !saleEntry(sign)?.orders?.isToCome?.(order),
     物流: isInDelivery && trackingPage(order),
-    确认收货: isInDelivery && (deliveriesOf(order)?.hasArrived ?? is_send),
+    确认收货: isInDelivery && (deliveriesOf(order)?.awaitsReceipt ?? is_send),
     评价: status && order.action_status.is_show_comment,
   };
   return isClosed(order) ? [] : (Object.keys(isAvailable) as OrderStep[]).filter((step) => isAvailable[step]);

@@ -85,7 +85,7 @@ test('the user is told one of several errors, and all are marked', () => {
         [text, ''],
         [choice, []],
       ],
-      { stops: false },
+      { firstErrorWins: false },
     ),
   ).toBe('请选择用途');
   expect(checkForm([text, choice], {}).faults.size).toBe(2);

@@ -307,14 +307,14 @@ export interface Checked {
  * Collects and checks the values of a form.
  *
  * - `hidden`: the keys of fields that are left out
- * - `stops`: which of several errors the user is told first. With `true`, it is the first one that isn't minor; if all
+ * - `firstErrorWins`: which of several errors the user is told first. With `true`, it is the first one that isn't minor; if all
  *   are minor, the last one. With `false`, it is always the last one.
  * - `keys`: adds the fields' keys to the entries
  */
 export function checkForm(
   items: FormItem[],
   values: FormValues,
-  { hidden = new Set<string>(), stops = true, keys = false } = {},
+  { hidden = new Set<string>(), firstErrorWins = true, keys = false } = {},
 ): Checked {
   const entries: FormEntry[] = [];
   const faults = new Map<number, string>();
@@ -334,7 +334,7 @@ export function checkForm(
     if (!fault) return;
     faults.set(index, fault.text);
     if (!isFirstFound) first = index;
-    isFirstFound ||= stops && !fault.isMinor;
+    isFirstFound ||= firstErrorWins && !fault.isMinor;
   });
   return { entries, faults, first };
 }

@@ -5,10 +5,10 @@ import { timeSlots } from './timeSlots';
 // The menus of forms: pickers for a time, a date, a store, a region, or options of the operator.
 
 /**
- * An option of a picker's column. `said` is the value that the field has if this option is chosen, and `children` are
+ * An option of a picker's column. `fieldValue` is the value that the field has if this option is chosen, and `children` are
  * the options of the next column.
  */
-export type MenuChoice = { text: string; value: string; said: MenuValue; children?: MenuChoice[] };
+export type MenuChoice = { text: string; value: string; fieldValue: MenuValue; children?: MenuChoice[] };
 
 const isRegion = (option: MenuOption | MenuRegion): option is MenuRegion => 'name' in option;
 const childrenOf = (option: MenuOption | MenuRegion) => (isRegion(option) ? option.list : option.child) ?? [];
@@ -24,15 +24,18 @@ const levelsOf = (options: (MenuOption | MenuRegion)[]): number =>
 function column(options: (MenuOption | MenuRegion)[], columns: number, valueSoFar: MenuValue): MenuChoice[] {
   const entries = options.map((option) => {
     const text = isRegion(option) ? option.name : option.label;
-    const said: MenuValue = { ...valueSoFar, text: valueSoFar.text ? `${valueSoFar.text} - ${text}` : text };
-    if (isRegion(option)) said[`${option.level}_id`] = option.id;
-    else if (said.type === 'store') said.store_id = option.value;
-    if (said.type === 'time') said.alone_time = text;
-    return { text, value: isRegion(option) ? String(option.id) : text, said, next: childrenOf(option) };
+    const fieldValue: MenuValue = {
+      ...valueSoFar,
+      text: valueSoFar.text ? `${valueSoFar.text} - ${text}` : text,
+    };
+    if (isRegion(option)) fieldValue[`${option.level}_id`] = option.id;
+    else if (fieldValue.type === 'store') fieldValue.store_id = option.value;
+    if (fieldValue.type === 'time') fieldValue.alone_time = text;
+    return { text, value: isRegion(option) ? String(option.id) : text, fieldValue, next: childrenOf(option) };
   });
-  if (!entries.length) entries.push({ text: '', value: '', said: valueSoFar, next: [] });
+  if (!entries.length) entries.push({ text: '', value: '', fieldValue: valueSoFar, next: [] });
   return entries.map(({ next, ...entry }) =>
-    columns > 1 ? { ...entry, children: column(next, columns - 1, entry.said) } : entry,
+    columns > 1 ? { ...entry, children: column(next, columns - 1, entry.fieldValue) } : entry,
   );
 }
 
@@ -68,9 +71,9 @@ export function menuPath(choices: MenuChoice[], value: MenuValue): MenuChoice[] 
   for (const choice of choices) {
     const rest = choice.children && menuPath(choice.children, value);
     if (rest) return [choice, ...rest];
-    const keys = Object.keys(choice.said) as (keyof MenuValue)[];
+    const keys = Object.keys(choice.fieldValue) as (keyof MenuValue)[];
     // Ids of regions and stores may have been converted to texts.
-    const isSameValue = keys.every((key) => String(choice.said[key]) === String(value[key]));
+    const isSameValue = keys.every((key) => String(choice.fieldValue[key]) === String(value[key]));
     if (!choice.children && isSameValue) return [choice];
   }
 }
@@ -122,5 +125,7 @@ function readDates(menu: DateMenu, value: MenuValue, today: string): MenuValue |
 /** Checks the value that was sent for a menu; null if it isn't among the options. */
 export function readMenu(data: FieldSettings, value: MenuValue, today: string) {
   const dates = datesOf(data);
-  return dates ? readDates(dates, value, today) : (menuPath(menuChoices(data), value)?.at(-1)!.said ?? null);
+  return dates
+    ? readDates(dates, value, today)
+    : (menuPath(menuChoices(data), value)?.at(-1)!.fieldValue ?? null);
 }

@@ -6,7 +6,7 @@ import {
   optionsOf,
   pictureOf,
   receivedTexts,
-  whyNotOpened,
+  methodFault,
   type GiftChoice,
   type SharedGift,
 } from './gift';
@@ -73,5 +73,5 @@ test.each<[Partial<GiftChoice>, string | undefined]>([
   [{ type: 'time_open', open_time: '2027-01-23 12:00:00' }, undefined],
   [{ type: 'time_open', open_time: '2027-01-23 12:01:00' }, '开奖时间不能超过30天'],
 ])('%j needs %s', (choice, reason) =>
-  expect(whyNotOpened({ open_type: 0, ...choice } as GiftChoice, now)).toBe(reason),
+  expect(methodFault({ open_type: 0, ...choice } as GiftChoice, now)).toBe(reason),
 );

@@ -139,7 +139,7 @@ export interface GiftEntry extends SubmitMchEntry, GiftChoice {
 }
 
 /** The message if the chosen way to open a gift is incomplete or not possible. */
-export function whyNotOpened({ type, open_num, open_time }: GiftChoice, now = Date.now()) {
+export function methodFault({ type, open_num, open_time }: GiftChoice, now = Date.now()) {
   if (type === 'num_open') {
     const isCount = Number.isInteger(open_num) && open_num! >= 1;
     if (!isCount) return '请填写开奖人数';
@@ -265,7 +265,7 @@ export const withoutStateOfWholeGift = (gift: SharedGift, turn_no?: string): Sha
   turn_no && !gift.turn_no ? { ...gift, is_over: undefined, is_join: undefined } : gift;
 
 /** Whether there is no draw to wait for. */
-export const isOpen = ({ open_status, is_over, list: { type } }: SharedGift) =>
+export const isGiftOpened = ({ open_status, is_over, list: { type } }: SharedGift) =>
   Boolean(open_status || is_over || type === 'direct_open');
 
 type Shared = Gift & {

@@ -94,7 +94,7 @@ export const memberCardPoster = mall<void, Poster>('vip_card.poster', read);
 export const buyCard = mall<{ id: number }, Submitted>('vip_card.order_submit', { once: true });
 
 /** The server's messages if the mall doesn't sell the card (`closed`), or not to this user (`forbidden`). */
-export const closedCard = { closed: '超级会员卡已关闭', forbidden: '无超级会员卡权限' };
+export const cardRefusals = { closed: '超级会员卡已关闭', forbidden: '无超级会员卡权限' };
 
 /** Shortens the title of the agreement, so that the line with the checkbox doesn't break. */
 export const shortTitle = (title: string) => (title.length > 15 ? `${title.slice(0, 15)}...` : title);

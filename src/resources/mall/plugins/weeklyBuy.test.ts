@@ -15,5 +15,5 @@ test.each([
   const weekly_buy = { week_number: 3, send_time: '2026-12-04', express_list };
   const order = { id: 1, sign: 'weekly_buy', plugin_data: { extra: { weekly_buy } } } as MallOrder;
   const deliveries = weeklyBuy.orders!.deliveries!(order)!;
-  expect([deliveries.number, deliveries.next]).toEqual(next);
+  expect([deliveries.nextNumber, deliveries.next]).toEqual(next);
 });

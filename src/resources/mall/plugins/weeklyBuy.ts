@@ -109,10 +109,10 @@ export const weeklyBuy: SaleEntry = {
           // The day of the next delivery. For the first one, the day may only be in the order.
           next: next?.send_time || weekly.send_time,
           // The number of the next delivery.
-          number: next?.week_number ?? 0,
+          nextNumber: next?.week_number ?? 0,
           isWhole: isWhole(order),
           // The last delivery was sent, and the buyer hasn't confirmed its receipt yet.
-          hasArrived: Boolean(
+          awaitsReceipt: Boolean(
             current?.is_send && !current.is_confirm && current.week_number === weekly.week_number,
           ),
           // The number of deliveries that cost freight; undefined if it is charged once for all (`freight_type` 1).

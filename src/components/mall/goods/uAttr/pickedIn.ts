@@ -12,7 +12,7 @@ export interface SalePicker {
    * Answers the fields that the sale adds to the order: to the line of the goods (`line`), and to the shop's part of
    * the order (`entry`). Refuses if the user still has to choose something, or can't have what they chose.
    */
-  keys?: (
+  orderFields?: (
     kind: GoodsAttr,
     num: number,
     goods: GoodsToPick,

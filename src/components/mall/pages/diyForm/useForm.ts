@@ -37,10 +37,13 @@ const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.
  * A form that the user fills in: its values, the fields that a rule hides, and the errors. Errors are shown once the
  * user has tried to send the form. Values and errors are stored by the index of their field in `items`.
  *
- * `checkOptions`: with `stops` false the message about several errors names the last one, otherwise the first; `keys`
+ * `checkOptions`: with `firstErrorWins` false the message about several errors names the last one, otherwise the first; `keys`
  * adds the fields' own keys to the entries that are sent.
  */
-export function useForm(source: () => FormSource, checkOptions: { stops?: boolean; keys?: boolean } = {}) {
+export function useForm(
+  source: () => FormSource,
+  checkOptions: { firstErrorWins?: boolean; keys?: boolean } = {},
+) {
   const values = shallowRef<FormValues>({});
   /** The keys of the fields that the rules hide at the moment. */
   const hidden = shallowRef(new Set<string>());

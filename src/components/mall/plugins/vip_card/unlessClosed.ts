@@ -2,7 +2,7 @@ import { showRefusal } from '@/core/actions';
 import type { Page } from '@/core/ownPage';
 import { replacePage, stack } from '@/core/pages';
 import { Refused } from '@/core/request';
-import { closedCard } from '@/resources/mall/plugins/vipCardDetail';
+import { cardRefusals } from '@/resources/mall/plugins/vipCardDetail';
 
 /**
  * Waits for an answer about the paid member card. If the mall doesn't sell the card, or not to this user, a message says
@@ -12,7 +12,7 @@ export async function leaveIfNotSold<T>(page: Page, answer: Promise<T>) {
   try {
     return await answer;
   } catch (error) {
-    if (error instanceof Refused && Object.values(closedCard).includes(error.message)) {
+    if (error instanceof Refused && Object.values(cardRefusals).includes(error.message)) {
       showRefusal(error);
       setTimeout(() => page === stack.top && replacePage(page, 'pages/mall-index/mall-index'), 1000);
     }
