@@ -39,7 +39,8 @@ answerAll(passwordLogin, v.object({ phone: text(20), pws: text(64) }), async ({ 
   if (!account) throw new Refusal('账户不存在，请先注册');
   // A function, as the stored password is read again after the check: it may have changed meanwhile.
   const readStoredPassword = () => accountByPhone(phone)?.password ?? null;
-  const { right, refused } = await checkPassword(`login ${phone}`, pws, readStoredPassword);
+  const rateLimitKey = `login ${phone}`;
+  const { right, refused } = await checkPassword(rateLimitKey, pws, readStoredPassword);
   if (refused) throw new Refusal('密码错误次数过多，请十分钟后再试，或用短信验证码修改密码', 429);
   if (!right) throw new Refusal('手机号或密码错误');
   return { ...withoutPassword(account), uuid: newSession(account.id) };
@@ -91,7 +92,7 @@ local('/local/sms/:phone', v.object({ phone: text(20) }), ({ phone }) => lastCod
   bare: true,
 });
 
-/** Answers a token for the mall, by the own server's token of the same login. */
+/** Answers a token for the mall in exchange for one of the own server. Both belong to the same login. */
 answerAll(exchangeToken, v.object({ access_token: text(100) }), ({ asked }) => {
   const user = userByToken(asked.access_token);
   if (!user) throw new Refusal('请先登录', 401);

@@ -154,8 +154,9 @@ export const hasPendingRequest = (from: number, account: number) =>
   );
 
 /**
- * Withdraws the pending requests that a user (`from`) has sent, after the user has joined a home in the same role. The
- * receivers read why in the notice. Requests for the user's present homes stay; `homes` has the ids of these rooms.
+ * Withdraws the pending requests that a user (`from`) has sent, after the user has joined a home in the role `joinsAs`:
+ * users can have only one home in this role. The notices then tell their receivers why. Requests for the user's present
+ * homes stay; `homes` has the ids of these rooms.
  */
 export const withdrawRequests = (from: number, joinsAs: number, homes: number[]) =>
   run(
@@ -171,16 +172,17 @@ export const withdrawRequests = (from: number, joinsAs: number, homes: number[])
 const WARNING_START = '<p>您后来加入了';
 
 /**
- * Adds a warning to the pending invitations of a user who has joined a home (`joined`): a user who accepts another
- * invitation leaves that home. The new warning replaces an earlier one, which is the end of the notice from
- * `WARNING_START` on. Invitations to the user's present homes stay as they are; `homes` has the ids of these rooms.
+ * Adds a warning to the pending invitations of a user who has joined a home, whose name is `joinedHome`: by accepting
+ * another invitation the user would leave that home. The new warning replaces an earlier one, which is the end of the
+ * notice from `WARNING_START` on. Invitations to the user's present homes stay as they are; `homes` has the ids of
+ * these rooms.
  */
-export const updateInvitations = (account: number, joinsAs: number, homes: number[], joined: string) =>
+export const updateInvitations = (account: number, joinsAs: number, homes: number[], joinedHome: string) =>
   run(
     `UPDATE notices SET content = iif(instr(content, ?1), substr(content, 1, instr(content, ?1) - 1), content) || ?2
      WHERE account = ?3 AND joinsAs = ?4 AND state = ?5 AND roomId NOT IN (SELECT value FROM json_each(?6))`,
     WARNING_START,
-    `${WARNING_START}${noticeHtml`${joined}`}，同意后就不再属于那里。</p>`,
+    `${WARNING_START}${noticeHtml`${joinedHome}`}，同意后就不再属于那里。</p>`,
     account,
     joinsAs,
     PENDING,
@@ -222,7 +224,7 @@ const now = () => timeChange(Date.now());
 
 /**
  * The notices to an account, newest first; if `account` is null, the announcements to all users. In spite of its name,
- * `haveRead` is 1 if the user `reader` hasn't read the notice yet.
+ * `haveRead` is 1 if the user `reader` hasn't read the notice yet. It is always 0 for visitors, whose `reader` is 0.
  */
 const noticesTo = (account: number | null, reader = 0) =>
   rows<Notice>(

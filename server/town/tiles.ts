@@ -29,8 +29,8 @@ const labelColours: Record<Use, string> = {
 /** The whole numbers from `from` to `to`, both included. */
 const range = (from: number, to: number) => Array.from({ length: to - from + 1 }, (_, index) => from + index);
 
-/** How often a grid line's number can be halved, up to 9: the more often, the bigger is the street on this line. */
-const rank = (line: number) => (line === 0 ? 9 : Math.min(9, 31 - Math.clz32(line & -line)));
+/** The size of the street on a grid line. 0: a lane. 1: a street. 2: a main street, on every fourth line. */
+const streetSize = (gridLine: number) => (gridLine % 4 === 0 ? 2 : gridLine % 2 === 0 ? 1 : 0);
 
 /** A place with a label on the map. */
 export interface NamedPlace {
@@ -155,18 +155,18 @@ export function drawTile(zoom: number, column: number, row: number, places: Name
   ] as const)
     for (const index of lines) {
       const position = streetAt(index * step);
-      // 0 for lanes, 1 for streets, 2 for main streets.
-      const size = Math.min(2, rank(index));
+      const size = streetSize(index);
+      const isLane = size === 0;
       const point = (along: number): Point => (runsSouth ? [position, along] : [along, position]);
       for (const crossing of crossings) {
         const [from, to] = [streetAt(crossing * step), streetAt((crossing + 1) * step)];
         const needsBridge = runsSouth && step === 1 && isRiver(crossing);
         // Lanes have no bridges, and a quarter of their parts is missing, so that the town doesn't look like a grid.
         const isGap = needsBridge || chance(index * step, crossing * step, runsSouth ? 1 : 2) < 0.25;
-        if (!size && isGap) continue;
+        if (isLane && isGap) continue;
         streets[size]!.push(line(point(from), point((from + to) / 2), point(to)));
         // Far away there are no names, and those of lanes are only shown close up.
-        if (zoom < 14 || (!size && !zoomSteps)) continue;
+        if (zoom < 14 || (isLane && !zoomSteps)) continue;
         for (const part of range(0, namesPerBlock - 1)) {
           if (!zoomSteps && (crossing + index) % 2) continue;
           const along = from + ((to - from) * (part + 0.5)) / namesPerBlock;

@@ -7,8 +7,9 @@ import { row } from '../../base/database';
 // each captain runs the activity with a group of their own.
 
 /**
- * Has goods looked up with the prices and the stock that they have in an activity. `middleman_id` is the account of the
- * captain whose group buys them; with 0, goods that a captain has switched off are included.
+ * An activity as functions such as `goodsToPick` expect it (`SaleContext`): they then answer goods with the prices and
+ * the stock that these have in the activity. `middleman_id` is the account of the captain whose group buys the goods;
+ * with 0, goods that a captain has switched off are included.
  */
 export const withinActivity = ({ id: activity_id }: Pick<ActivityRow, 'id'>, middleman_id = 0) => ({
   sign: 'community',

@@ -53,15 +53,16 @@ function posterFor({ activity_id, middleman_id }: Group, root: string, userId: n
   };
 }
 
-const group = { activity_id: id(), middleman_id: id() };
-type Group = Record<keyof typeof group, number>;
+/** The parameters that name a captain's group in an activity. */
+const groupFields = { activity_id: id(), middleman_id: id() };
+type Group = Record<keyof typeof groupFields, number>;
 
-answer(activityPoster, v.object(group), ({ asked, user, root }) => posterFor(asked, root, user.id));
+answer(activityPoster, v.object(groupFields), ({ asked, user, root }) => posterFor(asked, root, user.id));
 
 answer(
   drawnActivityPoster,
   v.object({
-    ...group,
+    ...groupFields,
     color: oneOf(posterColours, '请选择海报颜色'),
     style: whole('请选择海报样式', 1, 4),
     // The background: 1 the colour, 3 the mall's picture.

@@ -44,6 +44,7 @@ const REFUSED = 3;
 /** A cash-out: a user's request to have earnings paid out. */
 export interface CashRow {
   id: number;
+  /** The role in which the user has earned the money, such as 'share' (distributor) or 'mch 3' (owner of shop 3). */
   earned_as: Earning;
   account: number;
   cents: number;

@@ -170,6 +170,7 @@ export function orderShownToBuyer(order: OrderRow): OrderInFull {
     full_reduce_price: centsText(order.reduced),
     // The shop's own change of the price.
     back_price: centsText(order.back),
+    // For an unpaid order: the amount that is still to be paid.
     total_pay_price: centsText(order.is_pay ? order.total : dueOf(order)),
     rest_auto_cancel_time: Math.max(
       0,
@@ -261,7 +262,8 @@ const tabConditions = [
   '1',
   // To pay.
   UNPAID_SQL,
-  // To send. An order for pickup is here as long as its sale still has to start it (`waits`).
+  // To send. Orders for pickup are in this tab only while their goods aren't ready for pickup yet (`waits` 1), as in
+  // the neighbours' group buy.
   `status = 1 AND is_send = 0 AND (send_type NOT IN ('offline', '') OR (send_type = 'offline' AND waits))
    AND NOT ${CLOSED_SQL}`,
   // To receive, or to pick up.
@@ -367,6 +369,7 @@ export function showCode({ asked, user, root }: RequestContext<AccountRow> & { a
   const order = ownOrder(user, asked.id);
   const reason = whyNotHandOver(order);
   if (reason) throw new Refusal(reason);
+  // Lets the simulated office hand the order over.
   emitOrderEvent('codeShown', order.id);
   return { file_path: codeFor(root, handoverPage(order.id)) };
 }

@@ -117,6 +117,7 @@ function shownActivity(activity: Activity, inviterId: number, user?: AccountRow)
       id: activity.id,
       // 1: friends and rewards alternate in the grid.
       style: 1,
+      // The number of cells in this grid.
       number: activity.number,
       app_share_title: first.kind === 'cash' ? '' : '邻居送你一份见面礼，点开就能领',
       app_share_pic: '/images/mall/fission/share.png',
@@ -188,7 +189,7 @@ answer(claimReward, v.object({ activity_log_id: id(), reward_id: id() }), ({ ask
 
 const contacts = [{ name: `${appName}客服`, qrcode: '/images/mall/service.png' }];
 
-// Empty colours stand for the mall's.
+// `style` is one of four shapes of the page's tiles. Empty colours stand for the mall's.
 answerAll(inviteSetting, () => ({
   style: '1',
   contact_list: contacts,
@@ -252,11 +253,13 @@ answer(invitePoster, v.object({ activity_id: id() }), ({ asked, user, root }) =>
   const activity = findActivity(asked.activity_id);
   if (!activity) throw new Refusal('活动不存在', 404);
   const first = shownFirstReward(prizesOf(activity.id)[0]!);
+  // The field `status` has the kind of the reward.
+  const isCash = first.status === 'cash';
   const shared = {
     says: '送你一个红包',
     goods_name: activity.name,
     pics: ['/images/mall/fission/share.png'],
-    price: first.status === 'cash' ? `¥${withoutCents(maxCashReward(first))}` : rewardName(first),
+    price: isCash ? `¥${withoutCents(maxCashReward(first))}` : rewardName(first),
     note: first.max_number ? '最高可得' : '打开就能领',
   };
   const data = { activity_id: activity.id, invite_user_id: user.id, user_id: user.id };
@@ -281,6 +284,7 @@ answerAll(recentRewards, () =>
 function wonGoods({ reward_log_id }: Record<string, unknown>) {
   const won = findWon(Number(reward_log_id) || 0);
   const prize = won && findPrize(won.prize);
+  // For goods, `what` is the id of their kind.
   return prize && needsOrder(prize) ? { ...won!, attr: prize.what } : undefined;
 }
 

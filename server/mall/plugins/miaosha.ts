@@ -22,7 +22,8 @@ import { soldShare } from '@/resources/mall/sale';
 
 /**
  * The hourly sale (整点秒杀): in each hour of the day other goods cost less. The programme is the same every day. rounds.ts
- * has the rules that this sale shares with the daily one (flashSale.ts); there an hour is called a round.
+ * has the rules that this sale shares with the daily one (flashSale.ts). There an hour is called a round, and its
+ * number, from 0 to 23, `turn`.
  */
 const sign = 'miaosha';
 const HOURS = 24;

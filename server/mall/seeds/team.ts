@@ -43,8 +43,11 @@ const DAYS_TO_RECEIVE = 3;
 /** The stage of an order that was placed `days` ago. */
 export const stageAfter = (days: number) =>
   days > DAYS_TO_FINISH ? 'finished' : days > DAYS_TO_RECEIVE ? 'received' : 'paid';
-/** `atDoor`: the buyer pays when picking the order up. `returned`: the buyer has cancelled the order, and got the money back. */
-type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'atDoor' | 'returned';
+/**
+ * `cashOnPickup`: the buyer will pay when picking the order up. `returned`: the buyer has cancelled the order, and got
+ * the money back.
+ */
+type Stage = ReturnType<typeof stageAfter> | 'unpaid' | 'cashOnPickup' | 'returned';
 
 interface Purchase {
   buyer: AccountRow;
@@ -57,8 +60,8 @@ interface Purchase {
 
 /** Further orders of some members, which haven't brought any commission yet, or whose commission was taken back. */
 const ordersWithoutCommission: Record<string, Pick<Purchase, 'stage' | 'days'>> = {
-  三号楼小陈: { stage: 'unpaid', days: 0.002 },
-  许阿姨: { stage: 'atDoor', days: 0.1 },
+  三号楼小陈: { stage: 'unpaid', days: 0.002 }, // 3 minutes ago: unpaid orders are soon closed
+  许阿姨: { stage: 'cashOnPickup', days: 0.1 },
   琳琳: { stage: 'returned', days: 1.4 },
 };
 
@@ -98,14 +101,15 @@ export function addPastOrder(
     requestCancellation(id, { cause: '不想要了', remark: '', mobile: '', image_list: [] });
     return acceptCancellation(id);
   }
-  completePayment(payment, stage === 'atDoor' ? 'huodao' : 'wxpay');
+  completePayment(payment, stage === 'cashOnPickup' ? 'huodao' : 'wxpay');
   // The seeds' stock and numbers sold already include these past orders: undoes the changes by this one.
   run('UPDATE mall_attrs SET stock = stock + ? WHERE id = ?', line.num, line.goods_attr_id);
   run('UPDATE mall_goods SET sold = sold - ? WHERE id = ?', line.num, line.id);
-  if (stage === 'paid' || stage === 'atDoor') return;
+  if (stage === 'paid' || stage === 'cashOnPickup') return;
   handOver(id);
   if (stage === 'finished') finishOrder(id);
-  // Backdates the commissions: they were pending from the order on, and free to be paid out once it was finished.
+  // Backdates the commissions. From the order on they were in the purse for pending money, and once the order was
+  // finished, they moved to the `free` one, from which users can have them paid out.
   run(
     "UPDATE purse_log SET at = iif(kind LIKE '% free' OR reason = 'free', ?, ?) WHERE reference = ?",
     daysAgo(days - DAYS_TO_FINISH),

@@ -112,7 +112,8 @@ table('', () => {
         insert('mall_taken', { order_id: order, store, clerk, at: received_at });
         return;
       }
-      // A customer has bought something at the counter, and paid from the balance, which is filled for this.
+      // A customer has bought something at the counter, and paid from the balance, which is filled for this. 'teller':
+      // the clerk has taken the money by the customer's pay code.
       const payer = row<AccountRow>('SELECT * FROM accounts WHERE id = ?', nextBuyer().account)!;
       const cents = 26_80 + 9_90 * index;
       mallMoney.change(payer.id, cents, '余额充值', `counter ${store}-${index}`);
@@ -125,7 +126,8 @@ table('', () => {
     const isOfMall = mch === 0;
     if (!isOfMall) continue;
     ordersOfMall.forEach((pickup, index) => add(pickup, 5.5 - index / 8));
-    // An order with four weekly deliveries, of which the first was handed over eight days ago.
+    // An order with four weekly deliveries, of which the first was handed over eight days ago. The price is that of
+    // all four.
     const firstDay = addDays(today(), -8);
     const order = addWeekly(
       { goods: { 散养鸡蛋: 1 }, prices: [119_20], days: 11, way: 'offline', store },
