@@ -64,6 +64,7 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
     busy: false,
     async run(...input: A) {
       if (action.busy) return;
+      // If an earlier tap is still loading a page, that page must not open over this action.
       cancelEarlierNavigation();
       const [submissionsBefore, failuresBefore] = [submissionCount(), screenFailureCount];
       action.busy = true;

@@ -19,7 +19,10 @@ export interface Asked {
  * That page may call `useChoice` several times: `isOurs` tells by the page that was opened whether the choice is for
  * this call.
  */
-export function useChoice<T>(isOurs: (asked: Asked) => boolean, take: (chosen: T, asked: Asked) => unknown) {
+export function useChoice<T>(
+  isOurs: (openedPage: Asked) => boolean,
+  take: (chosen: T, openedPage: Asked) => unknown,
+) {
   const page = usePage();
   const lateResult = () => (page.lateResult && isOurs(page.lateResult) ? page.lateResult : undefined);
   const takeLate = useAction((result: LateResult) => {
@@ -28,6 +31,7 @@ export function useChoice<T>(isOurs: (asked: Asked) => boolean, take: (chosen: T
   });
   // Not before the fields have restored their drafts, which would overwrite the choice.
   onMounted(() => watch(lateResult, (result) => result && takeLate.run(result), { immediate: true }));
+  // Without a reload, the choice comes here.
   return async (...[route, query = {}, handover]: Parameters<typeof askPage>) => {
     const chosen = await askPage<T>(route, query, handover);
     if (chosen !== undefined) await take(chosen, { route, query });

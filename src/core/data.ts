@@ -268,9 +268,9 @@ export function useList<T>(
 ) {
   /** The number of loaded pages. */
   let pages = 0;
-  /** The number of restarts: answers to requests from before the latest one are ignored. */
+  /** The number of restarts. Answers to requests that were sent before the latest restart are ignored. */
   let restarts = 0;
-  /** The number of refreshes: answers to earlier ones than the latest are ignored. */
+  /** The number of refreshes. Only the answers to the latest refresh are used. */
   let refreshes = 0;
   /** Whether the server sends pages of any requested size; undefined until its first answer. */
   let allowsAnySize: boolean | undefined;
@@ -345,8 +345,10 @@ export function useList<T>(
     const [pagesToLoad, rowsBefore] = [Math.max(pages, 1), list.rows];
     if (list.state === 'failed' && !rowsBefore.length) list.state = 'loading';
     // A `load` without the parameter `size` can't request larger pages.
-    const canLoadSeveral = load.length > 1 && allowsAnySize;
-    const requests = Math.ceil(pagesToLoad / (canLoadSeveral ? Math.floor(MAX_ROWS / size) : 1));
+    const canLoadSeveralPages = load.length > 1 && allowsAnySize;
+    const maxPagesPerRequest = canLoadSeveralPages ? Math.floor(MAX_ROWS / size) : 1;
+    const requests = Math.ceil(pagesToLoad / maxPagesPerRequest);
+    // All requests have the same size, as the server counts pages of that size.
     const pagesPerRequest = Math.ceil(pagesToLoad / requests);
     const requestedRows = pagesPerRequest * size;
     try {

@@ -34,9 +34,9 @@ function readStored(): Record<string, Draft> {
 /** Drafts by page key that aren't filled in yet: each value is removed once its field is mounted and has got it. */
 let draftsToRestore = readStored();
 /**
- * The drafts that were stored at the app's start, by page key. If the app is reloaded again before a form has filled in
- * its draft, as while its record is loading, this draft is stored once more. It is removed once the page has closed, or
- * has no unsaved input any more.
+ * A copy of the drafts from the app's start, by page key. If the app is reloaded again while a form is still loading
+ * its record, the form has no input yet: then the copy of its draft is stored. The copy is deleted once the page has
+ * closed, or has no unsaved input any more.
  */
 let draftsAtStart = { ...draftsToRestore };
 /** The user of this window. In another window, another user may log in, whose id `lastUserId` then returns. */
@@ -73,8 +73,9 @@ export function keepDraft(namedFields: Record<string, Ref>) {
 }
 
 /**
- * Like `keepDraft`, for a form that tracks the user's changes to a record: the form's fields don't restore their values
- * one by one. That would undo changes that were made to the record on another phone meanwhile.
+ * Like `keepDraft`, for a form that tracks the user's changes to a record, and passes them as one value, `{ changes }`.
+ * The form's fields then keep no drafts of their own: these would undo changes that were made to the record on another
+ * phone meanwhile.
  */
 export function keepDraftAsWhole(namedFields: Record<string, Ref>) {
   keepDraft(namedFields);

@@ -160,11 +160,10 @@ export async function moveByPages(count: number) {
 function correctEntry() {
   const now = currentEntry();
   if (!now) return;
-  // Safari doesn't tell the number of entries below. For the lowest page (depth 0) assume that there are none: an extra
-  // entry then counts as the page's own. For all others assume that there are enough, so that their state stays as it
-  // is.
+  // Safari doesn't tell the number of entries below. With Infinity nothing is corrected. With 0, an extra entry over
+  // the lowest page (depth 0) becomes that page's own.
   const below = entriesBelow() ?? (now.depth === 0 ? 0 : Infinity);
-  // Below an extra entry lie the entries of all `depth` lower pages, and the own entry of its page. If there are fewer,
+  // Below an extra entry lie the entries of `depth` lower pages, and that of its own page. With fewer entries below,
   // this can't be an extra entry.
   const over = (now.over && now.depth < below) || undefined;
   // The depth can't exceed the number of entries below, unless the browser has dropped some of them.

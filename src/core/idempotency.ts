@@ -71,7 +71,7 @@ const forgetAnswered = (matches: (submission: Submission) => boolean) =>
   );
 /**
  * Called when an action has succeeded, with the `submissionCount` from before it: the same values sent again then mean
- * a new record.
+ * a new record. If the user has left the page meanwhile, `left` tells what they mean.
  */
 export const forgetSubmissionsSince = (countBefore: number) =>
   forgetAnswered(({ number, left }) => number > countBefore && !left);
@@ -83,7 +83,8 @@ export function markPageLeft(page: string, isClosed = true) {
 }
 
 /**
- * The storage key of the unanswered keys, which are needed after a reload. The forms' values are personal: not stored.
+ * The storage key for the idempotency keys of unanswered submissions, which are needed after a reload. The forms'
+ * values aren't stored, as they are personal.
  */
 const UNANSWERED = 'unanswered';
 /** The idempotency key of the latest submission without an answer, by scope. */
@@ -173,31 +174,31 @@ export async function sendOnce<Answer>(
   // Keys begin like their page's key, so that they tell after a reload which page has sent them. Only with 8 letters of
   // it, as some servers only have room for short keys.
   const prefix = `${page}`.slice(0, 8);
-  const last = submissionToSettle(scope, page);
-  // The last submission is pending, and its page still open. This can't be a second tap on the same button, which
+  const earlier = submissionToSettle(scope, page);
+  // The earlier submission is pending, and its page still open. This can't be a second tap on the same button, which
   // `useAction` ignores: the user wants another record, even with the same values.
-  const isSeparate = last?.state === 'pending' && last.left !== 'closed';
-  const isResend = last && !isSeparate && last.values === values && last.page === page;
-  // The same form again, and its answer has come or is still expected: return that answer. The submission now belongs to
-  // the current action.
-  if (isResend && last.state !== 'unanswered') {
-    Object.assign(last, { number: ++count, left: undefined });
-    return last.response as Promise<Answer>;
+  const isSeparate = earlier?.state === 'pending' && earlier.left !== 'closed';
+  const isResend = earlier && !isSeparate && earlier.values === values && earlier.page === page;
+  // The same form again, and its answer has come or is still expected: return that answer, and send nothing. The
+  // earlier submission now belongs to the current action.
+  if (isResend && earlier.state !== 'unanswered') {
+    Object.assign(earlier, { number: ++count, left: undefined });
+    return earlier.response as Promise<Answer>;
   }
   // The user has closed the page, come back and changed the values: wait for the first answer, then start over.
-  if (last?.state === 'pending' && !isSeparate && last.page === page) {
-    await last.response?.catch(() => {});
+  if (earlier?.state === 'pending' && !isSeparate && earlier.page === page) {
+    await earlier.response?.catch(() => {});
     return sendOnce(scope, input, transport);
   }
   // This page has sent its form with success, but stayed open, and the user has changed the values. Tell the user that
   // the first values have arrived, and send nothing: only the next try sends the new values.
-  if (last?.state === 'answered') {
+  if (earlier?.state === 'answered') {
     submissions.delete(scope);
     transport.reportEarlier(true);
   }
-  // An answer was lost, since the app's start or before a reload: ask the server about that submission. Also before a
-  // resend: if the server can't tell, `wasProcessed` asks the user, and a "no" ends the action here.
-  const unansweredKey = last ? last.state === 'unanswered' && last.key : unansweredKeys()[scope];
+  // If an answer was lost, ask the server about that submission; after a reload, only its stored key is left. Also ask
+  // before a resend: if the server can't tell, `wasProcessed` asks the user, and a "no" ends the action here.
+  const unansweredKey = earlier ? earlier.state === 'unanswered' && earlier.key : unansweredKeys()[scope];
   const wasProcessed = unansweredKey && (await transport.wasProcessed(unansweredKey));
   // A resend goes on even if the server has processed the form: with the same key, it creates no second record.
   if (unansweredKey && !isResend) {
@@ -206,7 +207,7 @@ export async function sendOnce<Answer>(
     if (wasProcessed) transport.reportEarlier(unansweredKey.startsWith(prefix));
   }
 
-  const key = isResend ? last.key : prefix + randomKey();
+  const key = isResend ? earlier.key : prefix + randomKey();
   const submission: Submission = { key, values, page, number: ++count, state: 'pending' };
   submissions.set(scope, submission);
   storeKey(scope, key);

@@ -12,17 +12,23 @@ import atStart from '@/resources/toldAtStart.json';
  */
 
 /**
- * A type in these files: one of the codes below, the name of a type, a list (`[]` is a list of texts), or the fields of
- * a record.
+ * The codes of plain types in told.json. `FLAG` is a boolean, `EITHER` a number or a text; `AS_IT_CAME` isn't
+ * converted.
+ */
+const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
+/**
+ * A type in told.json: one of these codes, the name of another type, a list (`["Shop"]`; `[]` is a list of texts), or
+ * the fields of a record.
  */
 type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 /**
- * The fields of a record, as in `{"0": "id num", "3": "name remark?", "shop": "Shop"}`. Its keys mean:
+ * The fields of a record. For example, `{"0": "id num", "3": "name remark?", "shop": "Shop"}` has two numbers, `id` and
+ * `num`, two texts, and a record. The keys mean:
  *
  * - "0" to "4": the names of all fields with the type of this code, separated by spaces
  * - "+": the names of record types whose fields this record has as well
  * - "*": the type of all fields that aren't listed
- * - "=": for a union of records, the field whose value tells them apart; "=value" is the record with that value
+ * - "=": the field that tells which of several variants a record is; "=ad" is the variant for the value "ad"
  * - any other key: the name of a field, with its type
  *
  * A "?" behind a field's name marks that it may be missing. Other missing fields are filled in.
@@ -30,11 +36,9 @@ type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
 interface Fields {
   [field: string]: Shape;
 }
-/** `FLAG` is a boolean, `EITHER` a number or a text; `AS_IT_CAME` isn't converted. */
-const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
 
 /**
- * The content of these files.
+ * The content of told.json and toldAtStart.json.
  *
  * - `calls`: the type of each call's answer. The key comes from `toldAs`, and is usually the call's method and path.
  *   It ends with a "?" if the answer may be empty.
@@ -79,7 +83,7 @@ function fieldsOf(record: Fields): Map<string, Field> {
   if (parsed) return parsed;
   const {
     '+': parents,
-    '=': _unionField,
+    '=': _variantField,
     [NUMBER]: numbers,
     [FLAG]: flags,
     [AS_IT_CAME]: unconverted,
@@ -89,7 +93,7 @@ function fieldsOf(record: Fields): Map<string, Field> {
   } = record;
   const field = (name: string, shape: Shape): [string, Field] => [
     name.replace('?', ''),
-    // "*" and "=value" are no fields to fill in.
+    // "*" and "=ad" aren't names of fields: nothing is filled in for them.
     { shape, isOptional: /\?$|^[*=]/.test(name) },
   ];
   const fieldsOfType = (names: Shape | undefined, shape: Shape) =>
@@ -113,7 +117,7 @@ const isNumber = (text: unknown) =>
 /** The forms in which servers send booleans. */
 const yesOrNo: Record<string, boolean> = { 0: false, 1: true, false: false, true: true };
 
-/** Some servers send a list from which entries were deleted as a record by index: {"1": …}. */
+/** After entries of a list were deleted, some servers send the others as a record by index: {"1": …}. */
 const isListByIndex = (received: unknown): received is object =>
   Boolean(received) &&
   typeof received === 'object' &&
@@ -128,9 +132,9 @@ function readField(name: string, shape: Shape, received: unknown) {
 }
 
 function readRecord(shape: Fields, received: object) {
-  // In a union of records, read the one that this field's value names.
-  const { '=': unionField = '' } = shape;
-  const variant = unionField && shape[`=${(received as Record<string, unknown>)[unionField as string]}`];
+  // If the type has several variants, read the record by the type of its variant.
+  const { '=': variantField = '' } = shape;
+  const variant = variantField && shape[`=${(received as Record<string, unknown>)[variantField as string]}`];
   if (variant) return read(variant, received);
   const fields = fieldsOf(shape);
   const shapeOfOthers = fields.get('*')?.shape ?? AS_IT_CAME;
@@ -165,11 +169,11 @@ function read(shape: Shape, received: unknown): unknown {
     if (!Array.isArray(entries)) return received;
     const [entryShape = TEXT] = shape;
     const converted = entries.map((entry) => read(entryShape, entry) ?? null);
-    // A text is the name of a type.
+    // If the entries' type is given by its name, look it up.
     const entryType = typeof entryShape === 'string' ? types[entryShape]! : entryShape;
-    // In a list of lists, a missing one becomes [], as the position counts.
+    // A missing list inside a list becomes []: the others keep their positions.
     if (Array.isArray(entryType)) return converted.map((entry) => entry ?? []);
-    // A list of records drops missing ones. In a list of plain values the position counts: they stay as null.
+    // Missing records are dropped. Missing plain values stay as null: the others keep their positions.
     return typeof entryType === 'object' ? converted.filter((entry) => entry !== null) : converted;
   }
   if (typeof shape === 'object') {

@@ -67,7 +67,7 @@ function navigateAlways<T>(address: string, move: () => Promise<T>) {
 
 /**
  * Opens a page on top. Does nothing if a page with this address has come to the front meanwhile, as after a double tap.
- * `from` is the page on which the user has tapped: this one may open its own address a second time.
+ * `from` is the page on which the user has tapped. If that page itself has this address, a second one opens.
  */
 async function openOnTop(
   navigate: typeof navigateIfWanted,
@@ -134,7 +134,7 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  /** Whether an action that the user has started on this page is running, such as "submit": it then calls this. */
+  /** If an action such as "submit" is running on the page, that action calls `replacePage`, not the page by itself. */
   const isFromAction = page.actions;
 
   async function replace() {

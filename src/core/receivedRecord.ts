@@ -8,7 +8,7 @@ const received = new WeakMap<object, object>();
 export const keepReceived = (record: object, original: object) => void received.set(record, original);
 
 /**
- * A record with the values that its server has sent, for a call that sends it back. The app converts the id "0055" to
- * 55, but the server may not know that one.
+ * A record with the values that its server has sent, for a call that sends the record back: the app converts the id
+ * "0055" to 55, which the server may not know. Add changes to the result, as in `{ ...asReceived(house), ...change }`.
  */
 export const asReceived = <T extends object>(record: T): T => ({ ...record, ...received.get(toRaw(record)) });

@@ -12,7 +12,8 @@ import { checkSubmission } from '@/resources/base/sent';
 export const saysLoginRequired = (words: string) => /登录已过期|请先登录|未登录/.test(words);
 
 /**
- * "Log in first": ends an action that needs a login, also if the user declines. Not shown, as the login prompt says it.
+ * "Log in first": the message of an error that ends an action for want of a login. No toast shows it, as the login
+ * prompt says the same.
  */
 export const LOGIN_FIRST = '请先登录';
 
@@ -30,7 +31,7 @@ export class Refused extends Error {
   }
 }
 
-/** The login of a merchant's shop has expired: offices need one of their own, besides the user's. */
+/** The login to a merchant's shop has expired. Its office needs this login besides the user's. */
 class OfficeClosed extends Refused {
   constructor() {
     super('店铺登录已失效，请重新登录', { office: 'closed' }, true);
@@ -52,7 +53,7 @@ export class AlreadySubmitted extends Refused {
  * told the user.
  */
 export class Unreachable extends Error {
-  /** Part of the details that the dialog lets users copy. */
+  /** Always 400: part of the error details that users can copy from the dialog. */
   readonly code = 400;
   constructor(
     message?: string,
@@ -74,8 +75,8 @@ const REQUEST_TIMEOUT_MS = 60_000;
 export const mayBeProcessed = (error: unknown) => error instanceof Unreachable && error.mayBeProcessed;
 
 /**
- * Whether a failed form has certainly created no record. For a resend only a refusal proves that, as the first request
- * may have arrived. Status 429 (too many requests) doesn't: it only refuses the resend.
+ * Whether the error proves that the form has created no record. After a resend only a refusal proves this, as the first
+ * request may have arrived. Status 429 (too many requests) is no proof: it only refuses the resend.
  */
 export const isSurelyUnprocessed = (error: unknown, isResend: boolean) =>
   isResend ? isRefusal(error) && error.data.status !== 429 : !mayBeProcessed(error);
@@ -215,8 +216,8 @@ function fileBody(file: Blob, field = 'file', otherValues: Values = {}) {
 
 /** Everything that `send` needs for a request. */
 async function prepare(call: Call<never, unknown>, asked: Values, { token }: RequestOptions) {
-  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If loading them
-  // has failed before, this throws, and nothing is sent.
+  // Starts to load the types by which the answer is converted; `askNow` waits for them after the answer. If loading
+  // them has failed before, this throws, and nothing is sent.
   const answerTypes = loadAnswerTypes(call);
   const method = call.method ?? 'POST';
   const headers = headersFor(call);
@@ -275,9 +276,10 @@ function isFromOurServer(
   // Our servers refuse in JSON. An HTML page with this status comes from a gateway during a release, or from a Wi-Fi
   // that needs a login.
   if (status === 401 || status === 403) return !/^\s*</.test(text);
+  // Other errors count as our server's: `unwrapAnswer` tells what they mean.
   if (!ok || accepts?.(answer)) return true;
   if (/^\s*<(!doctype|html)/i.test(text)) return false;
-  // If the text isn't JSON, `answer` is the text itself: only calls with `accepts` may be answered in plain text.
+  // If the text isn't JSON, `answer` is the text itself. Only calls with `bare` or `accepts` may have such an answer.
   const isJson = answer !== text;
   return bare || (answer !== undefined && (isJson || Boolean(accepts)));
 }
@@ -420,7 +422,8 @@ export async function checkBeforeResend(key: string) {
 
 /** Sends a form that creates a record with an idempotency key. */
 const askIdempotently = <Told>(call: Call<never, Told>, values: Values) =>
-  // Forms about different subjects (`about`), such as two goods, are never taken for a resend.
+  // The first argument is the scope: a form can only be a resend of one with the same call and the same subject
+  // (`about`), such as the goods' id.
   sendOnce(call.about ? `${call.path} ${String(call.about(values as never))}` : call.path, values, {
     send: (key) => {
       // If the values are a list, its first entry carries the key.
@@ -474,17 +477,17 @@ async function askNow<Told>(
       'Mch-Access-Token': officeToken = '',
     } = ready.request.headers;
     const isLoggedOut = needsLogin(error) && !call.login;
-    // Offices send the shop's token besides the user's; elsewhere both headers have the same token.
-    const isInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
+    // Calls of an office send the shop's token besides the user's. In other calls both headers have the same token.
+    const isLoggedOutInOffice = isLoggedOut && officeToken !== (mallToken ?? '');
     // Only calls of the own server and of the points service send `token`.
     if (isLoggedOut && token) trigger('loginEnded', token);
-    // Calls of an office send two tokens, that of the user and that of the shop, and "log in first" may be about
-    // either. So the user's token is renewed first. If the mall refuses again, the shop's has expired, which can't be
-    // renewed here.
-    const canRenew = isLoggedOut && mallToken && user === lastUserId() && !(isInOffice && isTokenRetry);
+    // In an office, "log in first" may be about either token. So first the user's token is renewed. If the mall refuses
+    // again, the shop's token has expired, which can't be renewed here.
+    const canRenew =
+      isLoggedOut && mallToken && user === lastUserId() && !(isLoggedOutInOffice && isTokenRetry);
     if (canRenew && (await mallLogin.renew(mallToken, isTokenRetry).catch(throwFailure)))
       return askNow(call, asked, options, true);
-    const refusal = isInOffice ? new OfficeClosed() : error;
+    const refusal = isLoggedOutInOffice ? new OfficeClosed() : error;
     const { data, message: words } = refusal as Refused;
     // `OfficeClosed` has this field, and so has the mall's own refusal once a shop's login has ended.
     if (data?.office === 'closed') trigger('officeClosed', { token: officeToken, words });

@@ -21,8 +21,8 @@ export const isTab = ({ route, query }: { route: string; query: Query }) =>
 export type Values = Record<string, string | number | boolean | null | undefined>;
 
 /**
- * Removes text that chats have put right behind a link, as in "activityId=1，快来看看". Only behind numeric ids: it can't be
- * told from other values, such as the id "9a-b" or the list "1,2".
+ * Removes text that chats have put right behind a link, as in "activityId=1，快来看看". Only numeric ids are cleaned: in
+ * other values, such as the id "9a-b" or the list "1,2", nothing tells where such a text begins.
  */
 const withoutChatText = (key: string, value: string) =>
   /id$/i.test(key) ? value.replace(/^(\d+)(?![\w-]|[.,]\d).*$/s, '$1') : value;
@@ -34,6 +34,7 @@ export function parseRoute(address: string) {
   const params = new URLSearchParams(rest.join('?').replaceAll('&amp;', '&'));
   // An appended parameter may have a name that the link already has: `get` returns the first value, the link's own.
   const pairs = [...params.keys()].map((key) => [key, withoutChatText(key, params.get(key)!)]);
+  // A chat's text may also follow the path: cut it off at the first character that no route has.
   return { route: path.replace(/[^\w/-].*$/s, ''), query: Object.fromEntries(pairs) as Query };
 }
 

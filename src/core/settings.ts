@@ -12,7 +12,10 @@ const mallRoot = root(env.VITE_MALL_URL, origin);
 /** The root of the own server, without a trailing slash. */
 export const baseUrl = root(env.VITE_BASE_URL, origin);
 
-/** The address of all calls of the mall, to which a call's route is added: "&r=api/goods/detail". */
+/**
+ * The address of all calls of the mall, to which a call's route is added: "&r=api/goods/detail". `_mall_id` is
+ * always 1.
+ */
 export const oneUrl = `${mallRoot}/web/index.php?_mall_id=1`;
 
 export const settings = {
@@ -35,7 +38,10 @@ export const appUrl = root(env.VITE_APP_URL, baseUrl);
 /** The paths of the app's own pictures. All other paths are relative to the own server's root. */
 const inApp = /^\/(static|pages)\//;
 
-/** The address from which a page loads a picture; empty if there is no picture. */
+/**
+ * The address from which a page loads a picture; empty if there is no picture. If `path` is a whole address already, it
+ * stays as it is.
+ */
 export function pictureUrl(path?: string | null) {
   if (!path) return '';
   return path.includes('http') || inApp.test(path) ? path : baseUrl + path;

@@ -228,7 +228,10 @@ async function closePages(page: Page, count: number): Promise<unknown> {
   const targetDepth = Math.max(0, depth - count);
   // The page below gets the result of the lowest closing page: so this page's result moves to that one.
   const lowest = stack.pages.find((one) => one.depth === targetDepth + 1);
-  if (lowest && lowest !== page) [lowest.result, page.result] = [page.result ?? lowest.result, undefined];
+  if (lowest && lowest !== page) {
+    lowest.result = page.result ?? lowest.result;
+    page.result = undefined;
+  }
   await moveByPages(targetDepth - depth);
   const below = stack.pages.find((one) => one.depth === targetDepth);
   // The browser couldn't go back that far: it keeps only 50 entries, and has dropped that of the page below. The lowest
@@ -249,8 +252,8 @@ async function closePages(page: Page, count: number): Promise<unknown> {
  */
 export async function endPage(page: Page, count = 1, value?: unknown) {
   const { returnedTo } = page;
-  // The user has gone back from this page before it was told to close: close those of the `count` pages that are still
-  // open.
+  // The user has gone back from this page to `returnedTo` before it was told to close. This has closed some of the
+  // `count` pages already: close the others.
   const stillToClose = returnedTo && !isTab(returnedTo) ? count - page.depth + returnedTo.depth : 0;
   if (stillToClose > 0) return endPage(returnedTo!, stillToClose, value);
   const isFront = page === stack.top;

@@ -30,7 +30,7 @@ export const whenIdle = () =>
 const front = '.page:not(.covered)';
 /**
  * Whether the next page, or anything visible on the current one, is still loading. `.opening` is the progress bar for
- * the next page, `.blocks` are placeholders for data.
+ * the next page. `.blocks` are placeholders for data; those in `inert` elements, such as hidden slides, don't count.
  */
 const isLoading = () =>
   Boolean(document.querySelector(`.opening, ${front} .blocks:not([inert] *)`)) ||

@@ -30,10 +30,10 @@ export let lastTap: MouseEvent | undefined;
 let lastAttempt: MouseEvent | undefined;
 
 /**
- * Whether `lastAttempt` was at the same place as the tap before it, and came too early. That is, it was ignored, or it
- * hit no button within 0.6 s after a page or sheet had opened.
+ * Whether the user keeps tapping one place too early: `lastAttempt` was at the same place as the tap before it, and was
+ * ignored, or hit no button right after a page or sheet had opened.
  */
-let wasEarlyRepeat = false;
+let keepsTapping = false;
 
 /** The current time by the clock that stamps events; `performance.now()` can differ from it. */
 const now = () => new Event('').timeStamp;
@@ -47,19 +47,22 @@ const nextFrame = () => new Promise(globalThis.requestAnimationFrame ?? setTimeo
 const ignoreTaps = (element: Element, milliseconds: number) =>
   element.animate({ pointerEvents: ['none', 'none'] }, milliseconds);
 
-/** The number of calls of `ignoreEarlyTaps`: only the latest call ends the pause. */
+/** The number of pauses that `ignoreEarlyTaps` has started: only the latest one ends by its own timer. */
 let pauseCount = 0;
 /**
  * The time from which taps are accepted; Infinity until a new page or sheet is drawn. It is compared with the time of
  * the tap, not with the current one, as slow phones handle taps late.
  */
 let acceptTapsFrom = 0;
-/** Called when a page or sheet opens, or with `isNew` false when a sheet closes. */
+/**
+ * Makes all buttons ignore taps for a moment. Called when a page or sheet opens, and with `isNew` false when a sheet
+ * closes.
+ */
 export async function ignoreEarlyTaps(isNew = true) {
   // The sheet closes while a page opens: the pause for that page lasts longer.
   if (!isNew && acceptTapsFrom === Infinity) return;
   const { classList } = document.documentElement;
-  const pause = ++pauseCount;
+  const pauseNumber = ++pauseCount;
   // By this class, base.css makes all buttons ignore taps.
   classList.add('settling');
   acceptTapsFrom = Infinity;
@@ -68,12 +71,13 @@ export async function ignoreEarlyTaps(isNew = true) {
     await nextFrame();
     await nextFrame();
   }
-  if (pause !== pauseCount) return;
+  if (pauseNumber !== pauseCount) return;
   acceptTapsFrom = now() + PAUSE_MS;
   setTimeout(() => {
-    if (pause !== pauseCount) return;
+    if (pauseNumber !== pauseCount) return;
     classList.remove('settling');
-    // Buttons at the place of the last tap ignore taps for another 0.3 s.
+    // Buttons at the place of the last tap ignore taps for another 0.3 s. But after a tap on a tab bar, the bar accepts
+    // the next tap at once.
     if (!lastAttempt) return;
     const wasOnTabBar = isOn(lastAttempt, '.awake');
     // Compares positions, as `elementFromPoint` would miss elements that already ignore taps.
@@ -94,12 +98,12 @@ const isAtLastAttempt = ({ clientX, clientY }: MouseEvent) =>
 /** The time from which a tap at this place is accepted; 0 if it is accepted at once. */
 function acceptedFrom(event: MouseEvent) {
   const isRepeated = isAtLastAttempt(event);
-  // Tab bars (`awake`) accept taps at once, unless the tap before hit something else at the same place: then the user
-  // may still be aiming at that.
+  // Tab bars (`awake`) accept taps at once. But if the last tap hit something else at this place, such as a button that
+  // has just gone, this one may be meant for that as well.
   const isMeantForOther = isRepeated && !isOn(lastAttempt!, '.awake');
   if (isOn(event, '.awake') && !isMeantForOther) return 0;
-  // The user keeps tapping this place: wait until they pause.
-  if (isRepeated && wasEarlyRepeat && isOn(event, TAPPABLE))
+  // Wait until the user stops tapping this place for 0.6 s.
+  if (isRepeated && keepsTapping && isOn(event, TAPPABLE))
     return Math.max(acceptTapsFrom, lastAttempt!.timeStamp + 2 * PAUSE_MS);
   // A second tap that hits no button may hit the backdrop of the sheet that the first tap has opened, which would close
   // the sheet: ignore such taps for longer.
@@ -111,8 +115,9 @@ export function filterTap(event: MouseEvent) {
   // Clicks by keyboards and screen readers have `detail` 0, and are always accepted.
   if (!event.detail) return;
   const isAccepted = event.timeStamp >= acceptedFrom(event) || now() > acceptTapsFrom + MAX_PAUSE_MS;
+  // The tap hit no button or field, within 0.6 s after a page or sheet had opened.
   const isEarlyMiss = event.timeStamp < acceptTapsFrom + PAUSE_MS && !isOn(event, TAPPABLE_OR_FIELD);
-  wasEarlyRepeat = Boolean(isAtLastAttempt(event)) && (!isAccepted || isEarlyMiss);
+  keepsTapping = Boolean(isAtLastAttempt(event)) && (!isAccepted || isEarlyMiss);
   lastAttempt = event;
   if (isAccepted) return void (lastTap = event);
   event.stopImmediatePropagation();
