@@ -20,7 +20,10 @@ import { reportActionError, useAction } from '@/core/actions';
 const FAILED = '识别失败请重试';
 /** The server's code for results; with any other code, `msg` tells what went wrong. */
 const HAS_RESULTS = 200;
-/** Options of the speech recognition. With `userInterface` false the recogniser shows no window of its own. */
+/**
+ * Options of the speech recognition. `continue`: goes on listening after a pause. `userInterface` false: the recogniser
+ * shows no window of its own.
+ */
 const speech = { engine: 'baidu', punctuation: false, continue: true, userInterface: false };
 const tell = (title: string) => showToast({ title });
 
@@ -168,6 +171,7 @@ export function useRecognition({ isshowOpen, timeout, onNothing, onSpeechError, 
 
   /** Ends the recording. The search starts once the last words are recognised. */
   function stopSpeaking() {
+    // The button was released before the recording started, such as during the question for the microphone.
     if (!isSpeaking.value) return cancelSpeech();
     void phone.vibrate();
     isSpeaking.value = false;

@@ -71,29 +71,29 @@ export const own = <Asked = void, Told = null>(
 export const UPLOAD_FAILED = '上传失败，请重试';
 
 /** A call that uploads a photo; `file` is the address that the phone gave it. */
-export const upload = <Told = string>(path: string, manner: CallSettings<{ file: string }> = {}) =>
-  own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: UPLOAD_FAILED, ...manner });
+export const upload = <Told = string>(path: string, settings: CallSettings<{ file: string }> = {}) =>
+  own<{ file: string }, Told>(path, { sends: 'file', bare: true, gone: UPLOAD_FAILED, ...settings });
 
 /** A call of the older points shop, which has a server of its own. */
 export const points = <Asked = void, Told = null>(
   path: string,
-  manner: CallSettings<Asked> = {},
+  settings: CallSettings<Asked> = {},
 ): Call<Asked, Told> => ({
   server: 'points',
   sends: 'form',
   path,
-  ...manner,
+  ...settings,
 });
 
 /** A call of the mall, by its key: "goods.detail". */
 export const mall = <Asked = void, Told = null>(
   key: string,
-  manner: CallSettings<Asked> = {},
+  settings: CallSettings<Asked> = {},
 ): Call<Asked, Told> => ({
   server: 'mall',
   sends: 'form',
   path: `api/${key.replace('.', '/')}`,
-  ...manner,
+  ...settings,
 });
 
 /** One page of a list on the own server. */

@@ -27,7 +27,7 @@ export const officeCall = <Asked = void, Told = null>(
   shop: shopCall(shopKey, settings),
 });
 
-/** A call with the same key in both offices; each sends its own login. */
+/** A call whose whole key is the same in both offices. They only differ in the login that is sent. */
 export const eitherCall = <Asked = void, Told = null>(
   key: string,
   settings: CallSettings = {},

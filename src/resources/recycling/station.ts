@@ -18,7 +18,7 @@ export interface Station {
   latitude: string;
   /** "1" open, "0" closed for now. */
   state: '0' | '1';
-  /** The opening days and hours; missing until the owner has set them. */
+  /** The first and the last opening day of the week, and the hours; missing until the owner has set them. */
   openDay?: string | null;
   closeDay?: string | null;
   openTime?: string | null;
@@ -80,7 +80,7 @@ const MAX_PRICE_YUAN = 10_000;
 
 /**
  * The highest price that counts in the average of all stations: ten times the category's usual price (`usualPrice`), so
- * that typing errors don't spoil the average. If the usual price is unknown (0), it is the maximum.
+ * that typing errors don't spoil the average. If the usual price is unknown (0), `MAX_PRICE_YUAN` is the limit.
  */
 export const maxCountedPrice = (usualPrice: number) => 10 * usualPrice || MAX_PRICE_YUAN;
 

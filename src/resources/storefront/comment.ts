@@ -4,6 +4,7 @@ import { own } from '../base/call';
 /** A buyer's review of goods. */
 export interface GoodsComment {
   id: number;
+  /** The buyer's name and picture. */
   name: string;
   img: string | null;
   content: string;

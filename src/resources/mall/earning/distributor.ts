@@ -23,9 +23,7 @@ export interface ShareSetting {
    * - 0: not at all
    * - 2 and 4: they apply by a form, and the office decides
    * - 3: they apply by a tap, and are accepted at once
-   * - any other: they apply by a tap, and the office decides
-   *
-   * With 5 the pages say that users become distributors automatically.
+   * - any other: they apply by a tap, and the office decides. With 5 the pages call this "自动" (automatic).
    */
   share_condition: number | string;
   /** The purchases that this mall accepts as a condition; one of them is enough. */
@@ -104,9 +102,11 @@ export interface ShareTold {
   share?: {
     name: string;
     mobile: string;
-    /** The times at which the office has answered, and has removed the distributor; empty until then. */
+    /** When the office has answered the application; empty until then. */
     apply_at: string;
+    /** When the office has removed the distributor; empty if it hasn't. */
     deleted_at: string;
+    /** Why the office has refused the application, or removed the distributor. */
     reason: string;
   };
   /** The user's largest purchase, and the sum of all, in yuan. */
@@ -159,13 +159,13 @@ interface Entrance {
 }
 /** A distributor's earnings, in yuan. */
 export interface ShareFigures {
-  /** Available for a cash-out. */
+  /** Can be paid out. */
   money: string;
   /** Paid out. */
   cash_money: string;
   /** Expected from orders that aren't completed. */
   order_money_un: string;
-  /** Paid out, or in a cash-out. */
+  /** Paid out, or asked for in a payout. */
   total_cash: string;
   /** All earnings except for the expected ones. */
   total_money: string;

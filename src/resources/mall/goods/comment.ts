@@ -17,7 +17,7 @@ export interface MallComment {
   reply_content: string;
 }
 
-/** A filter of the reviews, with their number: "好评(12)". */
+/** A filter of the reviews. Its tab shows the name and the number of these reviews: "好评(12)". */
 export interface CommentTab {
   /** The code that is sent as `status`; 0 for all reviews. */
   index: number;
@@ -25,7 +25,7 @@ export interface CommentTab {
   count: number;
 }
 
-/** A page of reviews, empty after the last one; `status` is the `index` of a tab. */
+/** A page of reviews, empty after the last page; `status` is the `index` of a tab. */
 export const mallComments = mall<
   { goods_id: number | string; page: number; size?: number; status: number },
   { comments: MallComment[]; comment_count: CommentTab[] }
@@ -68,6 +68,7 @@ export interface Review {
 export const reviewOf = (line: OrderLine): Review => ({
   id: line.id,
   goods_pic_url: lineTexts(line).picture,
+  // The current name of the goods, or else the one at the time of the order.
   goods_name: line.goods?.goodsWarehouse.name || lineTexts(line).name,
   content: '',
   pic_list: [],

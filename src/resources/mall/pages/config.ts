@@ -150,7 +150,7 @@ export interface MallSetting {
   /** Whether old prices are shown crossed out: on the goods' pages, and in lists. */
   is_underline_price?: Switch;
   is_list_underline_price?: Switch;
-  /** Whether sold-out goods are marked, and whether by the mall's usual picture or by `sell_out_pic`. */
+  /** Whether sold-out goods are marked: with `is_use_stock` by the mall's usual picture, else by `sell_out_pic`. */
   is_show_stock?: Switch;
   is_use_stock?: Switch;
   sell_out_pic?: string;
@@ -215,7 +215,7 @@ export interface SaleSettings {}
 
 /**
  * The configuration of the mall: its look and its settings. The app doesn't use `auth_page`, `user_center`, `theme`,
- * `windowHeight`, `negotiable_text` and `permissions`.
+ * `windowHeight` and `permissions`, and takes `negotiable_text` from `mall.setting`.
  */
 export interface MallConfig {
   auth_page: { pic_url: string };

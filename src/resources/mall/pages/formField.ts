@@ -54,7 +54,7 @@ export interface FieldSettings {
   is_disabled?: number | string;
   placeholder?: string;
   default?: string;
-  /** The characters of a text field: 1 only those in `allow`, 2 digits, 4 an ID-card number. */
+  /** The characters of a text field: 1 only those in `allow`, 2 digits, 4 an ID-card number, otherwise any. */
   mode?: number | string;
   allow?: string[];
   /** The minimum and maximum: of a text's length, of the number of choices, or of a number itself. */
@@ -63,7 +63,10 @@ export interface FieldSettings {
   /** The minimum and maximum number of pictures or videos. */
   min_num?: number | string;
   max_num?: number | string;
-  /** The type of a menu, or of pictures: "ordinary", "license", or any other for both sides of a document. */
+  /**
+   * The type of a menu (a key of `MenuData`), or of pictures: "ordinary" for any pictures, "license" for one side of a
+   * document, any other type for both sides.
+   */
   type?: string;
   type_data?: MenuData;
   /** The field's key in rules and formulas. */
@@ -212,7 +215,8 @@ export const truncate = (text: string, maxLength: number | string = 0) =>
 /** Whether a field is for pictures; forms in orders have another name for it. */
 const isPictures = (id: string) => id === 'uimage' || id === 'img_upload';
 /**
- * The number of pictures that a document needs: one for a license, else both sides. 0 for a field with any pictures.
+ * The number of pictures that a document needs: one for a license, else both sides. 0 for fields that take any
+ * pictures, or none.
  */
 export function documentSides({ id, data: { type } }: FormItem) {
   const isForAnyPictures = type === 'ordinary' || (id === 'img_upload' && !type);
@@ -307,8 +311,8 @@ export interface Checked {
  * Collects and checks the values of a form.
  *
  * - `hidden`: the keys of fields that are left out
- * - `firstErrorWins`: which of several errors the user is told first. With `true`, it is the first one that isn't minor; if all
- *   are minor, the last one. With `false`, it is always the last one.
+ * - `firstErrorWins`: which of several errors the user is told first. With `true`, it is the first one that isn't
+ *   minor; if all are minor, the last one. With `false`, it is always the last one.
  * - `keys`: adds the fields' keys to the entries
  */
 export function checkForm(

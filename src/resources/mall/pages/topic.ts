@@ -21,6 +21,7 @@ export interface TopicRecord {
   layout_type: 1 | 2 | 3;
   /** The height of slides: 1 high, 2 medium, 3 low, 0 the app's default. */
   proportion: 0 | 1 | 2 | 3;
+  /** The pages only need the tag's name: the other fields may be missing. */
   tag: Pick<TopicTag, 'name'> & Partial<TopicTag>;
   goods_list: { id: number; name: string; cover_pic: string; price: string; original_price: string }[];
   read_number: number;
@@ -30,7 +31,7 @@ export interface TopicRecord {
 export interface TopicArticle extends TopicRecord {
   /** The content, in the parts of which the mall's pages consist. */
   detail: DiyItem[];
-  /** The title and picture for sharing the article; if they are empty, its own are used. */
+  /** The title and picture for sharing the article; if they are empty, `title` and `pic_url` are used. */
   share_title: string;
   share_pic_url: string;
   is_favorite: 0 | 1;

@@ -21,5 +21,5 @@ export interface VipCard {
   };
 }
 
-/** The purchase of the paid member card. Its form belongs to the whole order, not to goods. */
+/** The purchase of the paid member card. Its page shows the form of the whole order, not forms of its goods. */
 export const vipCard: SaleEntry = { orders: { isNothingSent: () => true, shownForms: 'order' } };
