@@ -51,8 +51,9 @@ type PaymentResult = 'paid' | 'unpaid' | 'unsure';
  */
 async function checkAttempt({ key }: PaymentAttempt): Promise<PaymentResult> {
   const stored = attempts.find(key);
-  // The attempt has been deleted meanwhile, or is known to be paid.
-  if (!stored || stored.paid) return stored ? 'paid' : 'unsure';
+  // The attempt has been deleted meanwhile.
+  if (!stored) return 'unsure';
+  if (stored.paid) return 'paid';
   const answer = await checks.get(stored.seller)!(stored).then(
     (paid) => ({ paid }),
     (error) => {
@@ -106,6 +107,7 @@ function announcePaid() {
 }
 
 let nextPoll: ReturnType<typeof setTimeout> | undefined;
+/** The number of the latest call of `pollPayments`. Earlier calls that still wait for an answer then end. */
 let latestPoll = 0;
 
 /**
@@ -117,6 +119,7 @@ async function pollPayments(seconds: number) {
   const thisPoll = ++latestPoll;
   // Corrects times in the future, from when the phone's clock was ahead.
   attempts.write(attempts.all().map((attempt) => ({ ...attempt, at: Math.min(attempt.at, Date.now()) })));
+  // A page or a dialog already shows the result of these attempts, and so of others for the same bills.
   const attended = attempts.all().filter((attempt) => !isUnattended(attempt));
   const toCheck = attempts
     .all()
@@ -183,6 +186,7 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       try {
         await waitBriefly(Promise.all(ofSeller().map(checkAttempt)));
         hideLoading();
+        // The user first reads which other payments have arrived.
         announcePaid();
         await Promise.all(openDialogs.values());
         endIfLeft();
@@ -198,18 +202,18 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
         const state = isPaid ? '已到账' : '结果确认中，可能已经付过';
         const step = orderToCancel ? '仍要取消' : '仍要付款';
         const question = `${describeAttempts(doubtful)}：${state}。${step}吗？`;
-        const agrees = await confirm(question, cancelLabels(step));
+        const wantsToGoOn = await confirm(question, cancelLabels(step));
         endIfLeft();
         // If money has arrived while the user was thinking, asks again.
         const isPaidMeanwhile = doubtful.some(({ key, paid }) => !paid && attempts.find(key)?.paid);
-        if (agrees && isPaidMeanwhile) return await this.confirmDespiteEarlierPayment(orderToCancel);
+        if (wantsToGoOn && isPaidMeanwhile) return await this.confirmDespiteEarlierPayment(orderToCancel);
         // Agreeing to cancel an order isn't agreeing to pay for something else twice.
         const isAgreed = (attempt: PaymentAttempt) =>
-          agrees && (!orderToCancel || isForOrderToCancel(attempt));
+          wantsToGoOn && (!orderToCancel || isForOrderToCancel(attempt));
         for (const attempt of doubtful)
           if (isPaid) attempts.forget(attempt.key);
           else attempts.mark(attempt.key, { told: true, agreed: attempt.agreed || isAgreed(attempt) });
-        return agrees;
+        return wantsToGoOn;
       } finally {
         hideLoading();
         attendedHere.forEach(({ key }) => attendedKeys.delete(key));
@@ -218,8 +222,9 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
     },
 
     /**
-     * Pays a bill, and returns the result, which the page has to show. If the user has left the page, or `isAwaited`
-     * returns false, the action ends, and a dialog tells the user when the money has arrived.
+     * Pays a bill, and returns the result, which the page has to show. If the user has left the page meanwhile, or
+     * `isAwaited` returns false, as another payment has replaced this one, the action ends. A dialog then tells the
+     * user when the money has arrived.
      */
     async pay(
       page: Page,
@@ -249,7 +254,10 @@ export function notedPayments(seller: string, checkPaid: CheckPaid) {
       if (said === 'paid') markPaid(attempt);
       else attempts.mark(key, { said });
       const hideLoading = isHere() ? showLoading({ title: '确认支付结果...', mask: true }) : () => {};
-      /** Returns false to be called again: the result isn't known yet. */
+      /**
+       * Returns false to be called again, as long as the result isn't known. If the attempt was deleted meanwhile, the
+       * result stays "unsure".
+       */
       const checkResult = async () => {
         const result = await checkAttempt(attempt);
         return (result !== 'unsure' || !attempts.find(key)) && result;

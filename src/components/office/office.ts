@@ -20,8 +20,8 @@ export const askOffice = <Asked, Told>(
     : ask(call.mall, asked as Asked, options);
 
 /**
- * Uploads a picture for an office, and returns its address. Some malls don't accept uploads with a shop's own login: it
- * is used only if the user has no other login.
+ * Uploads a picture for an office, and returns its address. Some malls don't accept uploads with a shop's own login. So
+ * users who are also logged in to the mall itself upload it there. The empty `id`: the picture belongs to no order.
  */
 export const uploadOfficePicture = async (mch_id: number, file: string, options?: RequestOptions) =>
   (await askOffice(store.user.hasLogin ? 0 : mch_id, uploadPicture, { file, id: '' }, options)).url;
@@ -58,14 +58,13 @@ export const openInOffice = (mch_id: number, name: string, values?: PageLink[1])
   openPage(...pageIn(mch_id, name, values));
 
 /**
- * Turns the address of a buyer's page about the order with the id `order` into one for the order's office. For the
- * tracking of a parcel offices have a page of their own. All other pages are the buyer's, with parameters that tell
- * which office opens them.
+ * Turns the address of a buyer's page about an order into one for the order's office. For the tracking of a parcel
+ * offices have a page of their own. All other pages are the buyer's, with parameters that tell which office opens them.
  */
-export function officePageOf(mch_id: number, order: number, [page, values]: PageLink): PageLink {
+export function officePageOf(mch_id: number, orderId: number, [page, values]: PageLink): PageLink {
   if (page !== 'pages/order/express-detail/express-detail')
     return [page, { ...values, admin: 1, ...(mch_id && { mch_id }) }];
   // The office's page doesn't show the picture.
   const { cover_pic: _, ...parcel } = values;
-  return pageIn(mch_id, 'express', { id: order, ...parcel });
+  return pageIn(mch_id, 'express', { id: orderId, ...parcel });
 }

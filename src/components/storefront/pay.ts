@@ -15,8 +15,8 @@ interface OrderBill {
 }
 
 /**
- * Pays some orders of the storefront together, through the payment app `provider`. If they aren't paid, ends the action
- * with the reason.
+ * Pays some orders of the storefront together, through the payment app `provider`. After that the caller opens the page
+ * with the result. If the orders aren't paid, ends the action with the reason.
  */
 export async function payOrders(page: Page, provider: Provider, { orderIds: orders, ...bill }: OrderBill) {
   if (!(await storefrontPayments.confirmDespiteEarlierPayment())) refuse('支付取消');
@@ -24,9 +24,9 @@ export async function payOrders(page: Page, provider: Provider, { orderIds: orde
   // What the payment app needs to know about the payment.
   const paymentData = await ask<{ orderIds: string }, string | object>(call, { orderIds: orders.join() });
   // `reportLater` gets the payment app's answer if that comes only after the user is back in this app.
-  const result = await storefrontPayments.pay(page, { ...bill, orders }, (reportLater) =>
+  const outcome = await storefrontPayments.pay(page, { ...bill, orders }, (reportLater) =>
     phone.requestPayment(provider, paymentData, reportLater),
   );
-  if (result === 'unpaid') refuse('付款未完成');
-  if (result === 'unsure') refuse('支付结果确认中，请稍后查看订单');
+  if (outcome === 'unpaid') refuse('付款未完成');
+  if (outcome === 'unsure') refuse('支付结果确认中，请稍后查看订单');
 }

@@ -24,8 +24,8 @@ function withoutParams(address: string, names: string[]) {
 }
 
 /**
- * Whether an entry of the mall's own tab bar leads to exactly this address. `navs` are the bar's entries, `scene` is
- * the way in which the app was opened.
+ * Whether an entry of the mall's own tab bar leads to this address; parameters that other apps have added don't count.
+ * `navs` are the bar's entries, `scene` is the way in which the app was opened.
  */
 export function isTabTarget(address: string, navs: Pick<MallNav, 'url'>[] = [], scene: number) {
   const hasForeignParams =

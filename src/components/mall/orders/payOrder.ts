@@ -20,20 +20,26 @@ const openOrders = (page: Page, tab: string) =>
   replacePage(page, 'pages/order/index/index', { status: orderTabs.indexOf(tab) });
 /** Opens the list of unpaid orders in place of `page`. */
 export const openUnpaid = (page: Page) => openOrders(page, '待付款');
-/** Opens the list of all orders in place of `page`, or the page `list` with a sale's own orders. */
+/**
+ * Opens the list of all orders in place of `page`, or the page `list` with a sale's own orders. If `list` comes from
+ * the mall, its query may be incomplete: the app's entry for the sale has the full address.
+ */
 export const openOrdersOf = (page: Page, list?: string) =>
   list ? replacePage(page, saleWithOrders(list)?.orders?.page ?? list) : openOrders(page, '全部');
 
-/** The page that shows the result of a payment. */
+/** The page that shows the result of a payment: the sale's own (`result_page_url`), or the usual one. */
 function resultPageOf({ id, order_page_url, result_page_url }: PaymentTold & { id: number }) {
   const values = { payment_order_union_id: id, order_page_url };
   const usualPage: PageToOpen = ['pages/order-submit/pay-result', values, { record: { paid: true } }];
   return result_page_url ? ([result_page_url] as PageToOpen) : usualPage;
 }
 
-/** Why a payment hasn't succeeded. */
-interface Unpaid {
-  /** Set if it is too late to pay: the page to open instead. */
+/** Why a payment hasn't succeeded: the fields that the reasons thrown by `pay` can have. */
+interface PaymentFailure {
+  /**
+   * Set if it is too late to pay: the page to open instead. The mall uses the same field for the page that shows the
+   * result of a payment.
+   */
   result_page_url?: string;
   /** The payment may still succeed. */
   isUnsure?: boolean;
@@ -48,18 +54,18 @@ interface Unpaid {
 export async function requestPayment(
   page: Page,
   id: number,
-  onUnpaid?: (why: Unpaid) => unknown,
+  onUnpaid?: (why: PaymentFailure) => unknown,
   options?: Parameters<typeof pay>[2],
 ) {
   try {
     await pay(page, id, options);
     return true;
   } catch (reason) {
-    // `ABANDONED`: the user has left the page or logged out, and there is nothing more to show. Only `toRecharge`, which
-    // has the same text, means that the user wants to recharge the balance first.
+    // `ABANDONED`: the user has left the page or logged out, and there is nothing more to show. `pay` also throws
+    // `toRecharge`, if the user wants to recharge the balance first. Its text is `ABANDONED`, too: compare the object.
     if (reason !== toRecharge && refusalText(reason) === ABANDONED) throw reason;
     showRefusal(reason);
-    await onUnpaid?.(Object(reason) as Unpaid);
+    await onUnpaid?.(Object(reason) as PaymentFailure);
     if (reason === toRecharge) await openPage('pages/balance/recharge');
     return false;
   }
@@ -77,6 +83,7 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
     payment.id,
     ({ result_page_url: pageIfTooLate }) => pageIfTooLate && bringPage(pageIfTooLate),
     {
+      // Noted with the payment, so that the app can warn the user before this order is cancelled.
       orderFor: async () => [id],
       result,
       subject,
@@ -86,8 +93,9 @@ export async function payListed(page: Page, { id }: Pick<MallOrder, 'id'>, subje
 }
 
 /**
- * The ids of the orders that a payment is for. The payment doesn't name them: they are the latest unpaid orders, one
- * for each shop, whose prices add up to `amount`. Undefined if none do, as the payment may be for something else.
+ * The ids of the orders that a payment is for. They are noted with it, so that the app can warn the user before one of
+ * these orders is cancelled. The payment doesn't name them: they are the latest unpaid orders, one for each shop, whose
+ * prices add up to `amount`. Undefined if none do, as the payment may be for something else.
  */
 async function findUnpaidOrders(amount: number | string) {
   const { list } = await ask(orderList, { status: orderTabs.indexOf('待付款'), page: 1 }, { quiet: true });
@@ -116,15 +124,15 @@ interface PaymentOptions {
 }
 
 /**
- * Lets the user pay an order that `page` has submitted. The next page replaces `page`, so that "back" never leads to a
- * form that was already sent.
+ * Lets the user pay an order that `page` has submitted: waits until the mall has prepared the payment, carries it out,
+ * and opens the next page. That page replaces `page`, so that "back" never leads to a form that was already sent.
  */
 export async function payOrder(
   submitted: Submitted,
   page: Page,
   { payment = payData, after, keepsPage, orders = '我的订单', list }: PaymentOptions = {},
 ) {
-  const openNext = (...place: PageToOpen) => (keepsPage ? bringPage(...place) : replacePage(page, ...place));
+  const openNext = (...next: PageToOpen) => (keepsPage ? bringPage(...next) : replacePage(page, ...next));
   const refuseAfterLeaving = () => refuse(`订单已提交，请到${orders}付款`);
   const prepared = await poll(async () => {
     const answer = await askByTicket(payment, submitted);
@@ -133,7 +141,8 @@ export async function payOrder(
   }, MAX_POLLS);
   const { id, show_pay_result, result_page_url } = prepared ?? {};
   const order_page_url = prepared?.order_page_url || list;
-  const toUnpaid = ({ result_page_url: pageIfTooLate, isUnsure, isRefused }: Unpaid = {}) => {
+  /** Opens the next page if the payment hasn't succeeded, or hasn't even been prepared. */
+  const openAfterFailure = ({ result_page_url: pageIfTooLate, isUnsure, isRefused }: PaymentFailure = {}) => {
     if (pageIfTooLate) return replacePage(page, pageIfTooLate);
     const next = isUnsure ? after?.unsure : after?.unpaid;
     if (next) return openNext(...next({ ...submitted, ...prepared }));
@@ -142,16 +151,19 @@ export async function payOrder(
   };
   if (!id) {
     showToast({ title: '订单已提交，请稍后付款' });
-    return toUnpaid();
+    return openAfterFailure();
   }
-  // From now on the order is in the user's list of orders. `named` tells that to the checkout page (`sentOrder.ts`), so
-  // that it never sends the order again. `true`: the record is stored at once, in case the app crashes.
+  // From now on the order is in the user's list of orders. The checkout page learns that by `named`, the token of this
+  // order (`sentOrder.ts`), and never sends the order again. `true`: the record is stored at once, in case the app
+  // crashes.
   keepRecord(page, { named: submitted.token }, true);
   let result = resultPageOf({ id, order_page_url, result_page_url });
   if (after?.paid) result = after.paid({ ...submitted, ...prepared });
   // The mall wants the list of orders to open right after the payment, without a page for the result.
   else if (order_page_url && show_pay_result === false) result = [order_page_url];
-  const paid = await requestPayment(page, id, toUnpaid, { orderFor: findUnpaidOrders, result }).catch(
+  // `LEFT_BEFORE_PAYMENT`: the user has left before any money could be sent, and is told where to pay later. If they
+  // leave after that, a dialog tells them once the money has arrived.
+  const paid = await requestPayment(page, id, openAfterFailure, { orderFor: findUnpaidOrders, result }).catch(
     (reason) => (reason === LEFT_BEFORE_PAYMENT ? refuseAfterLeaving() : Promise.reject(reason)),
   );
   if (paid) return openNext(...result);

@@ -14,7 +14,7 @@ import DiyNumberIn from './DiyNumberIn.vue';
 
 interface FieldWidget {
   widget: Component;
-  /** Neighbouring fields of the layout "line" share a card. "bare": without a card. By default a field has its own. */
+  /** "line": shares a card with neighbouring fields of this layout, "bare": no card. By default a card of its own. */
   layout?: 'line' | 'bare';
   /** Further props of the widget. */
   extraProps?: Record<string, unknown>;

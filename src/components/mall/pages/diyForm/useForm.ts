@@ -37,8 +37,11 @@ const isStored = (item?: FormItem) => item?.id !== 'phone' && Number(item?.data.
  * A form that the user fills in: its values, the fields that a rule hides, and the errors. Errors are shown once the
  * user has tried to send the form. Values and errors are stored by the index of their field in `items`.
  *
- * `checkOptions`: with `firstErrorWins` false the message about several errors names the last one, otherwise the first; `keys`
- * adds the fields' own keys to the entries that are sent.
+ * The `checkOptions`:
+ *
+ * - `firstErrorWins`: if several answers are wrong, the message is about the first important one; with `false` it is
+ *   about the last one.
+ * - `keys`: the entries that are sent also have the fields' own keys.
  */
 export function useForm(
   source: () => FormSource,
@@ -95,7 +98,8 @@ export function useForm(
     checkForm(source().items, values.value, { hidden: hidden.value, ...checkOptions }),
   );
 
-  async function scrollToError(index: number) {
+  /** From now on shows the errors at their fields, and scrolls to the field with this index. */
+  async function showErrors(index: number) {
     hasTried.value = true;
     await nextTick();
     const field = root.value?.querySelector(`[data-field="${index}"]`);
@@ -123,7 +127,7 @@ export function useForm(
     fault: (index: number) => (hasTried.value ? checked.value.faults.get(index) : undefined),
     /**
      * Lets a field do something before the form is sent, such as finish its uploads. If that fails, the form isn't
-     * sent.
+     * sent. To be called in the setup of the field's widget.
      */
     beforeSending(index: number, prepare: () => unknown) {
       sendPreparations.set(index, prepare);
@@ -135,13 +139,13 @@ export function useForm(
         try {
           await prepare();
         } catch (failure) {
-          await scrollToError(index);
+          await showErrors(index);
           throw failure;
         }
       const { first: indexInMessage, faults, entries } = checked.value;
       if (indexInMessage === undefined) return entries;
       // The message may be about a field further down: scroll to the first one with an error.
-      await scrollToError(Math.min(...faults.keys()));
+      await showErrors(Math.min(...faults.keys()));
       return refuse(faults.get(indexInMessage)!);
     },
   };
