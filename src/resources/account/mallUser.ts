@@ -44,7 +44,8 @@ export const mallUser = mall<void, MallUser>('user.user_info', { changes: false 
 
 /**
  * Copies name and picture from the user's WeChat or Alipay account. `code` identifies the account, and `rawData` is the
- * account's profile as JSON text. The other three fields are only filled by mini programs.
+ * account's profile as JSON text. The other three fields are only filled by mini programs. In spite of its path, the
+ * call needs a login, and starts no new one: the app ignores the answered token.
  */
 export const takeProfile = mall<
   { code: string; rawData: string; encryptedData: ''; iv: ''; signature: '' },

@@ -7,7 +7,9 @@ export interface PaymentMethod {
   name: string;
   desc: string;
   icon: string;
+  /** The method that is selected at first. */
   checked?: boolean;
+  /** The user can't choose this method, such as the balance if it is too low. */
   disabled?: boolean;
   /** 1: paying from the balance asks for the pay password. */
   is_open_pay_password?: number;
@@ -24,7 +26,7 @@ export interface PaymentMethods {
 export interface ProviderOrder {
   /** Alipay: the signed order text. */
   body?: string;
-  /** WeChat Pay: "app", and then the fields below. */
+  /** WeChat Pay: "app"; the fields below are then its order. The app can't pay with any other value. */
   pay_type?: string;
   appid?: string;
   noncestr?: string;
@@ -40,7 +42,7 @@ export interface PayData extends ProviderOrder {
   /** For a payment from the balance: the order's amount, and the balance. */
   order_amount?: number | string;
   balance_amount?: number | string;
-  /** If set, the order is paid with Alipay, whatever the user chose. */
+  /** If set, the order is paid with Alipay, whatever the user chose. The app doesn't open this address. */
   url?: string;
   /** The order data for the provider's app, if the server wraps them in this field. */
   miniPayRequest?: ProviderOrder;
@@ -60,8 +62,8 @@ export const preparePayment = mall<{ id: Id; pay_type: string }, PayData>('payme
 });
 
 /**
- * Pays from the user's balance; `is_need_pay_password` is 1 if the user was asked for the password. It is sent by POST,
- * so that the password stays out of URLs and server logs.
+ * Pays from the user's balance. `is_need_pay_password` is 1 if a password is sent, and 0 if it is empty. The call uses
+ * POST, so that the password stays out of URLs and server logs.
  */
 export const payFromBalance = mall<{ id: Id; pay_password: string; is_need_pay_password: number }>(
   'payment.pay_buy_balance',

@@ -5,7 +5,7 @@ export const PICTURE_MB = 10;
 export const VIDEO_MB = 50;
 export const SOUND_MB = 5;
 
-/** `file` is the address that the phone gave the file; `id` is the order that it belongs to, if any. */
+/** `file` is the address that the phone gave the file. `id` is the order that a photo is about, otherwise empty. */
 export interface FileUpload {
   file: string;
   id: number | string;
@@ -16,6 +16,7 @@ export const uploadFile = mall<FileUpload, { url: string }>('upload.file', {
   sends: 'file',
   // A file alone changes no record: if the answer is lost, the user can simply upload it again.
   changes: false,
+  // The message if the answer has no `url`.
   gone: { url: UPLOAD_FAILED },
   megabytes: VIDEO_MB,
 });

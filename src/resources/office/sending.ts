@@ -94,9 +94,9 @@ export type Shipment = { order_detail_id: number[] } & (
 );
 /** A delivery within the town. */
 interface TownDelivery extends ShipmentOf {
-  /** 1: by a delivery service, 2: by a rider. */
+  /** Other codes than in a `CourierShipment`. 1: by a delivery service, 2: by a rider. */
   is_express: 1 | 2;
-  /** The chosen rider and the chosen service, as `delivererText`; `is_express` tells which of the two is meant. */
+  /** The chosen rider and the chosen service, as `delivererText`. Only the one that `is_express` names delivers. */
   man: string;
   city_service: string;
   /** 1: only asks for the service's price, 0: sends the order at the price with this `delivery_no`. */
@@ -135,7 +135,10 @@ export const traceForOffice = eitherCall<
   { express: Trace }
 >('app_admin.express_detail', { method: 'GET' });
 
-/** Makes a buyer's call available in both offices. The mall's office uses the same call, a shop's has its own `key`. */
+/**
+ * Declares a call of the mall for both offices: the mall's office uses `call` itself, merchants' offices have a call of
+ * their own with this `key`.
+ */
 const alsoForShops = <Asked, Told>(call: Call<Asked, Told>, key: string): OfficeCall<Asked, Told> => ({
   mall: call,
   shop: shopCall(key, { gone: call.gone, method: call.method }),
@@ -153,7 +156,7 @@ export const parcelWith = ({ detailExpress }: Pick<OfficeOrder, 'detailExpress'>
 
 /**
  * The lines that can be put into a parcel: those that weren't sent yet, or all lines if the goods are delivered several
- * times. Codes (`ecard`) are never sent.
+ * times. Only such orders have a `currentDelivery`. Codes (`ecard`) are never sent.
  */
 export const linesToSend = (order: OfficeOrder) =>
   order.detail.filter(

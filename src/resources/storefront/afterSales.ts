@@ -28,6 +28,7 @@ export interface AfterSales {
   /** 1: the order was paid with money, 2: with points. */
   way: number | string;
   num: number | string;
+  /** In yuan, or in points if the order was paid with points. */
   refundMoney: number | string;
   /** The code of the reason, see `refundReasons`. */
   refundWay: string;
@@ -50,6 +51,7 @@ export interface AfterSales {
   time?: number | string | null;
   shopId: number;
   shopName: string;
+  /** The goods of the order's line: a single record, in spite of the name. */
   porderGoodsEntityList: Pick<PointOrderLine, 'goodsImg' | 'goodsName' | 'goodsProperties' | 'goodsPrice'>;
 }
 

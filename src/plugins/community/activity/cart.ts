@@ -11,12 +11,16 @@ import {
   type ActivityCartLine,
 } from '@/resources/mall/community/goods';
 
-/** The user's cart in a group buy. Changed quantities show at once, and are sent one after the other. */
+/**
+ * The user's cart in a group buy. Changed quantities show at once, and are sent one after the other. If one of them
+ * can't be saved, all unsent ones are dropped, and the cart is reloaded.
+ */
 export function useGroupCart(group: () => { activity: CommunityActivity; captainId: number }) {
-  /** Changed quantities by the line's id. */
+  /** Changed quantities that weren't sent yet, by the line's id. */
   const unsent = new Map<number, number>();
   /** The number of changed quantities since the page has opened. */
   let changes = 0;
+  /** The latest run of `save`. It never rejects, as an action shows its failure itself. */
   let saving: Promise<unknown> | undefined;
 
   const cart = useData(async () => {
@@ -26,6 +30,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
       const changesBefore = changes;
       const { activity, captainId } = group();
       const { list } = await ask(activityCart, { activity_id: activity.id, middleman_id: captainId });
+      // Reactive, because `update` changes the lines themselves.
       if (changesBefore === changes) return reactive(list);
     }
   });
@@ -52,6 +57,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
     if (!save.busy) saving = save.run();
   }
 
+  // A quantity of 0 removes the line.
   const lines = computed(() => (cart.data ?? []).filter(({ num }) => num > 0));
   return reactive({
     lines,
@@ -61,7 +67,7 @@ export function useGroupCart(group: () => { activity: CommunityActivity; captain
     sums: computed(() => cartSums(lines.value, group().activity.full_price)),
     update,
     reload: cart.reload,
-    /** Resolves once all changes have been sent. */
+    /** Resolves once all changes have been sent, or dropped after a failure. */
     whenSaved: async () => saving,
     async clear() {
       await saving;

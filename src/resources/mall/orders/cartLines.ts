@@ -17,14 +17,14 @@ const singlePriceOf = ({ alone, price }: CartLine) => centsOf(alone ?? price);
 export const costOf = (lines: CartLine[]) =>
   lines.reduce((cost, line, index) => {
     const { quantityPrice } = saleEntry(line.sign) ?? {};
-    // In most sales the price doesn't depend on the quantity.
+    // `quantityPrice` takes off the sale's discount for large quantities. Most sales have none.
     if (!quantityPrice) return cost + centsOf(line.price) * line.num;
     // All variants of the same goods are priced together: the first of their lines adds the price of them all.
     const isFirstOfGoods = lines.findIndex((other) => areSameGoods(other, line)) === index;
     if (!isFirstOfGoods) return cost;
     const sameGoods = lines.filter((other) => areSameGoods(other, line));
-    const usualCents = sameGoods.reduce((sum, other) => sum + singlePriceOf(other) * other.num, 0);
-    return cost + quantityPrice(line, usualCents, piecesOf(sameGoods));
+    const centsWithoutDiscount = sameGoods.reduce((sum, other) => sum + singlePriceOf(other) * other.num, 0);
+    return cost + quantityPrice(line, centsWithoutDiscount, piecesOf(sameGoods));
   }, 0);
 
 /** The price per piece of a line if all the `ordered` lines are ordered together, in cents. */
@@ -37,8 +37,10 @@ export function pieceCost(line: CartLine, ordered: CartLine[]) {
 }
 
 /**
- * The lines whose quantities decide the price of `line`: the line itself, and the selected lines of the same goods. If
- * none of these is selected, all lines of the same goods count. `selectedIds` are the ids of the selected lines.
+ * The lines whose quantities decide the price of `line`. `selectedIds` are the ids of the selected lines.
+ *
+ * - If lines of the same goods are selected: these, and `line` itself.
+ * - If none of them is selected: all lines of the same goods.
  */
 export function linesPricedWith(line: CartLine, lines: CartLine[], selectedIds: number[]) {
   const sameGoods = lines.filter((other) => areSameGoods(other, line) && !other.invalid);

@@ -10,7 +10,9 @@ export interface PriceOption {
   pay_price: Price;
   /** The price for this user. */
   user_member_price: Price;
+  /** The stock; if the price is per day, that of each day. */
   stock_num: number;
+  /** Only sent if the price is per day. */
   left_on?: StockByDay;
   /** Identifies the option; sent with the order as `attr_key`. */
   key: string;
@@ -37,9 +39,10 @@ export interface FormButton {
   pay_price_list: PriceOption[];
   /** 1: users can choose a quantity. */
   has_stock: number | string;
+  /** The stock of a form with a single price, as in `PriceOption`. */
   stock_num: number;
   left_on?: StockByDay;
-  /** 0: the quantity is limited by the stock. */
+  /** 0: the quantity is limited by the stock, 1: it isn't. */
   has_limit_stock_num: number | string;
   goods_unit: string;
   /** 1: the price is per day, for the days in the calendar field with the key `calendar_key`. */
@@ -53,6 +56,7 @@ export interface FormButton {
   time_at: string;
   /** The goods that stand for the price in an order. */
   goods: { id: number; attrs: { attr_id: number; attr_group_id: number }[]; attr_id: number };
+  /** Such as the settings for rewards, `after_send_…`. */
   [more: string]: unknown;
 }
 
@@ -92,7 +96,7 @@ export function parseTypedPrice(text: string) {
 /** The days to pay for: those in the calendar field that belongs to the price, without a day of departure. */
 export function daysIn({ has_calendar, calendar_key }: FormButton, entries: FormEntry[]) {
   // An entry's `key` is the kind of field; the field's own key is in `s`, its settings. With `is_alone` 0 the user
-  // chooses several days there, and not a single one.
+  // chooses several days there, and not a single one: `before` is the first day, `after` the last, and `data` has all.
   const ranges = entries.flatMap(({ key, value }) =>
     key === 'calendar' && value ? (value as CalendarValue) : [],
   );
@@ -125,7 +129,7 @@ export function stockOf(button: FormButton, choice: number, days: string[] = [])
   return Math.max(0, Math.min(stock_num, ...days.map((day) => left_on?.[day] ?? stock_num)));
 }
 
-/** Whether the available quantity is known: if it depends on the days, these have to be chosen first. */
+/** Whether the quantity has a limit that is known: if it depends on the days, these have to be chosen first. */
 export const isStockKnown = (button: FormButton, choice: number, days: string[]) =>
   stockOf(button, choice) < Infinity &&
   (days.length > 0 || !isOn(button.has_calendar) || !(optionOf(button, choice) ?? button).left_on);

@@ -33,7 +33,7 @@ export interface RechargePreset {
   send_integral: number;
   /** The rewards that are included, as a sum of `rewardBits`. */
   send_type: number;
-  /** A member level, coupons, and cards. */
+  /** Further rewards: a member level, coupons, and cards. */
   member: Pick<MemberLevel, 'name' | 'level' | 'rights'> | null;
   coupons: CouponRecord[];
   cards: CardOffer[];
@@ -97,6 +97,7 @@ const kinds: [RewardName, string, DescribeReward][] = [
     '优惠券奖励',
     ({ coupons }) =>
       nameOrCount(coupons, '优惠券', (coupon) =>
+        // Some coupons take a percentage off the price (`isDiscount`), the others an amount.
         isDiscount(coupon) ? `${Number(coupon.discount)}折` : `${Number(coupon.sub_price)}元`,
       ),
   ],
@@ -113,7 +114,10 @@ export const rewardsOf = (preset: RechargePreset, hasLottery: boolean): Recharge
     return reward ? { name, title, ...reward } : [];
   });
 
-/** The validity of a coupon or card that comes with a recharge. */
+/**
+ * The validity of a coupon or card that comes with a recharge. `expire_type` 1: a number of days after the user has got
+ * it, 2: a fixed period. Undefined if the end of that period is missing.
+ */
 export function validity({
   expire_type,
   expire_day,
@@ -126,7 +130,10 @@ export function validity({
 
 export const rechargePresets = mall<void, { list: RechargePreset[] }>('recharge.index', { method: 'GET' });
 
-/** Creates the payment for a recharge on offer, or with `id` 0 for an amount that the user has typed. */
+/**
+ * Creates the payment for a recharge on offer, or with `id` 0 for an amount that the user has typed. `send_price` is
+ * the reward for the balance, and 0 without one.
+ */
 export const balanceRecharge = mall<
   { id: number; pay_price: string; send_price: string | number },
   { pay_id: number }

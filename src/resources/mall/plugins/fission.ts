@@ -124,7 +124,10 @@ export interface Block {
 
 /** The size of the grid with friends and rewards. */
 interface Places {
-  /** 1: cells and rewards alternate; any other: there are only cells. */
+  /**
+   * 1: cells and rewards alternate; any other: after the first reward there are only cells. The `style` of
+   * `InviteSetting` is something else.
+   */
   style: number;
   /** The number of cells, including the first reward. */
   number: number;
@@ -143,7 +146,14 @@ const columnsFor = (cells: number) => {
 /**
  * The content of the grid, which is five columns wide: the first reward, and then the friends' cells in groups of two
  * rows, with each further reward (`milestones`) after the number of friends that it needs. A reward takes two columns.
- * In other styles than 1 the cells follow one by one.
+ * With `milestones` for 2 and for 6 friends, the grid begins like this (the friends are counted from 0):
+ *
+ *     first reward | 0 | reward for 2
+ *                  | 1 |
+ *     2 3 | reward for 6 | 6
+ *     4 5 |              | 7
+ *
+ * In other styles than 1, single cells follow the first reward, and there are no further rewards.
  */
 export function gridOf(
   { style, number }: Places,
@@ -251,7 +261,7 @@ export const claimReward = mall<
 /** An entry in the user's log of rewards. */
 export interface RewardLog extends Gift, Partial<GoodsWon> {
   activity_name: string;
-  /** 0: still to be claimed, 1: received, 2: expired. */
+  /** The state of the reward. 0: still to be claimed, 1: received, 2: expired. */
   type: 0 | 1 | 2;
   time: string;
   end_at: string;

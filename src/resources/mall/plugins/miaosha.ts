@@ -73,7 +73,7 @@ export const hourGoodsDetail = mall<
   { id: number | string; is_activity: number | string },
   {
     detail: GoodsDetail;
-    /** 0: over, 1: running, 2: not started. */
+    /** 0: over, 1: running, 2: not started. In `hourState`, 0 and 2 have each other's meaning. */
     miaosha_status: 0 | 1 | 2;
     /** Seconds until the sale of these goods starts or ends. */
     miaosha_time: number;
