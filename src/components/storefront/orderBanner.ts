@@ -1,7 +1,10 @@
 import type { Banner } from '@/components/frame/statusFrame/statusFrame.vue';
 import type { Tone } from '@/resources/base/status';
 
-/** The banner's picture, which shows where the goods are. Orders that ended without a purchase have none of these. */
+/**
+ * The banner's picture, which shows where the goods are. With any other tone nothing is bought, and the banner is grey,
+ * with the picture "ended".
+ */
 const scenes: Partial<Record<Tone, string>> = { waiting: 'at-shop', moving: 'on-way', done: 'done' };
 
 /** The banner of an order, or of a refund. */

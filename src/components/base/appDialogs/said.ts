@@ -3,8 +3,8 @@ import { dialogs } from '@/core/dialogs';
 import { stack } from '@/core/pages';
 
 /**
- * The loading text of the page in front. There is none while a dialog or sheet is open: a running action may ask the
- * user something, and its loading text would cover the question.
+ * The loading text of the page in front. There is none while a dialog or action sheet of `core/dialogs` is open: a
+ * running action may ask the user something, and its loading text would cover the question. Popups don't hide it.
  */
 export const activeLoading = computed(() =>
   dialogs.modals.length || dialogs.sheet

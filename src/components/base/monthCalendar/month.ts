@@ -9,9 +9,9 @@ function parseDay(day: string) {
 /** The weeks of a day's month, from Sunday on. Days of the months before and after fill the first and the last week. */
 export function weeksOf(day: string) {
   const { year, month } = parseDay(day);
-  // The weekday of the first: 0 for Sunday.
+  // The weekday of the month's first day, 0 for Sunday, is also the number of days before it in the first week.
   const daysBefore = new Date(year, month, 1).getDay();
-  // Day 0 is the last day of the month before.
+  // The number of days in the month: day 0 of the next month is the last day of this one.
   const days = new Date(year, month + 1, 0).getDate();
   return Array.from({ length: Math.ceil((daysBefore + days) / 7) }, (_, week) =>
     Array.from({ length: 7 }, (_, weekday) =>
@@ -20,7 +20,7 @@ export function weeksOf(day: string) {
   );
 }
 
-/** The same day `months` later, or the last day of that month if it is too short. */
+/** The same day `months` later, or earlier if negative. If that month is too short, its last day. */
 export function monthsOn(day: string, months: number) {
   const { year, month, date } = parseDay(day);
   const lastDay = new Date(year, month + months + 1, 0);

@@ -10,7 +10,7 @@ export function useSearching(keyword: string | undefined, storageKey: string, re
   const search = reactive({
     /** This page is the search, not the whole list. */
     isOpen: keyword !== undefined,
-    /** The search field doesn't take the focus, as the page was opened with words to search for. */
+    /** The page was opened with words to search for, so the search field doesn't take the focus. */
     isCalm: Boolean(keyword),
     /** The text in the search field. */
     typed: keyword ?? '',
@@ -20,7 +20,7 @@ export function useSearching(keyword: string | undefined, storageKey: string, re
     past: usePastWords(storageKey),
     /** Called when the user types in the search field. */
     type: (word: string) => void (search.typed = word),
-    /** Searches the list; without words it shows the earlier ones. */
+    /** Searches the list for `word`. If it is empty, the page shows the words of earlier searches again. */
     run(word: string) {
       search.typed = search.found = searchWords(word);
       if (search.found) search.past.add(search.found);

@@ -32,6 +32,7 @@ export function sharingOnPage({ route, query }: Pick<Page, 'route' | 'query'>, g
   // `user_id` is the friend who has shared the page with this user: the new link gets the user's own id.
   const { user_id: _, ...params } = query;
   const id = idFrom(params.goods_id ?? params.id) || goods.id;
+  // `slice` removes the "#", with which addresses in the browser begin.
   return sharingOf({ ...goods, id, sign, page_url: toAddress(route, params).slice(1) });
 }
 
@@ -48,7 +49,8 @@ export function sharingOf(goods: SharedGoods) {
     ...(mch_id && { mch_id }),
     ...(sale && { sign: sale }),
   };
-  // Posters have calls of their own for each sale and for merchants' goods ("mch"), and usual ones for all other goods.
+  // Each sale has its own calls for posters, and so have merchants' goods ("mch"). All other goods use the mall's
+  // ordinary calls (''), and so do sales with `postersAsUsual`.
   const postersOf = saleEntry(sale)?.postersAsUsual ? '' : sale || (mch_id ? 'mch' : '');
   const { usual, config, designed } = posterCallsOf(postersOf);
   return {

@@ -57,6 +57,7 @@ export async function pickGoods(card: MallGoods, calls?: string) {
   const tap = ++taps;
   const goods = { ...card, ...(await ask(goodsAttr, { id, mch_id })) };
   requireBuyingRight(goods);
+  // The picker stays closed if not even the minimum can be bought.
   const reason = whyCannotBuy(goods, { stock: totalStock(goods) }, minQuantity(goods));
   if (reason) refuse(reason);
   // The user may have left the page, or tapped another card.

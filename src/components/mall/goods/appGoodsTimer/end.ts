@@ -1,12 +1,15 @@
 import { timeOf } from '@/resources/base/format';
 import type { MallGoods } from '@/resources/mall/goods/goods';
 
-/** The ends that were already read, by the goods' record. */
+/** The times from `readEnd`, by the goods' record. */
 const saleEnds = new WeakMap<object, number>();
 
 export type TimedGoods = Pick<MallGoods, 'end_prepayment_time' | 'advanceGoods'>;
 
-/** Goods have the seconds until the end of their sale, or, in some lists of pre-sales (`advanceGoods`), its date. */
+/**
+ * The time at which the sale ends. Goods have the number of seconds until then (`end_prepayment_time`). In some lists
+ * of pre-sales they have the date instead (`advanceGoods`).
+ */
 function readEnd({ end_prepayment_time: seconds, advanceGoods }: TimedGoods) {
   if (seconds === undefined && advanceGoods) return timeOf(advanceGoods.end_prepayment_at);
   return Date.now() + (seconds ?? 0) * 1000;

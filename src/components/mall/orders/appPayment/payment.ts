@@ -32,13 +32,20 @@ import { amountAsSent } from '@/resources/base/format';
 import { store } from '@/store';
 
 /**
- * The steps of a payment in the mall. `pay` starts them; `appPayment.vue` shows the payment methods, and
- * `PasswordPad.vue` asks for the payment password. `store.payment` is the pending payment: there is one at a time.
+ * Payments in the mall. `store.payment` is the pending payment: there is one at a time. Its steps are:
+ *
+ * 1. `pay` starts the payment, and `showMethods` opens the sheet with the payment methods (`appPayment.vue`).
+ * 2. The sheet's button calls `confirm`, and `startPayment` has the mall prepare a payment with the chosen method.
+ * 3. The user pays. From the balance: `confirmBalancePayment` asks for the payment password (`PasswordPad.vue`), and
+ *    `payByBalance` charges. With a payment app: `payWithProvider` opens it. On delivery: the mall only has to accept.
+ * 4. `succeed` or `fail` settles the promise of `pay`.
  */
 const { payment } = store;
 
 // The reasons why a payment ends without success. The user sees the text in `errMsg`; for `ABANDONED` there is no
-// message.
+// message. `LEFT_BEFORE_PAYMENT` is another such reason: the user has left the page.
+
+/** The user has closed the payment methods, or has answered a question with "no". */
 const cancelled = { errMsg: '支付取消' };
 /** Ends the remaining steps of a payment that another one has replaced. The promise of `pay` is already rejected. */
 const replaced = { errMsg: ABANDONED };
@@ -49,7 +56,10 @@ export const unconfirmed = { errMsg: '支付结果确认中，请稍后查看订
 const isZero = (amount?: number | string) => Number(amount ?? 0) === 0;
 
 interface PaymentOptions {
-  /** Finds the ids of the orders that the user is about to pay, by their total price. */
+  /**
+   * Finds the ids of the orders that the user is about to pay, by their total price. The ids are noted with the
+   * payment: if its result is unknown, the app can ask the mall about these orders.
+   */
   orderFor?: (amount: number | string) => Promise<number[] | undefined>;
   /** The page that shows the result, in case the current page is closed before that; by default the list of orders. */
   result?: PageToOpen;
@@ -65,6 +75,7 @@ export function pay(page: Page, id: number | string, { orderFor, result, subject
   return new Promise<{ errMsg: string }>((resolve, reject) => {
     // If the user has left the page that asks for the payment, don't show the methods on another one.
     if (page !== stack.top) return reject(LEFT_BEFORE_PAYMENT);
+    // While the app is starting, pages mount no sheets. The user waits for this one: allow sheets from now on.
     overlaysAllowed.value = true;
     // The loading message of the step before would cover the methods.
     hideLoading();
@@ -94,13 +105,14 @@ function succeed() {
 }
 
 /**
- * Runs a step of the payment. If the step fails, the payment fails with it, unless the mall says that it is already
- * paid.
+ * Runs a step of the payment. If the step fails, the payment fails with it, unless the mall says that the order is
+ * already paid.
  */
 export const runStep = (run: () => Promise<unknown>) =>
   withLogin(run)
     .catch(async (error) => {
-      // Only failed requests are instances of `Error`. All other reasons, such as `cancelled`, are final.
+      // Only a failed request leaves a doubt, and its reason is an `Error`. All other reasons are final: records such
+      // as `cancelled`, and errors with the text `ABANDONED`, as after the user has left the page.
       if (!(error instanceof Error) || refusalText(error) === ABANDONED) throw error;
       // Perhaps only the answer was lost, or the order was paid before, as on another phone.
       const isUnsure = mayBeProcessed(error);
@@ -177,7 +189,8 @@ export function confirm() {
   if (!payment.showPayment) return;
   const chosen = payment.payData!.list.find((method) => method.checked);
   if (!chosen) return showModal({ title: '提示', content: '请选择支付方式', showCancel: false });
-  // Users without a payment password are first asked whether they want to set one.
+  // Users without a payment password are first asked whether they want to set one. All others type theirs later, in
+  // `confirmBalancePayment`.
   if (needsPassword(chosen) && !hasPassword(chosen)) return payment.$patch({ printPassword: true });
   close();
   void runStep(() => startPayment(chosen.key));
@@ -290,15 +303,20 @@ async function openPaymentApp(order: ProviderOrder) {
 const balanceHint = () =>
   payment.payData!.list.some(({ key, disabled }) => key === 'balance' && !disabled) ? '，或使用余额' : '';
 
+/**
+ * Opens a payment app with the text of the order. If that app hasn't answered when the user is back, `reportLater` gets
+ * its answer later.
+ */
 async function payWithProvider(provider: Provider, orderInfo: string) {
   await payThrough((reportLater) =>
     phone.requestPayment(provider, orderInfo, reportLater).catch((reason) => {
+      // A text says why this phone can't pay that way.
       throw typeof reason === 'string' ? { errMsg: reason + balanceHint() } : reason;
     }),
   );
 }
 
-// A payment ends once its page is closed.
+// If the page is closed while it shows the payment methods, the payment ends. Later steps check this by `requirePage`.
 watch(
   () => payment.showPayment && !stack.pages.some(({ key }) => key === payment.page),
   (isClosed) => isClosed && fail(LEFT_BEFORE_PAYMENT),

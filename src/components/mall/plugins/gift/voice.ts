@@ -4,7 +4,7 @@ import { onPageHide } from '@/core/ownPage';
 import { pictureUrl } from '@/core/settings';
 import { phone } from '@/phone';
 
-/** Plays a voice message, and stops when the user leaves the page. */
+/** Plays the voice message at `url`, and stops when the user leaves the page. */
 export function useVoice(url: () => string | undefined) {
   let sound: ReturnType<typeof phone.sound> | undefined;
   const stop = () => sound?.stop();
@@ -12,6 +12,7 @@ export function useVoice(url: () => string | undefined) {
     playing: false,
     /** The length of the message; 0 until it is known. */
     seconds: 0,
+    /** Plays the message, or stops it. Pages only show the button for this if there is a message. */
     async toggle() {
       if (voice.playing) return stop();
       voice.playing = true;
@@ -22,9 +23,9 @@ export function useVoice(url: () => string | undefined) {
   });
   watch(
     url,
-    (now) => {
+    (newUrl) => {
       stop();
-      sound = now ? phone.sound(pictureUrl(now)) : undefined;
+      sound = newUrl ? phone.sound(pictureUrl(newUrl)) : undefined;
       void sound?.seconds.then((seconds) => (voice.seconds = Math.round(seconds)));
     },
     { immediate: true },
