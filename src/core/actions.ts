@@ -70,7 +70,10 @@ export function useAction<A extends unknown[]>(job: (...input: A) => unknown, do
       action.busy = true;
       // The number of actions that are running on the page.
       if (page) page.actions = (page.actions ?? 0) + 1;
-      /** `withLogin` calls `start` a second time if the job needs a login. */
+      /**
+       * `withLogin` calls `start` a second time if the job needs a login. The text `doing` is hidden by then: before
+       * `withLogin` offers the login, it hides all loading messages.
+       */
       let hasStarted = false;
       let hideDoing = () => {};
       const start = async () => {

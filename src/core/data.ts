@@ -34,7 +34,7 @@ function retryTogether(reload: () => unknown) {
   };
 }
 
-/** The fields of `useData` and `useList` that describe a failure to the page. */
+/** The fields of `useData` and `useList` that describe a failure to the page; only `useData` offers `isRefused`. */
 const failure = (error: unknown) => ({
   state: 'failed' as const,
   reason: refusalText(error),
@@ -93,7 +93,8 @@ export async function fetchAhead<T>(load: () => Promise<T>, keep: { stored: stri
 /**
  * Data from a server that a page shows; `<app-loader>` draws them.
  *
- * - `renew`: when the user comes back to the page, the old data show at once, and are reloaded in the background.
+ * - `renew`: when the user comes back to the page, the old data show at once, and are reloaded in the background. With
+ *   `renew: false` the data are loaded when the page opens, and by themselves again only after a logout.
  * - `stored`: a key under which the data are stored, to show at once at the app's next start, too.
  * - `age`: for this time in milliseconds stored data aren't reloaded, unless another user has logged in.
  */
@@ -192,8 +193,8 @@ export const inPagesOf = <T>(pageSize: number, { list }: { list: T[] }) => ({
 });
 
 /**
- * Whether the server sends pages of the requested size: those that tell the `lastPage` do, the mall always uses its own
- * size.
+ * Whether the server sends pages of the requested size: servers that tell the `lastPage` do, the mall always uses its
+ * own size.
  */
 const usesRequestedSize = (found: ListAnswer<unknown>) => 'lastPage' in found;
 
@@ -203,18 +204,18 @@ export const rowId = (row: unknown, index: number): string | number => Object(ro
 /** The part of a list that is loaded. */
 interface Loaded<T> {
   rows: T[];
-  /** The rows of the latest page, as the server has sent them. */
-  latestPageRows: T[];
+  /** The rows of the server's latest answer: one page, or several if `refresh` has requested them together. */
+  latestAnswer: T[];
   /** There are no more pages. */
   ended: boolean;
 }
 
-/** Whether a page has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. */
-function hasNewRows<T>(page: T[], { rows, latestPageRows }: Loaded<T>) {
+/** Whether an answer has new rows. If not, the list has ended: beyond the end, some servers repeat their last page. */
+function hasNewRows<T>(answer: T[], { rows, latestAnswer: previousAnswer }: Loaded<T>) {
   const known = new Set(rows.map(rowId));
   return (
-    JSON.stringify(page) !== JSON.stringify(latestPageRows) &&
-    page.some((row, index) => !known.has(rowId(row, rows.length + index)))
+    JSON.stringify(answer) !== JSON.stringify(previousAnswer) &&
+    answer.some((row, index) => !known.has(rowId(row, rows.length + index)))
   );
 }
 
@@ -223,14 +224,14 @@ function hasNewRows<T>(page: T[], { rows, latestPageRows }: Loaded<T>) {
  * page with few rows needn't be the last.
  */
 function appendPage<T>(before: Loaded<T>, found: ListAnswer<T>, page: number, grouped: boolean): Loaded<T> {
-  const latestPageRows = Array.isArray(found) ? found : found.list;
-  const rows = [...before.rows, ...latestPageRows];
-  if (Array.isArray(found)) return { rows, latestPageRows, ended: true };
-  if (found.lastPage) return { rows, latestPageRows, ended: page >= found.lastPage };
-  if (!hasNewRows(latestPageRows, before)) return { rows: before.rows, latestPageRows, ended: true };
+  const latestAnswer = Array.isArray(found) ? found : found.list;
+  const rows = [...before.rows, ...latestAnswer];
+  if (Array.isArray(found)) return { rows, latestAnswer, ended: true };
+  if (found.lastPage) return { rows, latestAnswer, ended: page >= found.lastPage };
+  if (!hasNewRows(latestAnswer, before)) return { rows: before.rows, latestAnswer, ended: true };
   const { page_count, pageSize = 0 } = found.pagination ?? {};
-  const isLast = page_count ? page >= page_count : !grouped && latestPageRows.length < pageSize;
-  return { rows, latestPageRows, ended: isLast };
+  const isLast = page_count ? page >= page_count : !grouped && latestAnswer.length < pageSize;
+  return { rows, latestAnswer, ended: isLast };
 }
 
 /** Drops rows that came twice: a row may move to the next page between two requests. */
@@ -258,7 +259,8 @@ const MAX_ROWS = 1000;
  *
  * - `renew`: the list loads when the user opens the page. Each time that they come back, all loaded rows are reloaded
  *   in the background: in few large requests if the server allows any size, otherwise in one request for each page of
- *   the list. The next page can be loaded meanwhile.
+ *   the list. The next page can be loaded meanwhile. With `renew: false` nothing is loaded until `restart`, `refresh`
+ *   or `more` is called.
  * - `size`: the number of rows to request for a page.
  * - `grouped`: rows are groups of records, so that a page may have fewer rows than `size` without being the last.
  */
@@ -274,7 +276,7 @@ export function useList<T>(
   let refreshes = 0;
   /** Whether the server sends pages of any requested size; undefined until its first answer. */
   let allowsAnySize: boolean | undefined;
-  let latestPageRows: T[] = [];
+  let latestAnswer: T[] = [];
   const list = shallowReactive({
     rows: [] as T[],
     state: 'loading' as LoadState,
@@ -304,12 +306,12 @@ export function useList<T>(
   function empty() {
     Object.assign(list, { rows: [], state: 'loading', busy: false, ended: false });
     pages = 0;
-    latestPageRows = [];
+    latestAnswer = [];
     restarts++;
   }
 
   function show(loaded: Loaded<T>) {
-    latestPageRows = loaded.latestPageRows;
+    latestAnswer = loaded.latestAnswer;
     Object.assign(list, { rows: withoutDuplicates(loaded.rows), ended: loaded.ended, state: 'ready' });
     reportOutcome(true);
   }
@@ -330,7 +332,7 @@ export function useList<T>(
       if (restartsBefore !== restarts || page <= pages) return;
       pages = page;
       allowsAnySize ??= usesRequestedSize(found);
-      show(appendPage({ rows: list.rows, latestPageRows, ended: false }, found, page, grouped));
+      show(appendPage({ rows: list.rows, latestAnswer, ended: false }, found, page, grouped));
     } catch (error) {
       if (restartsBefore === restarts) fail(error);
     } finally {
@@ -338,7 +340,16 @@ export function useList<T>(
     }
   }
 
-  /** Reloads all loaded pages, or loads the first one. */
+  /**
+   * Reloads all loaded pages, or loads the first one:
+   *
+   * 1. Requests these pages at the same time, in as few requests as the server allows.
+   * 2. Ignores the answers if the list was restarted or refreshed again meanwhile. If the page has changed rows, starts
+   *    over.
+   * 3. Joins the answers. If they show that the server only sends pages of its own size, starts over, with one request
+   *    for each page.
+   * 4. Shows the rows, and after them those that `more` has loaded meanwhile.
+   */
   async function refresh() {
     const [restartsBefore, refreshNumber] = [restarts, ++refreshes];
     const isOutdated = () => restartsBefore !== restarts || refreshNumber !== refreshes;
@@ -358,12 +369,12 @@ export function useList<T>(
       if (isOutdated()) return;
       // The page has changed rows meanwhile: these answers are outdated.
       if (rowsBefore.some((row, index) => row !== list.rows[index])) return refresh();
-      let loaded: Loaded<T> = { rows: [], latestPageRows: [], ended: false };
+      let loaded: Loaded<T> = { rows: [], latestAnswer: [], ended: false };
       for (const [index, found] of answers.entries()) {
         loaded = appendPage(loaded, found, index + 1, grouped);
         const isLastRequest = index === requests - 1;
         const hasTooFewRows =
-          loaded.latestPageRows.length < requestedRows ||
+          loaded.latestAnswer.length < requestedRows ||
           (isLastRequest && loaded.rows.length < rowsBefore.length);
         if (pagesPerRequest > 1 && !loaded.ended && hasTooFewRows) {
           // The list goes on, but the server has sent fewer rows than requested, or than were shown before: it sends
@@ -374,11 +385,11 @@ export function useList<T>(
       }
       // Rows of pages that `more` has loaded meanwhile.
       const newerRows = list.rows.slice(rowsBefore.length);
+      // `more` may have loaded further pages meanwhile. The answers may also hold more pages than were loaded before,
+      // as all requests have the same size.
       pages = Math.max(pages, requests * pagesPerRequest);
       show(
-        newerRows.length
-          ? { rows: [...loaded.rows, ...newerRows], latestPageRows, ended: list.ended }
-          : loaded,
+        newerRows.length ? { rows: [...loaded.rows, ...newerRows], latestAnswer, ended: list.ended } : loaded,
       );
     } catch (error) {
       if (isOutdated()) return;

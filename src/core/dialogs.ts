@@ -57,7 +57,7 @@ interface Loading {
 
 /**
  * The open dialogs and messages; `<app-dialogs>` draws them over the pages. A dialog closes unanswered when another
- * page covers its own.
+ * page covers its own, unless it is for `everywhere`.
  */
 export const dialogs = reactive({
   toast: null as ToastOptions | null,
@@ -86,7 +86,10 @@ export function showLoading(options: Omit<Loading, 'id'> = {}) {
   return () => void (dialogs.loading = dialogs.loading.filter((one) => one.id !== id));
 }
 
-/** Hides all loading messages, to make way for something that isn't a dialog, such as the payment methods. */
+/**
+ * Hides all loading messages, as they would cover what opens next, such as the payment methods. Dialogs and sheets of
+ * this file don't need this: no loading message shows while one of them is open.
+ */
 export const hideLoading = () => void (dialogs.loading = []);
 
 /** Opens a dialog, and returns its id, by which `answerModal` can close it. */

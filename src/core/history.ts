@@ -160,8 +160,9 @@ export async function moveByPages(count: number) {
 function correctEntry() {
   const now = currentEntry();
   if (!now) return;
-  // Safari doesn't tell the number of entries below. With Infinity nothing is corrected. With 0, an extra entry over
-  // the lowest page (depth 0) becomes that page's own.
+  // Safari doesn't tell the number of entries below. Then nothing is corrected (Infinity), except on the lowest page
+  // (depth 0): there an extra entry becomes the page's own (0). The app would soon go back to remove an extra entry. If
+  // this entry only has the state of an extra one, going back would leave the app.
   const below = entriesBelow() ?? (now.depth === 0 ? 0 : Infinity);
   // Below an extra entry lie the entries of `depth` lower pages, and that of its own page. With fewer entries below,
   // this can't be an extra entry.

@@ -12,10 +12,10 @@ import atStart from '@/resources/toldAtStart.json';
  */
 
 /**
- * The codes of plain types in told.json. `FLAG` is a boolean, `EITHER` a number or a text; `AS_IT_CAME` isn't
- * converted.
+ * The codes of plain types in told.json. `FLAG` is a boolean. `AS_IT_CAME` and `NUMBER_OR_TEXT` aren't converted, but a
+ * missing `NUMBER_OR_TEXT` becomes 0.
  */
-const [NUMBER, FLAG, AS_IT_CAME, TEXT, EITHER] = [0, 1, 2, 3, 4] as const;
+const [NUMBER, FLAG, AS_IT_CAME, TEXT, NUMBER_OR_TEXT] = [0, 1, 2, 3, 4] as const;
 /**
  * A type in told.json: one of these codes, the name of another type, a list (`["Shop"]`; `[]` is a list of texts), or
  * the fields of a record.
@@ -28,7 +28,8 @@ type Shape = 0 | 1 | 2 | 3 | 4 | string | [Shape?] | Fields;
  * - "0" to "4": the names of all fields with the type of this code, separated by spaces
  * - "+": the names of record types whose fields this record has as well
  * - "*": the type of all fields that aren't listed
- * - "=": the field that tells which of several variants a record is; "=ad" is the variant for the value "ad"
+ * - "=": the field that tells which of several variants a record is. For example, `{"=": "id", "=ad": "Advert"}`: a
+ *   record whose `id` is "ad" has the type `Advert`
  * - any other key: the name of a field, with its type
  *
  * A "?" behind a field's name marks that it may be missing. Other missing fields are filled in.
@@ -50,7 +51,10 @@ const { calls, types } = atStart as unknown as AnswerTypes;
 let loading: Promise<void> | undefined;
 /** Set if loading failed: browsers don't fetch a failed module again. */
 let loadError: unknown;
-/** Loads the types for all pages but the home tab: in the background, or when the first of them sends a request. */
+/**
+ * Loads told.json once, with the types for all pages but the home tab. App.vue calls this early, in the background;
+ * requests call `loadAnswerTypes`.
+ */
 export function fetchAnswerTypes() {
   loading ??= import('@/resources/told.json').then(({ default: allTypes }) => {
     Object.assign(calls, (allTypes as unknown as AnswerTypes).calls);
@@ -60,7 +64,7 @@ export function fetchAnswerTypes() {
   return loading;
 }
 
-/** Loads the types that the answer to this call needs; undefined if they are already loaded. */
+/** Calls `fetchAnswerTypes` if the type of this call's answer isn't loaded yet. Otherwise returns undefined. */
 export function loadAnswerTypes(call: Call<never, unknown>) {
   const callKey = toldAs(call);
   if (callKey in calls || `${callKey}?` in calls) return;
@@ -78,8 +82,8 @@ interface Field {
 }
 const parsedFields = new WeakMap<Fields, Map<string, Field>>();
 /** The fields of a record type by name, parsed once. */
-function fieldsOf(record: Fields): Map<string, Field> {
-  const parsed = parsedFields.get(record);
+function fieldsOf(recordType: Fields): Map<string, Field> {
+  const parsed = parsedFields.get(recordType);
   if (parsed) return parsed;
   const {
     '+': parents,
@@ -88,9 +92,9 @@ function fieldsOf(record: Fields): Map<string, Field> {
     [FLAG]: flags,
     [AS_IT_CAME]: unconverted,
     [TEXT]: texts,
-    [EITHER]: either,
+    [NUMBER_OR_TEXT]: numbersOrTexts,
     ...others
-  } = record;
+  } = recordType;
   const field = (name: string, shape: Shape): [string, Field] => [
     name.replace('?', ''),
     // "*" and "=ad" aren't names of fields: nothing is filled in for them.
@@ -104,10 +108,10 @@ function fieldsOf(record: Fields): Map<string, Field> {
     ...fieldsOfType(flags, FLAG),
     ...fieldsOfType(unconverted, AS_IT_CAME),
     ...fieldsOfType(texts, TEXT),
-    ...fieldsOfType(either, EITHER),
+    ...fieldsOfType(numbersOrTexts, NUMBER_OR_TEXT),
     ...Object.entries(others).map(([name, shape]) => field(name, shape)),
   ]);
-  parsedFields.set(record, fields);
+  parsedFields.set(recordType, fields);
   return fields;
 }
 
@@ -154,16 +158,17 @@ function readRecord(shape: Fields, received: object) {
 function emptyOf(shape: Shape): unknown {
   const type = typeof shape === 'string' ? types[shape]! : shape;
   if (typeof type === 'object') return Array.isArray(type) ? [] : read(type, {});
-  return { [NUMBER]: 0, [EITHER]: 0, [FLAG]: false, [TEXT]: '', [AS_IT_CAME]: null }[type];
+  return { [NUMBER]: 0, [NUMBER_OR_TEXT]: 0, [FLAG]: false, [TEXT]: '', [AS_IT_CAME]: null }[type];
 }
 
 /**
- * Converts a value to its declared type; undefined counts as missing. Values of an unexpected form stay as they are.
+ * Converts a value to its declared type; returns undefined if it is missing. Values of an unexpected form stay as they
+ * are.
  */
 function read(shape: Shape, received: unknown): unknown {
   if (typeof shape === 'string') return read(types[shape]!, received);
   // Some servers send "" for a missing number, boolean, list or record.
-  if (received === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== EITHER) return undefined;
+  if (received === '' && shape !== TEXT && shape !== AS_IT_CAME && shape !== NUMBER_OR_TEXT) return undefined;
   if (Array.isArray(shape)) {
     const entries = isListByIndex(received) ? Object.values(received) : received;
     if (!Array.isArray(entries)) return received;

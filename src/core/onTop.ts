@@ -1,16 +1,20 @@
 import type { Page } from './ownPage';
 import { back, relaunch, stack } from './pages';
 
-/** Counts the matching pages on top of the page stack, down to the first that doesn't match. */
+/**
+ * Counts the matching pages on top of the page stack, down to the first that doesn't match. After a reload, pages to
+ * which the user hasn't gone back yet are unknown, and end the count.
+ */
 export function countOnTop(matches: (page: Page) => boolean) {
   const { depth } = stack.top!;
+  // `stack.pages` isn't sorted by position in the stack: the `depth` of each page tells that.
   const matchingDepths = new Set(stack.pages.filter(matches).map((page) => page.depth));
   let count = 0;
   while (matchingDepths.has(depth - count)) count++;
   return count;
 }
 
-/** Goes back to the nearest page of this route. If there is none, closes all pages and opens it. */
+/** Goes back to the nearest lower page with this route. If there is none, closes all pages and opens a new one. */
 export function backTo(route: string) {
   const { depth } = stack.top!;
   const page = stack.pages.findLast((one) => one.route === route && one.depth < depth);
@@ -23,6 +27,6 @@ export const platDiff = {
   route: () => `/${stack.top?.route ?? ''}`,
   /** With parameters: "/pages/goods/goods?id=1" */
   routeWithOption: () => location.hash.slice(1),
-  /** Also with parameters, to compare with the links of a tab bar. Arguments are ignored. */
+  /** The same as `routeWithOption`, for tab bars, which compare it with their links. Arguments are ignored. */
   tabBarUrl: (..._: unknown[]) => location.hash.slice(1),
 };

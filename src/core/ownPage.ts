@@ -41,16 +41,19 @@ export interface Page {
   hooks: Record<Hook, Set<() => unknown>>;
   /** Returns what the share button shares; undefined while there is nothing to share. */
   shares?: () => LinkToShare | undefined;
-  /** The number of running actions that the user has started here. */
+  /**
+   * The number of running actions that the user has started here. While there are any, the question before the user
+   * leaves a form warns that the form is being sent (`components/base/unsaved.ts`).
+   */
   actions?: number;
   /**
    * The number of running actions that haven't sent anything yet: they wait for uploads, or for the latest version of a
-   * record.
+   * record. While there are any, the question has no such warning.
    */
   waiting?: number;
-  /** Passes a result to the page that has opened this one by `askPage`, and is waiting for it. */
+  /** Set if another page has opened this one by `askPage` and waits: passes a result to that page. */
   answer?: (value: unknown) => void;
-  /** The result to pass to the page below when this one closes. */
+  /** This page's result, until the page closes: then `answer` is called with it. */
   result?: unknown;
   /**
    * Set if this page was told to close while another one covers it: the number of pages to close, from this one down,
@@ -61,7 +64,10 @@ export interface Page {
   hasClosed?: true;
   /** Set with `hasClosed`: the page to which the user went back from this one. */
   returnedTo?: Page;
-  /** The result of a page that this one had opened before a reload, after which no promise waits for it any more. */
+  /**
+   * This page has opened another one for a result, and then the app was reloaded: no promise waits for the result any
+   * more. So it is put here, with the other page's address, and `useChoice` takes it.
+   */
   lateResult?: Pick<Page, 'route' | 'query'> & { value: unknown };
   /** Functions that close the open sheets and dialogs, the topmost last. */
   overlays: (() => void)[];
@@ -81,7 +87,7 @@ export interface LinkToShare {
   sharerAs?: string;
 }
 
-/** The key by which Vue's `inject` finds the page of a component. */
+/** The key by which Vue's `inject` finds the page of a component; not the `key` of a page. */
 export const pageKey: InjectionKey<Page> = Symbol('page');
 
 /** The page of the current screen or widget. */

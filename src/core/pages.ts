@@ -31,6 +31,8 @@ import {
  * - The result of an action, and news such as that of a payment, open wherever the user is by then (`navigateAlways`).
  * - A page that navigates by itself, without a tap, checks `page.shown` before it calls `replacePage`: otherwise it
  *   would pull the user away from the next page.
+ *
+ * All these changes of the page stack run one after the other (`queueMove`).
  */
 export { answerCaller, addOverlay, stack } from './stack';
 export { keepRecord } from './records';
@@ -67,7 +69,8 @@ function navigateAlways<T>(address: string, move: () => Promise<T>) {
 
 /**
  * Opens a page on top. Does nothing if a page with this address has come to the front meanwhile, as after a double tap.
- * `from` is the page on which the user has tapped. If that page itself has this address, a second one opens.
+ * `from` is the page on which the user has tapped. If that page itself has this address, a second one opens. With null,
+ * as for news that come without a tap, there are never two.
  */
 async function openOnTop(
   navigate: typeof navigateIfWanted,
@@ -98,7 +101,7 @@ export async function askPage<T>(...pageToOpen: PageToOpen) {
   const page = stack.pages.find((one) => one.key === key);
   // The page wasn't opened.
   if (!page) return undefined;
-  // By default it has the colours of the page that has opened it.
+  // By default the new page has the colours of the page that has opened it.
   page.theme ??= theme;
   return new Promise<T | undefined>((resolve) => (page.answer = resolve as (value: unknown) => void));
 }
@@ -119,11 +122,12 @@ export function relaunch(route: string, values?: Values) {
 /**
  * Opens another page in place of `page`, or of `count` pages from that one down.
  *
- * | the new page is      | if `page` is in front    | if the user has left `page`          |
- * | -------------------- | ------------------------ | ------------------------------------ |
- * | a tab                | all pages close          | only `page` closes                   |
- * | the page right below | that one opens anew      | only `page` closes                   |
- * | any other            | it takes the place       | `page` closes, the new one is on top |
+ * | the new page is      | if `page` is in front          | if the user has left `page`          |
+ * | -------------------- | ------------------------------ | ------------------------------------ |
+ * | a tab                | all pages close                | only `page` closes                   |
+ * | a kept page below    | all pages above that one close | `page` closes, that one moves to top |
+ * | the page right below | that one opens anew            | only `page` closes                   |
+ * | any other            | it takes the place of `page`   | `page` closes, the new one is on top |
  */
 export async function replacePage(
   page: Page,
@@ -134,7 +138,10 @@ export async function replacePage(
 ) {
   const address = toAddress(route, values);
   const wanted = parseRoute(address);
-  /** If an action such as "submit" is running on the page, that action calls `replacePage`, not the page by itself. */
+  /**
+   * The number of actions that are running on the page. If there is one, such as "submit", that action calls
+   * `replacePage`; otherwise the page does so by itself.
+   */
   const isFromAction = page.actions;
 
   async function replace() {
@@ -150,23 +157,23 @@ export async function replacePage(
      * The wanted page, if it is open right below. A `kept` page, such as one of the storefront's tabs, stays mounted
      * when the user leaves it, and is never open twice: that one may also be further down.
      */
-    const below = stack.pages.find(
+    const alreadyOpen = stack.pages.find(
       (one) =>
         one.route === wanted.route &&
         (one.kept ? one.depth < depth : one.depth === depth - 1 && addressOf(one) === address),
     );
     if (isFront) {
       // The page below may have been told to close before, but is wanted again now.
-      if (below) below.closing = 0;
-      await moveByPages((below?.depth ?? depth) - page.depth);
+      if (alreadyOpen) alreadyOpen.closing = 0;
+      await moveByPages((alreadyOpen?.depth ?? depth) - page.depth);
       return putPage(address, handover, depthNow());
     }
     // The user has left this page: it closes, and the new one opens on top of the page in front.
     await endPage(page, count);
     // An open kept page moves to the top.
-    if (!below || below.kept) return putPage(address, handover, depthNow() + 1);
+    if (!alreadyOpen || alreadyOpen.kept) return putPage(address, handover, depthNow() + 1);
     // The wanted page is in front already: refresh it. Otherwise the user finds it on the way back.
-    if (below === stack.top) await simulateVisit(below);
+    if (alreadyOpen === stack.top) await simulateVisit(alreadyOpen);
   }
 
   // The result of an action also opens if the user has left the page while the screen was loading.
@@ -175,7 +182,8 @@ export async function replacePage(
 
 /**
  * Goes back by `count` pages from the one in front; a double tap counts once. `value` is the result for the page that
- * has opened the lowest of the closing pages.
+ * has opened the lowest of the closing pages. The pages close even if a sheet is open, or a form has unsaved input;
+ * for a back button, see `goBack`.
  */
 export function back(count = 1, value?: unknown) {
   cancelNavigation();
@@ -231,8 +239,8 @@ export const remountPage = () => void stack.top!.version++;
 export const reloadApp = () => queueMove(async () => location.reload());
 
 /**
- * Does what the phone's back key means: closes the topmost sheet or dialog, otherwise the page. Returns false if there
- * is nothing to close, so that the key leaves the app.
+ * For the phone's back key, and the back button in the header: closes the topmost sheet or dialog, otherwise the page.
+ * Returns false if there is nothing to close, so that the key leaves the app.
  */
 export function goBack() {
   const { top } = stack;

@@ -24,16 +24,19 @@ export function registerScreens(all: Screens) {
 export const opening = ref(0);
 
 /**
- * The navigation that the user has started last. If the user opens another page or goes back while its screen is still
- * loading, the navigation is aborted, and the screen isn't opened. A navigation that has ended is aborted as well, to
- * mark that it is no longer pending.
+ * The navigation that the user has started last. While the new page's screen is loading, opening another page or going
+ * back aborts the navigation: the new page then doesn't open. A navigation that has ended is aborted as well, to mark
+ * that it is no longer pending.
  */
 let pendingNavigation: AbortController | undefined;
 /** The tap that has started `pendingNavigation`. */
 let navigationTap: typeof lastTap;
 export const isNavigationPending = () => pendingNavigation?.signal.aborted === false;
 export const cancelNavigation = () => pendingNavigation?.abort();
-/** Cancels the pending navigation unless the latest tap has started it: one tap may open a dialog and a page. */
+/**
+ * Called when an action starts, or a sheet or dialog opens: cancels the pending navigation, so that no page opens over
+ * them. Does nothing if the latest tap has started the navigation: one tap may open a dialog and a page.
+ */
 export const cancelEarlierNavigation = () => void (navigationTap !== lastTap && cancelNavigation());
 /** Starts a navigation in place of the pending one. Its signal tells whether it was cancelled. */
 export function startNavigation() {
@@ -44,7 +47,7 @@ export function startNavigation() {
 
 /** A page's screen couldn't be loaded, and the user has been told. */
 export class ScreenUnavailable extends Error {}
-/** How often a screen couldn't be loaded since the app's start. */
+/** How often a screen couldn't be loaded since the app's start. `useAction` compares it before and after an action. */
 export let screenFailureCount = 0;
 
 /** Loads a screen once: importing it again would cost a slow phone a few frames. */
@@ -78,7 +81,8 @@ export const screenExists = async (address: string) =>
   isRoute(address) && (await screens.has(parseRoute(address).route));
 
 /**
- * Loads screens that the user is likely to open next; not if the user saves data, and without a message if it fails.
+ * Loads screens that the user is likely to open next. Does nothing if the browser is set to save data, and shows no
+ * message if loading fails.
  */
 export async function prefetch(...addresses: string[]) {
   if (!savesData())

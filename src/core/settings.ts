@@ -24,6 +24,7 @@ export const settings = {
   /** Web pages outside the app: customer-service chat, government services and the mall's website. */
   chatUrl: env.VITE_CHAT_URL || `${baseUrl}/service/chat`,
   governmentUrl: env.VITE_GOVERNMENT_URL || `${baseUrl}/service/government`,
+  // The mall server has its website at this fixed path.
   shopUrl: env.VITE_SHOP_URL || `${mallRoot}/plugins/mobile/h5/mall/3/#/`,
   contactPhone: env.VITE_CONTACT_PHONE || '010-01234567',
   officeAddress: env.VITE_OFFICE_ADDRESS || '滨江街道和平路36号',

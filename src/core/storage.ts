@@ -1,12 +1,12 @@
 /**
  * Key-value storage that survives the app's end (`localStorage`).
  *
- * When a login ends, `clearUserData` deletes all keys but the following, which belong to the phone.
+ * When a login ends, `clearUserData` deletes all keys but the following, most of which belong to the phone.
  */
 const DEVICE_KEYS = new Set([
   // The user has seen the guide.
   'launchFlag',
-  // The phone's position, and when the user last refused to share it.
+  // The phone's position, its district, and until when users who have refused to share it aren't asked again.
   'localtions',
   'district',
   'rejectLocal',
@@ -21,10 +21,10 @@ const DEVICE_KEYS = new Set([
   'tempParentId',
   // In a browser, where logins by WeChat and Alipay are simulated: the account there.
   'outsideAccount',
-  // The id of the user, see `lastUserId`.
+  // These three belong to the user, but are still needed after a login has expired; a logout deletes them separately.
+  // The user's id (`lastUserId`); the user's other data, to restore them after the next login; the idempotency keys of
+  // forms without an answer (`core/idempotency.ts`).
   'lastPerson',
-  // These two belong to the user, but are needed after an expired login, and only deleted when the user logs out: the
-  // user's other data, to restore them, and the keys of forms without an answer (`core/idempotency.ts`).
   'lapsed',
   'unanswered',
 ]);

@@ -10,10 +10,17 @@ import { nextTick } from 'vue';
  *   2 s at most.
  * - Text fields accept taps at once, and so do tab bars (CSS class `awake`): a wrong tab is soon corrected.
  * - When data change, new buttons ignore taps for 0.3 s, and buttons that have moved for 0.5 s (`ignoreTapsOnMoved`).
+ *
+ * By CSS (`pointer-events: none`) a button ignores taps, which then hit what lies behind it. `filterTap` stops the taps
+ * for which this isn't enough: a slow phone may handle a tap late, when the button reacts again, and a tap on the
+ * backdrop behind the button would close the sheet.
  */
 const PAUSE_MS = 300;
 const PAUSE_IF_MOVED_MS = 500;
-/** After this time all taps are accepted, whatever the rules say: event times can't be trusted on all phones. */
+/**
+ * This long after `acceptTapsFrom`, all taps are accepted, whatever the rules say: event times can't be trusted on all
+ * phones.
+ */
 const MAX_PAUSE_MS = 2000;
 /** Taps closer to each other than this are aimed at the same place. */
 const FINGER_PX = 24;
@@ -24,7 +31,7 @@ const TAPPABLE =
 
 const TAPPABLE_OR_FIELD = `${TAPPABLE}, input, textarea`;
 
-/** The last accepted tap. */
+/** The last accepted tap: tells `screens.ts` whether a page and a dialog were opened by the same tap. */
 export let lastTap: MouseEvent | undefined;
 /** The last tap of all, accepted or ignored: impatient users tap again at the same place. */
 let lastAttempt: MouseEvent | undefined;
@@ -115,7 +122,8 @@ export function filterTap(event: MouseEvent) {
   // Clicks by keyboards and screen readers have `detail` 0, and are always accepted.
   if (!event.detail) return;
   const isAccepted = event.timeStamp >= acceptedFrom(event) || now() > acceptTapsFrom + MAX_PAUSE_MS;
-  // The tap hit no button or field, within 0.6 s after a page or sheet had opened.
+  // The tap hit no button or field, within 0.6 s after a page or sheet had opened: it was probably meant for a button
+  // that ignored it.
   const isEarlyMiss = event.timeStamp < acceptTapsFrom + PAUSE_MS && !isOn(event, TAPPABLE_OR_FIELD);
   keepsTapping = Boolean(isAtLastAttempt(event)) && (!isAccepted || isEarlyMiss);
   lastAttempt = event;
